@@ -1,6 +1,8 @@
 import { OAUTH_CALLBACK_PORT } from './account/signInLinks'
 
-/** The makers' settings. Environment variables can change them for a single run. They are read once, at the start. */
+/**
+ * The developers' settings. Environment variables can change them for a single run. They are read once, at the start.
+ */
 export interface Configuration {
   /** ORVELLA_DEV=1: uses a separate data folder and a local account server, skips onboarding, opens developer tools. */
   developmentMode: boolean
@@ -16,14 +18,14 @@ export interface Configuration {
   applicationIdentity: string
   /** ORVELLA_SIGN_IN_PORT: the local port to which the browser returns after a sign-in with Google or Apple. */
   signInPort: number
-  /** APP_RELEASE_CHANNEL */
+  /** APP_RELEASE_CHANNEL: the name of the release channel, for the daily report to the developers. */
   releaseChannel: string
   /** ORVELLA_UPDATE_FEED and ORVELLA_UPDATE_KEY (a public key as PEM): a build can't update itself without both. */
   updateFeed: string
   updateKey: string
-  /** ORVELLA_CHAT_WEBHOOK: a secret address for posting to the makers' chat. Empty if there is no chat. */
+  /** ORVELLA_CHAT_WEBHOOK: a secret address for posting to the developers' chat. Empty if there is no chat. */
   chatWebhook: string
-  /** ORVELLA_WEBSITE: the makers' website. */
+  /** ORVELLA_WEBSITE: the developers' website. */
   website: string
   /** ORVELLA_SUPPORT_ADDRESS: the mail address for users who need help. */
   supportAddress: string

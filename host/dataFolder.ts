@@ -7,7 +7,7 @@ export interface Computer {
   home?: string
 }
 
-/** The system's folder for the application data of the present user. */
+/** The system's folder for the application data of the current user. */
 export function applicationData({
   platform = process.platform,
   env = process.env,

@@ -40,7 +40,7 @@ function onboarded(script: Parameters<typeof scriptedHostOptions>[0] = {}): Scri
 
 beforeEach(() => {
   vi.spyOn(console, 'info').mockImplementation(() => {})
-  // There is no account server to report the launch to.
+  // Hides the warning that the launch couldn't be reported, because there is no account server in these tests.
   vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
 afterEach(() => {

@@ -61,7 +61,8 @@ const readySteps: Step[] = [
   { name: 'read the settings', run: ({ settings }) => settings.getSettings() },
   {
     name: 'open the collections library',
-    // Not awaited: the library's disk may be slow or disconnected. Only requests for collections have to wait for it.
+    // This step isn't awaited, because the library's disk may be slow or disconnected. Only requests for collections
+    // have to wait for it.
     run: ({ library, settings }) => void library.configureLibrary(settings.current().library),
   },
   {
@@ -91,7 +92,7 @@ const readySteps: Step[] = [
   },
 ]
 
-/** Started once quitting is certain. Nothing waits for them. */
+/** These steps start when Orvella is certain to quit. Nothing waits for their end. */
 const quitSteps: Step[] = [
   { name: 'stop looking for updates', run: ({ autoUpdater }) => autoUpdater.stopChecking() },
   { name: 'stop the daily report', run: ({ installation }) => installation.stopHeartbeatTimer() },
@@ -102,7 +103,7 @@ const quitSteps: Step[] = [
   { name: 'stop the scheduler', run: ({ scheduler }) => scheduler.shutdown() },
 ]
 
-/** Started after all windows have been closed. */
+/** These steps start after all windows have been closed. */
 const lastSteps: Step[] = [{ name: 'disconnect AI assistants', run: ({ assistant }) => assistant.stop() }]
 
 /** Returns the running host, or null if this launch has ended, for example because Orvella is already running. */

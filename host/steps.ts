@@ -2,9 +2,9 @@ import type { Host } from './host'
 
 export interface Step {
   name: string
-  /** Returning "end" ends the start. */
+  /** Does the work of the step. If it returns "end", no further step runs. */
   run(host: Host): unknown
-  /** Orvella can't be used without this step, so its failure ends the start. */
+  /** True if Orvella can't be used without this step. If it fails, the start ends with its error. */
   vital?: true
 }
 

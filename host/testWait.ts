@@ -1,5 +1,5 @@
 import { vi } from 'vitest'
 import { patienceMs } from '../script/patience'
 
-/** Waits until the check holds, also on a busy machine. */
+/** Repeats `check` until it no longer throws. The time limit is long enough for a busy machine. */
 export const soon = (check: () => unknown) => vi.waitFor(check, { interval: 2, timeout: patienceMs })

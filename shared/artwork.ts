@@ -89,13 +89,14 @@ export interface Artwork extends ArtworkOtherSpellings {
   recipe?: ArtworkRecipe | CollageRecipe | null
   variantKey?: string | null
   /**
-   * The record of sent art treats this as an artwork of its own, not as the catalogue picture that it was made from.
+   * If true, the record of sent art treats the picture as a separate artwork, not as the catalogue picture from which
+   * it was made.
    */
   trackAsDistinctVariant?: boolean
   /** True if Orvella chose the framing to fit the screen, false if the user did. */
   defaultFraming?: boolean | null
   processingMode?: ProcessingMode | null
-  /** True if it belongs to another user of this computer. The signed-in user's account isn't told about it. */
+  /** True if the picture belongs to another user of this computer. The signed-in user's account isn't told about it. */
   isAnotherUsers?: boolean
 
   download_count?: number | null
@@ -126,7 +127,7 @@ export interface ArtworkAuthor {
   links?: { html?: string | null } | null
 }
 
-/** Other names that servers and earlier versions use for the same facts. Read them, but don't write them. */
+/** Other names under which servers and earlier versions store fields of `Artwork`. Read them, but don't write them. */
 export interface ArtworkOtherSpellings {
   kind?: string | null
   name?: string | null

@@ -1,8 +1,9 @@
 import type { Artwork, ArtworkUrls } from './artwork'
 
 /**
- * Records of artworks come from many servers and versions, so a fact may have several names. These functions know all
- * of them. Their orders differ on purpose: a preview needs the picture that loads quickly, a TV the best one.
+ * Records of artworks come from many servers and versions, so a fact may be stored under one of several names. These
+ * functions know all names. Each function tries them in the order that suits its purpose: a preview needs the picture
+ * that loads quickly, a TV the best one.
  */
 
 const first = <T>(...values: (T | null | undefined)[]): T | null => values.find(Boolean) ?? null
@@ -53,11 +54,11 @@ export const shownSourceOf = (artwork: Artwork): string | null =>
 export const downloadUrlOf = ({ urls, full_url, url }: Artwork): string | null =>
   first(urls?.raw, urls?.full, urls?.regular, full_url, url)
 
-/** Like `downloadUrlOf`. For a local render, the address of the catalogue picture that it was made from. */
+/** Like `downloadUrlOf`. If the record has no address, returns that of the catalogue picture from which it was made. */
 export const trackedUrlOf = (artwork: Artwork): string | null =>
   downloadUrlOf(artwork) ?? downloadUrlOf({ urls: artwork.originalRemoteEntry?.urls })
 
-/** The address to download when the user sends a single picture. Smaller sizes aren't accepted. */
+/** The address to download when the user sends a single picture. Null if the record has only smaller sizes. */
 export const sentUrlOf = ({ urls, full_url, url }: Artwork): string | null =>
   first(urls?.raw, urls?.full, full_url, url)
 

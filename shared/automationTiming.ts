@@ -52,12 +52,12 @@ export function weekdaysLabel({ weekday, weekdays }: { weekday?: string; weekday
 
 export function formatTimeLabel(time: string | undefined, locale?: string): string {
   const [hours = 0, minutes = 0] = (time || '09:00').split(':').map((part) => parseInt(part, 10) || 0)
-  // Any date will do on which the clocks don't change.
+  // Uses a date on which the clocks don't change, because some times of day don't exist on other dates.
   const moment = new Date(2000, 0, 1, hours, minutes)
   return moment.toLocaleTimeString(locale, { hour: 'numeric', minute: '2-digit' })
 }
 
-/** An empty string if the date is invalid. */
+/** Returns an empty string if the date is invalid. */
 export function formatDateTimeLabel(moment: string | null | undefined, locale?: string): string {
   const date = new Date(moment ?? '')
   if (Number.isNaN(date.getTime())) return ''

@@ -154,8 +154,8 @@ export const bridgeGroups = {
     updateLibraryPreferences: request<(patch: LibraryPreferencesPatch) => AppSettings>(),
     updateMatPreferences: request<(patch?: Partial<MatPreferences>) => AppSettings>(),
     /**
-     * `seen` is the list that the user edited. If given, only the changes to it are saved, and those of others are
-     * kept.
+     * `seen` is the list of walls before the user edited it. If it is given, the host saves only the user's changes, so
+     * that changes from elsewhere are kept.
      */
     replaceWalls: request<(walls?: Wall[], seen?: Wall[]) => AppSettings>(),
     /** Two saved TVs have swapped their addresses. */
@@ -195,9 +195,11 @@ export const bridgeGroups = {
   },
 
   tvConnection: {
-    /** Makes this TV the connected one, and connects it. */
+    /** Connects a TV and makes it "the connected TV", the one that screens of the window show first. */
     connect: request<(tv: TvRecord, token?: string | null, options?: TvConnectOptions) => TvConnectResult>(),
-    /** Connects a TV that the user wants to work with. The connected TV stays the same. */
+    /**
+     * Opens a connection to a TV that the user wants to work with. Screens of the window still show the same TV first.
+     */
     reach: request<(tv: TvRecord) => void>(),
     disconnect: request<() => void>(),
     getStatus: request<() => TvConnectionStatus>(),
@@ -334,7 +336,7 @@ export const bridgeGroups = {
     onTvOrientation: event<[{ tvKey: PoolTvKey; orientation: Orientation }]>(),
     onArtChanged: event<[{ tvKey: PoolTvKey }]>(),
     onSendProgress: event<[WallSendProgress]>(),
-    /** `wallId` is missing if the account has changed the walls on this computer. */
+    /** `wallId` is missing if the walls on this computer were changed by a sync with the account. */
     onSetupsChanged: event<[{ wallId?: string }]>(),
     onSynced: event<[]>(),
   },
@@ -452,7 +454,10 @@ export const bridgeGroups = {
     readSavedSession: synchronous<() => SavedSessionAnswer>(),
     saveSession: synchronous<(session: SessionToSave) => SynchronousResult>(),
     clearSavedSession: synchronous<(payload?: Partial<SignedOutMarker>) => SynchronousResult>(),
-    /** Subscribing also fetches a result that arrived earlier and that no listener has got (`auth.pendingCallback`). */
+    /**
+     * Subscribing also fetches a result that arrived earlier and that no listener has received yet
+     * (`auth.pendingCallback`).
+     */
     onOAuthCallback: event<[AuthCallbackPayload]>(),
     removeOAuthListener: remover(),
   },
@@ -498,7 +503,10 @@ export type GroupName = keyof Groups
 export type HostBridge = {
   readonly [G in GroupName]: { readonly [M in keyof Groups[G]]: PageSide<Groups[G][M]> }
 } & PageValues & {
-    /** The path of a dropped file. Empty if it is unknown, or if the file will soon be deleted there. */
+    /**
+     * The path of a dropped file. Empty if the path is unknown, or if the file is in a temporary folder and will soon
+     * be deleted.
+     */
     readonly getPathForFile: (file: File) => Promise<string>
     readonly collections: {
       readonly [N in keyof CollectionNames]: PageSide<Groups['collections'][CollectionNames[N]]>

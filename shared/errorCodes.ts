@@ -1,15 +1,15 @@
 import { isObject } from './jsonObject'
 
 /**
- * Code tells failures apart by these codes, never by a text, which is for people. The bridge carries an error's code
- * to the page. The last three come from Node.
+ * To find out why a request failed, compare these codes, not the messages, which are written for people. The page gets
+ * an error's code too. The last three codes come from Node.js.
  */
 export type ErrorCode =
-  /** Nothing of the request has reached the TV: its connection is closed, or the TV hasn't let Orvella in. */
+  /** The request wasn't sent, because the connection to the TV is closed or the TV hasn't given Orvella permission. */
   | 'NOT_CONNECTED'
-  /** As above: the TV is off or has another address. */
+  /** The request wasn't sent, because the TV is off or has another address. */
   | 'TV_UNREACHABLE'
-  /** The connection closed while a picture was on its way. */
+  /** The connection closed while a picture was being sent. */
   | 'CONNECTION_LOST'
   /** The TV has answered a request with an error. */
   | 'TV_REFUSED'
@@ -23,7 +23,10 @@ export type ErrorCode =
   | 'FOLDER_NOT_GRANTED'
   | 'LIBRARY_AWAY'
   | 'PHOTOS_BEING_SAVED'
-  /** The host doesn't know the request: after an update, the window may be newer than the host that still runs. */
+  /**
+   * The host doesn't know the request. This happens after an update, if a new window uses a host of the old version
+   * that still runs.
+   */
   | 'NO_HANDLER'
   | 'ENOENT'
   | 'ECONNRESET'
@@ -35,7 +38,7 @@ export const codedError = (code: ErrorCode, message: string, options?: ErrorOpti
 export const hasCode = (error: unknown, ...codes: ErrorCode[]): boolean =>
   isObject(error) && (codes as unknown[]).includes(error.code)
 
-/** Whether a request failed before anything of it reached its TV. */
+/** Whether a request failed before any part of it was sent to the TV. */
 export const isOutOfReach = (error: unknown): boolean => hasCode(error, 'NOT_CONNECTED', 'TV_UNREACHABLE')
 
 export const NOT_CONNECTED = 'Not connected to TV'

@@ -93,7 +93,7 @@ describe('mats', () => {
     expect(getLinkedBorderPct(portraitMat, 'portrait')).toBe(10)
   })
 
-  it('a new picture starts with the starred preset, or else with the last mat switched off', () => {
+  it('a new picture starts with the starred preset, otherwise with the last mat switched off', () => {
     const { enabled: _enabled, ...settings } = { ...landscapeMat, color: '#2d2d2c' }
     const preferences = {
       presets: [{ id: 'oak', name: 'Oak', settings }],

@@ -3,7 +3,7 @@ export type JsonObject = Record<string, unknown>
 export const isObject = (value: unknown): value is JsonObject =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** Parses JSON from a TV. Throws unless it is an object, because TVs send nothing else. */
+/** Parses JSON from a TV. Throws an error if the text isn't a JSON object, because TVs send nothing else. */
 export function parseObject(text: unknown): JsonObject {
   const value: unknown = JSON.parse(String(text))
   if (!isObject(value)) throw new SyntaxError('Not a JSON object')

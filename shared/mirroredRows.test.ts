@@ -23,7 +23,7 @@ test.each<[string, LibraryFile, Artwork[]]>([
   expect(new MirroredRows(all).of(file)).toEqual(rows)
 })
 
-test('of several matching rows, the confirmed one is used, or else the first', () => {
+test('of several matching rows, the confirmed one is used, otherwise the first', () => {
   const rows = new MirroredRows([plain, { ...plain, id: 'row-9' }])
   const file: LibraryFile = { sourceKind: 'remote', sourceImageId: '42' }
   expect(rows.find(file)?.place).toBe(0)

@@ -48,7 +48,9 @@ export class MirroredRows<Row extends Artwork> {
     return this.placesOf(file).map((place) => this.rows[place] as Row)
   }
 
-  /** The one row that corresponds to a file, and its index: the confirmed row, or else the first that matches. */
+  /**
+   * The best row for a file, and its index: the row that the account has confirmed, otherwise the first that matches.
+   */
   find(file: LibraryFile): { row: Row; place: number } | null {
     const place = this.byId.of(textOf(file.serverSync?.rowId))[0] ?? this.placesOf(file)[0]
     return place === undefined ? null : { row: this.rows[place] as Row, place }

@@ -39,7 +39,8 @@ export function buildArtworkTrackingPayload(artwork: Artwork): ArtworkTrackingPa
   const localPath = typeof artwork.localPath === 'string' && artwork.localPath ? artwork.localPath : null
   const source = trackedSourceOf(artwork)
 
-  // A crop or mat chosen by the user makes it another artwork. Framing that only fits the screen doesn't.
+  // A picture with a crop or mat that the user has chosen counts as a separate artwork. Framing that only fits it to
+  // the screen doesn't matter.
   const isOwnPicture = Boolean(artwork.trackAsDistinctVariant && variantKey && !artwork.defaultFraming)
   const remoteIds = isOwnPicture ? [] : catalogueIdsOf(artwork)
   const remoteUrl = isOwnPicture ? null : getRemoteImageUrl(artwork)
@@ -66,7 +67,10 @@ export function buildArtworkTrackingPayload(artwork: Artwork): ArtworkTrackingPa
   }
 }
 
-/** Only those fields from which an artwork's keys are made: for thousands of artworks, a tenth of the data to send. */
+/**
+ * Returns only the fields from which an artwork's keys are made. The window sends thousands of artworks to the host,
+ * and this is a tenth of their data.
+ */
 export function trackingFactsOf(artwork: Artwork): Artwork {
   const { originalRemoteEntry: entry } = artwork
   const facts: Artwork = {

@@ -227,7 +227,8 @@ const centreOf = (fraction: unknown): number =>
   typeof fraction === 'number' && Number.isFinite(fraction) ? fraction : 0.5
 
 /**
- * The part of a picture that the wall shows: the largest that fits, divided by the zoom, and always inside the picture.
+ * The part of a picture that the wall shows. At zoom 1, it is the largest part with the wall's aspect ratio, and a
+ * higher zoom makes it smaller. It never exceeds the picture.
  */
 export function wallRegionOnImage(
   panels: readonly WallPanel[],
@@ -251,7 +252,10 @@ export function wallRegionOnImage(
   }
 }
 
-/** The framing with its centre limited to what the picture allows, so that dragging back works at once at an edge. */
+/**
+ * Moves the framing's centre back to where the picture still covers the wall. Otherwise, a user who has dragged too far
+ * would have to drag the same way back before the picture moves again.
+ */
 export function clampFraming(
   panels: readonly WallPanel[],
   imageWidth: number,

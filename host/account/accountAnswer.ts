@@ -9,11 +9,11 @@ export interface AccountAnswer {
   status: number
   statusText: string
   text: string
-  /** Null when the text isn't JSON. */
+  /** Null if the text isn't JSON. */
   json: unknown
 }
 
-/** Sends a request to the account server and reads its whole answer. The time limit covers both. */
+/** Sends a request to the account server and reads its whole answer. The time limit includes the reading. */
 export async function askAccountServer(
   url: string,
   { method, authorization, body }: AccountRequest,

@@ -8,7 +8,10 @@ import type { OwedAutomations, ScheduleField } from './owedAutomations'
 import { reasonOf } from './reasonOf'
 import { signedInUser, assertStillSignedIn } from './signedInUser'
 
-/** An `edit` is what the user changed about an automation, an `outcome` is how its last run went. */
+/**
+ * The two kinds of changes to send: an `edit` is what the user changed about an automation, an `outcome` is the result
+ * of its last run.
+ */
 type OwedPart = 'edit' | 'outcome'
 
 interface Services {
@@ -27,7 +30,10 @@ export class AccountAutomations {
 
   constructor(private readonly services: Services) {}
 
-  /** Sends what is owed, then takes over the account's list. Changes that couldn't be sent stay in effect here. */
+  /**
+   * Sends the changes that the account doesn't have yet, then stores the account's list on this computer. Changes that
+   * couldn't be sent are kept.
+   */
   join(userId: string): Promise<Schedule[]> {
     return this.queue.run(() => this.read(userId))
   }
@@ -49,7 +55,8 @@ export class AccountAutomations {
         owed.noteSent(userId, automation.id, [])
         return schedule
       } catch (error) {
-        // The user will try again, and the account would then hold the automation twice.
+        // Deletes the account's copy. Otherwise, the account would have the automation twice after the user's next
+        // attempt.
         await this.deleteOnAccount(automation.id).catch(() => {})
         throw error
       }
@@ -67,10 +74,11 @@ export class AccountAutomations {
         assertStillSignedIn(account, userId)
         const automation = await account.updateAutomation(id, { ...edit, ...changes, storageScope })
         assertStillSignedIn(account, userId)
-        // Switching a one-time automation on again clears `completedAt`, so an owed value must not bring it back.
+        // Switching a one-time automation on again clears `completedAt`, so an older value that wasn't sent yet must
+        // not bring it back.
         const decided = [...fieldsOf(changes), ...('enabled' in changes ? ['completedAt' as const] : [])]
         owed.noteSent(userId, id, [...fieldsOf(edit), ...decided])
-        // The account's answer lacks the outcome of a run if that couldn't be sent.
+        // If the outcome of the last run couldn't be sent, the account's answer lacks it, so it is added here.
         return scheduler.upsertMirroredSchedule({ ...automation, ...without(outcome, decided) })
       })
     }
@@ -102,8 +110,7 @@ export class AccountAutomations {
   }
 
   /**
-   * Sends the outcome of a run, or a change that the scheduler made by itself. A failure is only logged: the change
-   * stays owed.
+   * Sends the outcome of a run, or a change that the scheduler made by itself. If this fails, the change is sent later.
    */
   async tell({ id, storageScope, ownerUserId }: Schedule, fields: readonly ScheduleField[]): Promise<void> {
     if (storageScope !== 'account' || !ownerUserId) return
@@ -125,10 +132,11 @@ export class AccountAutomations {
     }
     let list = await fromAccount()
     const own = await scheduler.getSyncableSchedulesSnapshot()
-    // The first sync since an earlier version, with an empty account: it gets all automations of this computer.
+    // After an update from an earlier version, the account may have no automations yet. It then gets all automations of
+    // this computer.
     if (list.length === 0 && owed.of(userId).isAssumed) owed.noteList(userId, [])
     const { known, deleted, changed } = owed.of(userId)
-    // An empty list deletes all automations here, so a second request has to confirm it.
+    // An empty list would delete all automations on this computer, so the account is asked a second time.
     if (list.length === 0 && own.some(({ id }) => known.includes(id))) list = await fromAccount()
     const isThere = ({ id }: { id: string }) => list.some((other) => other.id === id)
 
@@ -185,7 +193,10 @@ export class AccountAutomations {
     return { edit: patchOf(fields.filter((field) => !ofRun.includes(field))), outcome: patchOf(ofRun) }
   }
 
-  /** Returns the automation as the account has it afterwards, or null when nothing was sent. */
+  /**
+   * Sends the changes to an automation that the account doesn't have yet. Returns the account's new record of the
+   * automation, or null if nothing was sent.
+   */
   private async sendOwed(userId: string, id: string): Promise<Schedule | null> {
     const edited = await this.sendPart(userId, id, 'edit')
     const ran = await this.sendPart(userId, id, 'outcome').catch((error: unknown) => {
@@ -212,7 +223,7 @@ export class AccountAutomations {
     return automation
   }
 
-  /** Succeeds too when another device has deleted the automation first. */
+  /** Also succeeds if another device has already deleted the automation. */
   private async deleteOnAccount(id: string): Promise<void> {
     await this.services.account.deleteAutomation(id).catch((error: unknown) => {
       if (!(error instanceof AccountRefusal && error.status === 404)) throw error
@@ -237,8 +248,8 @@ const without = (patch: Partial<Schedule>, fields: readonly ScheduleField[]): Pa
   Object.fromEntries(Object.entries(patch).filter(([field]) => !fields.includes(field as ScheduleField)))
 
 /**
- * The owed fields that describe the last run. A scheduled run also ends a one-time automation, by `enabled` and
- * `completedAt`.
+ * The fields of the last run that the account doesn't have yet. When a one-time automation has run at its time,
+ * `enabled` and `completedAt` are among them.
  */
 function outcomeFields(
   { runType, enabled, completedAt }: Schedule,

@@ -21,13 +21,16 @@ export interface RequestOptions {
 }
 
 export interface ListOptions {
-  /** Throws when the answer has no list. Otherwise such an answer reads as an empty list. */
+  /** If true, an answer without a list throws an error. Otherwise, it counts as an empty list. */
   requireList?: boolean
 }
 
 type Fields = Record<string, unknown>
 
-/** The host's requests to the signed-in user's account. The window signs in and passes the access token on. */
+/**
+ * Sends the host's requests to the signed-in user's account. The window does the sign-in, and gives the access token to
+ * the host.
+ */
 export class AccountCloudSyncService {
   readonly baseUrl: string
   private readonly timeoutMs: number
@@ -52,12 +55,12 @@ export class AccountCloudSyncService {
     return this.sessionUser
   }
 
-  /** False until the window has passed on a token, even if the user is already known from the last start. */
+  /** False until the window has sent a token, even if the user is already known from the last start. */
   hasAuthenticatedSession(): boolean {
     return Boolean(this.sessionUser?.id) && this.accessToken !== null
   }
 
-  /** Returns the parsed answer, or null when it isn't JSON. */
+  /** Returns the parsed answer, or null if it isn't JSON. */
   async request(path: string, { method = 'GET', body }: RequestOptions = {}): Promise<unknown> {
     if (!this.hasAuthenticatedSession()) throw new Error('Sign in to use account sync')
     const authorization = bearer(this.accessToken ?? '')
@@ -175,7 +178,7 @@ const setupPath = (id: string) => `/api/user-walls/setups/${encodeURIComponent(i
 
 function toTvState(answer: unknown, options?: ListOptions): RemoteTvState {
   const { tvs, primaryDeviceKey, autoReconnectEnabled } = fieldsOf(answer)
-  // One TV without a key makes the whole list invalid: the sync would take that TV for a deleted one.
+  // Rejects the whole list if one TV has no key, because the sync would treat that TV as deleted.
   const isReadable = Array.isArray(tvs) && tvs.every((tv) => textOf(buildTvDeviceKey(fieldsOf(tv))))
   return {
     tvs: listOf(isReadable ? tvs : null, options),
@@ -189,7 +192,7 @@ function toWalls(answer: unknown, options?: ListOptions): RemoteWalls {
   return { walls: listOf(withIds(walls), options), setups: listOf(withIds(setups), options) }
 }
 
-/** Null when an entry has no id: the sync would take that entry for a deleted one. */
+/** Returns null if an entry has no id, because the sync would treat that entry as deleted. */
 const withIds = (list: unknown): unknown =>
   Array.isArray(list) && list.every((one) => textOf(fieldsOf(one).id)) ? list : null
 

@@ -1,6 +1,6 @@
 import { withoutTokens } from '../storage/loggable'
 
-/** The account server answered a request with an error status. */
+/** Thrown when the account server answers a request with an error status. */
 export class AccountRefusal extends Error {
   constructor(
     message: string,

@@ -22,7 +22,7 @@ interface Services {
 export class AccountSession {
   constructor(private readonly services: Services) {}
 
-  /** Gives the new session to all services at once, before the account is read. */
+  /** Passes the new session to all services, and then reads the account's data. */
   async syncAuthenticatedSession(payload: SessionSync): Promise<SessionUser | null> {
     const { settings, account, accountState, callbacks, scheduler, tray } = this.services
     const user = normalizeSessionUser(payload && 'user' in payload ? payload.user : payload)

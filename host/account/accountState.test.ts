@@ -22,7 +22,7 @@ const automation = (id: string, tv?: Tv) =>
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
 afterEach(() => {
-  // No test may log an access token.
+  // Checks that no test has logged an access token.
   expect(JSON.stringify(vi.mocked(console.warn).mock.calls)).not.toContain('eyJ')
   vi.restoreAllMocks()
 })

@@ -126,7 +126,7 @@ export class AccountState {
     const { account, automations } = this.services
     this.assertStillSignedIn(userId)
     const reads = [automations.join(userId), account.getTvs({ requireList: true })] as const
-    // When one read fails, the other still changes this computer's lists, so both must end before the caller goes on.
+    // Waits for both reads, even if one fails, because the other one still changes this computer's lists.
     await Promise.allSettled(reads)
     const [joined, accountTvs] = await Promise.all(reads)
     return { automations: joined, tvState: await this.joinTvs(userId, accountTvs) }
@@ -208,8 +208,8 @@ export class AccountState {
   }
 
   /**
-   * Runs after the TVs, because walls refer to them, and outside the queue: changes of TVs must not wait while the
-   * pictures of walls are uploaded.
+   * Syncs the walls. Call this after the TVs were synced, because walls refer to TVs. It runs outside the queue, so
+   * that changes to TVs needn't wait until the pictures of walls are uploaded.
    */
   private async reconcileWalls(userId: string): Promise<void> {
     const { walls, keptSetups } = this.services

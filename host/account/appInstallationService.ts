@@ -30,7 +30,7 @@ type Settings = Pick<
   'accountServer' | 'applicationIdentity' | 'developmentMode' | 'releaseChannel'
 >
 
-/** Gives this installation an id and reports to the makers that it is in use. Failed reports are only logged. */
+/** Gives this installation an id, and reports to the developers that it is in use. Failed reports are only logged. */
 export class AppInstallationService {
   private timer: NodeJS.Timeout | null = null
 
@@ -78,7 +78,8 @@ export class AppInstallationService {
       this.timeoutMs,
     )
     if (!ok) throw new Error(`Install heartbeat failed (${status}): ${text || statusText}`)
-    // Stored only now, so that the next launch repeats an "install" or "update" report that got lost.
+    // The version is stored only after the report has arrived, so that the next launch repeats an "install" or "update"
+    // report that got lost.
     await this.storage.atomicWrite(VERSION_KEY, version, 'string')
     return json
   }

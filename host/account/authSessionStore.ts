@@ -62,7 +62,10 @@ export class AuthSessionStore {
     this.flushFolder()
   }
 
-  /** Without this, a power failure can undo the renaming of the file. Some systems can't flush a folder. */
+  /**
+   * Writes the renaming of the file to the disk, because a power failure could undo it. Errors are ignored: some
+   * systems can't do this for a folder.
+   */
   private flushFolder(): void {
     try {
       const folder = openSync(dirname(this.file), 'r')

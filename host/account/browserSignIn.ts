@@ -44,7 +44,8 @@ export class BrowserSignIn {
     request: IncomingMessage,
     response: ServerResponse,
   ): void {
-    // Not parsed with `new URL`, which throws for some addresses that any web page could request here.
+    // Splits the address by hand, because `new URL` throws for some addresses, and any web page could request such an
+    // address here.
     const [path, query] = (request.url ?? '').split('?', 2)
     const searchParams = new URLSearchParams(query)
     // A real sign-in loads a page. A request for an image or a script comes from some other website.
@@ -74,7 +75,7 @@ export class BrowserSignIn {
 
 function listen(server: Server, port: number): Promise<void> {
   return new Promise((resolve, reject) => {
-    // Never removed: an 'error' event without a listener would crash the host.
+    // This listener is never removed, because an 'error' event without a listener would crash the host.
     server.on('error', (error) => {
       reject(error)
       if (server.listening) console.warn('[SignIn] The callback server reported:', error.message)

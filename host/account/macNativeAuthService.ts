@@ -9,7 +9,7 @@ import { AUTH_CALLBACK_SCHEME } from './signInLinks'
 const PROGRAM = join('OrvellaNativeAuth.app', 'Contents', 'MacOS', 'OrvellaNativeAuth')
 
 export interface NativeAuthOptions {
-  /** A browser session that shares no cookies with the user's browser. */
+  /** True for a browser session that shares no cookies with the user's browser. */
   ephemeral?: boolean
 }
 

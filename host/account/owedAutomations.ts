@@ -31,8 +31,8 @@ export class OwedAutomations {
   }
 
   /**
-   * Stores which automations the account has. Call it before creating or deleting one without the account: until the
-   * first sync, this is derived from the automations on this computer.
+   * Stores which automations the account has. Until the first sync, this list is derived from the automations on this
+   * computer, so call this before one is created or deleted only here.
    */
   rememberKnown(userId: string): void {
     this.write(userId, this.of(userId))
@@ -52,7 +52,7 @@ export class OwedAutomations {
     this.write(userId, { ...owed, changed })
   }
 
-  /** The account has this automation now, and `fields` are no longer owed. */
+  /** Call when the account has received an automation. Its `fields` then needn't be sent any more. */
   noteSent(userId: string, id: string, fields: readonly ScheduleField[]): void {
     const owed = this.of(userId)
     const { [id]: before = [], ...others } = owed.changed

@@ -7,7 +7,10 @@ const KEY = 'accountOwed'
 interface Owed {
   /** Keys of TVs that were added here and that no answer of the account has contained yet. */
   tvs: string[]
-  /** The user's list before those changes that the account doesn't have yet. Null when it has all of them. */
+  /**
+   * The user's list as it was before the changes that the account doesn't have yet. Null if the account has all
+   * changes.
+   */
   before: TvPreferences | null
 }
 
@@ -15,7 +18,7 @@ interface Owed {
 export class OwedTvs {
   constructor(private readonly storage: AtomicStorageService) {}
 
-  /** Call after a fresh sign-in: the account is to get all of this computer's TVs. */
+  /** Notes that all TVs of this computer must be sent to the account. Call after a fresh sign-in. */
   oweAllTvs(userId: string, tvs: readonly SavedTv[]): void {
     this.write(userId, { tvs: keysOf(tvs), before: null })
   }
@@ -33,10 +36,10 @@ export class OwedTvs {
     return structuredClone(this.read(userId).before) as TvPreferences | null
   }
 
-  /** The preferences `local`, with only those TVs that are still owed to the account. */
+  /** Returns the preferences `local` with only those TVs that the account doesn't have yet. */
   among(userId: string, local: TvPreferences): TvPreferences {
     const { tvs } = this.read(userId)
-    // Not compared by key alone: a TV that was added by its IP address may have got its device's key since.
+    // Comparing only the keys isn't enough: a TV that was added by its IP address may have got its device's key since.
     const isOwed = (tv: SavedTv) => tvs.some((deviceKey) => isSameAccountTv({ deviceKey }, tv))
     return { ...local, selectedTVs: local.selectedTVs.filter(isOwed) }
   }
@@ -49,7 +52,7 @@ export class OwedTvs {
     this.write(userId, { ...this.read(userId), tvs: keysOf(open) })
   }
 
-  /** `before` is the list that the account has, or null when it has all the user's changes. */
+  /** `before` is the list that the account has, or null if the account has all of the user's changes. */
   setBefore(userId: string, before: TvPreferences | null): void {
     this.write(userId, { ...this.read(userId), before })
   }

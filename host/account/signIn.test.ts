@@ -20,7 +20,7 @@ beforeEach(() => {
     vi.spyOn(console, level).mockImplementation(() => {})
 })
 afterEach(() => {
-  // No test may log an access token.
+  // Checks that no test has logged an access token.
   const logged = [console.info, console.warn, console.error].flatMap((log) => vi.mocked(log).mock.calls)
   expect(inspect(logged, { depth: 9 })).not.toMatch(/secret|eyJ/)
   vi.restoreAllMocks()

@@ -26,7 +26,7 @@ export class SignInCallbacks {
     this.pendingAuthCallbackPayload = null
   }
 
-  /** The result stays pending even after it was sent to the page: the sign-in screen may not be open. */
+  /** Keeps the result even after it was sent to the page, because the sign-in screen may not be open. */
   queueAuthCallbackPayload(payload: AuthCallbackPayload): void {
     this.pendingAuthCallbackPayload = payload
     const window = this.windows.getActiveWindow()

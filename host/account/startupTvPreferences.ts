@@ -4,7 +4,10 @@ import type { HostWindows } from '../desktop/hostWindows'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { parseErrorWithoutText } from './parseError'
 
-/** The TVs to reconnect to at start. When the settings have none, they come from the copy in the page's local storage. */
+/**
+ * The TVs to which Orvella reconnects at start. If the settings contain none, they are read from the copy in the page's
+ * local storage.
+ */
 export class StartupTvPreferences {
   constructor(
     private readonly settings: AppSettingsService,
@@ -26,7 +29,7 @@ export class StartupTvPreferences {
         entry === null ? undefined : (JSON.parse(entry) as unknown),
       )
       const patch = { autoReconnectEnabled, primaryTvIp, selectedTVs } as Partial<TvPreferences>
-      // The user may have added a TV while the page's storage was read.
+      // Checks the settings again, because the user may have added a TV while the page's storage was read.
       return this.known() ?? (await this.settings.updateTvPreferences(patch)).tv
     } catch (error) {
       console.warn(`Failed to migrate renderer TV settings: ${parseErrorWithoutText(error)}`)

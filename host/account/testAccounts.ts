@@ -32,7 +32,7 @@ export async function startAccounts() {
     computer: (options: Partial<Parameters<typeof createComputer>[0]> = {}) =>
       createComputer({ accountServer: server.origin, folder: testFolder(), ...options }),
     accountTvs: () => server.person(anna.email).tvList.tvs.map(({ deviceKey }) => deviceKey),
-    /** What the window does after a sign-in and after each token refresh. */
+    /** Reports a sign-in or a token refresh to the host, as the window does. */
     async report(here: Computer, person = anna) {
       const { id, email } = server.person(person.email)
       return here.session.syncAuthenticatedSession({

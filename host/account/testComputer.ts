@@ -92,7 +92,7 @@ export function createComputer({
     scenes,
     wallSetups,
     tvs: () => settings.current().tv.selectedTVs.map(({ deviceKey }) => deviceKey),
-    /** What the bridge does when a person changes their TVs. */
+    /** Changes the user's TVs in the same way as the bridge. */
     async changeTvs(selectedTVs: Partial<SavedTv>[], primaryTvIp?: string) {
       const before = settings.current().tv
       await settings.updateTvPreferences({ selectedTVs, primaryTvIp })

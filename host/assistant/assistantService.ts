@@ -32,7 +32,7 @@ export class AssistantService {
       appVersion: desktop.version,
       socketPath: socketPathFor({
         platform: process.platform,
-        // On Linux all users share one folder of temporary files.
+        // On Linux, all users share the system's temp folder, so the user's own runtime folder is preferred.
         tempDir: (process.platform === 'linux' && process.env.XDG_RUNTIME_DIR) || desktop.paths.systemTemp,
         login: loginName(),
         developmentMode: configuration.developmentMode,
@@ -65,7 +65,7 @@ export class AssistantService {
     } as AssistantStatus
   }
 
-  /** Claude Desktop opens the package and asks its user. */
+  /** Opens the extension's file in Claude Desktop, which then asks the user whether to install it. */
   async installClaudeDesktop({ desktop }: Host): Promise<{ ok: true } | { ok: false; error: string }> {
     const file = join(desktop.paths.app, EXTENSION_FILE)
     if (!existsSync(file)) {
@@ -82,7 +82,7 @@ export class AssistantService {
   }
 }
 
-/** The data folder if it isn't the default one, for example with a simulated home. */
+/** The data folder, or null if it is the default one. A simulated home has its own folder, for example. */
 function ownDataFolder({ desktop, configuration }: Host): string | null {
   const { userData } = desktop.paths
   return userData === usualDataFolder(configuration) ? null : userData

@@ -39,7 +39,8 @@ export class AssistantTv {
   /** Connects the TV if its connection is lost. Throws as soon as the TV asks for permission on its screen. */
   async reach(tv: TvRecord): Promise<void> {
     const { tvConnections } = this.host
-    // The TV is asking for permission. Waiting until that question ends would make the TV ask again.
+    // Fails at once while the TV is asking for permission. Waiting for the end of that question would make the TV ask
+    // again.
     if (tvConnections.stateOf(tv) === 'awaiting_authorization') throw new ToolError(NO_TV)
     await new Promise<void>((resolve, reject) => {
       tvConnections.reach(tv, { onQuestion: () => reject(notConnectedError()) }).then(resolve, reject)
@@ -49,15 +50,16 @@ export class AssistantTv {
   }
 
   /**
-   * Whether the TV is connected and answers. After a power cut, a TV's connection still looks open for some seconds; this
-   * function closes it.
+   * Whether the TV is connected and answers. After a power cut, a TV's connection still looks open for some seconds.
+   * This function closes such a connection.
    */
   async answers(tv: TvRecord): Promise<boolean> {
     const { tvConnections, tvLink } = this.host
     if (!tvConnections.isConnected(tv)) return false
     const connection = tvConnections.to(tv)
     if (await isAnswering(connection)) return true
-    // Only the TV's art service may be busy, for example because it is receiving a picture.
+    // Asks the TV's device service too, because only its art service may be busy, for example while it is receiving a
+    // picture.
     const { ip } = tvConnections.recordOf(tv)
     const { lan, limits = defaultTimeLimits } = tvLink
     const device = await fetchDeviceInformation(lan, ip, limits.probe).catch(() => null)

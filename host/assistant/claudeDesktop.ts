@@ -15,8 +15,7 @@ export interface InstalledExtension {
 }
 
 /**
- * Reads the state of Orvella's extension from Claude Desktop's folder. Null without such a folder, or if it can't be
- * read.
+ * Reads the state of Orvella's extension from Claude Desktop's folder. Null if the folder is missing or can't be read.
  */
 export function readInstalledExtension(computer: Required<Computer>): InstalledExtension | null {
   if (!['darwin', 'win32'].includes(computer.platform)) return null

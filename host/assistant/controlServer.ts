@@ -278,6 +278,6 @@ function rmQuietly(path: string): void {
   try {
     rmSync(path, { force: true })
   } catch {
-    // If the file is in the way of a new one, that will fail with its own error.
+    // Ignored, because if the old file prevents the creation of a new one, that causes an error of its own.
   }
 }

@@ -32,7 +32,7 @@ test.each([
     "image_data isn't an image Orvella can use",
   ],
   [{ image_data: Buffer.alloc(30 * MiB + 1).toString('base64') }, 'image_data is too large (over 30 MB).'],
-])('refused input %#', (args, text) => {
+])('an invalid picture is refused with the right message, case %#', (args, text) => {
   expect(() => resolveImageInput(args, { tempDir })).toThrow(text)
 })
 
@@ -77,6 +77,6 @@ test.each([
   ['49492a00', '.tif'],
   ['4d4d002a', '.tif'],
   ['', null],
-])('%s begins a picture of kind %s', (hex, extension) => {
+])('a file that begins with the bytes %s has the type %s', (hex, extension) => {
   expect(imageExtension(Buffer.from(hex, 'hex'))).toBe(extension)
 })

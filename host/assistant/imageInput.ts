@@ -34,7 +34,10 @@ export class ImageInputError extends Error {
   override readonly name = 'ImageInputError'
 }
 
-/** Reads the picture that an assistant passes in one of three ways. The first bytes decide its type, not its name. */
+/**
+ * Reads the picture that an assistant passes in one of three ways. Its type is determined by its first bytes, not by
+ * the file's name.
+ */
 export function resolveImageInput(
   { image_url, image_path, image_data }: JsonObject,
   { tempDir = join(tmpdir(), 'orvella-agent-images') } = {},

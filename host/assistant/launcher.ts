@@ -19,8 +19,8 @@ export interface LauncherPlace {
 }
 
 /**
- * Writes the script that AI apps are configured to run. The script keeps its place when the application is moved, because
- * each start writes the present paths into it.
+ * Writes the script that AI apps are configured to run. The script stays in the data folder when the application is
+ * moved. Each start of Orvella writes the application's current path into it.
  */
 export function installLauncher(place: LauncherPlace): AssistantLaunch {
   const { dataDir, platform } = place

@@ -93,7 +93,7 @@ test.each([
   [missing, ['claude-ai'], [], 'installed'],
   [null, ['claude-ai'], [], 'installed'],
   [null, ['cursor'], [], 'unknown'],
-] as const)('Claude Desktop, case %#', (disk, liveClients, outdatedClients, state) => {
+] as const)('the state of Claude Desktop’s extension: %#', (disk, liveClients, outdatedClients, state) => {
   expect(claudeDesktopExtensionState({ disk, liveClients, outdatedClients })).toBe(state)
 })
 

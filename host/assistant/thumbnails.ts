@@ -13,7 +13,7 @@ const LINK_TIMEOUT_MS = 15_000
 const LONGEST_PREVIEWS = 400_000
 
 export interface Thumbnail {
-  /** Base64. */
+  /** The picture's bytes as base64. */
   data: string
   mimeType: 'image/jpeg'
 }

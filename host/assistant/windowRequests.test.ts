@@ -44,7 +44,7 @@ test('answers are matched to their requests in any order; late and unexpected on
   requests.answer(sent[2]!.id, { result: 'too late' })
 })
 
-test('Without a main window the request fails at once', async () => {
+test('without a main window, the request fails at once', async () => {
   const requests = new AssistantWindowRequests(
     () => null,
     () => {},

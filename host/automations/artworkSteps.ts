@@ -200,7 +200,8 @@ async function send(
   try {
     const request = { panels: panels as WallPanel[], mode, imagePath, artwork: artwork as Artwork }
     const outcomes = await host.wallSends.sendPictureToWall(request)
-    // The thumbnails are for a wall's list of recent sends, in which automations don't appear.
+    // Deletes the thumbnails. They are only needed for a wall's list of recent sends, in which automations don't
+    // appear.
     for (const outcome of outcomes) if (outcome.success) removeQuietly(outcome.thumbPath)
     return outcomes
   } finally {

@@ -169,7 +169,7 @@ test('A step on all TVs reports the TVs that are off, and a new picture interrup
 
   home.tvs[1]!.setPower('off')
   await ask('walls.connectTvs', [{ tvKey: 'tv 0', tv: { ip: ipOf(0) } }])
-  // Runs wait for missing TVs only right after the start, which is over here.
+  // Skips the wait for missing TVs, because runs only wait for them right after the start of the host.
   vi.spyOn(host.windowServices.pool!, 'waitForConnections').mockResolvedValue()
   const dim = await create({ type: 'set-brightness', params: { ...everywhere, value: 2 } })
   expect(await run(dim)).toMatchObject({

@@ -1,6 +1,6 @@
 import { Cron } from 'croner'
 
-/** Croner also accepts dates and names like "@daily", which automations don't use. */
+/** The parser also accepts dates and names like "@daily", which automations don't use. */
 const hasCronFields = (text: string) => [5, 6].includes(text.trim().split(/\s+/).length)
 
 /**

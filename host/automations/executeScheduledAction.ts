@@ -25,7 +25,7 @@ export function createActionExecutor(host: Host): ActionExecutor {
     const { action } = schedule
     const run = stepTypeOf(action)?.run
     if (!run || !('onOneTv' in run)) throw new Error(`Unsupported schedule action: ${action.type}`)
-    // Read again, because the TV may have got another address while it was being connected.
+    // Reads the TV's record again, because the TV may have got another address while it was being connected.
     const tv = tvConnections.recordOf(target) as SavedTv
     const connection = () => tvConnections.to(target)
     return run.onOneTv({ host, schedule, source, tv, connection, log }, action.params)

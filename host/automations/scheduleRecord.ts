@@ -14,7 +14,8 @@ export const targetTypes: readonly unknown[] = [
 ] satisfies Schedule['targetType'][]
 
 /**
- * Replaces missing and invalid fields by defaults. `params` is the given object, so it must not be changed in place.
+ * Replaces missing and invalid fields by defaults. The result has the same `params` object as `record`, so don't change
+ * that object.
  */
 export function normalizeSchedule(record: unknown): Schedule {
   const given: ScheduleDraft = isObject(record) ? record : {}

@@ -4,7 +4,7 @@ import { nextTime } from './cronTimes'
 /** The time and the timers of the scheduler. In tests and in the simulated home, a day can pass in no time. */
 export interface Clock {
   now(): number
-  /** Calls back after some time. Returns a function that cancels this. */
+  /** Calls `callback` after `ms` milliseconds. Returns a function that cancels the timer. */
   wait(ms: number, callback: () => void): () => void
 }
 
@@ -21,7 +21,10 @@ export const homeClock = ({ now }: { now(): number }): Clock => ({ ...realClock,
 
 /** The longest time that `setTimeout` can wait. */
 const MAX_TIMEOUT_MS = 2_147_483_647
-/** A recurring automation that is later than this is skipped: the computer was asleep at its time. */
+/**
+ * A run of a recurring automation is skipped if it is later than this, because the computer was asleep at the planned
+ * time.
+ */
 const GRACE_MS = 60_000
 const MINUTE_MS = 60_000
 
@@ -59,8 +62,8 @@ export class ScheduleTimers {
   }
 
   /**
-   * Starts an automation's timer. `earlier` is the timing of the timer that it replaces. If both have the same
-   * schedule, the next run stays, so that a restart at the very time of a run neither skips nor repeats it.
+   * Starts an automation's timer. `earlier` is the timing of the timer that is replaced. If the schedule hasn't
+   * changed, the time of the next run stays, so that a restart at exactly that time neither skips nor repeats the run.
    */
   arm(schedule: Schedule, earlier?: Timing): void {
     const { runType, oneTimeAt, cronExpression: cron, timezone } = schedule
@@ -85,8 +88,8 @@ export class ScheduleTimers {
   }
 
   /**
-   * Restarts all timers after a sleep or a change of the clock, because they may have stood still. If the clock was set
-   * back, the next runs of recurring automations would be too late, so they are computed again.
+   * Restarts all timers after a sleep or a change of the clock, because timers may stop during a sleep. If the clock
+   * was set back, the next runs of recurring automations would be too late, so their times are computed again.
    */
   restartAll({ isSetBack = false } = {}): void {
     for (const entry of [...this.armed.values()]) {
@@ -119,8 +122,8 @@ export class ScheduleTimers {
 export const isMissed = (due: number, now: number) => now - due > GRACE_MS
 
 /**
- * Calls back each minute, with the number of milliseconds by which the clock was changed since the last time. Returns a
- * function that ends this.
+ * Calls `callback` each minute, with the number of milliseconds by which the clock was changed since the last call.
+ * Returns a function that stops this.
  */
 export function everyMinute(clock: Clock, callback: (clockSetBy: number) => void): () => void {
   let cancel = () => {}

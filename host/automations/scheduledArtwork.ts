@@ -24,7 +24,7 @@ export async function fetchScheduledArtworkOriginal(
   })
 }
 
-/** Makes a file that fills the TV's panel. A mat or crop that the picture has elsewhere isn't used. */
+/** Makes a file that fills the TV's panel. A mat or crop that the user has chosen for the picture isn't used. */
 export async function prepareScheduledArtworkUpload(
   tools: Tools,
   artwork: ArtworkSnapshot | null | undefined,

@@ -68,7 +68,10 @@ export class SchedulerService {
   private options: InitializeOptions = {}
   private stopChecks = () => {}
   private read: { stored: unknown; state: SchedulerState } | null = null
-  /** By automation: when the account or the user last confirmed that it still has to run. */
+  /**
+   * For each automation's id, the time at which the account or the user last confirmed that the automation still has to
+   * run.
+   */
   private readonly confirmedAt = new Map<string, number>()
 
   constructor(private readonly services: Services) {
@@ -120,7 +123,7 @@ export class SchedulerService {
     }
   }
 
-  /** Call this after the computer slept or its clock was set: timers may have stood still. */
+  /** Call this after the computer slept or its clock was set, because timers may have stopped meanwhile. */
   resume(): void {
     this.timers.restartAll()
   }
@@ -147,8 +150,8 @@ export class SchedulerService {
   }
 
   /**
-   * Replaces the user's automations by the account's list. `nowLocal` become automations of this computer in the same
-   * write. If this computer and the account have an automation with the same id, the account's stays.
+   * Replaces the user's automations by the account's list. In the same write, those in `nowLocal` become automations of
+   * this computer. If this computer and the account have an automation with the same id, the account's one is kept.
    */
   async replaceCurrentUserAccountSchedules(
     schedules: readonly unknown[],
@@ -343,7 +346,7 @@ export class SchedulerService {
     if (next.storageScope === 'account') this.options.onScheduleRunMetadataUpdated?.(next, patch)
   }
 
-  /** `isFresh` says of which automations the account has just confirmed that they still have to run. */
+  /** `isFresh` returns true for an automation if the account has just confirmed that it still has to run. */
   private restartCurrentUserSchedules(isFresh: (schedule: Schedule) => boolean = () => false): void {
     const timings = new Map(this.timers.ids.map((id) => [id, this.timers.timingOf(id)]))
     this.timers.ids.forEach((id) => this.stopTask(id))

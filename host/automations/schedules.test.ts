@@ -93,7 +93,10 @@ test.each([
   else expect(check).not.toThrow()
 })
 
-/** Runs an automation once for each text. Its letters are the pictures that exist at that time. */
+/**
+ * Runs an automation once for each string in `pools`. The letters of a string are the pictures that exist during that
+ * run.
+ */
 function rotate(pools: string[], state?: RotationState): { shown: string; state: RotationState } {
   let shown = ''
   for (const pool of pools) {

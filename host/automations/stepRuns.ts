@@ -22,7 +22,7 @@ export interface OneTvRun {
 export interface SeveralTvsRun {
   host: Host
   panels: readonly Panel[]
-  /** Null for all TVs. */
+  /** Null if the step runs on all TVs. */
   wall: Wall | null
 }
 
@@ -46,7 +46,7 @@ export interface TargetRunner<Params> {
   onSeveralTvs(run: SeveralTvsRun, params: Params): Promise<StepResult[]>
 }
 
-/** Runs a step that has its own TVs, like a scene. The automation's target doesn't matter then. */
+/** Runs a step that has its own TVs, like a scene. The automation's target is ignored. */
 export interface OwnTvsRunner<Params> {
   onOwnTvs(host: Host, params: Params): Promise<StepResult[]>
 }
@@ -80,6 +80,6 @@ export const onEachTv = (
     }),
   )
 
-/** Null while the TV isn't connected. */
+/** Returns null while the TV isn't connected. */
 export const connectionTo = ({ windowServices }: Host, tvKey: Panel['tvKey']): SimpleTvConnection | null =>
   windowServices.pool?.getConnection(tvKey)?.connection ?? null

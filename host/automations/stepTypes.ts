@@ -181,7 +181,7 @@ function check(condition: unknown, message: string): asserts condition {
   if (!condition) throw new Error(message)
 }
 
-/** Numbers may be stored as text. */
+/** Also accepts numbers that are stored as text. */
 function isBetween(value: unknown, least: number, most: number): boolean {
   const number = value === undefined ? NaN : Number(value)
   return number >= least && number <= most

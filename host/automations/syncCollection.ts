@@ -21,7 +21,7 @@ export async function syncCollection({ host, tv }: OneTvRun, params: SyncCollect
   }
   const status = await applyCollectionToConnectedTv(host, request, () => host.tvConnections.reach(tv))
   if (status.state === 'completed') return status
-  // A sync that was stopped or lost its TV must fail the run, or a one-time automation would count as completed.
+  // If a sync was stopped or lost its TV, the run must fail. Otherwise, a one-time automation would count as completed.
   const reason = status.state === 'failed' ? 'Some images failed to sync to the TV.' : 'The sync was stopped.'
   throw new Error(('lastError' in status && status.lastError) || reason)
 }

@@ -2,7 +2,7 @@ import { askAccountServer } from '../account/accountAnswer'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 
-/** Longer than the time for which the window waits for a painting. */
+/** This time limit is longer than the time for which the window waits for a painting. */
 const timeoutMs = 300_000
 
 export const aiArtHandlers = ({ configuration }: Host): Handlers => ({

@@ -16,17 +16,17 @@ export class Pushes {
     private readonly windows: HostWindows,
   ) {}
 
-  /** To the main window, or to the onboarding window while there is no other. */
+  /** Sends an event to the main window, or to the onboarding window while there is no main window. */
   toActiveWindow<N extends EventName>(name: N, ...payload: EventPayload<N>): void {
     push(this.windows.getActiveWindow()?.page, name, ...payload)
   }
 
-  /** To the page whose request is being answered. */
+  /** Sends an event to the page whose request is being answered. */
   toAskingPage<N extends EventName>(page: DesktopPage | null, name: N, ...payload: EventPayload<N>): void {
     push(page, name, ...payload)
   }
 
-  /** To the window that a service was made for. */
+  /** Sends an event to the window for which a service was made. */
   toWindow<N extends EventName>(window: DesktopWindow, name: N, ...payload: EventPayload<N>): void {
     push(window.page, name, ...payload)
   }
@@ -36,7 +36,10 @@ export class Pushes {
     else if (page) this.tvMessageListeners.delete(page)
   }
 
-  /** Sends a TV's message only to pages that want them. Few do, and a list of art has half a megabyte. */
+  /**
+   * Sends a TV's message only to pages that have asked for such messages, because a list of art can have half a
+   * megabyte.
+   */
   tvMessage({ page }: DesktopWindow, message: TvMessage): void {
     if (page && this.tvMessageListeners.has(page)) push(page, 'tvConnection.onMessage', message)
   }

@@ -4,9 +4,14 @@ import { codedError } from '../../shared/errorCodes'
 import { messageOf } from '../../shared/messageOf'
 
 export interface RequestContext {
-  /** The page that sent the request. For a request of an AI assistant, the main window's page; null without one. */
+  /**
+   * The page that sent the request. If an AI assistant sent it, this is the main window's page, or null without a main
+   * window.
+   */
   readonly page: DesktopPage | null
-  /** The request comes from an AI assistant. It must open no dialog, because nobody may be at the computer. */
+  /**
+   * True if the request comes from an AI assistant. It must open no dialog then, because nobody may be at the computer.
+   */
   readonly fromAssistant: boolean
 }
 

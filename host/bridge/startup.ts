@@ -21,7 +21,7 @@ export const startupHandlers = ({ desktop, settings }: Host): Handlers => ({
       launchAtLogin: booleanOr(item?.openAtLogin ?? current.launchAtLogin, patch?.launchAtLogin),
       startHidden: booleanOr(current.startHidden, patch?.startHidden),
     }
-    // Saved first, so that a setting that can't be saved doesn't change the login item either.
+    // The setting is saved first. If that fails, the login item isn't changed either.
     await settings.rejecting().updateStartupPreferences(next)
     if (item) {
       desktop.setLoginItem({ openAtLogin: next.launchAtLogin, openAsHidden: next.startHidden })

@@ -13,7 +13,7 @@ export const tvArtHandlers = ({ tracking, trackedArt, piecesOnTv, tvConnections 
         const { tv: listedBy, artList } = await trackedArt.readArtList(on(tv))
         return await tracking.decorateArtListForTv(listedBy, artList)
       } catch (error) {
-        // With an empty list, the assistant would tell the user that the TV has no art.
+        // An assistant gets the error, because it would understand an empty list as a TV without art.
         if (fromAssistant) throw error
         console.error('Failed to get art list from TV:', error)
         return []

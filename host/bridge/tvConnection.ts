@@ -5,7 +5,7 @@ import { asSavedTv, getTvDisplayName } from '../tv/identity'
 import { TvUnreachableError } from '../tv/tvErrors'
 import type { Handlers, RequestContext } from './registry'
 
-/** Throws if the service doesn't exist, because only the onboarding window is open. */
+/** Returns the service. Throws an error if it doesn't exist, because only the onboarding window is open. */
 export function ofMainWindow<T>(service: T | null): T {
   if (!service) throw new Error('TV connection is not available')
   return service
@@ -28,7 +28,7 @@ export const tvConnectionHandlers = (host: Host): Handlers => {
     'tvConnection.getStatus': () => {
       const connection = connectedTv()
       const { connectionState: state = 'disconnected', currentTv: tv = null } = connection ?? {}
-      // An outdated address is left out: the router may have given it to another TV.
+      // Returns no address if it is outdated, because the router may have given it to another TV.
       const isAt = tv && asSavedTv(tv, settings.current().tv.selectedTVs).ip === tv.ip
       return {
         state,

@@ -9,7 +9,7 @@ export const updaterHandlers = (host: Host): Handlers => {
   const { autoUpdater, desktop } = host
   return {
     'updater.check': async ({ page }) => {
-      // The page shows most results in its window. While that is closed, the user would see nothing.
+      // The page shows most results in its window. While the window is closed, the host has to show them.
       const isUnseen = page?.window.visible === false
       try {
         const state = await autoUpdater.check()
@@ -31,7 +31,7 @@ export const updaterHandlers = (host: Host): Handlers => {
 function showOutcome(host: Host, { status, error }: UpdaterState): void {
   if (status === 'error') showFailure(host.desktop, error)
   else if (status === 'unsupported') showFailure(host.desktop, 'This copy does not update itself.')
-  // The window shows the progress of an update.
+  // For the other states, the window is opened, because it shows the progress of an update.
   else if (status !== 'idle' && status !== 'available') showMainWindow(host)
 }
 

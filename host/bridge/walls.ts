@@ -58,7 +58,7 @@ export const wallsHandlers = (host: Host): Handlers => {
           }
         }),
       )
-      // A failure to save this time is ignored, because the TVs show the pictures already.
+      // Errors are ignored here, because the TVs already show the pictures, and only the time of this is saved.
       if (results.some(({ success }) => success)) await wallSetups.markShown(id).catch(() => null)
       return results
     },
@@ -75,7 +75,7 @@ export const wallsHandlers = (host: Host): Handlers => {
     /** Turns a recent send into a scene of its wall. */
     'walls.keepSetup': async ({ page }, id, name) => {
       const setup = wallSetups.get(id)
-      // It has already become a scene.
+      // If the send has already become a scene, returns that scene.
       if (!setup) return scenes.get(id)
       const scene = await scenes.adoptWallSetup(setup, name)
       if (scene) await wallSetups.remove(id)

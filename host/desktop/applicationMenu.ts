@@ -9,7 +9,8 @@ export function createMenu({ desktop, pushes, configuration }: Host): void {
 }
 
 /**
- * The application menu, which never changes while Orvella runs. Items without a system role are passed to the window.
+ * The application menu, which never changes while Orvella runs. A click on an item without a system role is passed to
+ * the window.
  */
 export function applicationMenu(
   desktop: Pick<Desktop, 'platform' | 'buildKind'>,

@@ -36,7 +36,7 @@ export class AutoUpdater {
     checkedAt: null,
     resolution: null,
   }
-  /** The user has started an installation, for which the application is about to quit. */
+  /** True after the user has started an installation. The application is about to quit then. */
   private isInstalling = false
   private updaterCheckTimer: NodeJS.Timeout | undefined
   /** Null if this build can't update itself. */
@@ -142,7 +142,7 @@ export class AutoUpdater {
     quitting.isQuitting = true
     quitting.isQuitPromptInProgress = false
     this.setUpdaterState({ status: 'installing', error: null, resolution: null })
-    // Delayed, so that the window still gets the answer to its request.
+    // The installation starts a moment later, so that the window still gets the answer to its request.
     setImmediate(() => updater.quitAndInstall())
     return { ok: true, action: 'install-update' }
   }

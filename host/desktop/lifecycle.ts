@@ -63,7 +63,8 @@ export function listenToQuitting(host: Host, { stop, stopLast }: { stop: () => v
 
 export function registerPowerMonitorHandlers({ desktop, scheduler, windowServices }: Host): void {
   desktop.on('resume', () => {
-    // Comes first, because automations that are due now must not use connections that were lost during sleep.
+    // Closes the connections first, because they were lost during sleep, and automations that are due now must not use
+    // them.
     windowServices.pool?.resetForWake()
     scheduler.resume()
   })

@@ -4,10 +4,13 @@ import { getDialogIcon } from './dialogIcon'
 
 /** The state of quitting. The first request may ask the user; if they agree, a second request quits without asking. */
 export interface Quitting {
-  /** The user has confirmed, and the application is quitting. */
+  /** True while the application is quitting. The user isn't asked again then. */
   isQuitting: boolean
   isQuitPromptInProgress: boolean
-  /** The main window is replacing the onboarding window. Having no window for a moment must not end the application. */
+  /**
+   * True while the main window replaces the onboarding window. For a moment, there is no window, but the application
+   * must not end.
+   */
   isTransitioningWindows: boolean
 }
 
@@ -46,7 +49,7 @@ async function confirmQuitWithSchedulesIfNeeded({ scheduler, desktop }: Host): P
   return response === 1
 }
 
-/** The automations that would have run on their schedule. */
+/** The automations that still have to run at a set time. They won't run if Orvella quits. */
 function getEnabledSchedulesForQuitPrompt(schedules: Schedule[]): Schedule[] {
   return schedules.filter(
     ({ enabled, runType, completedAt }) =>

@@ -8,7 +8,7 @@ import type { TvThumbnailCache } from '../tv/art/tvThumbnailCache'
 /** Services that belong to a window. A new main window replaces all of them. They are null before the first window. */
 export interface WindowServices {
   pool: TvConnectionPool | null
-  /** The onboarding window has one, too. */
+  /** Searches for TVs. The onboarding window has this service too. */
   discovery: TvDiscoveryService | null
   thumbnailCache: TvThumbnailCache | null
 }

@@ -73,7 +73,7 @@ export async function openFirstWindow(host: Host): Promise<void> {
   host.windows.noteOpened()
 }
 
-/** Also true for a launch that the system asked to stay hidden. */
+/** Whether the system has started Orvella at login, or has asked it to start hidden. */
 function wasOpenedAtLogin({ desktop }: Host): boolean {
   const item = desktop.getLoginItem()
   return Boolean(item?.wasOpenedAtLogin || item?.wasOpenedAsHidden)

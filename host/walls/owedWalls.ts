@@ -28,7 +28,7 @@ export class OwedWalls {
     return known?.userId === userId ? known.ids : null
   }
 
-  /** The user of the last sync. Null if that was with an earlier version, which didn't store the user. */
+  /** The user of the last sync. Null if an earlier version did the last sync, because it didn't store the user. */
   lastUser(): string | null {
     return this.storage.view<Known>(KNOWN_KEY, 'object')?.userId ?? null
   }
@@ -41,7 +41,7 @@ export class OwedWalls {
     return this.of(userId)
   }
 
-  /** Adds changes to those that are owed already. */
+  /** Adds changes to those that still have to be sent to the account. */
   noteWalls(userId: string, { changed, deleted }: WallChanges): void {
     const owed = this.of(userId)
     const without = (ids: readonly string[], others: readonly string[]) =>

@@ -45,7 +45,10 @@ export async function openWall(...tvs: TvOptions[]) {
   }
 }
 
-/** A picture that gets redder to the right and greener to the bottom, so that a colour shows where it comes from. */
+/**
+ * A picture that gets redder to the right and greener to the bottom, so that a pixel's colour tells its place in the
+ * picture.
+ */
 export async function gradient(width = 1600, height = 900): Promise<string> {
   const pixels = Buffer.alloc(width * height * 3, 40)
   for (let y = 0; y < height; y++)

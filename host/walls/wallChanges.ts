@@ -6,7 +6,7 @@ import { poolKeyOf } from '../tv/identity'
 
 /** The ids of changed walls. */
 export interface WallChanges {
-  /** Added or edited. */
+  /** The ids of walls that were added or edited. */
   changed: readonly string[]
   deleted: readonly string[]
 }

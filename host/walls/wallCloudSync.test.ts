@@ -47,7 +47,7 @@ async function start() {
       return {
         ...here,
         hang: (...walls: Wall[]) => replace({ page: null } as never, walls),
-        /** Replaces the walls as a page does that has last `seen` the given ones. */
+        /** Replaces the walls in the same way as a page. `seen` are the walls that the page knew before the change. */
         change: (seen: Wall[], walls: Wall[]) => replace({ page: null } as never, walls, seen),
         async save(
           name: string,
@@ -69,7 +69,7 @@ async function start() {
         idle: () => here.walls.pushSetup(''),
       }
     },
-    /** The account doesn't answer the next request for walls until `go` is called. */
+    /** Delays the account's answer to the next request for walls until `go` is called. */
     holdWalls() {
       const asked = () => server.requests.filter(({ path }) => path === '/api/user-walls').length
       const before = asked()

@@ -26,7 +26,7 @@ interface Services {
 }
 
 interface AccountWalls {
-  /** As the account holds them. */
+  /** The walls as the account stores them. */
   held: Wall[]
   /** The same walls, with the keys that the TVs have on this computer. */
   walls: Wall[]
@@ -57,7 +57,7 @@ export class WallCloudSync {
     const user = cloud.getSessionUser()
     if (user) {
       owed.noteScene(user.id, sceneId, false)
-      // Done before the request, because another user may be signed in when the account answers.
+      // Stores the scene's owner before the request, because another user may be signed in when the account answers.
       await scenes.claim(user.id, ({ id }) => id === sceneId).catch(warn)
     }
     return this.push((userId) => this.sendScene(userId, sceneId))
@@ -106,10 +106,11 @@ export class WallCloudSync {
       .run(async () => {
         assertStillSignedIn(cloud, userId)
         const lastUser = owed.lastUser()
-        // Earlier versions stored no owners of scenes.
+        // Earlier versions stored no owners of scenes, so synced scenes without an owner belong to the user of the last
+        // sync.
         if (lastUser) await scenes.claim(lastUser, ({ cloudSyncedAt }) => Boolean(cloudSyncedAt))
         else await scenes.forgetAccount()
-        // For another user's account all walls are new, so none of them counts as deleted there.
+        // Another user's account has never had these walls. So none of them may count as deleted there.
         if (lastUser !== userId) owed.setKnown(userId, [])
         return work(userId)
       })
@@ -129,7 +130,8 @@ export class WallCloudSync {
     const next = applyWallChanges(owed.walls(userId), walls, account.walls)
     const missing = walls.filter(({ id }) => id === needed && !idsOf(next).includes(id))
     const answer = await this.replace(userId, account, [...next, ...missing])
-    // Walls that another device has deleted stay known, because the next `reconcile` would send unknown ones as new.
+    // Walls that another device has deleted stay in this list, because the next `reconcile` would send unknown walls as
+    // new.
     owed.setKnown(userId, [...(owed.known(userId) ?? []), ...idsOf(answer.walls)])
     owed.setWalls(userId, wallChangesOf(walls, settings.current().walls))
   }
@@ -158,7 +160,10 @@ export class WallCloudSync {
     return { account, added: idsOf(next).filter((id) => !idsOf(before.walls).includes(id)) }
   }
 
-  /** `added` are walls that were just sent. The account lacks their scenes because they are new, not deleted. */
+  /**
+   * `added` are walls that were just sent. The account doesn't have their scenes yet, so these scenes don't count as
+   * deleted.
+   */
   private async joinScenes(userId: string, account: AccountWalls, added: readonly string[]): Promise<void> {
     const { cloud, scenes, settings, owed } = this.services
     const here = { removed: 0, put: 0 }
@@ -183,9 +188,9 @@ export class WallCloudSync {
       for (const setup of account.setups) {
         const pieces = setup.tvs ?? []
         if (!toFolderId(setup.id) || !idsOf(account.walls).includes(setup.wallId)) continue
-        // Scenes are never sent without pieces, so this answer is incomplete.
+        // Skips a scene without pieces. Such scenes are never sent, so the answer is incomplete.
         if (pieces.length === 0) continue
-        // Earlier versions also sent a user's scenes to other users' accounts.
+        // Skips scenes of other users, because earlier versions also sent them to this account.
         if (!isSceneOf(scenes.get(setup.id) ?? {}, userId)) continue
         assertStillSignedIn(cloud, userId)
         const isDeleted = () => owed.isDeleted(userId, setup.id)
@@ -216,18 +221,18 @@ export class WallCloudSync {
     }
     const stored = await send().catch(async (error: unknown) => {
       if (!/foreign key|wall/i.test(messageOf(error))) throw error
-      // The account may not have the scene's wall yet.
+      // Sends the scene's wall first, because the account may not have it yet.
       await this.sendWalls(userId, setup.wallId)
       return send()
     })
     assertStillSignedIn(cloud, userId)
-    // This isn't the account's answer, but perhaps the login page of a hotel. The next `reconcile` sends the scene
-    // again.
+    // An answer without pieces doesn't come from the account, but perhaps from the login page of a hotel's network. The
+    // next `reconcile` sends the scene again.
     if (!Array.isArray(stored?.tvs)) return warn(new Error("The account didn't confirm a scene"))
     await scenes.markSynced(sceneId, stored.tvs, sentAt)
   }
 
-  /** Succeeds too when another device has deleted the scene first. */
+  /** Also succeeds if another device has already deleted the scene. */
   private async deleteOnAccount(userId: string, sceneId: string): Promise<void> {
     const { cloud, owed } = this.services
     assertStillSignedIn(cloud, userId)

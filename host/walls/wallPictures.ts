@@ -53,7 +53,7 @@ export async function writeForPanel(picture: Sharp, { width, height }: Size, pat
   )
 }
 
-/** Returns null if it fails, because a recent send can also be listed without a thumbnail. */
+/** Returns null if the thumbnail can't be made, because a recent send can also be listed without one. */
 export async function writeThumbnail(images: ImageLibraryService, path: string): Promise<string | null> {
   const thumbPath = `${path}.thumb.jpg`
   try {

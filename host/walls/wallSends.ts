@@ -58,7 +58,7 @@ export interface WallSendsContext {
   onProgress(progress: WallSendProgress): void
 }
 
-/** One picture on its way to one TV. */
+/** A picture that has to be sent to one TV. */
 interface Piece {
   artwork: Artwork | null
   write(path: string): Promise<void>
@@ -105,7 +105,7 @@ export class WallSends {
       mode === 'split' ? splitImageAcrossWall(panels, picture.width, picture.height, framing) : null
     return (index) => [
       {
-        // A part of a split picture doesn't count as the artwork itself.
+        // A TV that shows a part of a split picture isn't recorded as having the artwork.
         artwork: boxes ? null : asFitted(artwork),
         write: async (path) =>
           writeForPanel(await picture.part(boxes?.[index]), panelPixelSize(panels[index]!), path),
@@ -128,7 +128,7 @@ export class WallSends {
     const { windowServices, settings, onProgress } = this.context
     const pooled = windowServices.pool?.getConnection(tvKey)
     if (!pooled) return this.failed(tvKey, OFFLINE)
-    // The pool's record was made when the TV connected and may lack its orientation; the settings have it.
+    // Uses the TV's record from the settings, because the connection's record is older and may lack the orientation.
     const tv = asSavedTv(pooled.tv, settings.current().tv.selectedTVs)
     let shown: Ready | null = null
     try {

@@ -23,7 +23,7 @@ export interface ArtworkSnapshot {
   assetId: string | null
   localPath: string | null
   recipe?: ArtworkRecipe | CollageRecipe | null
-  /** Set for a picture that the user has framed. It counts as an artwork of its own. */
+  /** Set for a picture that the user has framed. Such a picture counts as a separate artwork. */
   variantKey?: string | null
   trackAsDistinctVariant?: boolean
 }

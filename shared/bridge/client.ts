@@ -9,7 +9,7 @@ import { signInEvents } from './signInEvents'
 import { tvMessages } from './tvMessages'
 
 export type ServedPageValues = PageValues & {
-  /** Changes with each start of the host. */
+  /** An id that changes with each start of the host. */
   run: string
   accountServer: string
   /** The address of the photo service's pictures, without a slash at the end. */

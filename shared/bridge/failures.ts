@@ -20,7 +20,7 @@ const serverAway = "Orvella's server can't be reached. Check your internet conne
 const scheduler: Rewording = {
   phrases: [
     ['TV is not reachable', unreachable],
-    // The TV was unplugged a moment ago, and the connection hasn't noticed it yet.
+    // This error occurs when the TV was unplugged a moment ago and its connection still looks open.
     [NOT_CONNECTED, unreachable],
     [
       'Could not authorize the TV connection',
@@ -29,7 +29,7 @@ const scheduler: Rewording = {
     ['Set a primary TV before running automations', 'Choose a primary TV before running this automation.'],
     ['Sign in to use automations', 'Sign in to use automations.'],
     ['fetch failed', serverAway],
-    // The account server refused the request without giving a reason.
+    // The error's text contains this route if the account server refused the request without giving a reason.
     ['/api/user-automations', serverAway],
   ],
   fallback: 'Something went wrong.',

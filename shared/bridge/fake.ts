@@ -3,7 +3,7 @@ import { createBridgeClient } from './client'
 import { Listeners } from './connection'
 import { errorOf, failureOf } from './wire'
 
-/** A test can give the answer itself or a promise. */
+/** The answer that a test sets for a request: the value itself, or a promise for it. */
 type AnswerOf<F> = F extends (...args: infer A) => Promise<infer R> ? (...args: A) => R | Promise<R> : F
 
 export type FakeAnswers = {

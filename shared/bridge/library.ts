@@ -70,7 +70,7 @@ export interface CollectionSummary {
   type: CollectionType
   conversionStatus: ConversionState
   shareDisabled: boolean
-  /** In milliseconds, like `updatedAt`. */
+  /** The time in milliseconds since 1970, like `updatedAt`. */
   createdAt: number
   updatedAt: number
   isSystemCollection: boolean
@@ -136,7 +136,10 @@ export interface PromotionRequest {
 
 export interface ReconcileRequest {
   collectionId: string
-  /** Without an asset id, the file is found by its hash, or by its catalogue picture and variant. */
+  /**
+   * Files that the account has confirmed. If an entry has no asset id, its file is found by its hash, or by its
+   * catalogue picture and variant.
+   */
   syncedArtifacts?: ({ assetId?: string | null } & Omit<ServerSync, 'state'>)[]
   removedAssetIds?: string[]
   orderedAssetIds?: string[]
@@ -156,7 +159,7 @@ export interface SyncStatusItem {
   categoryId: string | null
   imageHash: string | null
   uploadedAt: string | null
-  /** The date that the TV lists for the piece, if any. It tells the piece from a later one with the same id. */
+  /** The date that the TV lists for the piece, if any. A later piece with the same id has another date. */
   version?: string
   error: string | null
   /** True if this collection put the picture on the TV. Only then may a later sync of the collection delete it. */

@@ -9,7 +9,7 @@ type AnyFunction = (...args: any[]) => unknown
 
 export interface Member<K extends MemberKind, F> {
   readonly kind: K
-  /** Never set. It only carries the type. */
+  /** Never set. The compiler reads the member's arguments and answer from this field's type. */
   readonly signature?: F
 }
 

@@ -18,7 +18,7 @@ export interface SceneItem {
   /** Null for a picture that is uploaded when the scene is shown for the first time. */
   contentId: string | null
   categoryId: string | null
-  /** The date that the TV lists for the piece. It tells the piece from a later one with the same id. */
+  /** The date that the TV lists for the piece. A later piece with the same id has another date. */
   version?: string | null
   thumb: string | null
   thumbUrl: string | null
@@ -36,7 +36,10 @@ export interface Scene {
   updatedAt: string
   shownAt: string | null
   cloudSyncedAt?: string
-  /** The user who made the scene. No other user's account gets it, but everybody on this computer can use it. */
+  /**
+   * The id of the user who made the scene. Only this user's account gets the scene, but everybody who uses this
+   * computer can show it.
+   */
   owner?: string
   items: SceneItem[]
 }
@@ -153,7 +156,7 @@ export interface WallSetup {
   tvs: WallSetupPiece[]
 }
 
-/** A scene of a wall, in the form in which it is listed before the wall's recent sends. */
+/** A wall's scene, as an entry in the wall's list of recent sends. Scenes come first in that list. */
 export interface KeptWallSetup {
   id: string
   wallId: string

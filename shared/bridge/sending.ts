@@ -9,7 +9,8 @@ export interface TransferResult {
   /** The date that was sent with the picture. Null on TVs that accept no date. */
   image_date: string | null
   /**
-   * The same date, if the TV lists the piece under it. Together with the content id, it identifies the piece for good.
+   * The same date, or null if the TV doesn't list the piece under it. Together with the content id, it identifies the
+   * piece for good.
    */
   version: string | null
   width: number | null
@@ -38,7 +39,7 @@ export interface TvPresence {
   contentId: string | null
   categoryId: string | null
   lastSentAt: string
-  /** The date that the TV lists for the piece, if any. It tells the piece from a later one with the same id. */
+  /** The date that the TV lists for the piece, if any. A later piece with the same id has another date. */
   version?: string
   state: 'present'
 }
@@ -52,6 +53,6 @@ export type TrackedArtwork = Artwork & {
   trackedContentId: string | null
   trackedCategoryId: string | null
   trackedLastSentAt: string
-  /** The date that the TV lists for the piece, if it is known. It tells the piece from a later one with the same id. */
+  /** The date that the TV lists for the piece, if it is known. A later piece with the same id has another date. */
   trackedVersion?: string
 }

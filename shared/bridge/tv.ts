@@ -56,7 +56,10 @@ export type ArtModeCheckResult =
   | { supported: false; reason: 'no-tv' | 'no-answer' | 'no-art-answer' }
 
 export interface TvConnectOptions {
-  /** True if a screen connects its TV by itself when it opens. No dialog appears then if connecting fails. */
+  /**
+   * True if a screen connects its TV when it opens, without a click by the user. If connecting fails, no dialog
+   * appears.
+   */
   byItself?: boolean
 }
 
@@ -176,7 +179,9 @@ export type PieceVersions = Readonly<Record<string, string | null | undefined>>
 export interface DeletedArt {
   deleted: string[]
   failed: string[]
-  /** Pieces that had already left the TV. A piece that has the id of one of them now stays on the TV. */
+  /**
+   * Ids of pieces that had already been deleted from the TV. If another piece has such an id now, it stays on the TV.
+   */
   gone?: string[]
 }
 

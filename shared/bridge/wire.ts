@@ -66,7 +66,10 @@ function fitsJson(value: unknown): boolean {
   return true
 }
 
-/** Copies a value for the head, and notes there which parts are missing in the copy. */
+/**
+ * Copies a value into the head of a frame, without its binary values and `undefined` items. Notes in `head` where these
+ * belong.
+ */
 function withoutBytes(value: unknown, path: Path, head: Head, parts: Uint8Array[]): unknown {
   if (typeof value !== 'object' || value === null || value instanceof Date) return value
   if (value instanceof Uint8Array) {
@@ -85,7 +88,10 @@ function withoutBytes(value: unknown, path: Path, head: Head, parts: Uint8Array[
   )
 }
 
-/** Changes only an object's own fields. The sender chooses the path, and it must not lead to a prototype. */
+/**
+ * Sets the value at a path. The sender of the frame chooses the path, so it may only lead through an object's own
+ * fields, never to a prototype.
+ */
 function put(root: unknown, path: Path, value: unknown): void {
   let place = root
   for (const [depth, key] of path.entries()) {

@@ -6,12 +6,14 @@ import { MIN_SPLIT_SHARE, childSplits, collectLayoutNodes, normalizeSizes, resol
 import type { CollageFlow, CollageTemplate } from './templates'
 import { getActiveLayout, getCollageTemplate } from './templates'
 
-/** A line that the user can drag. `flow` tells to which of the template's two trees it belongs. */
+/** A line that the user can drag. `flow` tells to which of the template's two trees the line belongs. */
 export interface CollageDivider extends SplitLine {
   flow: CollageFlow
 }
 
-/** A dragged divider snaps to the one in the next row or column if they are closer than this. */
+/**
+ * A dragged divider snaps to the divider in the next row or column if the distance between them is smaller than this.
+ */
 const SNAP_SHARE = 0.025
 
 const getFlow = (settings: CollageSettings): CollageFlow => settings.flow ?? 'main'
@@ -47,8 +49,9 @@ function convertFlow(
 }
 
 /**
- * While a grid is aligned, every row and every column has dividers of its own. The dividers across the whole grid are
- * left out then, because their handles would lie between the others. They return when the grid isn't aligned any more.
+ * Lists the lines that the user can drag. If all rows of a grid are divided in the same way, each row and each column
+ * has its own lines. The lines across the whole grid are left out then, because their handles would lie between the
+ * others.
  */
 export function listDividers(template: CollageTemplate, settings: CollageSettings): CollageDivider[] {
   const flow = getFlow(settings)

@@ -99,7 +99,7 @@ function roundRect(left: number, top: number, width: number, height: number): Re
   }
 }
 
-/** Null while the container has no size. */
+/** Returns null while the container has no size. */
 export function getCollagePreviewLayout(
   containerWidth: number,
   containerHeight: number,

@@ -40,7 +40,7 @@ export function normalizeCropPct(selection: Loose<CropPct>): CropPct | null {
 
 /**
  * The largest centred crop with the target's aspect ratio. Recipes of pictures that Orvella saves automatically contain
- * it, because every computer gets the same result.
+ * this crop, so every computer must get the same result.
  */
 export function computeCoverCropPct(
   sourceWidth: number,

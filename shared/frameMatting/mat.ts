@@ -139,7 +139,8 @@ export const createDefaultMatSettings = (orientationMode: OrientationMode = 'lan
 })
 
 /**
- * The mat for a newly opened picture: the starred preset, or else the last one used (disabled), or else the default.
+ * The mat for a newly opened picture: the starred preset if there is one. Otherwise, the last mat that was used, but
+ * disabled. Without either, the default mat.
  */
 export function resolveInitialMatSettings(
   preferences: Partial<MatPreferences> | null = {},

@@ -46,7 +46,7 @@ test('a long list of art stays below the megabyte that Claude Desktop accepts', 
   expect(length).toBeLessThan(900_000)
 })
 
-test('image files and the app’s name are read outside the sandbox, which forbids that', async () => {
+test('image files and the app’s name are read outside the sandbox, because programs inside can’t read them', async () => {
   const path = join(testFolder(), 'small.png')
   writeFileSync(path, 'picture')
   const name = async () => 'codex (ChatGPT)'

@@ -8,7 +8,7 @@ import { toolResult } from './toolResult'
 const SERVER_INFO = { name: 'orvella', title: 'Orvella', version: '1.0.0' }
 const DEFAULT_PROTOCOL_VERSION = '2025-06-18'
 
-/** Short, so that no chat has to wait: a running application answers within milliseconds. */
+/** This time limit is short, so that no chat has to wait. A running application answers within milliseconds. */
 const DESCRIBE_TIMEOUT_MS = 1000
 
 const PREVIEW_EXTENSION = 'io.modelcontextprotocol/ui'
@@ -105,14 +105,14 @@ export class Adapter {
     }
   }
 
-  /** Called whenever the application has started, perhaps in another version. */
+  /** Called each time the application has started. It may be another version than before. */
   private async followApplication(): Promise<void> {
     if (!(await this.refreshCatalog().catch(() => false))) return
     this.write({ method: 'notifications/tools/list_changed' })
     this.write({ method: 'notifications/resources/list_changed' })
   }
 
-  /** Reads the application's catalogue. Returns whether the list that the AI app has is outdated. */
+  /** Reads the application's catalogue. Returns whether the AI app must read the list of tools again. */
   private async refreshCatalog(timeoutMs?: number): Promise<boolean> {
     const news = (await callApp('describe', {}, timeoutMs)) as Partial<AssistantCatalogue> | null
     if (!Array.isArray(news?.tools) || !news.preview?.content?.text) return false

@@ -10,7 +10,10 @@ import { LineReader } from '../lineReader'
 const CALL_TIMEOUT_MS = 5 * 60_000
 const PRESENCE_RETRY_MS = 5000
 
-/** Sent with each request. By `chat`, Orvella remembers which TV was chosen through this adapter. */
+/**
+ * Sent with each request. `chat` is the id of this adapter's chat, so that Orvella can remember which TV was chosen in
+ * it.
+ */
 const sender = { chat: randomUUID(), connectorVersion: CONNECTOR_VERSION }
 
 class AppUnavailable extends Error {
@@ -22,7 +25,8 @@ class AppUnavailable extends Error {
 }
 
 /**
- * Finds the running application by its file. A crash leaves an old file, so one whose process still runs comes first.
+ * Finds the running application by the file that it writes into its data folder. After a crash, an old file remains, so
+ * files whose process still runs are preferred.
  */
 function findApp(folders = candidateDataDirs()): AssistantDiscovery {
   const found = folders.map(readDiscovery).filter((one) => one !== null)
@@ -82,7 +86,7 @@ export async function callApp(
       clearTimeout(timer)
       reject(signsOfNoApp.includes(codeOf(error) ?? '') ? new AppUnavailable() : error)
     })
-    // If the connection closes without an answer, Orvella has quit. After an answer, this has no effect.
+    // If the connection closes without an answer, Orvella has quit. After an answer, this rejection has no effect.
     socket.on('close', () => {
       clearTimeout(timer)
       reject(new AppUnavailable())
@@ -93,8 +97,8 @@ export async function callApp(
 }
 
 /**
- * Keeps a connection open, by which Orvella shows which AI apps are connected. While the application is closed, this
- * tries again every few seconds. `onConnected` is called after each successful connection.
+ * Keeps a connection open, so that Orvella can show which AI apps are connected. While the application is closed, this
+ * function tries again every few seconds. It calls `onConnected` after each successful connection.
  */
 export function stayPresent(client: string | null, onConnected: () => void): void {
   const later = () => void setTimeout(() => stayPresent(client, onConnected), PRESENCE_RETRY_MS).unref()

@@ -1,7 +1,10 @@
 import { execFile } from 'node:child_process'
 import { promisify } from 'node:util'
 
-/** AI apps that start the adapter through another program, which introduces itself with its own name. */
+/**
+ * AI apps that start the adapter through another program. That program introduces itself with its own name, not the
+ * app's.
+ */
 const HOST_APPS = [{ fragment: '/ChatGPT.app/', name: 'ChatGPT' }]
 const MOST_PARENTS = 6
 
@@ -11,7 +14,9 @@ export type ProcessLine = (pid: number) => Promise<string>
 const readProcess: ProcessLine = async (pid) =>
   (await promisify(execFile)('ps', ['-ww', '-o', 'ppid=,command=', '-p', String(pid)])).stdout
 
-/** Finds the name of such an AI app among the parent processes of this one. */
+/**
+ * Searches the parent processes of this process for an app of `HOST_APPS`, and returns its name. Null if there is none.
+ */
 export async function hostAppName(
   platform: NodeJS.Platform = process.platform,
   lineOf = readProcess,
@@ -28,12 +33,14 @@ export async function hostAppName(
       pid = Number(next)
     }
   } catch {
-    // If the processes can't be listed, the program's own name is used.
+    // If the processes can't be listed, the caller uses the program's own name.
   }
   return null
 }
 
-/** The name that Orvella shows for a program that introduces itself as `clientName`. */
+/**
+ * The name that Orvella shows for a program that introduces itself as `clientName`. It also contains the AI app's name.
+ */
 export async function reportedClientName(
   clientName: unknown,
   findHost: () => Promise<string | null> = hostAppName,

@@ -12,7 +12,8 @@ export function toolResult(result: unknown, showsInlinePreview: boolean) {
   return {
     content: [
       { type: 'text', text: JSON.stringify(data, null, 2) },
-      // Some apps claim to show the page and don't, so the assistant always gets the pictures too.
+      // Some apps say that they can show the preview page, but don't show it. So the assistant always gets the pictures
+      // too.
       ...there.map((picture) => ({ type: 'image', ...picture })),
       ...(showsInlinePreview && there.length > 0 ? [{ type: 'text', text: INLINE_PREVIEW_NOTE }] : []),
     ],

@@ -30,6 +30,6 @@ export interface ToolContext {
 
 export type Previews = (Thumbnail | null)[]
 
-/** Makes a valid number of a limit from an assistant, which may be missing or wrong. */
+/** Limits a number from an assistant to 1..`most`. If it is missing or invalid, returns `usual`. */
 export const limited = (given: unknown, most: number, usual: number): number =>
   Math.min(Math.max(Math.floor(Number(given)) || usual, 1), most)

@@ -10,7 +10,7 @@ export interface AssistantArtwork {
   thumbnail_url: string | null
 }
 
-/** Also has the server's own record, by which sends and collections recognise the picture. */
+/** An artwork with the server's own record, which is needed to recognise the picture in sends and collections. */
 export interface KnownArtwork extends AssistantArtwork {
   _record: Artwork | null
 }

@@ -68,7 +68,8 @@ export function tvTools(context: ToolContext): ToolHandlers {
 
     async connect_tv({ tv_name }, chat) {
       const wanted = await askWindow<SavedTv>('findTv', { name: tv_name })
-      // Set before connecting: if that fails, the chat's next calls must not go to its previous TV.
+      // The chat's TV is set before connecting. If connecting fails, the chat's next calls must not go to its previous
+      // TV.
       chat.tv = wanted
       return connectTv(context, wanted)
     },
@@ -124,6 +125,6 @@ export function tvTools(context: ToolContext): ToolHandlers {
   }
 }
 
-/** The accepted interval that is nearest to `minutes`, or the shorter one of two. */
+/** The accepted interval that is nearest to `minutes`. If two are equally near, returns the shorter one. */
 const nearestDuration = (minutes: number): number =>
   slideshowDurations.reduce((best, one) => (Math.abs(one - minutes) < Math.abs(best - minutes) ? one : best))

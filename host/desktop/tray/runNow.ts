@@ -7,8 +7,8 @@ import { describeTrayScheduleAction } from './texts'
 import { formatScheduleTrayTiming } from './timing'
 
 /**
- * Runs an automation after a question. `schedule` is the record that the menu showed; what runs is the record that is
- * stored now.
+ * Asks the user, and then runs an automation. `schedule` is the record that the menu showed. It is used for the
+ * question only, because the automation may have changed since.
  */
 export async function runScheduleFromTray(host: Host, schedule: Schedule): Promise<void> {
   const { desktop, scheduler, tray } = host

@@ -36,8 +36,8 @@ async function runTrayTvAction(
 }
 
 /**
- * Switches a TV to Art Mode by showing its current piece. If the TV doesn't say which piece that is, the power key does
- * it: it switches between programme and art.
+ * Switches a TV to Art Mode by showing its current piece. If the TV doesn't say which piece that is, this function
+ * sends the power key, which switches between programme and art.
  */
 async function showArtOnTvFromTray({ piecesOnTv, tvConnections }: Host, tv: TvRecord): Promise<void> {
   const current = await tvConnections.to(tv).getCurrentArt()
