@@ -27,7 +27,7 @@ export function aiClientDisplayName(
 
 export type AiAppLabel = Exclude<AiApp, 'An AI agent'> | 'AI Agent'
 
-/** The same name for use in lists. */
+/** The name of an AI app in lists, where an unknown app is called "AI Agent". */
 export function assistantClientLabel(clientName: string | null | undefined): AiAppLabel {
   const app = aiClientDisplayName(clientName)
   return app === 'An AI agent' ? 'AI Agent' : app

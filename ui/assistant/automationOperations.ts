@@ -6,7 +6,10 @@ import { collectionsById } from '../collections/userCollection'
 import { appStore } from '../window/store/appStore'
 import { loadPickableCollections } from './whenReady'
 
-/** How long to wait for new data about the collections. Afterwards, the automation runs with the data known so far. */
+/**
+ * The time to wait for new data about the collections, in milliseconds. After that, the automation runs with the data
+ * known so far.
+ */
 const REFRESH_MS = 5_000
 
 /** Describes automations with the same texts as the automations screen. */

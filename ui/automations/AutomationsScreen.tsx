@@ -43,7 +43,7 @@ export function AutomationsScreen() {
   }
   const save = async (form: AutomationFormState, id: string | null) => {
     if (!(await saveAutomation(form, id, { collections, orientationMode, primaryTvName }))) return
-    // While this was being saved, the user may have opened another automation, which must stay open.
+    // Closes the wizard, unless the user has opened another automation while this one was being saved.
     setEdited((now) => (now === edited ? null : now))
     await reload()
   }

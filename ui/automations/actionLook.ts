@@ -6,7 +6,7 @@ type ActionLook = Pick<StepType<unknown, unknown>, 'icon' | 'pill'>
 
 const sequence: ActionLook = { icon: ListOrdered, pill: { color: '#f0abfc', label: 'Steps' } }
 
-/** For actions that have no icon of their own, for example of a type that only newer versions know. */
+/** The look of actions that have no icon of their own, for example because only newer versions know their type. */
 export const generalLook: ActionLook = {
   icon: CalendarClock,
   pill: { color: '#7b8ba3', label: 'Automation' },

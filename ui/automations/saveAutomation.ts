@@ -8,8 +8,8 @@ import { settingsOf, type StepFormState } from './form/stepFormState'
 import { stepTypeOf, type StepContext } from './stepTypes'
 
 /**
- * Stores an edited automation: as a new one, or as a change to the one with this id. Returns false if that failed. A
- * message has then told the user why.
+ * Stores an edited automation. It replaces the automation with this id, or is a new one if the id is null. If that
+ * fails, tells the user why and returns false.
  */
 export async function saveAutomation(
   form: AutomationFormState,
@@ -36,7 +36,7 @@ export async function saveAutomation(
   }
 }
 
-/** Says why a step can't be saved. Null if it can. */
+/** Says why a step can't be saved. Null if nothing prevents it. */
 function problemOf(step: StepFormState, collections: CollectionsById): string | null {
   const type = stepTypeOf(step)
   const settings = settingsOf(step)

@@ -24,7 +24,9 @@ export interface StepType<Params, Settings> {
   /** The coloured label of its automations in lists. */
   pill: { color: string; label: string }
 
-  /** Returns the settings of a stored step. For a new step, `params` is empty: returns the defaults. */
+  /**
+   * Returns the settings of a stored step. For a new step, `params` is empty, and the result has the default settings.
+   */
   read(params: Stored<Params>): Settings
   /** The component in which the user changes the settings. */
   Form(props: StepFormProps<Settings>): ReactNode
@@ -36,7 +38,7 @@ export interface StepType<Params, Settings> {
   /** What the step will do, as a part of the wizard's last sentence: "set brightness to 7". */
   review(settings: Settings, context: StepContext): string
 
-  /** Says what the user still has to choose. Null if nothing is missing: only then does the wizard go on. */
+  /** Says what the user still has to choose. Null if nothing is missing. The wizard goes on only then. */
   missing?(settings: Settings): string | null
   /** Says why the step can't be saved although everything is chosen, for example because a collection is gone. */
   unavailable?(settings: Settings, collections: CollectionsById): string | null
@@ -65,7 +67,7 @@ export interface StepFormProps<Settings> {
   collections: CollectionsById
   primaryTvName: string | null
   tvs: readonly WindowTv[]
-  /** Null while they are loading. */
+  /** All saved scenes. Null while they are loading. */
   scenes: readonly Scene[] | null
 }
 

@@ -20,7 +20,7 @@ export interface AccountCollection extends PublicationFields {
 /** A picture of a collection on the account. */
 export interface AccountCollectionImage {
   id: string
-  /** The id in the catalogue. For an uploaded photo it is the hash of the file, for a collage its variant key. */
+  /** The picture's id in its catalogue. An uploaded photo has the hash of its file here, a collage its variant key. */
   image_id?: string | number | null
   image_source?: string | null
   image_url?: string | null

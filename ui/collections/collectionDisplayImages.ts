@@ -5,12 +5,15 @@ import type { UserCollection } from './userCollection'
 
 type Collection = Partial<UserCollection> | null | undefined
 
-/** Caches each collection's pictures. This works because a change always replaces the whole record. */
+/**
+ * Caches the pictures of each collection's record. A changed collection always gets a new record, so the cache is never
+ * stale.
+ */
 const shown = new WeakMap<object, Artwork[]>()
 
 /**
- * The pictures that a collection shows: its files, then the account's rows that have no file. A sync to a TV sends the
- * same pictures.
+ * The pictures that a collection shows, and that a sync sends to a TV: first its files on this computer, then the
+ * pictures on the account that have no file here.
  */
 export function getCollectionDisplayImages(collection: Collection): Artwork[] {
   if (typeof collection !== 'object' || collection === null) return []

@@ -44,8 +44,8 @@ export function toCollectionImage(row: AccountCollectionImage, fallback?: Fallba
 }
 
 /**
- * The record by which other devices can make the same render again, so that no file has to be uploaded. Null for the
- * user's own photos and for collages that contain one, because other devices don't have the file.
+ * The record with which other devices can render the picture themselves, so that no file has to be uploaded. Null if
+ * they can't: for the user's own photos, for collages that contain one, and for files without a recipe.
  */
 export function toReproducibleReference(image: Artwork): Artwork | null {
   const { originalRemoteEntry: entry, recipe, variantKey = null } = image

@@ -78,7 +78,7 @@ test("the account's name is only used while the library has the default name", (
   })
 })
 
-test('the cover is the chosen picture, else the first', () => {
+test('the cover is the chosen picture, or the first one if that is missing', () => {
   const withCover = (image_id: number) => ({ ...trips, coverImage: { image_source: 'met', image_id } })
   expect([withCover(2), withCover(9), { images: [] }].map(getCollectionCoverThumbnail)).toEqual([
     '2',
@@ -115,7 +115,7 @@ const copy: Artwork = {
 test.each<[string, Artwork, boolean]>([
   ['a downloaded picture', copy, true],
   [
-    'one that only knows its source',
+    'a downloaded picture whose record has only the source and the id',
     { ...copy, originalRemoteEntry: null, remoteImageId: '9', source: 'met' },
     true,
   ],

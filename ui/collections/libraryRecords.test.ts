@@ -38,9 +38,9 @@ test.each([
   ['the account’s name replaces the default name', 'Collection', 'Trips', true, 'Trips'],
   ['a name given here stays', 'Summer', 'Trips', true, 'Summer'],
   ['an empty account changes nothing', 'Collection', '', true, 'Collection'],
-  ['without preference the desktop wins', 'Collection', 'Trips', false, 'Collection'],
-  ['an empty text counts as a value', '', 'Trips', false, ''],
-  ['a missing one does not', null, 'Trips', false, 'Trips'],
+  ['the library’s name is used unless the account is preferred', 'Collection', 'Trips', false, 'Collection'],
+  ['an empty name in the library isn’t replaced', '', 'Trips', false, ''],
+  ['a missing name in the library is replaced', null, 'Trips', false, 'Trips'],
 ])('%s', (_, desktop, account, preferAccount, shown) => {
   expect(pickCollectionField(desktop, account, 'Collection', preferAccount)).toBe(shown)
 })

@@ -27,7 +27,7 @@ export function localArtifactToDisplayImage(artifact: Partial<LocalArtifact>): A
     title: artifact.title ?? null,
     source: artifact.source ?? null,
     trackAsDistinctVariant: Boolean(artifact.trackAsDistinctVariant),
-    // Set later, for the collection's whole list. That is a hundred times faster if the field already exists.
+    // `getCollectionDisplayImages` sets the real value. Replacing a field is a hundred times faster than adding one.
     isDesktopOnly: null,
     order: Number.isFinite(artifact.order) ? artifact.order : null,
     sourceItemId: artifact.sourceItemId || artifact.sourceImageId || null,

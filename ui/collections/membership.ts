@@ -4,7 +4,7 @@ import { defaultCollection } from './libraryRecords'
 import { filterPickableCollections } from './pickableCollections'
 import { rowsOf, type UserCollection } from './userCollection'
 
-/** What a picture shows about a collection that contains it. */
+/** A mark on a picture. It names a collection that contains the picture. */
 export interface CollectionBadge {
   id: string
   name: string
@@ -15,14 +15,17 @@ interface Contents {
   badge: CollectionBadge
   /** Source and id of each picture, such as "wikimedia:12". */
   keys: ReadonlySet<string>
-  /** The ids alone, for pictures whose source has different spellings. */
+  /** Only the ids. They find pictures whose source is missing or spelled differently. */
   ids: ReadonlySet<string>
 }
 
 /** Which collections have which catalogue pictures. */
 export type CollectionMembershipIndex = readonly Contents[]
 
-/** Caches the contents of each collection. This works because a change always replaces the whole record. */
+/**
+ * Caches the contents of each collection's record. A changed collection always gets a new record, so the cache is never
+ * stale.
+ */
 const known = new WeakMap<UserCollection, Contents>()
 
 export const buildCollectionMembershipIndex = (
@@ -91,7 +94,7 @@ export function lookupCollectionBadges(index: CollectionMembershipIndex, image: 
 }
 
 interface Holdings extends Pick<Contents, 'keys' | 'ids'> {
-  /** Caches the answers, because charts show the same pictures again and again. */
+  /** Caches the answer for each picture, because lists show the same pictures again and again. */
   answers: WeakMap<Artwork, boolean>
 }
 

@@ -26,7 +26,7 @@ export function useFeaturedCollections() {
     error: null,
   }))
   const show = useCallback((news: Partial<Held>) => setHeld((before) => ({ ...before, ...news })), [])
-  // Answers can arrive in any order, and only that of the latest request may be shown.
+  // The number of the latest request. Answers to earlier requests are ignored, because answers can arrive in any order.
   const newest = useRef({ list: 0, images: 0, imagesOf: '' })
 
   const refresh = useCallback(async (): Promise<void> => {

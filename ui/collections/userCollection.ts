@@ -10,7 +10,7 @@ export interface UserCollection extends Partial<Publication> {
   emoji: string
   description: string
   color: string
-  /** The account's rows. `remoteImages` holds the same records. */
+  /** The collection's pictures on the account, which are called rows. `remoteImages` holds the same records. */
   images: Artwork[]
   remoteImages: Artwork[]
   /** The library's files, in display order. */
@@ -21,16 +21,16 @@ export interface UserCollection extends Partial<Publication> {
   lastConvertedAt?: string | null
   shareDisabled: boolean
   userId: string | null
-  /** Milliseconds. */
+  /** Milliseconds since 1970. */
   createdAt: number
   updatedAt: number
   isSystemCollection: boolean
   isProtected: boolean
   isLocalOnly: boolean
   coverImage?: { image_source?: string | null; image_id?: string | number | null } | null
-  /** The account's rows couldn't be read. */
+  /** True if the account's rows couldn't be read. */
   imagesLoadFailed?: boolean
-  /** The library has the collection, but the account's list doesn't. */
+  /** True if the library has the collection, but the account's list doesn't. */
   serverRowMissing?: boolean
   missingFromAccount?: MissingFromAccount | null
 }
@@ -38,7 +38,7 @@ export interface UserCollection extends Partial<Publication> {
 /** The data about a collection's publication in the community. */
 export interface Publication {
   isPublic: boolean
-  /** Milliseconds. */
+  /** Milliseconds since 1970. */
   publishedAt: number | null
   moderationStatus: string
   /** The community collection that this one was saved from. */

@@ -13,7 +13,7 @@ type CollectionFields = Partial<Pick<AccountCollection, 'name' | 'description' |
 export interface CollectionAnswer {
   collection?: AccountCollection | null
   community_url?: string | null
-  /** A copy got another name because its own was taken. */
+  /** True if a saved copy got another name, because the user already has a collection with the original name. */
   renamed?: boolean
 }
 
@@ -39,11 +39,14 @@ interface VariantThumbnail {
 
 interface CollectionRows {
   rows: AccountCollectionImage[]
-  /** False if rows may be missing. Then a missing row doesn't mean that it was deleted. */
+  /** False if the server may have left out rows. If a row is missing then, it may still exist. */
   isComplete: boolean
 }
 
-/** The most pages to read of one collection. No collection is that large, so this only stops at a server's mistake. */
+/**
+ * The most pages to read of one collection. No collection has so many: the limit stops the loop if a faulty server
+ * always announces another page.
+ */
 const mostPages = 1000
 
 /** Requests about the user's collections on the account. */
@@ -143,7 +146,7 @@ class UserCollectionsApi {
     })
   }
 
-  /** A refusal has an error code, which the caller turns into a message. */
+  /** If the server refuses, the thrown error has a code, which the caller turns into a message. */
   async publishCollection(id: string): Promise<CollectionAnswer> {
     return (await apiClient.post<CollectionAnswer>(apiPath`/api/user-collections/${id}/publish`)).body
   }
@@ -190,7 +193,10 @@ export function toImageRow({ source, id, urls, url, thumbnail_url, variantKey, r
   }
 }
 
-/** Throws if the answer has no list. Taken for an empty list, it would make the window delete collections. */
+/**
+ * Returns the list in an answer. Throws if there is none, because an empty list would make the window delete
+ * collections.
+ */
 function listIn<Item>(body: unknown, keys: readonly string[]): Item[] {
   const list = findList<Item>(body, keys)
   if (!list) throw new Error("The account server's answer has no list in it")
@@ -202,7 +208,7 @@ function collectionIn({ collection }: CollectionAnswer): AccountCollection {
   return collection
 }
 
-/** Reads a number about paging from an answer, or null. */
+/** Reads a number from an answer, such as the total of rows. Null if it is missing or invalid. */
 function figureIn(body: unknown, name: string): number | null {
   const data = fieldOf(body, 'data')
   const figure = fieldOf(typeof data === 'object' && data !== null ? data : body, name) ?? NaN

@@ -45,7 +45,8 @@ function Panel({
 }: Omit<DialogProps, 'isOpen'> & { isLeaving: boolean }) {
   const panel = useRef<HTMLDivElement>(null)
   const titleId = useId()
-  // Whether the mouse was pressed on the backdrop. Selecting text may end there too, and must not close the dialog.
+  // True if the mouse was pressed on the backdrop. Otherwise, releasing it there doesn't close the dialog: the user may
+  // have selected text in the dialog.
   const isPressed = useRef(false)
   useModalFocus(panel, !isLeaving, ignoreEscape ? undefined : onClose)
 

@@ -127,7 +127,8 @@ function MenuPanel({
   }
 
   const choose = (item: MenuItem) => {
-    // Before the item's action: if that opens a dialog, the focus returns to the menu's button when the dialog closes.
+    // The focus returns to the menu's button before the item's action runs. If the action opens a dialog, the button
+    // gets the focus again when the dialog closes.
     giveFocusBack()
     onClose()
     onChoose(item)

@@ -20,7 +20,7 @@ interface PictureProps {
   style?: CSSProperties
 }
 
-/** After an error, the time until the picture is loaded again: its drive or the network may be back. */
+/** If a picture can't be loaded, it is tried again after this time, because its drive or the network may be back. */
 const restMs = 10_000
 
 /**
@@ -44,7 +44,7 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
       className={classes(styles.picture, styles[fit], className)}
       style={{ aspectRatio: aspect, ...style }}
     >
-      {/* Comes first, so that the preview and a successful new attempt cover it. */}
+      {/* The icon comes first, so that the preview, or the picture after a new attempt, covers it. */}
       {hasFailed && (
         <ImageOff className={styles.missing} {...(isResting && { role: 'img', 'aria-label': alt })} />
       )}
@@ -89,7 +89,10 @@ function showIfReady(image: HTMLImageElement | null) {
   if (image?.complete && image.naturalWidth) show(image, 'ready')
 }
 
-/** Runs when React removes the image: Chromium never frees the memory of an image that has `sizes="auto"` then. */
+/**
+ * Gives the image a fixed size when React removes it. Chromium never frees the memory of a removed image that still has
+ * `sizes="auto"`.
+ */
 const fixSizes = (image: HTMLImageElement) => () => {
   if (image.srcset) image.sizes = `${image.width}px`
 }

@@ -1,8 +1,8 @@
 import type { MouseEvent } from 'react'
 
 /**
- * Whether a click hit the element itself and none of its controls. React also reports clicks in the menus of these
- * controls, although the menus are elsewhere in the page: they don't count.
+ * Whether a click hit the element itself and none of its controls. A click in a menu of these controls doesn't count
+ * either. React reports it to the element too, although the menu is elsewhere in the page.
  */
 export const isOnBackground = ({ target, currentTarget }: MouseEvent): boolean =>
   target instanceof Element && currentTarget.contains(target) && !target.closest('a, button, input')

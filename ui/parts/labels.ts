@@ -8,7 +8,7 @@ interface RowTexts {
 /** The ids of the title and the description of the Row around a control. */
 export const RowTextsContext = createContext<RowTexts | null>(null)
 
-/** The ARIA attributes that label a control for screen readers: its own label, else the texts of the Row around it. */
+/** The ARIA attributes that label a control for screen readers: its own label, or the texts of the Row around it. */
 export function useLabel(label: string | undefined) {
   const row = useContext(RowTextsContext)
   if (label) return { 'aria-label': label }

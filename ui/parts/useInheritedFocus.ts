@@ -1,6 +1,6 @@
 import { useEffect, useState, type RefObject } from 'react'
 
-/** For an element that replaces another one, such as a spinner after a button: takes over its focus, if it had it. */
+/** Gives an element the focus if it replaces a focused one, for example a spinner that replaces a button. */
 export function useInheritedFocus(successor: RefObject<HTMLElement | null>) {
   // Read while rendering, because the replaced element loses the focus before any effect runs.
   const [before] = useState(() => document.activeElement)

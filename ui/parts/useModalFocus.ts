@@ -10,7 +10,7 @@ const panels: HTMLElement[] = []
 /** For each dialog, the element that had the focus before it opened. */
 const openers = new WeakMap<Element, Element | null>()
 
-/** While active, keeps the focus inside the panel. After that, returns it to the element that had it before. */
+/** While active, keeps the focus inside the panel. Afterwards, the element that had the focus before gets it back. */
 export function useModalFocus(panel: RefObject<HTMLElement | null>, active: boolean, onEscape?: () => void) {
   // Read while rendering, because a child with `autoFocus` takes the focus before any effect runs.
   const [before] = useState(() => document.activeElement)
@@ -53,7 +53,7 @@ export function useModalFocus(panel: RefObject<HTMLElement | null>, active: bool
   }, [panel, active, before])
 }
 
-/** The control itself. If it is in a dialog that has closed since, the control that opened that dialog. */
+/** Returns the control. If the control is in a dialog that has closed, returns the control that opened that dialog. */
 function stillThere(control: Element | null): Element | null {
   for (let area = control; area; area = area.parentElement) {
     const opener = openers.get(area)

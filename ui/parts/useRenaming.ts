@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 
 /**
- * The time of the last request that was handled. Requests stay in the window's history, so a user who goes back to a
- * screen would otherwise start renaming again.
+ * The time of the last request to rename that was handled. Requests stay in the window's history, so a user who goes
+ * back to a screen would otherwise start renaming again.
  */
 let answeredAt = 0
 

@@ -37,7 +37,7 @@ async function open() {
 
 test.each<[string, (check: Awaited<ReturnType<typeof open>>) => Promise<void>]>([
   [
-    'events first',
+    'the events arrive before the answer',
     async ({ pushes, answers }) => {
       await pushes(stateOf('checking'))
       await pushes(stateOf('idle'))
@@ -45,14 +45,14 @@ test.each<[string, (check: Awaited<ReturnType<typeof open>>) => Promise<void>]>(
     },
   ],
   [
-    'the answer first',
+    'the answer arrives before the events',
     async ({ pushes, answers }) => {
       await answers(stateOf('idle'))
       await pushes(stateOf('checking'), stateOf('idle'))
     },
   ],
   [
-    'an answer while the check is still running',
+    'the answer arrives while the check is still running',
     async ({ pushes, answers }) => {
       await pushes(stateOf('checking'))
       await answers(stateOf('checking'))

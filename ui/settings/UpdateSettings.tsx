@@ -84,8 +84,8 @@ export function UpdateSettings() {
 }
 
 /**
- * Asks the host to look for an update and tells the user the result. The result arrives twice, as the answer and as an
- * event. Whichever comes first resets `isAsked` and shows it.
+ * Asks the host to look for an update and tells the user the result. The result arrives twice: as the answer and as an
+ * event. The first of them resets `isAsked`, so that the user isn't told twice.
  */
 function useCheck({ status, checkForUpdates }: ReturnType<typeof useUpdater>) {
   const isAsked = useRef(false)
@@ -105,7 +105,7 @@ function useCheck({ status, checkForUpdates }: ReturnType<typeof useUpdater>) {
     isAsked.current = true
     try {
       const answer = await checkForUpdates()
-      // All other states are temporary. An event will follow with one of these.
+      // The other states aren't results. If the check is still running, an event will bring its result.
       if (!['idle', 'available', 'error', 'unsupported'].includes(answer.status)) return
       if (takeMark() || answer.status !== 'idle') await showUpdateOutcome(answer)
     } catch (failure) {

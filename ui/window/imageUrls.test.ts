@@ -12,9 +12,9 @@ beforeAll(() => {
 
 test.each([
   ['an outside picture', met, wrapped(met)],
-  ['one that already has the proxy’s address', wrapped(met), wrapped(met)],
+  ['a picture that already has the proxy’s address', wrapped(met), wrapped(met)],
   [
-    'one that went through the proxy several times, also on another server',
+    'an address that contains the proxy several times, also that of another server',
     wrapped(wrapped(wrapped(met), 'https://api.orvella.example')),
     wrapped(met),
   ],
@@ -24,8 +24,8 @@ test.each([
     wrapped(wrapped(met, 'https://other.example')),
   ],
   ['a text that isn’t an address', 'sea', wrapped('sea')],
-  ['nothing', '', null],
-])('the proxy gets %s', (_, url, proxied) => {
+  ['an empty text', '', null],
+])('the proxy is added only where it is missing: %s', (_, url, proxied) => {
   expect(toProxiedUrl(url)).toBe(proxied)
 })
 

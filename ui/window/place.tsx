@@ -20,8 +20,9 @@ interface Place {
 const PlaceContext = createContext<Place | null>(null)
 
 /**
- * Provides the current location to the frame around the screens. The router's own hooks render each component again after
- * every navigation. With these ones, only the components for which something changes are rendered, such as two links.
+ * Provides the current location to the frame around the screens. With the router's own hooks, every navigation would
+ * render all components of the frame again. With the hooks below, it renders only those for which something changes,
+ * such as two links.
  */
 export function PlaceProvider({ children }: { children: ReactNode }) {
   const location = useLocation()
@@ -56,7 +57,8 @@ export function PlaceProvider({ children }: { children: ReactNode }) {
 }
 
 /**
- * Whether a link leads to the current place. Then no history entry is added, so that "Go back" always has an effect.
+ * Whether a link leads to the current place. A click on such a link adds no history entry, so that "Go back" always has
+ * an effect.
  */
 function isSamePlace({ pathname, search, state }: Location, path: string, next?: object): boolean {
   const [here, there] = [{ ...state }, { ...next }] as Record<string, unknown>[]
@@ -81,15 +83,15 @@ export function usePlace<T extends string | number | boolean | null>(select: (lo
 /** Returns a function that opens a screen. It is always the same function. */
 export const useGo = () => usePlaceContext().go
 
-/** Returns a function that reads the present location, for example after a dialog, when it may have changed. */
+/** Returns a function that reads the current location, for example after a dialog, when it may have changed. */
 export function useReadPlace(): () => Location {
   const place = usePlaceContext()
   return () => place.location
 }
 
 /**
- * For work that opens a screen when it ends. Call the returned function when the work begins. It returns a function that
- * opens a screen, but only if the user hasn't gone elsewhere meanwhile.
+ * Opens a screen at the end of some work, but only if the user hasn't gone to another screen meanwhile. Call the
+ * returned function when the work begins. It returns the function that opens the screen.
  */
 export function useGoIfStillHere() {
   const place = usePlaceContext()

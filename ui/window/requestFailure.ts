@@ -10,7 +10,7 @@ export class RequestFailure extends Error {
     /** Null if there was no answer. */
     readonly status: number | null = null,
     readonly body: unknown = null,
-    /** The request has exceeded its time limit. */
+    /** True if the request has exceeded its time limit. */
     readonly isTimeout = false,
   ) {
     super(message)
@@ -28,5 +28,8 @@ export function serverText(
   return typeof text === 'string' && text ? text : null
 }
 
-/** Whether the answer is a web page. Then it isn't from the account server, but for example a hotel's login page. */
+/**
+ * Whether an answer is a web page. The account server sends none, so the page is from another server, for example a
+ * hotel's login page.
+ */
 export const isWebPage = (body: unknown): boolean => typeof body === 'string' && /^\s*</.test(body)

@@ -27,7 +27,7 @@ export const isSameTv = (left: TvIdentity, right: TvIdentity) => tvKeyOf(left) =
 export const tvDisplayName = (tv: Pick<WindowTv, 'customName' | 'name' | 'ip'>): string =>
   tv.customName || tv.name || tv.ip
 
-/** The name of a TV on a wall. The user may have removed the TV since. */
+/** The name of a TV on a wall, or "Missing TV" if the user has removed the TV from the saved ones. */
 export const wallTvLabel = (tv: WindowTv | null | undefined): string =>
   (tv && tvDisplayName(tv)) || 'Missing TV'
 

@@ -54,7 +54,7 @@ const isForDevelopers = (error: unknown) =>
 export const signInMessage = (error: unknown, fallback: string): string =>
   serverText(error, 'message') ?? toUserMessage(error, fallback)
 
-/** The host's reason if the user can do something about it, else the caller's own message. */
+/** The host's reason for a failure if the user can do something about it, otherwise the caller's own message. */
 export function fixableReason(error: unknown, otherwise: string): string {
   return hasCode(error, 'PHOTOS_BEING_SAVED', 'LIBRARY_AWAY') ? toUserMessage(error) : otherwise
 }

@@ -1,7 +1,7 @@
 import { useLayoutEffect } from 'react'
 
 /**
- * Scrolls a screen to its top when a trigger changes. Repeated for a moment, because the screen may still be growing.
+ * Scrolls a screen to its top when a trigger changes. Does so several times, because the screen may still be growing.
  */
 export function useMainScrollReset(...triggers: unknown[]): void {
   useLayoutEffect(() => {

@@ -48,7 +48,7 @@ export function makeArtworkSnapshot(
     url: first(image.url),
     assetId: firstId(image.assetId),
     localPath: first(image.localPath),
-    // They mark a picture that was framed by hand. Without them, it would be taken for the original artwork.
+    // These fields mark a picture that was framed by hand. Without them, it would be taken for the original artwork.
     ...(image.variantKey && {
       variantKey: image.variantKey,
       trackAsDistinctVariant: Boolean(image.trackAsDistinctVariant),

@@ -62,8 +62,8 @@ export function buildCronExpression(
 }
 
 /**
- * The action of an edited automation, as a change to the stored one. The host merges the parameters of both, so a
- * target or a spread that is no longer chosen must be null.
+ * Makes the action of an edited automation ready for an update. The host merges the old and the new parameters, so a
+ * target or spread that is no longer chosen must be null instead of missing.
  */
 export const asActionChange = (action: ScheduleAction): ScheduleAction =>
   ({ ...action, params: { target: null, spread: null, ...action.params } }) as ScheduleAction
@@ -100,7 +100,7 @@ export function scheduleToFormState(record: Partial<Schedule>): AutomationFormSt
   }
 }
 
-/** Replaces spreads that the target doesn't offer. The wizard shows the default as chosen, so that one is stored. */
+/** Replaces spreads that the target doesn't offer by the default, which the wizard already shows as chosen. */
 export function withOfferedSpreads(form: AutomationFormState): AutomationFormState {
   const corrected = (step: StepFormState): StepFormState => {
     const offered = spreadsOffered(step, form.multiTarget)

@@ -9,7 +9,9 @@ import { stepTypeOf, type StepContext } from '../stepTypes'
 /** A step while it is edited. */
 export interface StepFormState {
   type: ScheduleAction['type']
-  /** By type, so that the settings are still there when the user tries another type and comes back. */
+  /**
+   * The settings for each type that was chosen. They are still there when the user tries another type and comes back.
+   */
   settings: { readonly [type: string]: unknown }
   /** How the step's pictures are spread over several TVs. An empty text stands for the default. */
   spread: ArtworkSpread | ''
@@ -43,7 +45,10 @@ export function readStep(step: ScheduleAction | undefined): StepFormState {
   }
 }
 
-/** Returns the step to store. If this version doesn't know its type, it has no parameters, and the host refuses it. */
+/**
+ * Returns the step to store. If this version doesn't know the step's type, the result has no parameters, and the host
+ * refuses it.
+ */
 export function buildStep(step: StepFormState, context: StepContext): AutomationStep {
   const type = stepTypeOf(step)
   const settings = settingsOf(step)

@@ -31,7 +31,7 @@ export const specificArtwork: StepType<SpecificArtworkStep['params'], Settings> 
     return {
       collectionId,
       collectionName: collections.get(collectionId)?.name || artwork?.collectionName || null,
-      // The host refuses to store a step without an artwork.
+      // The artwork can be null here. That does no harm, because the host refuses to store such a step.
       artwork: artwork as ArtworkSnapshot,
     }
   },
@@ -50,7 +50,7 @@ export const specificArtwork: StepType<SpecificArtworkStep['params'], Settings> 
   spreads: () => ['split', 'same'],
 }
 
-/** The chosen picture with its current data. If it was removed from the collection, with the data that was stored. */
+/** Returns the chosen picture with its current data, or with the stored data if it was removed from the collection. */
 function currentArtwork(
   { collectionId, artwork }: Settings,
   collections: CollectionsById,

@@ -152,7 +152,10 @@ function Wizard({ schedule, collections, primaryTvName, selectedTVs, onSave, onC
         />
       )}
       <footer className={styles.actions}>
-        {/* Enter presses a form's first submit button. A disabled one would keep it from asking for the name. */}
+        {/*
+         * This button is for the Enter key, which presses a form's first submit button. If that were the visible button,
+         * Enter would do nothing while it is disabled, and not even ask for a missing name.
+         */}
         <button type="submit" hidden />
         <Button onClick={page === 0 ? onClose : () => setPage(page - 1)}>
           {page === 0 ? 'Cancel' : 'Back'}
@@ -171,7 +174,7 @@ function Wizard({ schedule, collections, primaryTvName, selectedTVs, onSave, onC
   )
 }
 
-/** The form at the opening. If only one TV is saved, it is chosen already. */
+/** The content of the wizard when it opens. For a new automation, the TV is already chosen if only one is saved. */
 function begin(schedule: Schedule | null, tvs: readonly WindowTv[]): Editing {
   if (schedule) {
     const form = scheduleToFormState(schedule)

@@ -23,7 +23,7 @@ export const changeStep = (
     steps: editing.form.steps.map((step, other) => (other === index ? change(step) : step)),
   })
 
-/** The new step becomes the active one. */
+/** Adds a step with default settings, which becomes the active one. Does nothing if no more steps are allowed. */
 export function addStep(editing: Editing): Editing {
   const { steps } = editing.form
   if (steps.length >= maxAutomationSteps) return editing

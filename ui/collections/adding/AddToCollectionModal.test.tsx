@@ -55,31 +55,49 @@ const rows = () => screen.getAllByRole('listitem').map((row) => row.querySelecto
 const bulk = (added: number, duplicates: number, errors = 0) => ({ added, duplicates, errors })
 test.each([
   ['one picture', sea, {}, ['Image added to collection'], { closes: true, succeeds: true }],
-  ['one that is there', sea, new Error('Image already exists'), [], { closes: true, succeeds: false }],
-  ['one in vain', sea, new Error('Out of space'), ['Out of space'], { closes: false, succeeds: false }],
   [
-    'two, one known',
+    'one picture that the collection already has',
+    sea,
+    new Error('Image already exists'),
+    [],
+    { closes: true, succeeds: false },
+  ],
+  [
+    'one picture if the server refuses it',
+    sea,
+    new Error('Out of space'),
+    ['Out of space'],
+    { closes: false, succeeds: false },
+  ],
+  [
+    'two pictures, of which the collection has one',
     [sea, sea],
     bulk(1, 1),
     ['1 image added to collection'],
     { closes: true, succeeds: true },
   ],
-  ['three known', [sea, sea, sea], bulk(0, 3), [], { closes: true, succeeds: false }],
   [
-    'two in vain',
+    'three pictures that the collection already has',
+    [sea, sea, sea],
+    bulk(0, 3),
+    [],
+    { closes: true, succeeds: false },
+  ],
+  [
+    'two pictures if the server refuses both',
     [sea, sea],
     bulk(0, 0, 2),
     ['Some images failed to add'],
     { closes: false, succeeds: false },
   ],
   [
-    'two to nowhere',
+    'two pictures if the request fails',
     [sea, sea],
     new Error(''),
     ['Failed to add to collection'],
     { closes: false, succeeds: false },
   ],
-])('adding %s', async (_, imageData, answer, texts, { closes, succeeds }) => {
+])('the user sees the result of adding %s', async (_, imageData, answer, texts, { closes, succeeds }) => {
   const reply = () => (answer instanceof Error ? Promise.reject(answer) : Promise.resolve(answer as never))
   const one = vi.spyOn(userCollectionsApi, 'addImageToCollection').mockImplementation(reply)
   const many = vi.spyOn(userCollectionsApi, 'addImagesToCollectionBulk').mockImplementation(reply)
@@ -161,17 +179,17 @@ const copy = {
 } as const
 test.each<[string, Artwork, Artwork]>([
   [
-    'a plain copy of a catalogue picture, as that picture',
+    'an unchanged copy of a catalogue picture as that picture',
     { ...copy, id: '/c.jpg' },
     { id: '3', image_id: '3', source: 'wikimedia', isLocal: false, localPath: null },
   ],
   [
-    'the same, cropped, as its file',
+    'a cropped copy of a catalogue picture as a file',
     { ...copy, id: '/c.jpg', processingMode: 'crop' },
     { id: '/c.jpg', isLocal: true, localPath: '/c.jpg', processingMode: 'crop', remoteImageId: '3' },
   ],
   [
-    "a chart's picture, with its own address as the regular size",
+    'a picture from a list with its own address as the regular size',
     { id: 1, image_id: 9, source_name: 'met', url: 'u', regular_url: 'r', thumb_url: 't' },
     { id: 9, source: 'met', isLocal: false, urls: { thumb: 't', regular: 'u', full: 'u', raw: null } },
   ],

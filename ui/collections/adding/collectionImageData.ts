@@ -3,7 +3,8 @@ import { flatUrlsOf } from '../../../shared/artworkReaders'
 import { isPlainRemoteCopy, toRemoteReference } from '../collectionImages'
 
 /**
- * The record that a collection stores for a picture. For a plain copy on disk, that is the picture in its catalogue.
+ * The record that a collection stores for a picture. An unchanged copy of a catalogue picture is stored as that
+ * picture.
  */
 export function toCollectionImageData(item: Artwork): Artwork {
   if (isPlainRemoteCopy(item)) return catalogueReference(item)
@@ -35,7 +36,7 @@ function catalogueReference(item: Artwork): Artwork {
   return { id, image_id, source, image_source, isLocal, localPath, urls, username, profile_image, quality }
 }
 
-/** The account stores the address of the regular size, so the picture's own address is preferred for it. */
+/** The addresses of a picture's sizes. The picture's own address is used as the regular size, if it has one. */
 const urlsOf = (item: Artwork) => ({
   ...flatUrlsOf(item),
   regular: item.url || item.regular_url || item.regular || null,

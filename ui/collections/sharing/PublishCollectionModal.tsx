@@ -43,7 +43,8 @@ function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
   const { collection, isPublishing, onPublish, onClose } = props
   const known = collection?.name ?? ''
   const [{ name, from, refusal }, setState] = useState<Typed>({ name: known, from: known, refusal: null })
-  // Publishing saves the new name first. The server may refuse it only after that.
+  // Takes over the stored name when it changes. Publishing changes it too: the new name is saved before the server
+  // checks it.
   if (from !== known) setState({ name: known, from: known, refusal: null })
   // No message while publishing: the collection is public already, shortly before the dialog closes.
   const blocker = isPublishing ? null : blockerOf(props)

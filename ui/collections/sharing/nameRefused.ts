@@ -4,7 +4,9 @@ import { publishErrorMessage } from '../publishing'
 /** The server has refused the name of a collection. The message is shown at the name field. */
 export class NameRefused extends Error {}
 
-/** Converts a refused publication into `NameRefused` if it is about the name, else into a message for the user. */
+/**
+ * Returns `NameRefused` if the server has refused a publication because of the name, otherwise a message for the user.
+ */
 export function publicationFailure(error: unknown): NameRefused | string {
   const code = serverText(error, 'code')
   const isAboutName =

@@ -48,7 +48,7 @@ const collections = () => store.getState().userCollections.collections
 const named = (name: string) => collections().find((collection) => collection.name === name)
 const signIn = (person: typeof ada) => store.getActions().auth.login(person)
 
-/** A delay of the server in milliseconds. It leaves time for other steps in between, even on a busy machine. */
+/** A delay of the server in milliseconds, long enough for other steps of a test to run before the answer. */
 const slowly = 200
 const untilAsked = (path: RegExp) => eventually(() => expect(server.requests.at(-1)?.path).toMatch(path))
 
@@ -179,7 +179,7 @@ test.each([
   ['a page instead of data', { body: 'html', status: 200 }],
   ['something without a list', { body: 'ok' }],
   ['an error', { status: 500 }],
-  ['half an answer', { breaks: true }],
+  ['an answer that breaks off', { breaks: true }],
 ] as const)('%s from the server removes nothing', async (_, fault) => {
   const trips = onAccount('Trips', [row('42', { variant_key: 'orvella:1' })])
   await signIn(ada)
@@ -201,8 +201,8 @@ test.each([
 })
 
 test.each([
-  ['a bare list without anything', { json: [] }],
-  ['fewer than there are', { json: { images: [row('43')], total: 2, totalPages: 1 } }],
+  ['an empty list', { json: [] }],
+  ['fewer rows than the stated total', { json: { images: [row('43')], total: 2, totalPages: 1 } }],
   ['the first page again and again', { json: { images: [row('43')], total: 2 } }],
   ['rows without fields', { json: { images: [{}, {}], total: 2 } }],
   ['rows of another collection', { json: { images: [row('8'), row('9')], total: 2 } }],
@@ -306,10 +306,10 @@ test('a row that another device has removed deletes its file here; one that may 
 })
 
 test.each([
-  ['its row was there before the rows were read', 2000, ['a']],
-  ['its row came while they were read', 500, undefined],
-  ['a row may be missing from them', null, undefined],
-])('a synced file without a row is reported as removed only when %s', (_, rowsReadAt, removed) => {
+  ['its file got it before the rows were read', 2000, ['a']],
+  ['its file got it while the rows were read', 500, undefined],
+  ['the server may have left out rows', null, undefined],
+])('a missing row counts as deleted only if that is certain: %s', (_, rowsReadAt, removed) => {
   const serverSync = {
     state: 'synced',
     rowId: 'r',

@@ -40,8 +40,8 @@ export function combineRecords(
 const mirrored = ['name', 'emoji', 'description', 'color', 'userId'] as const
 
 /**
- * Returns the account's metadata if the library's copy is outdated, else null. If the library has no metadata, it needs
- * none, because the account's is shown.
+ * Returns the account's metadata if the library has an outdated copy that must be replaced. Null if the copy is up to
+ * date, or if the library has none.
  */
 export function outdatedMetadata(
   account: UserCollection,

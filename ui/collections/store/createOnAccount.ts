@@ -13,8 +13,9 @@ type Attempts = Record<string, { userId: string; listed: string[] }>
 const read = () => jsonStorage.get<Attempts>(key, {})
 
 /**
- * Creates a collection on the account for one of this computer. If the answer to an earlier attempt was lost, the account
- * may already have it: then it is an empty one with the same name that didn't exist before. In that case it is reused.
+ * Creates a collection of this computer on the account too. If the answer to an earlier attempt was lost, the account
+ * may already have the new collection. So an empty collection with the same name, which didn't exist before the first
+ * attempt, is used instead of creating another one.
  */
 export async function createOnAccount(
   { id, name, emoji, description, color }: UserCollection,
@@ -38,7 +39,7 @@ export async function createOnAccount(
   }
 }
 
-/** Call when a collection's files have moved to the account's collection, so that the attempt is forgotten. */
+/** Forgets the attempts to create a collection. Call this when its files have moved to the account's collection. */
 export function forgetCreationAttempt(id: string): void {
   const { [id]: _, ...others } = read()
   jsonStorage.set(key, others)

@@ -64,11 +64,14 @@ export const removeImageThunk: UserCollections['removeImageThunk'] = thunk(
   },
 )
 
-/** The id of the account's row that must be deleted with a file. Null if another file belongs to the same row. */
+/**
+ * The id of the account's row that must be deleted together with a file. Null if there is no such row, or if another
+ * file belongs to it too.
+ */
 async function rowOfAlone(file: Artwork, collection: UserCollection): Promise<Artwork['id']> {
   let mirrored = new MirroredRows(rowsOf(collection))
   if (!mirrored.find(file) && toReproducibleReference(file)) {
-    // If the answer to adding it was lost, the account has a row that the window doesn't know.
+    // The window doesn't know the row if the account's answer was lost when the row was added.
     const read = await readAccountRows(collection.id, []).catch(() => null)
     mirrored = new MirroredRows(read?.images ?? [])
   }

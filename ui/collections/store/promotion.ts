@@ -15,7 +15,7 @@ export interface Promotion {
   desktopSummary: CollectionSummary
 }
 
-/** Creates a collection on the account for one of this computer, and moves the files to the new one. */
+/** Moves a collection of this computer to the account: creates a new collection there, and assigns the files to it. */
 export const promoteLocalOnlyCollection: UserCollections['promoteLocalOnlyCollection'] = thunk(
   async (_, { collection, userId, restoreMissing = false }) => {
     const isFit = restoreMissing ? isMissingFromAccount(collection) : collection.isLocalOnly

@@ -76,8 +76,8 @@ export const saveCollection: UserCollections['saveCollection'] = thunk(
 )
 
 /**
- * The account accepts only all fields together. Those that the user hasn't changed are read again first, because another
- * computer may have changed them.
+ * Adds the fields that the user hasn't changed, because the account only accepts all fields together. They are read
+ * again first, because another computer may have changed them.
  */
 async function withOthersChanges(collection: UserCollection, metadata: Metadata): Promise<Metadata> {
   const list = await userCollectionsApi.getUserCollections().catch(() => [])

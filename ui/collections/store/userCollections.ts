@@ -50,10 +50,10 @@ export interface ImportRequest {
 interface UserCollectionsState {
   collections: UserCollection[]
   isLoading: boolean
-  /** Whether the collections of the present user have been loaded. */
+  /** Whether the current user's collections have been loaded. */
   hasLoaded: boolean
   error: string | null
-  /** Milliseconds. */
+  /** The time in milliseconds. Null if the last load has succeeded. */
   lastLoadFailureAt: number | null
   /** The collection that the collections screen shows. Imported photos go there unless another one is named. */
   activeCollectionId: string | null
@@ -109,7 +109,7 @@ export interface UserCollections extends UserCollectionsState {
   restoreMissingCollection: Operation<string, UserCollection | null>
   refreshCollectionDesktopState: Operation<string, CollectionState | null>
   deleteCollection: Operation<string, void>
-  /** Refreshes the collections with these ids, or all of them without a list. */
+  /** Refreshes the collections with these ids, or all collections if no ids are given. */
   refreshExternalCollectionImages: Operation<string[] | void, number>
   removeImageThunk: Operation<
     { collectionId: string; imageId: Artwork['id']; imageData?: Artwork | null },

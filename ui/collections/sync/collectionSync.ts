@@ -10,11 +10,11 @@ export interface ActiveSync extends SyncTarget, Partial<Counts> {
   state: SyncState | NonNullable<CollectionSyncProgress['state']>
   itemId?: string | null
   lastError?: string | null
-  /** ISO 8601. */
+  /** An ISO 8601 date. */
   finishedAt?: string | null
-  /** Milliseconds. */
+  /** Milliseconds since 1970. */
   updatedAt: number
-  /** The stopped run that this one continues. It is shown again if this one can't start. */
+  /** The stopped sync that this one continues. If this one can't start, the window shows the stopped sync again. */
   resumed?: ActiveSync | null
 }
 

@@ -6,7 +6,7 @@ import type { ActiveSync } from './collectionSync'
 
 interface SyncWish extends SyncTarget {
   tvName?: string | null
-  /** The stopped run to continue. */
+  /** The stopped sync that is continued. */
   resumed?: ActiveSync | null
   clearScope?: ClearScope
   totalItems?: number
@@ -51,7 +51,7 @@ export async function startSync(
     })
   } catch (error) {
     console.error('Failed to sync collection:', error)
-    // If the host has already reported how the run has ended, that stays.
+    // If the host has already reported how the sync has ended, its report stays visible.
     const latest = getState().collectionSync.active
     if (latest?.collectionId === collectionId && latest.state === 'syncing') {
       toast.error(sendFailureMessage(error, null, resumed ? 'resume sync' : 'sync collection'))

@@ -56,7 +56,7 @@ export const syncFailureReasons = (lastError: string | null | undefined): string
   ...new Set((lastError ?? '').split('; ').flatMap((text) => (text ? toUserMessage(text) : []))),
 ]
 
-/** The message for the user when a sync has ended. Null if there is nothing to say. */
+/** The message for the user when a sync has ended. Null if the sync hasn't ended. */
 export function syncOutcomeMessage(
   run: SyncRun,
 ): { type: 'success' | 'info' | 'error'; message: string } | null {

@@ -37,7 +37,8 @@ export function setZoomAnchor(point: Point): void {
 }
 
 /**
- * Reads the point and keeps it. For a grid that renders only visible pictures, and must choose them before its layout.
+ * Returns the point without forgetting it. A grid that renders only visible pictures needs the point earlier than
+ * others, because it must choose these pictures before its layout.
  */
 export const pendingZoomAnchor = (): Point | null => anchor
 

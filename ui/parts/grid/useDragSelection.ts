@@ -26,7 +26,7 @@ const fastestScroll = 20
 const scrollEveryMs = 16
 const clickFollowsWithinMs = 100
 
-/** The pixels to scroll in one step: negative near the upper edge, positive near the lower one, else 0. */
+/** The pixels to scroll in one step: negative near the upper edge, positive near the lower one, otherwise 0. */
 export function edgeScroll(pointer: number, top: number, bottom: number): number {
   const speed = (depth: number) => Math.min(fastestScroll, (depth / edge) * fastestScroll)
   if (pointer < top + edge) return -speed(top + edge - pointer)
@@ -69,7 +69,7 @@ export function useDragSelection(options: DragSelection): void {
   }, [])
 }
 
-/** The browser sends a click after a drag. It must not act on the element that is under the pointer then. */
+/** Ignores the click that the browser sends after a drag, so that it doesn't activate the element under the pointer. */
 function ignoreNextClick(): void {
   const ignore = (event: MouseEvent) => event.stopPropagation()
   window.addEventListener('click', ignore, { capture: true, once: true })

@@ -7,7 +7,7 @@ import { promptUpdateDownload } from './promptUpdateDownload'
 
 const failed = 'Failed to check for updates'
 
-/** A check for updates that the user has requested, so it also reports if there is none. */
+/** Checks for updates because the user has asked for it. So the user is also told if there is no update. */
 export async function checkForUpdates(): Promise<void> {
   try {
     await showUpdateOutcome(await hostBridge.updater.check())

@@ -8,17 +8,20 @@ const QUEUE_GAP_PX = 10
 const QUEUE_THUMB_GAP_PX = 6
 /** The space above a TV for its name. */
 const PILL_SPACE_PX = 28
-/** The distance to the edge if the pieces are drawn inside the TV's screen. */
+/** The distance between the thumbnails and the edge of the TV's screen, if they are drawn inside it. */
 const INSET_PX = 8
 
 export interface QueueLayout {
-  /** False: below the TV. True: in the lower part of its screen, because another TV hangs right below. */
+  /**
+   * True if the thumbnails are drawn in the lower part of the TV's screen, because another TV hangs right below.
+   * Otherwise, they are drawn below the TV.
+   */
   isInside: boolean
   thumbnail: Size
   hasLabel: boolean
 }
 
-/** How the thumbnails of a TV's next pieces fit below the TV. `scale` is in pixels per centimetre. */
+/** Where and how large the thumbnails of a TV's next pieces are drawn. `scale` is in pixels per centimetre. */
 export function queueLayout(
   panel: WallPanel,
   panels: readonly WallPanel[],

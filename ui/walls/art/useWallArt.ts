@@ -40,7 +40,7 @@ export function useWallArt() {
     for (const [index, artwork] of artworks.entries()) {
       const piece = await stageArt(artwork)
       if (piece) staged.push(piece)
-      // The screen was closed, or the user has chosen other pictures in the meantime.
+      // Deletes the copies if the screen was closed, or if the user has chosen other pictures meanwhile.
       if (!isCurrent()) return deleteStaged(staged)
       setPreparing((all) => all.map((one, place) => (place === index ? { ...one, isDone: true } : one)))
     }

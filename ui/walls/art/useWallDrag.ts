@@ -6,7 +6,7 @@ type OnDrag = (event: DragEvent) => void
 
 export interface WallDrag {
   start(event: DragEvent, payload: WallDragPayload): void
-  /** For elements that accept no drop. */
+  /** The event handler for elements that accept no drop. */
   pass: OnDrag
   /** The event handlers for an element that accepts drops. */
   zone(target: DropTarget): { onDragEnter: OnDrag; onDragOver: OnDrag; onDrop: OnDrag }
@@ -54,8 +54,8 @@ export function useWallDrag(change: ChangeArt) {
       },
       pass: (event) => over(event, null),
       zone: (target) => ({
-        // After a quick drop, there may be no `dragover`. The browser then accepts the drop only if `dragenter` was
-        // cancelled.
+        // If the user drops quickly, there may be no `dragover` event. The browser then accepts the drop only if the
+        // default action of `dragenter` was prevented.
         onDragEnter: (event) => over(event, target),
         onDragOver: (event) => over(event, target),
         onDrop(event) {

@@ -43,7 +43,7 @@ export function useWallSend(wall: Wall, { art, clearSent, whileSending }: OpenWa
     // A double click must not send twice.
     if (!request || isSending.current) return
     isSending.current = true
-    // The timer of the previous send would otherwise remove the marks of this one too early.
+    // Stops the timer of the previous send. Otherwise, it would remove the marks of this send too early.
     window.clearTimeout(cleaning.current)
     setStatuses(Object.fromEntries(recipientsOf(request).map((tvKey) => [tvKey, { status: 'waiting' }])))
     try {

@@ -58,14 +58,21 @@ const queued = (stackIndex: number, stagedId = 'abc'[stackIndex]!): WallDragPayl
 test.each<[string, WallDragPayload, DropPlace, Record<string, string>, string | null, object]>([
   ['a piece on an empty TV', ofTray, 'tv', { hall: 'b' }, 'Drop here', { hall: 'b', attic: 'a' }],
   ['a piece on a TV with others', ofTray, 'tv', { attic: 'b' }, 'Add to stack', { attic: 'ba' }],
-  ['a piece twice', ofTray, 'tv', { attic: 'a' }, 'Already on this TV', { attic: 'a' }],
+  ['a piece that the TV already has', ofTray, 'tv', { attic: 'a' }, 'Already on this TV', { attic: 'a' }],
   ['several pieces', several, 'queue', { attic: 'b' }, 'Add 2 here', { attic: 'bac' }],
-  ['several twice', several, 'tv', { attic: 'cba' }, 'Already on this TV', { attic: 'cba' }],
+  [
+    'several pieces that the TV already has',
+    several,
+    'tv',
+    { attic: 'cba' },
+    'Already on this TV',
+    { attic: 'cba' },
+  ],
   ['a queued piece', queued(0), 'tv', { hall: 'ab' }, 'Move here', { hall: 'b', attic: 'a' }],
   ['the last queued piece', queued(0), 0, { hall: 'a', attic: 'b' }, 'Move here', { attic: 'ba' }],
   ['a whole queue', all, 'tv', { hall: 'ab' }, 'Swap', { attic: 'ab' }],
   ['a queue on a queue', all, 'queue', { hall: 'ab', attic: 'c' }, 'Swap', { hall: 'c', attic: 'ab' }],
-])('dropping %s', (_, payload, place, before, hint, after) => {
+])('a drop adds, moves or swaps what its hint promises: %s', (_, payload, place, before, hint, after) => {
   const art = artOf(before)
   expect(dropHint(art, 'attic', payload)).toBe(hint)
   expect(queuesOf(dropArt(art, 'attic', payload, place))).toEqual(after)

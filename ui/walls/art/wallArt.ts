@@ -72,7 +72,7 @@ export const stagedById = ({ staged }: Pick<WallArt, 'staged'>, id: string | und
 export const cropTargetOf = (art: WallArt): PoolTvKey | null =>
   isHandedOut(art) && art.selected !== null && art.queues.has(art.selected) ? art.selected : null
 
-/** The piece that is being framed on a TV, or else the one that the TV will show. */
+/** The piece that is being framed on a TV. If there is none, the piece that the TV will show. */
 export function activePieceOf(art: WallArt, tvKey: PoolTvKey): StagedArt | null {
   const queue = art.queues.get(tvKey) ?? []
   const active = art.selected === tvKey ? art.active.get(tvKey) : undefined

@@ -23,7 +23,7 @@ export interface DropTarget {
 /** What is highlighted in a queue during a drag: the whole queue, or the side of a piece where the new one will be. */
 export type QueueMark = 'queue' | { piece: number; side: 'before' | 'after' }
 
-/** Tells the wall's own drags from others, such as files or texts. */
+/** The data type of drags that begin on the wall's screen. Dragged files and texts have other types. */
 export const dragType = 'application/x-orvella-wall-art'
 
 export function dropArt(art: WallArt, tvKey: PoolTvKey, payload: WallDragPayload, place: DropPlace): WallArt {
@@ -51,7 +51,7 @@ export function queueMark(payload: WallDragPayload | null, { tvKey, place }: Dro
   return { piece: place, side: place > payload.stackIndex ? 'after' : 'before' }
 }
 
-/** A text that tells what a drop on a TV would do. Null if it would do nothing, or if that is obvious. */
+/** Says what a drop on a TV would do. Null if nothing is being dragged, or if it comes from the same TV. */
 export function dropHint(art: WallArt, tvKey: PoolTvKey, payload: WallDragPayload | null): string | null {
   if (!payload) return null
   if ('fromTvKey' in payload) return payload.fromTvKey === tvKey ? null : 'Swap'

@@ -55,7 +55,8 @@ export const recipientsOf = ({ mode, panels = [], assignments = [] }: WallSendRe
 ]
 
 /**
- * The record of a piece on a TV. If the user has moved or zoomed the piece, it is an artwork of its own with a crop.
+ * The record to store for a piece on a TV. A piece that the user has moved or zoomed gets a record of its own, with the
+ * crop.
  */
 function asCut({ source, width, height }: StagedArt, panel: WallPanel, framing: Framing): Artwork {
   if (!isMoved(framing)) return source
@@ -69,7 +70,10 @@ function asCut({ source, width, height }: StagedArt, panel: WallPanel, framing: 
   return attachArtworkRecipe(source, { orientationMode: panel.orientation, cropSelection })
 }
 
-/** A name for the list of recent sends: the picture's name if all TVs will show the same one, or else a number. */
+/**
+ * A name for the list of recent sends: the picture's name if all TVs will show the same picture, otherwise the number
+ * of pictures.
+ */
 function setupNameOf(art: WallArt): string {
   const picture = wholeWallPicture(art)
   const shown = picture ? [picture] : [...art.queues.values()].map(([first]) => stagedById(art, first))

@@ -50,7 +50,7 @@ export function WallCanvas({ panels, bezel, isDirect, onPressWall, onPinch, chil
   useEffect(() => {
     const element = canvas.current!
     const turn = (event: WheelEvent) => {
-      // Otherwise, the browser would zoom the page or go back in the history.
+      // Prevents the browser from zooming the page or going back in the history.
       event.preventDefault()
       if (event.buttons) return
       follow()

@@ -27,7 +27,10 @@ const EMPTY_WALL_BOX = { x: 0, y: 0, width: 300, height: 170 }
 
 export const defaultViewpoint: Viewpoint = { zoom: 1, x: 0, y: 0 }
 
-/** The wall in the middle of the canvas, as large as possible, and then zoomed and moved as the user has chosen. */
+/**
+ * The view that shows the whole wall in the middle of the canvas, as large as possible, then zoomed and moved as the
+ * user has chosen.
+ */
 export function viewOf(panels: readonly WallPanel[], canvas: Size, { zoom, x, y }: Viewpoint): WallView {
   const bounds = panels.length > 0 ? wallBounds(panels) : EMPTY_WALL_BOX
   const margin = viewMarginCm(bounds)

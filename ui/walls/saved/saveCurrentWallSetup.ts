@@ -3,7 +3,7 @@ import type { Scene } from '../../../shared/bridge/scenesAndWalls'
 import { hostBridge } from '../../bridge'
 import { bridgeErrorText } from '../../scenes/sceneRules'
 
-/** Saves what the wall shows now as a scene, and tells the user the result. Null if it failed. */
+/** Saves what the wall shows now as a scene, and tells the user the result. Returns null if saving has failed. */
 export async function saveCurrentWallSetup(wallId: string, name: string): Promise<Scene | null> {
   try {
     const { setup, missing } = await hostBridge.walls.saveCurrent(wallId, name)

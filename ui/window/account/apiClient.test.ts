@@ -29,7 +29,7 @@ for (const name of ['auth:session-refreshed', 'auth:session-expired']) {
   window.addEventListener(name, () => events.push(name))
 }
 
-/** A window in which this person is signed in. Null for nobody. */
+/** Opens a window in which this person is signed in. With null, nobody is signed in. */
 async function openWindow(person: typeof ada | null = ada, timeoutMs = 5000) {
   const sessions = new SessionStore({ host: () => undefined })
   const api = new ApiClient({ sessions, timeoutMs })
@@ -134,12 +134,12 @@ test('a refused sign-in isn’t repeated, and its error doesn’t contain the pa
 })
 
 test.each([
-  ['silent', { silent: 'at once' }, /too long/],
-  ['silent half-way', { silent: 'in the body' }, /too long/],
-  ['broken', { breaks: true }, /can't be reached/],
-  ["hotel's", { body: 'html', status: 200 }, /can't be reached/],
-  ['failing', { status: 500 }, /^Request failed with status code 500$/],
-] as const)('a %s server fails the request in time', async (_, fault, message) => {
+  ['doesn’t answer', { silent: 'at once' }, /too long/],
+  ['stops in the middle of its answer', { silent: 'in the body' }, /too long/],
+  ['breaks the connection', { breaks: true }, /can't be reached/],
+  ['sends a web page, like a hotel’s login', { body: 'html', status: 200 }, /can't be reached/],
+  ['answers with an error', { status: 500 }, /^Request failed with status code 500$/],
+] as const)('a request fails in time with a clear message if the server %s', async (_, fault, message) => {
   const { api } = await openWindow(null, 'silent' in fault ? 60 : 5000)
   server.fault('/api/artists', fault)
   await expect(api.get('/api/artists')).rejects.toThrow(message)

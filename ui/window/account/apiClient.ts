@@ -17,7 +17,10 @@ interface ApiRequest {
   path: string
   body?: unknown
   query?: Query
-  /** Cancels the request. Useful because a browser opens only a few connections at a time. */
+  /**
+   * Aborting this signal cancels the request. That makes room for others, because a browser opens only a few
+   * connections at a time.
+   */
   until?: AbortSignal
   /** A special time limit for requests that take longer or shorter than usual. */
   timeoutMs?: number
@@ -30,7 +33,10 @@ interface ApiClientOptions {
   timeoutMs?: number
 }
 
-/** Sends all of the window's requests to the account server. If the access token has expired, it is renewed first. */
+/**
+ * Sends all of the window's requests to the account server. If the server refuses an expired access token, the token is
+ * renewed and the request is repeated.
+ */
 export class ApiClient {
   private readonly sessions: SessionStore
   private readonly timeoutMs: number
@@ -121,7 +127,10 @@ export class ApiClient {
     }
   }
 
-  /** Cancelled if the user signs out meanwhile, because the new tokens would sign them in again. */
+  /**
+   * Gets new tokens for a refresh token. If the user signs out meanwhile, the request is cancelled, because the new
+   * tokens would sign the user in again.
+   */
   private async exchange(refreshToken: string): Promise<SessionResponse> {
     const { signIn } = this.sessions
     const request: ApiRequest = {

@@ -126,6 +126,6 @@ test.each([
   ['7', null, false],
   [7, '7', false],
   ['7', '8', true],
-])('whether the user changes from %j to %j', (previous, next, isDifferent) => {
+])('from user %j to user %j, another user has signed in: %j', (previous, next, isDifferent) => {
   expect(isDifferentUser(previous, next)).toBe(isDifferent)
 })

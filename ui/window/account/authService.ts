@@ -48,7 +48,10 @@ export class AuthService {
     return getTokenExpiry(token)
   }
 
-  /** False for a token without an expiry time: the server will refuse it if necessary. */
+  /**
+   * Whether the access token expires within `margin` milliseconds. False if its expiry time is unknown: the server will
+   * refuse it if necessary.
+   */
   isTokenExpired(margin = 60_000): boolean {
     const expiry = this.getTokenExpiry()
     return expiry !== null && expiry - margin <= Date.now()
@@ -75,7 +78,7 @@ export class AuthService {
 
   /** Signs the user out at once, without waiting for the server. */
   async logout(): Promise<{ success: true }> {
-    // Sent first, because it needs the token that is deleted next.
+    // The request is sent first, because it needs the access token, which is deleted next.
     this.api.post('/api/auth/logout', {}).catch(() => {})
     this.clearSession()
     return { success: true }

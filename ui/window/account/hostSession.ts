@@ -35,7 +35,7 @@ async function tellHost(user: AccountUser | null): Promise<void> {
   }
 }
 
-/** Whether another user signs in, so that the shown collections aren't theirs. */
+/** Whether another user has signed in. If so, the shown collections belong to the previous user. */
 export function isDifferentUser(previous: unknown, next: unknown): boolean {
   return next != null && String(previous ?? '') !== String(next)
 }

@@ -45,15 +45,15 @@ beforeEach(() => {
 test.each<
   [string, SavedSession | SignedOutMarker | null, [string, number | null] | null, Restored, string | null]
 >([
-  ['a window that has lost everything', session('disk', 10), null, 'durable', 'disk'],
+  ['a session on disk, but none in the window', session('disk', 10), null, 'durable', 'disk'],
   ['a newer session on disk', session('disk', 20), ['window', 10], 'durable', 'disk'],
   ['a newer session in the window', session('disk', 10), ['window', 20], 'local', 'window'],
   ['the same session twice', session('both', 10), ['both', 10], 'in-sync', 'both'],
   ['a sign-out after the session', { signedOutAt: 20 }, ['window', 10], 'signed-out', null],
   ['a session after the sign-out', { signedOutAt: 10 }, ['window', 20], 'local', 'window'],
   ['a session that was never on disk', null, ['window', null], 'migrated', 'window'],
-  ['nobody', null, null, 'empty', null],
-])('a start finds %s', (_, saved, held, outcome, token) => {
+  ['no session at all', null, null, 'empty', null],
+])('the newer of the two copies is restored if a start finds %s', (_, saved, held, outcome, token) => {
   const { file, sessions } = disk(saved)
   if (held) windowHolds(...held)
   expect(sessions.restore()).toBe(outcome)

@@ -58,7 +58,7 @@ export class SessionStore {
     }
   }
 
-  /** The newest refresh token. If another copy of the application has renewed the session, it is only on disk. */
+  /** The newest refresh token. It is only on disk if another copy of the application has renewed the session. */
   getLatestRefreshToken(): string | null {
     const saved = this.readDurable()
     return saved && 'refreshToken' in saved && saved.refreshToken && (saved.savedAt ?? 0) >= this.savedAt

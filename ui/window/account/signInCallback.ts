@@ -6,7 +6,7 @@ export type SignInResult = AuthCallbackPayload &
   Omit<SessionResponse, 'user'> & {
     authorizationCode?: string | null
     identityToken?: string | null
-    /** With a session, the account's user record; else Apple's id of the user. */
+    /** If there is a session, the account's user record. Otherwise, the id that Apple has given the user. */
     user?: SessionResponse['user'] | string
     email?: string | null
     givenName?: string | null

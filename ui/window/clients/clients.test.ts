@@ -32,11 +32,11 @@ function answerPages(...bodies: unknown[]) {
 }
 
 test.each([
-  ['a bare list', [1]],
+  ['if it is the whole answer', [1]],
   ['under its name', { collections: [1] }],
   ['under its other name', { results: [1] }],
-  ['as data', { data: [1] }],
-  ['inside data', { data: { collections: [1] } }],
+  ['under `data`', { data: [1] }],
+  ['under its name in `data`', { data: { collections: [1] } }],
 ])('a list is found %s', (_, body) => {
   expect(unwrapList(body, ['collections', 'results'])).toEqual([1])
 })
@@ -47,7 +47,7 @@ test.each(['<html>', { ok: true }, null, { collections: {} }])('no list is found
 
 test.each<[string, unknown[], number, boolean]>([
   [
-    'as many pages as there are',
+    'the server states the number of pages',
     [
       { images: rows(0, 100), totalPages: 2 },
       { images: rows(100, 3), totalPages: 2 },
@@ -56,7 +56,7 @@ test.each<[string, unknown[], number, boolean]>([
     true,
   ],
   [
-    'until all are there',
+    'the server states only the number of rows',
     [
       { images: rows(0, 2), total: 3 },
       { images: rows(2, 1), total: 3 },
@@ -64,16 +64,26 @@ test.each<[string, unknown[], number, boolean]>([
     3,
     true,
   ],
-  ['until a page is short', [{ images: rows(0, 100) }, { images: rows(100, 1) }], 101, true],
-  ['a full last page', [{ images: rows(0, 100) }, { images: [] }], 100, true],
   [
-    'figures inside data',
+    'the server states no numbers, and the last page is short',
+    [{ images: rows(0, 100) }, { images: rows(100, 1) }],
+    101,
+    true,
+  ],
+  [
+    'the server states no numbers, and the last page is full',
+    [{ images: rows(0, 100) }, { images: [] }],
+    100,
+    true,
+  ],
+  [
+    'the numbers are in `data`',
     [{ data: { images: rows(0, 1), totalPages: 2 } }, { data: { images: rows(1, 1), totalPages: 2 } }],
     2,
     true,
   ],
   [
-    'an empty page too early',
+    'a page before the last one is empty',
     [
       { images: rows(0, 100), totalPages: 3 },
       { images: [], totalPages: 3 },
@@ -82,7 +92,7 @@ test.each<[string, unknown[], number, boolean]>([
     false,
   ],
   [
-    'pages that shift meanwhile',
+    'a row is added while the pages are read',
     [
       { images: rows(0, 2), total: 3 },
       { images: rows(1, 2), total: 4 },
@@ -90,10 +100,15 @@ test.each<[string, unknown[], number, boolean]>([
     3,
     false,
   ],
-  ['fewer pages than its total needs', [{ images: rows(0, 100), totalPages: 1, total: 150 }], 100, false],
-  ['more rows than its total', [{ images: rows(0, 2), total: 1 }], 2, false],
   [
-    'a second page that is the first again',
+    'the pages have fewer rows than the server states',
+    [{ images: rows(0, 100), totalPages: 1, total: 150 }],
+    100,
+    false,
+  ],
+  ['the pages have more rows than the server states', [{ images: rows(0, 2), total: 1 }], 2, false],
+  [
+    'the second page is the first one again',
     [
       { images: rows(0, 2), total: 4 },
       { images: rows(0, 2), total: 4 },
@@ -101,8 +116,8 @@ test.each<[string, unknown[], number, boolean]>([
     2,
     false,
   ],
-  ['rows without fields', [{ images: [{}, null, ...rows(0, 1)] }], 1, false],
-])('reads a collection: %s', async (_, bodies, count, isComplete) => {
+  ['some rows have no fields', [{ images: [{}, null, ...rows(0, 1)] }], 1, false],
+])('reads all pages and notices missing rows if %s', async (_, bodies, count, isComplete) => {
   answerPages(...bodies)
   const read = await userCollectionsApi.getCollectionImages('trips')
   expect([read.rows.length, read.isComplete]).toEqual([count, isComplete])

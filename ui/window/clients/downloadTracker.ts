@@ -1,6 +1,8 @@
 import { apiClient } from '../account/apiClient'
 
-/** A catalogue picture that was saved or sent. The popular charts are made from these records. */
+/**
+ * A catalogue picture that was saved or sent. The account server uses these records to find out which art is popular.
+ */
 interface DownloadRecord {
   image_id?: string | number | null
   isLocal?: boolean

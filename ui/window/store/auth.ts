@@ -30,9 +30,9 @@ export interface Auth {
   logout: Operation<void, void>
   /** Call when the session has ended. Removes everything that belongs to its user, here and on the host. */
   forgetUser: Operation<void, void>
-  /** The session check at start. */
+  /** Restores the stored user's session at the start, and checks whether it is still valid. */
   loadUser: Operation<void, void>
-  /** Passes the present access token on to the host. */
+  /** Passes the current access token on to the host. */
   resyncHostSession: Operation<void, void>
 }
 
@@ -71,7 +71,8 @@ function signIn<Payload>(
         if (response.user) await adopt(response.user, previousId, getStoreActions())
         return response
       } catch (error) {
-        // The failed sign-in may already have replaced the previous user's tokens. Then that user must be signed out.
+        // The failed sign-in may already have replaced the previous user's tokens. If so, the previous user must be
+        // signed out completely.
         if (previousId && !authService.getUser()) await actions.forgetUser()
         actions.setError(signInMessage(error, fallback))
         throw error

@@ -12,7 +12,7 @@ export interface ImageProgressFields {
   tvName: string | null
   previewUrl: string | null
   orientation: Orientation
-  /** The TV already had the picture. */
+  /** True if the TV already had the picture. */
   alreadyThere: boolean
   /** The reason why nothing could be sent. Null if there is no error. */
   error: string | null

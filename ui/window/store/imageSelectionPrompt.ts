@@ -13,7 +13,7 @@ interface PromptFields {
   version: string | null
   previewUrl: string | null
   orientation: Orientation
-  /** The TV already had the picture. */
+  /** True if the TV already had the picture. */
   alreadyThere: boolean
 }
 

@@ -111,11 +111,11 @@ test('a refused sign-in shows the reason and stops loading', async () => {
 
 const unreachable = "Orvella's server can't be reached. Check your internet connection."
 test.each([
-  ["a hotel's page", { body: 'html', status: 200 }, unreachable],
-  ['nothing', { body: 'empty' }, null],
-  ['something without a session', { body: 'ok' }, null],
-  ['no record', { body: { json: null } }, null],
-  ['a bare refusal', { status: 502 }, null],
+  ["a hotel's login page", { body: 'html', status: 200 }, unreachable],
+  ['an empty text', { body: 'empty' }, null],
+  ['a record without a session', { body: 'ok' }, null],
+  ['`null`', { body: { json: null } }, null],
+  ['an error without a text', { status: 502 }, null],
 ] as const)('%s as the answer to a sign-in causes an error with a clear message', async (_, fault, text) => {
   server.fault('/api/auth/*', fault)
   await expect(actions().login(ada)).rejects.toThrow()

@@ -17,7 +17,8 @@ export interface Walls {
 
 export function walls(): Walls {
   let latest = 0
-  // The list before a change that couldn't be saved. With it, the next save includes that change too.
+  // The list before the first change that couldn't be saved. The next save asks the host to apply all changes since
+  // that list.
   let unsavedSince: Wall[] | null = null
 
   return {
