@@ -38,7 +38,8 @@ export function CreateWithAiScreen() {
       },
     )
     return () => void (isWanted = false)
-    // Reads the allowance again whenever a painting ends: it counts also when its answer was lost or its screen closed.
+    // Reads the allowance again whenever a painting ends. A painting counts even if its answer was lost or the user has
+    // closed the screen.
   }, [isSignedIn, attempt, isPainting])
   const tryAgain = () => {
     setFailure(null)

@@ -1,7 +1,10 @@
 import type { Artwork } from '../../shared/artwork'
 import { toDisplayImageUrl } from '../window/imageUrls'
 
-/** The address that the page can load. Only addresses of the photo service can always be used unchanged. */
+/**
+ * Returns an address from which the page can load the picture. The photo service's addresses are used unchanged; most
+ * others are loaded through the account server's proxy.
+ */
 const addressFor = ({ source }: Artwork, url: string | null | undefined) =>
   source === 'unsplash' ? url || null : toDisplayImageUrl(url)
 

@@ -34,7 +34,9 @@ interface ArtActionOptions {
 
 interface OwnCollection {
   id: string
-  /** The collection's pictures are files on this computer, so they can't be downloaded or added to another one. */
+  /**
+   * The collection's pictures are files on this computer, so they can't be downloaded or added to another collection.
+   */
   isLocal: boolean
   /** Removes pictures from the collection. */
   remove(images: Artwork[]): Promise<void>

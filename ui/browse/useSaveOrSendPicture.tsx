@@ -15,7 +15,10 @@ interface Picked {
   image: Artwork
   /** Null for a download. */
   tv: WindowTv | null
-  /** Distinguishes this picture from the next one, so that the dialog starts again. */
+  /**
+   * The time at which the user chose the picture. It is the key of the first dialog, so that each picture gets a new
+   * dialog.
+   */
   at: number
   /** The user's choice in the first dialog. */
   decision?: StagingChoice & { isAutomatic: boolean }
@@ -61,7 +64,8 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
     const isThere = () =>
       getState().userCollections.collections.some((one) => one.id === id && hasRender(one, saved))
     try {
-      // A picture that is sent to a second TV is added only once. Reloads first, as another device may have removed it.
+      // A picture that is already in the collection isn't added again, for example when it is sent to a second TV. The
+      // collections are reloaded first, because another device may have removed the picture.
       if (isThere()) await load()
       if (!isThere()) await addImages({ collectionId: id, imagesArray: [saved] })
       toast.success(`Saved to ${name}`)

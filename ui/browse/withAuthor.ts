@@ -1,5 +1,8 @@
 import type { Artwork } from '../../shared/artwork'
 
-/** Charts and artists' pages only send the author's name. This adds the record that saved pictures need for it. */
+/**
+ * In charts and on artists' pages, the server sends only the author's name. This adds the author record that saved
+ * pictures need.
+ */
 export const withAuthor = (item: Artwork): Artwork =>
   item.user || !item.username ? item : { ...item, user: { name: item.username } }

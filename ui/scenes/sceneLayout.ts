@@ -31,7 +31,7 @@ const SCENE_MARGIN_PX = 48
 /** The gaps are in centimetres, like all values here that aren't in pixels. */
 const SCENE_BLOCK_GAP = 24
 const SCENE_ROW_GAP = 14
-/** Up to this number of blocks, all possible rows are tried. For more blocks, only rows of equal length are. */
+/** With up to this number of blocks, all possible rows are tried. With more, only rows of equal length are tried. */
 const SCENE_EXHAUSTIVE_LIMIT = 12
 const TOLERANCE = 1e-9
 

@@ -33,7 +33,7 @@ export function sceneLookFromName(name: string | null | undefined): SceneLook {
   return emoji && color ? { emoji, color } : DEFAULT_SCENE_LOOK
 }
 
-/** The emoji and colour that the user has chosen, or else those that fit the scene's name. */
+/** The emoji and colour of a scene. If the user hasn't chosen them, they are derived from the scene's name. */
 export function sceneLook({ name, emoji, color }: Pick<Scene, 'name' | 'emoji' | 'color'>): SceneLook {
   const suggested = sceneLookFromName(name)
   return { emoji: emoji || suggested.emoji, color: color || suggested.color }

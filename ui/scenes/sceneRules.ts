@@ -38,8 +38,8 @@ export const sceneThumbUrl = ({ thumb, thumbUrl }: { thumb?: string | null; thum
   localFileUrl(thumb) ?? thumbUrl ?? null
 
 /**
- * Whether a TV shows its piece of the scene. False for a picture that hasn't been sent yet, even if the TV reports no
- * piece, and for a TV that has disconnected, because it may show something else by now.
+ * Whether a TV shows its piece of the scene. False for a picture that hasn't been sent yet. Also false for a TV that
+ * isn't connected, because it may show something else by now.
  */
 export const isShowing = (
   { contentId }: { contentId: string | null },

@@ -33,7 +33,7 @@ export function AppEffects() {
     [followExchange],
   )
 
-  // When a user signs in, the host adds the TVs of their account to its list.
+  // Loads the TVs again after a sign-in, because the host then adds the TVs of the user's account.
   useEffect(() => {
     if (hasResolvedSession) void loadTvs()
   }, [hasResolvedSession, userId, loadTvs])
@@ -55,11 +55,11 @@ export function AppEffects() {
   useTvPoolConnections()
   useTvReportedOrientation()
 
-  // When the server refuses to renew the session, its tokens have been deleted and the user must be signed out.
+  // Signs the user out when the server refuses to renew the session. The tokens have already been deleted.
   useEffect(() => {
     const onExpired = () => {
       console.log('Session expired - clearing auth state')
-      // Signed out at once, without waiting for the host.
+      // Removes the user from the window at once, without waiting for the host.
       setUser(null)
       void forgetUser()
     }

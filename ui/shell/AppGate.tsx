@@ -8,7 +8,7 @@ import { useSaveFolder } from './useSaveFolder'
 
 const Onboarding = screen(() => import('../onboarding/Onboarding'), 'Onboarding')
 
-/** Shows the main layout if the setup is complete, else onboarding. */
+/** Shows the main layout if the setup is complete, and onboarding otherwise. */
 export function AppGate() {
   const isOnboarded = useStoreState((state) => state.onboarding.completed)
   const orientation = useStoreState((state) => state.orientationMode.value)

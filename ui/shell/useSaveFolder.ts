@@ -5,8 +5,9 @@ import { containerDataRoot, isSameOrInsideFolder } from '../window/sandboxFolder
 import { useStore, useStoreActions, useStoreState } from '../window/store/appStore'
 
 /**
- * Keeps the save folder of the window and the host the same (the host's takes precedence), and returns whether it is
- * usable. It counts as fine until the host has answered, because the window may have lost its own copy.
+ * Keeps the save folder of the window and the host the same, and returns whether it is usable. If they differ, the
+ * host's folder is used. Until the host has answered, the result is "fine", because the window may have lost its own
+ * copy.
  */
 export function useSaveFolder(): 'fine' | 'missing' | 'out of reach' {
   const folder = useStoreState((state) => state.saveFolderPath.value)

@@ -4,8 +4,8 @@ import { useObservable, Observable } from './observable'
 const works = new Observable(0)
 
 /**
- * Wraps work that sends pictures to a TV or changes what it shows. Until the work ends, closing the window only hides
- * it. Afterwards, open TV screens look for new pieces, also if the work has failed.
+ * Wraps work that sends pictures to a TV or changes what it shows. If the user closes the window during this work, the
+ * window is only hidden. When the work has ended, even with an error, open TV screens look for new pieces.
  */
 export async function withConnectionInUse<T>(work: () => Promise<T>): Promise<T> {
   works.set(works.get() + 1)
@@ -16,7 +16,7 @@ export async function withConnectionInUse<T>(work: () => Promise<T>): Promise<T>
   }
 }
 
-/** @internal Components use the hook below; tests ask this. */
+/** @internal Only for tests. Components use `useConnectionInUse`. */
 export const isConnectionInUse = () => works.get() > 0
 
 export const useConnectionInUse = () => useObservable(works) > 0

@@ -1,11 +1,13 @@
 import { hostBridge } from '../bridge'
 import type { WindowTv } from '../window/savedTvs'
 
-/** A connected TV answers within this time, and a "Connecting…" text would only flicker. */
+/**
+ * The delay before the text "Connecting…" is shown. A connected TV answers earlier, and the text would only flicker.
+ */
 const QUICK_MS = 300
 
 interface ReachOptions {
-  /** Called if connecting takes longer than a moment. */
+  /** Called if connecting takes longer than `QUICK_MS`. */
   onConnecting?: () => void
 }
 

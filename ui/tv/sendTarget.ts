@@ -2,7 +2,10 @@ import type { Orientation } from '../../shared/bridge/pictures'
 import type { WindowTv } from '../window/savedTvs'
 import { normalizeOrientation } from './tvOrientation'
 
-/** The TV that is preselected for an import: the last one that got pictures, else the connected one, else the first. */
+/**
+ * The TV that is preselected for an import: the last one that got pictures. Otherwise the connected TV, or the first in
+ * the list.
+ */
 export function suggestTv(
   tvs: readonly WindowTv[],
   { lastIp, connectedIp }: { lastIp: string | null; connectedIp: string | null },

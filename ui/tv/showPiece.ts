@@ -6,7 +6,7 @@ import { reachTv } from './reachTv'
 interface PieceName {
   contentId: string
   categoryId: string | null
-  /** The date that the TV lists for the piece, if any. It tells the piece from a later one with the same id. */
+  /** The date that the TV lists for the piece, if any. A later piece with the same id has another date. */
   version?: string | null
 }
 

@@ -12,15 +12,18 @@ export interface TvLiveState extends Partial<PooledTvArt> {
 
 export type TvLiveStates = Readonly<Record<PoolTvKey, TvLiveState>>
 
-/** The value until the host's first answer. Compared by identity: an empty pool is later another object. */
+/**
+ * The value until the host's first answer. Always compare it with `===`: an empty object from the host means that there
+ * are no TVs.
+ */
 const notHeardYet: TvLiveStates = {}
 
 const moreAttempts = 3
 const retryAfterMs = 2500
 
 /**
- * Follows the connection pool on behalf of all components. A TV is asked for its current piece once per change, and only
- * while a component shows it.
+ * Follows the connection pool for all components together. After a change, a TV is asked for its current piece only
+ * once, and only while a component shows it.
  */
 class PoolWatch {
   all = notHeardYet

@@ -2,15 +2,17 @@ import toast from 'react-hot-toast'
 import { hostBridge } from '../../bridge'
 import { toUserMessage } from '../../window/toUserMessage'
 
-/** A photo on this computer. The file itself is only read. */
+/** A photo on this computer. The file is never changed. */
 export interface LocalPhoto {
   localPath: string
-  /** Width and height after the photo's own rotation was applied. */
+  /** Width and height, after applying the rotation in the metadata (EXIF). */
   width: number
   height: number
 }
 
-/** Null when the user picked no photo, or it can't be opened. */
+/**
+ * Lets the user choose a photo, unless `path` is given. Null if the user chose none, or if the photo can't be opened.
+ */
 export async function pickLocalImage(path?: string | null): Promise<LocalPhoto | null> {
   try {
     const localPath = path || (await hostBridge.file.selectImage())

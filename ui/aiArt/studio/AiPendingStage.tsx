@@ -10,7 +10,8 @@ const usualSeconds = 70
 export function AiPendingStage({ pending }: { pending: AiPendingPainting }) {
   const { startedAt, orientation, styleLabel, subject, previewUrl } = pending
   const place = useRef<HTMLDivElement>(null)
-  // The recap dialog can't return the focus to "Generate", because that button is disabled while a painting is made.
+  // Moves the focus from the closing recap dialog to the picture. The dialog can't return it to "Generate", because
+  // that button is disabled while a painting is made.
   useEffect(() => {
     if (document.activeElement?.closest('[role="dialog"]')) place.current?.focus({ preventScroll: true })
   }, [])

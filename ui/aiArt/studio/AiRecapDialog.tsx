@@ -45,7 +45,10 @@ export function AiRecapDialog({ recap, onPaint, onCancel }: AiRecapDialogProps) 
   )
 }
 
-/** Keeps an Enter or Space key that was already held down when the dialog opened from confirming the order. */
+/**
+ * Ignores the Enter or Space key if it was already held down when the dialog opened, so that it doesn't confirm the
+ * order.
+ */
 function ignoreHeldKeys(event: KeyboardEvent) {
   if (event.repeat && (event.key === 'Enter' || event.key === ' ')) event.preventDefault()
 }

@@ -20,7 +20,8 @@ import type { Artist } from './artist'
 import styles from './ArtistDetailScreen.module.css'
 
 /**
- * The page of one artist. Each artist gets a new component, so that no late answer for another one can appear in it.
+ * The page of one artist. The `key` mounts a new page for each artist, so that a late answer for the previous artist is
+ * never shown.
  */
 export function ArtistDetailScreen() {
   const { slug = '' } = useParams()

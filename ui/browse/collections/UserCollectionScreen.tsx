@@ -44,7 +44,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
   const art = useArtActions(images, { showCollectionStatus: false, asksForCollection: false, own })
   const { selection } = art
 
-  // Photos that are imported from other parts of the window are added to this collection.
+  // While this collection is open, photos that the user imports anywhere in the window are added to it.
   useEffect(() => {
     setActiveCollectionId(isPublic ? null : id)
     return () => void setActiveCollectionId(null)

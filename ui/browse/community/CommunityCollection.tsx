@@ -57,7 +57,7 @@ export function CommunityCollection({ id }: { id: string }) {
   )
 }
 
-/** Loads a published collection. Null until then. If loading fails, the list is shown again. */
+/** Loads a published collection. Returns null until it has loaded. If loading fails, the list is shown again. */
 function useCommunityDetail(id: string): CommunityDetail | null {
   const [detail, setDetail] = useState<CommunityDetail | null>(null)
   const removeCard = useStoreActions((actions) => actions.community.removeItem)

@@ -135,15 +135,16 @@ function useLoading({ tab, term }: CommunityView, list: List) {
 
   useEffect(() => {
     if (term) void load({ reset: true })
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- a search is made once, not at each change of its list
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- a search runs once for each term, not again when its list changes
   }, [term, tab])
 
-  // True after a collection was published or withdrawn. A list that failed isn't reloaded without the user.
+  // True if the list hasn't been loaded yet, or if a collection was published or withdrawn since. False after a
+  // failure, because the list would otherwise be requested again and again.
   const isOutOfDate = list.loadedAt === null && !list.isLoading && !list.error
   useEffect(() => {
     const isWanted = list.loadedAt === null || list.items.length === 0
     if (!term && isWanted && !list.isLoading) void load({ reset: true })
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- an empty list would be asked for again and again
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- `list` would reload an empty list again and again
   }, [term, tab, isOutOfDate])
   return load
 }

@@ -54,7 +54,10 @@ const emptyList = (): CommunityList => ({
 })
 
 export function community(): Community {
-  /** How often each list was loaded from the start. Answers to requests from before that are ignored. */
+  /**
+   * Counts how often each list was loaded from the start. An answer is ignored if the count has changed since its
+   * request.
+   */
   const turns = { staff: 0, trending: 0, search: 0 }
   let searched: string | undefined
   const isListName = (name: string | undefined): name is CommunityListName =>

@@ -109,7 +109,7 @@ test('the list is updated after a collection was published or withdrawn, and sti
   expect(cards()).toHaveLength(published().length)
 })
 
-test('a slow save only marks its own collection as saved, not the one that is open by then', async () => {
+test('a slow save only marks its own collection as saved, not another one that the user has opened since', async () => {
   await authService.login(ada.email, ada.password)
   const [one, other] = published()
   const { store } = open(`/community/${one!.id}`)

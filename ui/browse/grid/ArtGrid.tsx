@@ -49,7 +49,7 @@ export interface ArtGridProps {
   onBatchSendToTV?(images: Artwork[], tv: WindowTv): void
   onAddToCollection?: ForOne
   onBatchAddToCollection?: ForMany
-  /** A single picture becomes a polyptych. */
+  /** Makes a collage of several pictures, or a polyptych of a single one. */
   onBatchCreateCollage?: ForMany
   onEditCollage?: ForOne
   onRemove?: ForOne
@@ -79,7 +79,10 @@ function uniqueKeys(ids: readonly string[]): string[] {
   })
 }
 
-/** The CSS grid lines of a column. The end is needed, because an absolutely positioned item would reach to the edge. */
+/**
+ * The CSS grid lines at which a column starts and ends. Without the end, an absolutely positioned picture would reach
+ * to the right edge of the grid.
+ */
 const columnLines = (column: number) => `${column + 1} / ${column + 2}`
 
 /** Shows artworks as pictures in columns. Only those in or near the visible area are rendered. */
@@ -95,7 +98,8 @@ export function ArtGrid(props: ArtGridProps) {
   const keys = useMemo(() => uniqueKeys(ids), [ids])
   const { shapes, onLoad } = useShapes(images, getImageUrl)
   const layout = useColumnLayout(width, columns, keys, shapes)
-  // A pinch can shrink the grid a lot before it is rendered again, so enough pictures around the view must exist.
+  // Renders pictures far above and below the visible area, because a pinch can shrink the grid a lot before new
+  // pictures are rendered.
   const screensAround = Math.max(1, maxColumns / columns - 1)
   const { places, holdAt } = usePicturesInSight(container, scroller, layout, keys, screensAround)
 
@@ -123,7 +127,7 @@ export function ArtGrid(props: ArtGridProps) {
     keepsAfterScroll: true,
     touched: (area) => picturesTouching(layout, area).map((place) => ids[place]!),
     earlier() {
-      // The user may have deselected some of the dragged pictures by clicks since.
+      // Leaves out pictures that were selected by an earlier drag, but that the user has deselected since.
       images.forEach((image, place) => {
         if (isSelected?.(image) === false) band.current.delete(ids[place]!)
       })

@@ -50,7 +50,8 @@ export const ArtTile = memo(function ArtTile({
 }: ArtTileProps) {
   const { recipe } = image
   const isCollage = isCollageRecipe(recipe)
-  // If a picture was framed on another computer, only its thumbnail shows the frame.
+  // If a picture got a crop or a mat on another computer, only its thumbnail shows them. Its large version is the
+  // original.
   const hasLarge = isLarge && (!recipe || image.isLocal)
   const { onEditCollage, onTvBadgeClick } = actions
   const withImage = (action: ((image: Artwork) => void) | undefined) => action && (() => action(image))

@@ -20,7 +20,7 @@ interface ImageWithLoaderProps extends Omit<StatusBadges, 'badges'> {
   title?: string | null
   /** The id by which dragging and zooming find the tile. */
   imageId?: string
-  /** Width by height. */
+  /** Width divided by height. */
   aspect?: number
   selected?: boolean
   /** The server's text for the quality, such as "4K". */

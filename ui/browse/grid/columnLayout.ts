@@ -16,16 +16,20 @@ export interface ColumnLayout {
   height: number
 }
 
-/** Relative to a picture's width, so that every picture stays in its column when the window gets wider. */
+/**
+ * The gap below a picture, as a fraction of the picture's width. With a gap in pixels, pictures would change columns
+ * when the window gets wider.
+ */
 const gap = 0.1
 
-/** How much longer than the shortest column another one may be and still get the next picture. */
+/** A column gets no more pictures while it is longer than the shortest one by more than this, in picture widths. */
 const mostAhead = 1
 
 /**
- * Chooses a column for each picture, given the shapes (width by height). The columns take turns, so that the list reads
- * from left to right. A column that is too far ahead leaves its turn to the shortest one: otherwise, neighbours in the
- * list would end up screens apart. `standing` contains the columns of pictures that already have one.
+ * Chooses a column for each picture, given the shapes (width by height). The columns get pictures in turns, so that the
+ * list reads from left to right. If a column is much longer than the shortest one, the shortest one gets the picture
+ * instead. Otherwise, neighbours in the list could be several screens apart. `standing` contains the columns of
+ * pictures that already have one.
  */
 export function dealIntoColumns(
   columns: number,

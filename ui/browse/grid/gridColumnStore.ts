@@ -13,7 +13,7 @@ class GridColumnStore {
   getColumns = (): number | null => this.columns
   getAutoColumns = (): number | null => this.layout.autoColumns
   getGridWidth = (): number | null => this.layout.gridWidth
-  /** The same record until a grid reports another layout. */
+  /** Returns the same object until a grid reports another layout. */
   getLayout = (): ReportedLayout => this.layout
 
   subscribe = (listener: () => void): (() => void) => {
@@ -41,7 +41,7 @@ class GridColumnStore {
     try {
       localStorage.setItem(storageKey, String(columns))
     } catch {
-      // If it can't be stored, the choice is only kept until the window closes.
+      // If the user's choice can't be stored, it is kept only until the window closes.
     }
     this.tell()
   }

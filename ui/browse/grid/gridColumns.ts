@@ -1,11 +1,14 @@
-/** The rules for the number of columns of an art grid: it depends on the width and on the user's choice. */
+/** The gap between pictures, in pixels. */
 export const ART_GRID_GAP = 32
 
 const leastTileWidth = 200
 const most = 8
 
 export interface ReportedLayout {
-  /** The number of columns that the last grid would have without the user's choice. */
+  /**
+   * The number of columns that suits the width of the last rendered grid. It is used until the user chooses another
+   * one.
+   */
   autoColumns: number | null
   gridWidth: number | null
 }

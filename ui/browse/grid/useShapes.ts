@@ -34,7 +34,7 @@ export function useShapes(
 
   const shapes = useMemo(
     () => images.map((image) => pictureShapes.get(keyOf(image)) ?? recordedShapeOf(image) ?? placeholder),
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- `pictureShapes` has changed
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- `measurements` changes when `pictureShapes` has new shapes
     [images, measurements, keyOf],
   )
 

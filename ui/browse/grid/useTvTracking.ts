@@ -94,6 +94,6 @@ export function useTvTracking(images: readonly Artwork[]): (image: Artwork) => r
     }
   }, [refresh, requests])
 
-  // Found by signature and not by position, because the list may have changed since the request.
+  // Looks up a picture by its signature and not by its position, because the list may have changed since the request.
   return useCallback((image) => answer.get(trackingSignature(image)) ?? nowhere, [answer])
 }

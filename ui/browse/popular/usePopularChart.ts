@@ -23,7 +23,7 @@ export function usePopularChart({ range, orientation }: { range: PopularRange; o
   const load = useCallback(
     async (isForced = false) => {
       const own = ++turn.current
-      // Ignored if the user has chosen another chart since. The late chart is only cached then.
+      // Does nothing if the user has chosen another chart since. The late chart is then cached, but not shown.
       const tell = (isRunning: boolean, error: string | null = null) => {
         if (own === turn.current) setLast({ key, isRunning, error })
       }

@@ -95,7 +95,7 @@ function Actions({
 
 function Facts({ image }: { image: Artwork }) {
   const artist = artistOf(image)
-  // Without a title, the dialog already has the author's name as its heading.
+  // If the picture has no title, the author's name is already the heading of the dialog, so it isn't repeated here.
   const isTitle = artist === shownTitleOf(image)
   const created = createdOf(image)
   const source = sourceNameOf(image)

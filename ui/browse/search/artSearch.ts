@@ -52,7 +52,7 @@ export class ArtSearch {
     this.listeners.add(listener)
     return () => {
       this.listeners.delete(listener)
-      // Delayed, because React can unmount a screen and mount it again at once.
+      // Stops the search only after a delay, because React can unmount a screen and mount it again at once.
       this.ending = window.setTimeout(() => this.listeners.size === 0 && this.giveUp())
     }
   }
@@ -112,7 +112,8 @@ export class ArtSearch {
   }
 
   /**
-   * Pauses a source after a failure. A first page is then requested again; later pages when the user scrolls to them.
+   * Pauses a source after a failure. After the pause, the first page is requested again automatically, a later page
+   * only when the user scrolls to it.
    */
   private rest(source: ArtSource, isFirst: boolean): void {
     const timer = window.setTimeout(() => {

@@ -73,7 +73,9 @@ export const artSources: Record<ArtSource, SourceRules> = {
 /** The sources of an ordinary search. The Met is only searched if the user chooses it. */
 export const searchedTogether = Object.keys(artSources).filter((source) => source !== 'met') as ArtSource[]
 
-/** False if the full size is null, by which these sources mark pictures that they don't offer in full size. */
+/**
+ * False for pictures that a source doesn't offer in full size. The source marks them by sending null as the address.
+ */
 const mayBeWhole = ({ urls }: Artwork) => urls?.full !== null
 
 const itemsOf = (answer: unknown, source: ArtSource): Artwork[] =>
@@ -81,7 +83,9 @@ const itemsOf = (answer: unknown, source: ArtSource): Artwork[] =>
     withSizedUrls({ ...item, source: item.source || source }),
   )
 
-/** The number of results by which the next page moves on if the server sends no offset. */
+/**
+ * The distance between the starts of two pages. It is only used if the server doesn't say where the next page starts.
+ */
 const wikimediaStep = 35
 
 function nextWikimediaRow(more: unknown, from: number): number | null {

@@ -4,7 +4,10 @@ const AT_ONCE = 4
 const waiting: (() => void)[] = []
 let running = 0
 
-/** Loads a thumbnail as soon as fewer than four others are loading. Null if it fails or is no longer wanted by then. */
+/**
+ * Loads a thumbnail as soon as fewer than four others are loading. Null if loading fails, or if the thumbnail isn't
+ * needed any more when its turn comes.
+ */
 export async function limitThumbnailFetches<T>(
   load: () => Promise<T>,
   isWanted: () => boolean,

@@ -38,7 +38,7 @@ function Tools() {
         <Button aria-label="Upload Photos" icon={<Upload />} onClick={() => requestPhotoImport()}>
           Upload
         </Button>
-        {/* Keeps a place free, over which the platform puts its menu button if the window has no menu bar. */}
+        {/* An empty place. If the window has no menu bar, the host draws its menu button here. */}
         <span data-desktop-menu="" className={styles.menuRoom} />
       </div>
     </>

@@ -2,6 +2,6 @@ import type { LucideIcon } from 'lucide-react'
 import { SCENE_ACTION, SEQUENCE_ACTION } from '../../../shared/automationActions'
 import { actionLook, generalLook } from '../../automations/actionLook'
 
-/** Scenes and sequences concern more than this TV, so they get no icon of their own beside its art. */
+/** The icon of an automation. Scenes and sequences can concern several TVs, so they all get the same general icon. */
 export const automationActionIcon = (type: string): LucideIcon =>
   type === SCENE_ACTION || type === SEQUENCE_ACTION ? generalLook.icon : actionLook({ type }).icon

@@ -28,7 +28,7 @@ interface TvArtGridProps {
   scroller: RefObject<HTMLElement | null>
   items: readonly LibraryItem[]
   thumbnails: TvArtThumbnails
-  /** The source for mats that are missing in the art list. */
+  /** The known mats and photo filters by content id. Used for pieces whose mat is missing in the art list. */
   librarySettings: SettingsMap
   inspectorSettings: SettingsMap
   selection: ReturnType<typeof useImageSelection<LibraryItem>>

@@ -1,7 +1,7 @@
 import type { Box } from '../../parts/grid/geometry'
 import { TV_GRID_GAP } from './gridColumns'
 
-/** The measures from which the position of every tile follows, in pixels. Also covers tiles that aren't rendered. */
+/** The sizes, in pixels, from which the position of each tile is calculated, also of tiles that aren't rendered. */
 interface GridLayout {
   count: number
   columns: number
@@ -49,7 +49,8 @@ export function tilesTouching(layout: GridLayout, { left, top, right, bottom }: 
 }
 
 /**
- * The scroll position that keeps a tile in place when the layout changes. `height` is that place, from the view's top.
+ * Returns the scroll position at which the same tiles stay in view after a change of the layout. `height` is the
+ * distance from the top of the view to the point that keeps its place.
  */
 export function scrollTopInLayout(before: GridLayout, after: GridLayout, top: number, height = 0): number {
   if (top <= 0 && height === 0) return 0

@@ -266,7 +266,8 @@ export class TvArtLibrary {
   }
 
   /**
-   * The piece's id belongs to another piece now. Reloads the list, so that the user sees that piece before they go on.
+   * Called when a request fails because the piece was deleted and another one has its id now. Reloads the list, so that
+   * the user sees the new piece.
    */
   private pieceGone(): void {
     toast.error(PIECE_GONE)
@@ -335,7 +336,7 @@ export class TvArtLibrary {
     this.scopeChanged()
   }
 
-  /** Raises the counter, so that answers still on their way are ignored: they are older. */
+  /** Sets the current piece, and ignores the answers to earlier requests for it. */
   private setCurrentArt(currentArt: CurrentArt | null): void {
     this.currentArtRead++
     this.update({ currentArt })

@@ -68,7 +68,7 @@ test('ten thumbnails are fetched at a time, in the order of the tiles, each with
   expect(watcher).toHaveBeenCalledOnce()
 })
 
-test('the thumbnail of the current piece is fetched only when the list has told the date of the piece', async () => {
+test('no thumbnail is requested before the date of its piece is known', async () => {
   const { thumbnails, callsTo } = open()
   thumbnails.reset()
   thumbnails.request('MY_F0')

@@ -31,7 +31,8 @@ export function useTvArtLibrary(tv: WindowTv, { isKnown, isUsable }: TvConnectio
     if (isKnown) library.setUsable(isUsable)
   }, [library, isKnown, isUsable])
 
-  // Opening a screen makes its TV the connected one, so this is the TV on screen. Syncs to other TVs don't matter here.
+  // The connected TV is the one on this screen, because opening the screen has made it so. Syncs to other TVs are
+  // ignored.
   const { tvKey } = useConnectedTv()
   const isSyncing = useStoreState(
     ({ collectionSync: { active } }) => active?.state === 'syncing' && active.tvKey === tvKey,

@@ -2,7 +2,9 @@ import { useEffect, useState } from 'react'
 import { measurePicture } from '../../parts/measurePicture'
 import type { PictureSize } from './matGeometry'
 
-/** Limits the cache, because the address of a thumbnail is a data URL that contains the whole picture. */
+/**
+ * The number of sizes to keep. The cache needs a limit, because its keys can be data URLs that contain whole pictures.
+ */
 const remembered = 300
 const sizes = new Map<string, PictureSize | Promise<PictureSize>>()
 

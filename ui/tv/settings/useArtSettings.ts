@@ -103,7 +103,7 @@ export function useArtSettings(tv: WindowTv, logTag = '[ArtSettings]') {
     }
   }, [tv, logTag])
 
-  // Sends the values that are still waiting when the panel closes.
+  // When the panel closes, sends the slider values that are still waiting for their delay.
   useEffect(() => {
     const waiting = sliders.current
     return () => {
@@ -117,7 +117,10 @@ export function useArtSettings(tv: WindowTv, logTag = '[ArtSettings]') {
 
   const show = (change: Partial<ArtSettingsValues>) => setValues((current) => ({ ...current, ...change }))
 
-  /** Sends a slider's value once the slider has rested. The value stays on screen, even if the TV refuses it. */
+  /**
+   * Sends a slider's value once the user has stopped moving it. The window keeps showing this value, even if the TV
+   * refuses it.
+   */
   const slide = (change: Partial<ArtSettingsValues>, request: () => Promise<unknown>, failure: string) => {
     show(change)
     const [name] = Object.keys(change) as [string]
