@@ -25,7 +25,7 @@ interface Picked {
 }
 
 interface OnePictureOptions {
-  /** Sent pictures aren't saved on this computer, because they are in a collection already. */
+  /** Sends pictures without saving them on this computer, because they are in a collection already. */
   sendsOnly?: boolean
   preferredCollectionId?: string
 }

@@ -23,7 +23,7 @@ import styles from './SceneCard.module.css'
 interface SceneCardWallProps {
   scene: Scene
   tvsByKey: TvsByKey
-  /** Set while the scene is being shown. */
+  /** The progress on each TV. Null unless the TVs are just being told to show the scene. */
   progress?: Showing['byTv'] | null
   /** If given, TVs that show something else are marked. */
   live?: TvLiveStates | null

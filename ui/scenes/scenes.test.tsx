@@ -106,7 +106,7 @@ test.each<[string, SceneShowResult[] | Error]>([
   ["Couldn't show Evening: Not connected", [off]],
   ['Evening is up, except on Hall, TV: Not connected', [off, up, { ...off, tvKey: 'gone' }]],
   ['That scene is gone.', new Error('That scene is gone.')],
-])('showing a scene ends with "%s"', async (text, results) => {
+])('after a scene was shown, the user reads "%s"', async (text, results) => {
   const { callsTo } = await openScenes(sceneOf(item('hall', 'MY_F1')), results)
   const card = screen.getByRole('button', { name: 'Show Evening' })
   fireEvent.click(card)

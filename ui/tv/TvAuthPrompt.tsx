@@ -11,7 +11,10 @@ import styles from './TvAuthPrompt.module.css'
 
 type ShownPrompt = Exclude<TvAuthorizationPrompt, { phase: 'authorization_complete' }>
 
-/** A TV that already knows Orvella allows the connection within this time, so the user needs no prompt. */
+/**
+ * The delay before the prompt appears. A TV that already knows Orvella allows the connection earlier, so its user sees
+ * no prompt.
+ */
 const patienceMs = 700
 
 /**

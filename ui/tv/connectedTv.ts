@@ -31,7 +31,7 @@ export function useConnectedTv(): ConnectedTv {
       .getStatus()
       .catch(() => notHeardYet)
       .then(({ state, ip, tvKey }) => {
-        // An event that arrived before this answer is newer, so the answer is ignored.
+        // If an event has arrived before this answer, the event is newer, so the answer is ignored.
         if (isWanted) setConnected({ state, ip, tvKey, isKnown: true })
       })
     return () => {

@@ -7,7 +7,10 @@ export type OrientationSetting = Orientation | 'auto'
 export const normalizeOrientation = (value: unknown): Orientation | null =>
   value === 'landscape' || value === 'portrait' ? value : null
 
-/** Older records have only `orientation`. It came from the TV, unless the user has chosen an orientation. */
+/**
+ * The orientation that the TV itself has reported. Older records store it only in `orientation`, which can also contain
+ * the user's choice.
+ */
 export function reportedOrientationOf(tv: WindowTv): Orientation | null {
   return (
     normalizeOrientation(tv.reportedOrientation) ??

@@ -4,7 +4,10 @@ import type { AiExample } from '../aiArtApi'
 
 const isDog = ({ kind, subject }: AiExample) => kind === 'photo' && subject === 'dog'
 
-/** The sample picture of a style. If several fit, the last one is used: the server lists better ones later. */
+/**
+ * The sample picture of a style. If several fit, the last one is used, because the server lists the best ones at the
+ * end.
+ */
 export function coverOf(examples: readonly AiExample[], style: string, mode: PaintingMode): string | null {
   if (mode === 'photo') {
     return examples.findLast((one) => isDog(one) && one.style === style)?.thumbUrl ?? null

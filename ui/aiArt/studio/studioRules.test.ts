@@ -19,7 +19,7 @@ test.each([
   ],
   ['a refusal', failure(422, { error: 'Not this one.' }), 'Not this one.'],
   [
-    'a failure without words',
+    'a failure without a message',
     new RequestFailure('Request failed with status code 500', 'POST', '/', 500),
     "The painting couldn't be made. Try again.",
   ],

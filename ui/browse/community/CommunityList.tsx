@@ -135,7 +135,7 @@ function useLoading({ tab, term }: CommunityView, list: List) {
 
   useEffect(() => {
     if (term) void load({ reset: true })
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- a search runs once for each term, not again when its list changes
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- the list changes during each search
   }, [term, tab])
 
   // True if the list hasn't been loaded yet, or if a collection was published or withdrawn since. False after a

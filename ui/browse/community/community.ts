@@ -77,7 +77,7 @@ export function community(): Community {
     removeItem: action(({ lists }, id) => {
       for (const list of Object.values(lists)) {
         const items = list.items.filter((card) => card.id !== id)
-        // The server's list is shorter now too, so the next page starts one card earlier.
+        // The collection is also missing from the server's list now, so the next page starts one card earlier.
         if (items.length < list.items.length) list.offset = Math.max(0, list.offset - 1)
         list.items = items
       }

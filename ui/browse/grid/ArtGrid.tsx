@@ -44,7 +44,7 @@ export interface ArtGridProps {
   onPreview?: ForOne
   onDownload?: ForOne
   onBatchDownload?: ForMany
-  /** Called when the TV has been chosen. */
+  /** Called after the user has chosen a TV. */
   onSendToTV?(image: Artwork, tv: WindowTv): void
   onBatchSendToTV?(images: Artwork[], tv: WindowTv): void
   onAddToCollection?: ForOne
@@ -55,7 +55,7 @@ export interface ArtGridProps {
   onRemove?: ForOne
   onBatchRemove?: ForMany
   removeLabel?: string
-  /** Called during a drag, with the ids of pictures that it has reached and of those that it has left again. */
+  /** Called during a drag, with the ids of the pictures that the selection frame has newly reached or left. */
   onDragSelect?(added: string[], removed: string[], images: readonly Artwork[]): void
   onResetSelection?(): void
   /** Marks pictures that the user already has in a collection. */

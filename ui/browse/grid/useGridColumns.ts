@@ -22,7 +22,7 @@ export function useGridColumns(container: RefObject<HTMLElement | null>, hasSmal
       setWidth(width)
     }
     measure()
-    // Rendered synchronously, because otherwise the pictures would be painted in their old size for a moment.
+    // Renders synchronously. Otherwise, the browser would paint the pictures in their old size for a moment.
     const observer = new ResizeObserver(() => flushSync(measure))
     observer.observe(element)
     return () => observer.disconnect()

@@ -54,7 +54,7 @@ export function usePicturesInSight(
     Object.assign(seen, { layout, ids, drawn, pinched: null })
     const area = scroller.current
     if (!hasMoved || !area || !container.current) return
-    // Measured again, because the browser may have scrolled by itself when the grid became shorter.
+    // Measures the position again, because the browser may have scrolled by itself when the grid became shorter.
     const distance = container.current.getBoundingClientRect().top - area.getBoundingClientRect().top
     area.scrollTop += distance + top
     seen.view.top = top

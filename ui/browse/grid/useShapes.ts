@@ -11,7 +11,8 @@ const placeholder = 16 / 9
 const gatherMs = 100
 
 /**
- * The largest error of a recorded shape that is tolerated. With a larger one, too much of the picture would be cut off.
+ * The largest tolerated difference between a picture's real shape and the one in its record. With a larger difference,
+ * too much of the picture would be cut off.
  */
 const mostOff = 0.1
 

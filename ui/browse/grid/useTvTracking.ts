@@ -6,7 +6,7 @@ import { hostBridge } from '../../bridge'
 
 const signatures = new WeakMap<Artwork, string>()
 
-/** A text by which the tracking of art on TVs recognises a picture. */
+/** A text that identifies a picture. It consists of all fields by which the host finds the picture on the TVs. */
 function trackingSignature(image: Artwork): string {
   const known = signatures.get(image)
   if (known !== undefined) return known
@@ -32,7 +32,9 @@ function trackingSignature(image: Artwork): string {
 
 const knownFacts = new WeakMap<Artwork, Artwork>()
 
-/** Caches the facts about a picture, because each page that is added to a list asks about the whole list again. */
+/**
+ * Caches the facts about a picture, because the host is asked about the whole list again for each page that is added.
+ */
 function factsOf(image: Artwork): Artwork {
   const facts = knownFacts.get(image) ?? trackingFactsOf(image)
   knownFacts.set(image, facts)

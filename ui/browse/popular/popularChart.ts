@@ -18,7 +18,7 @@ export const popularRanges: ReadonlyArray<Tab<PopularRange>> = [
 /** Loads the pictures that users save most often, most popular first. */
 export async function loadPopularChart(range: PopularRange, orientation: Orientation): Promise<Artwork[]> {
   const answer = await popularArtApi.getChart({ range, orientation }).catch((error: unknown) => {
-    // A server without charts has at least a plain list of popular art.
+    // If the server has no charts, loads its plain list of popular art instead.
     if (error instanceof RequestFailure && error.status === 404) return popularArtApi.getPopularArt()
     throw error
   })

@@ -20,7 +20,7 @@ interface PreviewModalProps {
   onClose(): void
   /** An action without a callback isn't offered. */
   onDownload?(image: Artwork): void
-  /** Called when the TV has been chosen. */
+  /** Called after the user has chosen a TV. */
   onSendToTV?(image: Artwork, tv: WindowTv): void
   onAddToCollection?(image: Artwork): void
 }

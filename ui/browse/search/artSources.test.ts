@@ -66,7 +66,7 @@ test.each<[string, ArtSource, number, unknown, found: number, next: number | nul
   ],
   ['counts known pictures of a museum too', 'artic', 40, { images: items(20) }, 20, 60],
   ['ends if the answer has no list', 'cleveland', 0, { ok: true }, 0, null],
-])('%s', (_, source, from, answer, found, next) => {
+])('a search %s', (_, source, from, answer, found, next) => {
   const page = artSources[source].read(answer, from)
   expect([page.images.length, page.next]).toEqual([found, next])
   expect(page.images.every((image) => image.source === source)).toBe(true)

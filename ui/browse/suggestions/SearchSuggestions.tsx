@@ -10,7 +10,7 @@ interface SearchSuggestionsProps {
   id?: string
   isVisible: boolean
   onSelect(item: Suggestion): void
-  /** -1 for none. */
+  /** The index of the highlighted suggestion, or -1. */
   activeIndex: number
   items?: readonly Suggestion[]
   header?: string

@@ -99,7 +99,10 @@ function suggestionMatchRank({ folded, words }: Omit<Candidate, 'item'>, text: s
   return text.length >= 4 && folded.includes(text) ? 2 : -1
 }
 
-/** The best matches. With the same rank, the order of the groups decides, then that of the names. */
+/**
+ * Returns the best matches, sorted by rank. Within a rank, they keep the order of the groups, and of the names in each
+ * group.
+ */
 export function suggest(groups: readonly Candidate[][], text: string): Suggestion[] {
   const query = foldForMatch(text.trim())
   if (!query) return []

@@ -6,7 +6,7 @@ import styles from './SidebarSection.module.css'
 interface SidebarSectionProps {
   label: string
   isCollapsed: boolean
-  /** Without it, the section can't be collapsed. */
+  /** Collapses or expands the section. Without this callback, the section can't be collapsed. */
   onToggle?(): void
   /** The button at the end of the header, which adds an entry. */
   action?: ReactNode

@@ -9,7 +9,7 @@ const after = (...moves: [Move, string][]): VisitedPlaces =>
 
 test.each<[string, [Move, string][], string, number]>([
   [
-    'a new place replaces the places that lay ahead',
+    'a new place replaces all places after the current one',
     [
       ['PUSH', 'B'],
       ['PUSH', 'C'],

@@ -5,7 +5,7 @@ import type { WindowTv } from '../../window/savedTvs'
 
 type CurrentPiece = Partial<LabelledTvArtItem>
 
-/** The piece that a TV showed when it last became ready, with its thumbnail. */
+/** Loads the piece that a TV shows, and its thumbnail, each time the TV becomes ready. */
 export function useCurrentPiece(tv: WindowTv, isReady: boolean) {
   const [piece, setPiece] = useState<CurrentPiece | null>(null)
   const [preview, setPreview] = useState<string | null>(null)

@@ -34,7 +34,7 @@ interface TvArtLibraryState {
 }
 
 const settleMs = 250
-/** The TV refuses to show a piece if the request names any other category. */
+/** The categories that a request to show a piece may name. With any other category, the TV refuses the request. */
 const selectableCategories = ['MY-C0002', 'MY-C0003', 'MY-C0004']
 
 const items = (count: number) => `${count} item${count === 1 ? '' : 's'}`

@@ -18,7 +18,10 @@ class Round {
   readonly attempts = new Map<string, number>()
   readonly retries = new Map<string, number>()
   readonly givenUp = new Set<string>()
-  /** TVs reuse ids, so a request without the piece's date might return the picture of a deleted piece. */
+  /**
+   * True once the art list has been read. No thumbnail is requested before that: TVs reuse ids, so a request without
+   * the piece's date might return the picture of a deleted piece.
+   */
   areDatesKnown = false
   isRunning = false
 }
