@@ -23,7 +23,7 @@ import styles from './SceneCard.module.css'
 interface SceneCardWallProps {
   scene: Scene
   tvsByKey: TvsByKey
-  /** The progress on each TV. Null unless the TVs are just being told to show the scene. */
+  /** The progress on each TV while the TVs are switching to the scene. */
   progress?: Showing['byTv'] | null
   /** If given, TVs that show something else are marked. */
   live?: TvLiveStates | null

@@ -26,7 +26,7 @@ const SCENE_MENU: readonly ContextMenuItem[] = [
 export const sceneMenuWithout = (...ids: SceneAction[]): readonly ContextMenuItem[] =>
   SCENE_MENU.filter((item) => !('id' in item && ids.includes(item.id as SceneAction)))
 
-/** The scene that is being shown, with the progress on each TV. */
+/** A scene while the TVs are switching to it, with the progress on each TV. */
 export interface Showing {
   sceneId: string
   byTv: Readonly<Record<PoolTvKey, TvProgress>>
@@ -39,7 +39,10 @@ interface SceneActionsOptions {
   onRemoved?(scene: Scene): void
 }
 
-/** The actions for scenes, shared by all screens that show scenes. Only one scene can be shown at a time. */
+/**
+ * The actions for scenes, shared by all screens that show scenes. While the TVs are switching to a scene, no other one
+ * can be started.
+ */
 export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOptions) {
   const saved = useStoreState((state) => state.tvManagement.selectedTVs)
   const tvs = useMemo(() => tvsByKey(saved), [saved])

@@ -9,7 +9,8 @@ interface TvGroups {
 }
 
 /**
- * Groups TVs by wall. TVs without a wall start with the primary one, the others are in the order in which they hang.
+ * Groups TVs by wall. The TVs of a wall are listed in the order in which they hang. Of the TVs without a wall, the
+ * primary one comes first.
  */
 export function groupTvs(
   saved: readonly WindowTv[],

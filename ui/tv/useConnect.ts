@@ -4,7 +4,10 @@ import { hostBridge } from '../bridge'
 import type { WindowTv } from '../window/savedTvs'
 import type { TvAvailability } from './connectedTv'
 
-/** Makes a TV the connected one. The host may need several attempts; the TV counts as connecting between them too. */
+/**
+ * Returns a function that makes the TV the connected one. The host may need several attempts. Until the last one has
+ * ended, the TV counts as connecting.
+ */
 export function useConnect(tv: WindowTv, availability: TvAvailability, logTag: string) {
   const [isConnecting, setConnecting] = useState(false)
   const connect = useCallback(

@@ -105,7 +105,7 @@ test('a picture shows which collections and TVs have it, and new results don’t
   expect(place()).toEqual({ path: '/collections', state: { viewUserCollection: 'c1' } })
 })
 
-test('pictures with the same id are sorted correctly', () => {
+test('pictures of two museums with the same id aren’t mixed up when the list changes', () => {
   const [lake, sea, hill] = [picture(1), picture(1, { source: 'aic', title: 'Sea' }), picture(2)]
   let show = (_images: Artwork[]) => {}
   function Screen() {

@@ -29,7 +29,11 @@ const museum = 'https://www.artic.edu/iiif/2/a/full/843,/0/default.jpg'
 test.each<[string, Artwork & { needsProxy?: boolean }, string | null]>([
   ['a museum whose pictures only load through the proxy', { url: museum }, toProxiedUrl(museum)],
   ['the Smithsonian', { source: 'smithsonian', url: 'https://a/1' }, toProxiedUrl('https://a/1')],
-  ['a saved picture from the Smithsonian', { source: 'smithsonian', url: 'local-file://%2F1' }, 'local-file://%2F1'],
+  [
+    'a saved picture from the Smithsonian',
+    { source: 'smithsonian', url: 'local-file://%2F1' },
+    'local-file://%2F1',
+  ],
   ['a picture marked by the server', { needsProxy: true, url: 'https://a/1' }, toProxiedUrl('https://a/1')],
   [
     'the photo service, marked or not',

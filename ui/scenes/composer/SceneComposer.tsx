@@ -146,7 +146,10 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
     )
   }
 
-  /** The first click adds what the TV shows now. The next one lets the user choose other art. */
+  /**
+   * Handles a click on a TV. The first click adds what the TV shows now, if that is known. The next one lets the user
+   * choose other art.
+   */
   const press = ({ tvKey, removed }: ComposerTv) => {
     if (removed) return
     const shown = slots.has(tvKey) ? null : slotFromLive(live[tvKey])

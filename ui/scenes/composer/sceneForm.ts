@@ -85,7 +85,9 @@ export function imageThumbUrl({ localPath, urls, ...image }: Artwork): string | 
 export const isMadeFromRecipe = ({ localPath, recipe }: Artwork): boolean =>
   !localPath && isCollageRecipe(recipe)
 
-/** Where the picture can be fetched again, and how it is framed. Null if the picture has no original. */
+/**
+ * Where the picture can be fetched again, and how it is framed. Null if the picture has neither a file nor an address.
+ */
 export function buildSceneItemSource(
   image: Artwork & { alt_description?: string | null },
   adjustment: ImageAdjustment | null,

@@ -117,7 +117,10 @@ const TvRow = memo(function TvRow({ tv, isConnected, isNested, onMenu }: TvRowPr
   )
 })
 
-/** The star that makes a TV the primary one. On other TVs it only appears with the pointer or the focus. */
+/**
+ * The star that makes a TV the primary one. It is always visible on the primary TV, and on other TVs only under the
+ * pointer or with the focus.
+ */
 function PrimaryStar({ ip, name }: { ip: string; name: string }) {
   const { primaryIp, savePrimary } = usePrimaryTv()
   const isPrimary = ip === primaryIp

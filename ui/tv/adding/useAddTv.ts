@@ -5,7 +5,10 @@ import { useStoreActions, useStoreState } from '../../window/store/appStore'
 import { ipAddressHint, isValidIpAddress } from './ipAddress'
 
 interface AddTvOptions {
-  /** True for a new user's first TVs: skips the Art Mode check and keeps the typed address. */
+  /**
+   * True while a new user adds their first TVs. These aren't checked for Art Mode, and a typed address stays in its
+   * field.
+   */
   isFirst?: boolean
 }
 
@@ -25,7 +28,7 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
   const address = typedAddress.trim()
   const savedAt = (ip: string) => savedTvs.find((tv) => tv.ip === ip)
 
-  /** Frame TVs have Art Mode. A TV that reports to be no Frame is asked whether it has it. */
+  /** Whether a TV has Art Mode. All Frame TVs have it, so only a TV that says that it is no Frame is asked. */
   const hasArtMode = async (tv: DiscoveredTv) => {
     if (isFirst || tv.deviceInfo?.isFrame !== false) return true
     setChecking(tv)

@@ -25,7 +25,8 @@ export function parseTvGridColumns(value: unknown, orientation: Orientation): nu
 }
 
 /**
- * Limits a number of columns to what fits the width. The stored choice isn't changed, so it returns in a wider window.
+ * Limits a number of columns to what fits the width. The stored choice isn't changed, so it applies again in a wider
+ * window.
  */
 export function clampTvGridColumns(
   count: number | null,

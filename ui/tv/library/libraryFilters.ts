@@ -9,8 +9,8 @@ export const inScope = (items: readonly LibraryItem[], scope: LibraryScope): Lib
   items.filter(scope === 'my_photos' ? isOwnPhoto : isStoreArt)
 
 /**
- * Changes one filter. Choosing a mat type or colour also limits the list to pieces with a mat, and "no mat" resets
- * both.
+ * Changes one filter. Choosing a mat type or colour also limits the list to pieces with a mat. Choosing "no mat" resets
+ * the mat type and colour.
  */
 export function changeLibraryFilter<Field extends keyof TvArtLibraryFilters>(
   filters: TvArtLibraryFilters,

@@ -13,7 +13,8 @@ const userEvents = ['pointermove', 'pointerdown', 'keydown']
 export function WhatsNewCard() {
   const [isShown, setShown] = useState(shouldShowWhatsNew)
   const [isOpen, setOpen] = useState(false)
-  // A hidden page renders the card too. Only pointer and key events show that a user has seen the window.
+  // Marks the card as seen only after a pointer or key event, because the card is also rendered while the window is
+  // hidden.
   useEffect(() => {
     if (!isShown) return
     for (const event of userEvents) window.addEventListener(event, markWhatsNewSeen, { once: true })

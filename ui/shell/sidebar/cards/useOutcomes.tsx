@@ -20,7 +20,8 @@ export function useOutcomes(sync: ActiveSync | null) {
     const before = last.current
     last.current = sync
     if (!sync || sync.state === 'syncing') return
-    // If a run couldn't be continued, its old record is shown again. Its end was already reported.
+    // If a stopped sync can't be continued, its old record becomes the active one again. The user has already got the
+    // message for it.
     if (before?.state === 'syncing' && before.resumed !== sync) announce(sync)
     if (sync.state === 'cancelled' || sync.state === 'aborted') setActive(sync.resumed ?? null)
   }, [sync, setActive])
