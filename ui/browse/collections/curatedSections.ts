@@ -21,7 +21,10 @@ const sections: Record<string, Section> = {
 const sectionOf = (type: string): Section =>
   Object.hasOwn(sections, type) ? sections[type]! : { order: 999, title: type, icon: '📚' }
 
-/** Groups collections by type, in the server's order. Types with the same title share a section. */
+/**
+ * Groups collections by type. The sections have a fixed order; inside them, the server decides on the order. Types with
+ * the same title share a section.
+ */
 export function curatedSections(
   collections: readonly FeaturedCollection[],
 ): (Section & { collections: FeaturedCollection[] })[] {
@@ -68,7 +71,10 @@ const countFields = [
   'count',
 ]
 
-/** Reads the number of pictures from a record, which can have it under several names. Null if it has none. */
+/**
+ * Returns the number of pictures in a collection. Records have it in different fields, or only a list of the pictures.
+ * Null if a record has neither.
+ */
 export function getCollectionImageCount(record: object): number | null {
   const fields = record as Record<string, unknown>
   const count = countFields.map((name) => fields[name]).find(Number.isFinite)
