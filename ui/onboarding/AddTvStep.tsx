@@ -164,7 +164,7 @@ function FoundTv({ tv, adding }: { tv: DiscoveredTv; adding: Adding }) {
 
 function NamingView({ adding }: { adding: Adding }) {
   const { name, ip } = adding.candidate!
-  // "Add TV" is replaced by "Continue", so the second half of a double click must not press that.
+  // "Continue" appears in the place of "Add TV". The second click of a double click on "Add TV" must not press it.
   useIgnoreSecondClick()
   return (
     <Step

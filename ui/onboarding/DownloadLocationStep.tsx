@@ -25,7 +25,7 @@ export function DownloadLocationStep({ onNext, onBack }: StepProps) {
         if (!hostBridge.isStoreBuild) {
           if (!saved) setFolder(downloads)
         } else if (isSameOrInsideFolder(saved, containerDataRoot(downloads))) {
-          // This is the store build's own data folder, where users wouldn't find their pictures.
+          // The saved folder is in the store build's own data folder, where users wouldn't find their pictures.
           setFolder(null)
         }
       })

@@ -4,7 +4,7 @@ import { tvDisplayName, type WindowTv } from '../window/savedTvs'
 export const orientationText = (orientation: Orientation): string =>
   orientation === 'landscape' ? 'Landscape (3840x2160)' : 'Portrait (2160x3840)'
 
-/** Shortens a path to its last two folders. */
+/** Shortens a long path to its last two folders. */
 export function folderText(path: string | null): string {
   if (!path) return 'Default'
   const parts = path.split(/[/\\]/)

@@ -57,7 +57,10 @@ interface Work {
   height: number
 }
 
-/** For example "samples/?art=http://127.0.0.1:4000&tiles=2000". The simulated home prints the address of its art. */
+/**
+ * The options in the page's address, for example "samples/?art=http://127.0.0.1:4000&tiles=2000". The simulated home
+ * prints the address of its art.
+ */
 const address = new URLSearchParams(location.search)
 const art = address.get('art') ?? ''
 

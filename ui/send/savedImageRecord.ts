@@ -2,8 +2,8 @@ import type { Artwork, RemoteEntry } from '../../shared/artwork'
 import { localFileUrl } from '../parts/pictureAddress'
 
 /**
- * The record of a saved picture, to add it to a collection. It contains the catalogue entry that the picture was made
- * from, by which grids and other devices recognise it.
+ * Makes the record with which a saved picture is added to a collection. It contains the catalogue entry of the
+ * original, so that grids and other devices recognise the picture.
  */
 export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork {
   const { originalRemoteEntry: entry, isLocal, metadata = null } = item

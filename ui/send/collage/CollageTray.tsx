@@ -23,7 +23,7 @@ interface CollageTrayProps extends Pick<Collage, 'tray' | 'slots'> {
   className?: string
 }
 
-/** In pixels, including the gap. */
+/** The smallest width and the height of a photo in the tray, in pixels and including the gap. */
 const leastTileWidth = 92
 const rowHeight = 76
 
@@ -113,7 +113,7 @@ export const CollageTray = memo(function CollageTray({
 
 interface CollageTrayItemProps {
   id: string
-  /** The photo's position in the tray. It is the name of a photo without a title. */
+  /** The photo's position in the tray. A photo without a title is named by this number. */
   number: number
   photo: Artwork
   isPlaced: boolean

@@ -1,6 +1,6 @@
 import type { Modifier } from '@dnd-kit/core'
 
-/** Centres the dragged picture on the pointer, whatever the size of the element that the drag began on. */
+/** Centres the dragged picture on the pointer, also if the drag began on an element of another size. */
 export const centreOverlayOnPointer: Modifier = ({ activatorEvent, draggingNodeRect, transform }) => {
   if (!draggingNodeRect || !(activatorEvent instanceof MouseEvent)) return transform
   const { left, top, width, height } = draggingNodeRect

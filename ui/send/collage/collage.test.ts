@@ -195,7 +195,7 @@ test.each([
   ['a file of unknown type', [], ['Files'], true],
   ['a link', [{ kind: 'string', type: 'text/uri-list' }], ['text/uri-list', 'text/plain'], false],
   ['a picture of a web page', [], ['Files', 'text/uri-list'], false],
-])('dragging %s', (_, items, types, isImage) => {
+])('only dragged picture files can be dropped: %s', (_, items, types, isImage) => {
   expect(isImageFileDrag({ items, types } as never)).toBe(isImage)
 })
 

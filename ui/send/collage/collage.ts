@@ -21,7 +21,7 @@ import { emptySlots, fillSlots, shownSlots, type CollageSlot, type CollageSlots 
 export interface Collage {
   /** All photos that the user can place, in order. */
   tray: readonly Artwork[]
-  /** One slot for each opening of the template. If a photo is spread over all openings, there is only one. */
+  /** One slot for each opening of the template. If a photo is spread over all openings, there is only one slot. */
   slots: CollageSlots
   settings: CollageSettings
   /** The index of the slot that gets the next photo. */
@@ -58,7 +58,9 @@ export function collageForOrientation(
   return { settings: shown, slots: shownSlots(slots, shown, orientation) }
 }
 
-/** Keeps the same `mat` object if the mat hasn't changed, so that its controls don't render again. */
+/**
+ * Changes the settings. If the mat hasn't changed, its object stays the same, so that its controls don't render again.
+ */
 export function changeSettings(collage: Collage, change: Partial<CollageSettings>): Collage {
   const before = collage.settings
   const settings = normalizeCollageSettings({ ...before, ...change })
@@ -115,7 +117,9 @@ export function swapSlots(collage: Collage, from: number, to: number): Collage {
   return { ...collage, slots: slots.with(from, slots[to] ?? null).with(to, slot), swapping: null }
 }
 
-/** Handles a click on a slot: selects it, after swapping its photo if another slot is waiting for that. */
+/**
+ * Selects the clicked slot. If the user has chosen to swap the photo of another slot, the two slots swap their photos.
+ */
 export function clickSlot(collage: Collage, place: number): Collage {
   const { swapping } = collage
   return selectSlot(swapping === null ? collage : swapSlots(collage, swapping, place), place)

@@ -15,8 +15,8 @@ const keyStep = 0.02
 export const dividerKey = ({ flow, nodeId, index }: DividerName) => `${flow}:${nodeId}:${index}`
 
 /**
- * Moves a divider by `share`, starting from the settings in `begun`. During a drag, these are the settings at its
- * start.
+ * Moves a divider by `share`, a fraction of the area that it divides. The distance is measured from the position in
+ * `begun`. During a drag, these are the settings at its start.
  */
 export function moveDivider(
   collage: Collage,

@@ -35,7 +35,7 @@ interface OpenedCollage {
   collage: Collage
   /** The photo that will be spread over all openings once its size is known. */
   toSpread: Artwork | null
-  /** Null for a new collage. It still gets the user's default mat. */
+  /** The saved collage that the user edits. Null for a new collage, which gets the user's default mat. */
   saved: SavedCollage | null
 }
 

@@ -22,7 +22,7 @@ import { fetchOriginal } from '../framing/pictureSteps'
 import { deleteTemporaryPicture } from '../sending/temporaryPictures'
 import type { Collage } from './collage'
 
-/** The result of `collageForOrientation`. */
+/** A collage that `collageForOrientation` has adapted to the screen. */
 type ShownCollage = Pick<Collage, 'settings' | 'slots'>
 
 /** The recipe by which the collage can be made again, and its key. Equal collages have equal keys. */
@@ -110,7 +110,7 @@ export function collageArtwork(collage: ShownCollage, orientationMode: Orientati
     variantKey,
     trackAsDistinctVariant: true,
     processingMode: 'collage',
-    // If all photos come from the web, other devices can make the collage too. Its key is its id there.
+    // If all photos come from the web, other devices can make the collage too. They identify it by its key.
     ...(variantKey &&
       isPortableCollageRecipe(recipe) && {
         remoteImageId: variantKey,

@@ -37,8 +37,8 @@ export function replaceSavedCollage(collectionId: string, image: Artwork) {
     tell('Updating collection...')
     while (outdated[0]) {
       const [imageData] = outdated
-      // The account identifies a collage by its key. An entry with the key of the new version is the new version, so it
-      // stays.
+      // The account identifies a collage by its key. If the old entry has the key of the new version, both are the same
+      // entry, so it must stay.
       const isStillRight = !imageData.assetId && imageData.variantKey === variantKey
       if (imageData.id && !isStillRight)
         await removeImageThunk({ collectionId, imageId: imageData.id, imageData })
@@ -47,7 +47,7 @@ export function replaceSavedCollage(collectionId: string, image: Artwork) {
   }
 }
 
-/** The entry that an earlier attempt has added. */
+/** Finds the entry that an earlier attempt has added. */
 const findByKey = (collectionId: string, key: string, others: readonly Artwork[]) =>
   getCollectionDisplayImages(
     appStore.getState().userCollections.collections.find(({ id }) => id === collectionId),

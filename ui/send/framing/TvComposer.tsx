@@ -28,7 +28,7 @@ import styles from './TvComposer.module.css'
 interface TvComposerProps {
   orientationMode: Orientation
   matSettings?: MatSettings | null
-  /** The picture fills the whole panel, or the whole opening of its mat. */
+  /** Whether the picture fills the whole panel, or the whole opening of its mat. */
   fills: boolean
   /** The aspect ratio of the crop: width divided by height. */
   artAspect?: number | null
@@ -36,7 +36,7 @@ interface TvComposerProps {
   /** A small copy, shown until `imageSrc` has loaded. The blurred background is made from it. */
   previewSrc?: string | null
   imageSize?: Size | null
-  /** In pixels of the picture. */
+  /** The part of the picture that is shown, in pixels of the picture. */
   crop?: CropRect | null
   background?: ArtworkBackground
   /** Whether the user can move and zoom the crop. The caller stores the changes from `onPan` and `onZoom`. */
@@ -46,7 +46,7 @@ interface TvComposerProps {
   footer?: ReactNode
   /** The margin around the screen in pixels. */
   inset?: number
-  /** With "tile", the screen fills the whole box. */
+  /** With "tile", the drawn TV screen fills the whole element. */
   variant?: 'tile'
   /** Called for each step of a drag. The distances are fractions of the picture's width and height. */
   onPan?(dx: number, dy: number): void
@@ -155,7 +155,7 @@ export function TvComposer({
 
 interface PanelModel {
   matColor: string
-  /** In pixels of the panel. */
+  /** The position of the art, in pixels of the TV's panel. */
   opening: Rect
   detail?: MatDetail
 }

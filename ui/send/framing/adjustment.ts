@@ -80,7 +80,7 @@ export interface ImportChoices {
   matSettings: MatSettings
 }
 
-/** The adjustment that the user has made for this photo, else the one for all photos. */
+/** The adjustment that the user has made for this photo. Without one, it is the adjustment for all photos. */
 export const stagedAdjustment = (
   path: string,
   { edits, fit, coverCrops, matSettings }: ImportChoices,
@@ -106,7 +106,8 @@ export function turnAdjustment(
 }
 
 /**
- * True if the user has changed nothing, so that the picture only fills the screen. It then counts as the plain artwork.
+ * True if the picture only fills the screen and the user has changed nothing. On a TV, Orvella then treats it like the
+ * unframed artwork.
  */
 export const isOnlyFitted = (adjustment: ImageAdjustment): boolean => {
   const { zoom, cx, cy } = adjustment.framing
@@ -122,11 +123,14 @@ interface ResolvedAdjustment {
   cropPct: CropPct
   matOn: boolean
   background: ArtworkBackground | null
-  /** True for a picture with a mat or a background. Else it is cropped and resized to fill the screen. */
+  /** True for a picture with a mat or a background. Otherwise, it is cropped and resized to fill the screen. */
   framed: boolean
 }
 
-/** The parts of an adjustment that apply. All previews and renders must use this, so that they look the same. */
+/**
+ * Finds out which choices of an adjustment apply. For example, a picture in a mat has no background. All previews and
+ * renders must use this function, so that they look the same.
+ */
 export function resolveAdjustment(adjustment: ImageAdjustment): ResolvedAdjustment {
   const matOn = Boolean(adjustment.matSettings?.enabled)
   const fills = adjustment.shape === 'fill'

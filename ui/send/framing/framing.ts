@@ -26,7 +26,7 @@ interface ShapeChoice {
   hint: string
 }
 
-/** The order is that of the buttons. For a stored crop, the first shape with its aspect ratio is chosen. */
+/** The shapes in the order of their buttons. If several shapes match a stored crop, the first one is chosen. */
 export const CROP_SHAPES: readonly ShapeChoice[] = [
   { id: 'fill', label: 'Fill', aspect: null, hint: 'Covers the whole screen' },
   { id: 'whole', label: 'Whole', aspect: null, hint: 'The whole artwork, nothing cut off' },
@@ -38,7 +38,7 @@ export const CROP_SHAPES: readonly ShapeChoice[] = [
   { id: 'custom', label: 'Custom', aspect: null, hint: 'Draw your own crop' },
 ]
 
-/** What a crop depends on. The picture's width and height are 0 or undefined until they are known. */
+/** The sizes from which a crop is computed. The picture's width and height are 0 or undefined until they are known. */
 interface ShapeQuestion extends Partial<Size> {
   /** The aspect ratio of the space for the art: the whole screen, or the opening of the mat. */
   roomAspect: number
@@ -74,7 +74,7 @@ export function shapeAspect(
 const widestCrop = (width: number, height: number, aspect: number) =>
   width / height > aspect ? height * aspect : width
 
-/** The crop in pixels of the picture, not rounded. Null if a size is missing. */
+/** The crop in pixels of the picture, not rounded. Null if a size or the aspect ratio is missing. */
 export function framingRect(
   pictureWidth: number | undefined,
   pictureHeight: number | undefined,

@@ -27,7 +27,7 @@ export function sharpnessOpening(
   return { width, height }
 }
 
-/** Null if a size is missing. */
+/** Estimates how sharp a crop of a photo will look on the TV. Null if the crop or a size is missing. */
 export function estimateOutputSharpness(
   crop: CropPct | null | undefined,
   sourceWidth: number | null | undefined,

@@ -18,8 +18,8 @@ interface Framed {
 }
 
 /**
- * Adds the recipe of a crop or mat to an artwork. The result is tracked apart from the plain artwork, and can be made
- * again.
+ * Adds the recipe of a crop or mat to an artwork, so that the framed picture can be made again. Orvella then
+ * distinguishes it from the unframed artwork on a TV.
  */
 export function attachArtworkRecipe<A extends Artwork | null | undefined>(
   artwork: A,
@@ -40,8 +40,8 @@ export function editableRecipeOf(artwork: Artwork | null | undefined): ArtworkRe
 }
 
 /**
- * Removes the earlier crop and mat from the record of a catalogue picture. Used if the picture is sent without them, so
- * that the tracking doesn't confuse it with the framed version.
+ * Removes the earlier crop and mat from the record of a catalogue picture. Call this if the picture is sent without
+ * them. Otherwise, it would be recorded as the framed version.
  */
 export function withoutFraming(artwork: Artwork): Artwork {
   if (!editableRecipeOf(artwork)) return artwork

@@ -10,7 +10,10 @@ import { downloadTracker } from '../../window/clients/downloadTracker'
 import { unsplashApi } from '../../window/clients/unsplashApi'
 import { cropPctToCropData } from './pictureRecipes'
 
-/** Returns a download or a temp copy, never the user's own file, because the next step deletes it. */
+/**
+ * Returns the path of a download or a temp copy of the picture. It is never the user's own file, because the next step
+ * deletes the file.
+ */
 export async function fetchOriginal(image: Artwork): Promise<string> {
   if (image.isLocal && image.localPath) return hostBridge.file.copyToTemp(image.localPath)
   // A collage is made from its recipe. The address of a collage from another computer leads to a small preview.
@@ -20,7 +23,7 @@ export async function fetchOriginal(image: Artwork): Promise<string> {
   return hostBridge.image.downloadOriginal(address)
 }
 
-/** Runs a step that deletes its source file after a success, and deletes the file after a failure too. */
+/** Runs a step that deletes its source file after a success. If the step fails, this function deletes the file. */
 async function consuming<T>(filePath: string, step: () => Promise<T>): Promise<T> {
   try {
     return await step()
@@ -60,7 +63,10 @@ export const renderInFrame = (
     return hostBridge.image.renderForFrame(filePath, { ...options, ...(cropData && { cropData }) })
   })
 
-/** Fills the screen with the middle of a picture. Every device can compute the same crop again. */
+/**
+ * Crops the middle of a picture so that it fills the screen. The crop depends only on the picture's size, so every
+ * device computes the same one.
+ */
 export const autoCropAndResize = (filePath: string, screen: Size) =>
   consuming(filePath, async () => {
     const { width, height } = await sizeOf(filePath)

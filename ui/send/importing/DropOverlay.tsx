@@ -61,7 +61,7 @@ async function importDropped(dropped: File[]): Promise<void> {
   let place = 1
   const tell = () => toast.loading(`Opening photo ${place} of ${photos.length}...`, notice)
   const telling = window.setInterval(tell, noticeEveryMs)
-  // One after another, so that only one photo at a time is in memory.
+  // Opens the photos one after another, so that only one at a time is in memory.
   for (const photo of photos) {
     const staged = await stage(photo)
     if (staged) files.push(staged)
@@ -72,7 +72,9 @@ async function importDropped(dropped: File[]): Promise<void> {
   if (files.length > 0) appStore.getActions().userCollections.requestPhotoImport({ files })
 }
 
-/** Uses the user's own file if its path is known, so that the photo can be framed again later. Else makes a copy. */
+/**
+ * Uses the user's own file if its path is known, so that the photo can be framed again later. Otherwise, makes a copy.
+ */
 async function stage(file: File): Promise<StagedFile | null> {
   const own = await hostBridge.getPathForFile(file)
   if (own) return toStagedFile(own, file.name)

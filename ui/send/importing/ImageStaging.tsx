@@ -26,7 +26,7 @@ export interface ImageStagingProps {
   onSelectCollage?(files: StagedFile[]): void
 }
 
-/** Asks where chosen pictures go. For photos of this computer it also asks how they are framed. */
+/** Asks where pictures are saved and sent. For photos from this computer, it also asks how they are framed. */
 export function ImageStaging({ isOpen, files = [], ...rest }: ImageStagingProps) {
   if (!isOpen) return null
   return files.length > 0 ? <ImportScreen {...rest} isOpen files={files} /> : <Chooser {...rest} isOpen />

@@ -13,7 +13,7 @@ import styles from './ImportFoot.module.css'
 
 interface ImportFootProps {
   staging: Staging
-  /** How many photos are imported: without those that are broken or too small. */
+  /** The number of photos that will be imported, without the skipped ones. */
   count: number
   hidesCollections: boolean
   onCollage?(): void

@@ -139,7 +139,7 @@ interface PhotoAdjustingProps {
 
 function PhotoAdjusting({ photo, orientationMode, onApply, onClose }: PhotoAdjustingProps) {
   const { file, review, preview } = photo
-  // Only the first value is used. The host may find a better crop later, which must not replace the user's changes.
+  // Keeps the first adjustment. The host may find a better crop later, which must not replace the user's changes.
   const [start] = useState(photo.adjustment)
   return (
     <CropAdjustModal
@@ -217,7 +217,9 @@ function FitSelector({ photos, fit, onChoose }: FitSelectorProps) {
   )
 }
 
-/** The number of columns in the grid. Null means that the grid decides. */
+/**
+ * The number of columns that the user has chosen, with functions that change it. Null if the user hasn't chosen one.
+ */
 function useColumns(grid: RefObject<HTMLElement | null>) {
   const [columns, setColumns] = useState(importSettings.columns)
   const choose = (count: number) => {

@@ -133,8 +133,8 @@ function Tile({
 }
 
 /**
- * Only renders again if this photo has changed. The two records are compared by value, because they are often new
- * objects.
+ * Only renders again if this photo has changed. `adjustment` and `review` are compared by value, because they are often
+ * new objects with the same content.
  */
 export const StagingTile = memo(Tile, (before, after) =>
   (Object.keys(after) as (keyof StagingTileProps)[]).every(

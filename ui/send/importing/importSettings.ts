@@ -21,7 +21,7 @@ function write(key: string, text: string): void {
   try {
     localStorage.setItem(key, text)
   } catch {
-    // The choice still applies to this import.
+    // A choice that can't be stored still applies to the current import.
   }
 }
 
@@ -32,7 +32,7 @@ export const importSettings = {
   },
   keepFit: (fit: ImportFit) => write(keys.fit, fit),
 
-  /** Null if the grid decides. */
+  /** The number of columns that the user has chosen. Null if the user hasn't chosen one. */
   columns(): number | null {
     const columns = Number(read(keys.columns))
     return columns >= 1 && columns <= mostColumns ? columns : null

@@ -219,6 +219,6 @@ test.each([
   [['ready', 'ready'], 'All fit the screen'],
   [['ready', 'needs_crop'], '1 already fit the screen'],
   [['needs_crop'], null],
-])('%s: %s', (reviews, text) => {
+])('the header for photos with the reviews %s says: %s', (reviews, text) => {
   expect(fitsText(reviews.map((status) => ({ status }) as PhotoReview))).toBe(text)
 })

@@ -8,7 +8,10 @@ export interface CollectionReference {
   type: CollectionType
 }
 
-/** Where the user wants the pictures. The caller of the dialog then saves and sends them. */
+/**
+ * Where the user wants to save and send the pictures. The dialog only returns this choice, and its caller does the
+ * work.
+ */
 export interface StagingChoice {
   /** The TV that the pictures are made for and sent to; null if they are only saved. */
   tv: WindowTv | null

@@ -79,7 +79,7 @@ test.each([
   ['works', null, ['3 images saved to Holiday']],
   ['fails', new Error('Offline'), ['3 images saved', 'Saved images could not be added to Holiday']],
 ])(
-  'the saved photos are added to their collection, and a message tells that it %s',
+  'if adding the saved photos to their collection %s, a message tells the user',
   async (_, failure, texts) => {
     const add = vi
       .spyOn(appStore.getActions().userCollections, 'addImagesBulkThunk')

@@ -131,7 +131,7 @@ const savedArtwork = (path: string, title: string, processingMode: Artwork['proc
     isLocal: true,
     localPath: path,
     title,
-    // It tells whether the file contains a mat, because such a file is never cropped for another TV.
+    // Shows whether the file contains a mat. Such a file is never cropped for another TV.
     processingMode,
     source: 'local',
     urls: { thumb: url, regular: url, full: url },
@@ -145,7 +145,7 @@ async function collectAndAnnounce({ files, choice, missingOnTv, onlySent, saved 
     const deleted = await deleteUnwantedCopies(saved.map(({ localPath }) => localPath))
     const [kept, sent] = [saved.length - deleted, onlySent + deleted]
     if (!isCollected && kept > 0) toast.success(savedText(kept))
-    // For a single photo, the progress card has already shown this.
+    // A single photo needs no message, because the progress card has already shown its result.
     if (!isCollected && tv && sent > 0 && files.length > 1) {
       toast.success(`${images(sent)} sent to ${tvNameOf(tv)}`)
     }
@@ -153,7 +153,7 @@ async function collectAndAnnounce({ files, choice, missingOnTv, onlySent, saved 
   if (tv) announceMissingOnTv(missingOnTv, files.length, tv)
 }
 
-/** Returns whether it has worked. */
+/** Adds saved photos to a collection and shows a message. Returns false if that failed. */
 async function addToCollection({ id, name }: CollectionReference, saved: Artwork[]): Promise<boolean> {
   const count = saved.length
   const isOne = count === 1

@@ -89,8 +89,8 @@ export function useStagedPhotos(files: readonly StagedFile[], orientationMode: O
 export type StagedPhoto = ReturnType<typeof useStagedPhotos>['photos'][number]
 
 /**
- * The sizes of the photos; null for a photo that can't be read. They appear all at once, so that the header's numbers
- * don't count up.
+ * The sizes of the photos; null for a photo that can't be read. All sizes are set at once, so that the numbers in the
+ * header don't count up.
  */
 function useSizes(files: readonly StagedFile[]): ByPath<Size | null> {
   const [sizes, setSizes] = useState<ByPath<Size | null>>({})
@@ -113,7 +113,7 @@ function useSizes(files: readonly StagedFile[]): ByPath<Size | null> {
   return sizes
 }
 
-/** Contains the orientation, because each orientation needs another crop. */
+/** The key of a photo's crop. It contains the orientation, because each orientation needs another crop. */
 const cropKey = (path: string, orientationMode: Orientation) => `${orientationMode} ${path}`
 
 /** Small copies of the photos, and the crops by which they would fill the screen. The crops are stored by `cropKey`. */

@@ -62,7 +62,8 @@ export function useStaging(
     offered[0] ??
     null
 
-  // Connecting can take long. Afterwards, the latest choices on the screen count. Null once the screen is closed.
+  // The latest choices on the screen, which the user can still change while the TV connects. Null once the screen is
+  // closed.
   const latest = useRef<{
     isShapedForTv: boolean
     handOn(choice: StagingChoice, isManual: boolean): void
@@ -166,6 +167,7 @@ export function useStaging(
 export type Staging = ReturnType<typeof useStaging>
 
 /**
- * False for published collections, which contain only catalogue art, and for collections that the account has deleted.
+ * Whether photos can be added to the collection. False for published collections, which contain only catalogue art, and
+ * for collections that the account has deleted.
  */
 const takesFiles = (collection: UserCollection) => !collection.isPublic && !isMissingFromAccount(collection)

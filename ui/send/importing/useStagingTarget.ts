@@ -18,8 +18,8 @@ const isConnecting = (state: TvConnectionState | undefined) =>
   state === 'pre-check' || state === 'connecting' || state === 'awaiting_authorization'
 
 /**
- * The TV for the pictures, and its connection. If none is given, one is suggested. It only changes if the user chooses
- * another one, not when the window opens another TV.
+ * The TV for the pictures, and the state of its connection. If the caller gives no TV, a saved one is suggested. The
+ * suggestion stays the same if the window opens another TV, and only the user can change it.
  */
 export function useStagingTarget(given: WindowTv | null = null): StagingTarget {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)

@@ -8,7 +8,10 @@ import { lookUpPresence, presenceOn } from './presence'
 import { canHangOnWall, SendToContext, sendToPlaces, type OpenSendTo, type SendToRequest } from './sendTo'
 import { SendToModal } from './SendToModal'
 
-/** Asks for which TV artworks are, unless there is only one, and calls the caller's `onSendToTv` with it. */
+/**
+ * Lets the user choose a TV for artworks, and calls the caller's `onSendToTv` with it. A single TV is chosen
+ * automatically.
+ */
 export function SendToProvider({ children }: { children: ReactNode }) {
   const { getState, getActions } = useStore()
   const go = useGo()
@@ -24,12 +27,12 @@ export function SendToProvider({ children }: { children: ReactNode }) {
     [getActions],
   )
 
-  /** Sends the artworks, unless the TV already has them: then the user can show them without another send. */
+  /** Sends the artworks. If the TV already has the artwork, a card offers to show it instead. */
   const choose = useCallback(
     async (request: SendToRequest, tv: WindowTv) => {
       const current = turn.current
       const entry = presenceOn(tv, await request.presences)
-      // The user has started another send in the meantime.
+      // Stops if the user has started another send in the meantime.
       if (current !== turn.current) return
       if (entry) setAlready({ tv, entry, request })
       else send(request, tv)

@@ -9,7 +9,7 @@ export type Presences = ReadonlyMap<HostTvKey, TvPresence>
 
 export const nowhere: Presences = new Map()
 
-/** The host may ask a TV, which can take long. The send doesn't wait longer than this. */
+/** How long a send waits for the lookup, which can take long because the host may ask a TV. */
 const lookupLimitMs = 3000
 
 /** Finds the TVs that have the artwork. Returns none for several artworks, and if the lookup fails or takes too long. */
@@ -29,6 +29,9 @@ export async function lookUpPresence(images: readonly Artwork[]): Promise<Presen
   }
 }
 
-/** The host's key of a saved TV is its address, because saved records contain no device id. */
+/**
+ * What the host knows about the artwork on this TV; null if the TV doesn't have it. The host uses the address of a
+ * saved TV as its key, because saved records contain no device id.
+ */
 export const presenceOn = (tv: WindowTv, presences: Presences): TvPresence | null =>
   presences.get(tv.ip) ?? null

@@ -97,7 +97,7 @@ test('the dialog doesn’t open if there is no TV or only one', async () => {
   expect(store.getState().sendTargetTvIp.value).toBe(hall.ip)
 })
 
-test('the caller gets the chosen TV, which the next import suggests', async () => {
+test('the caller gets the chosen TV, and the next import suggests the same TV', async () => {
   const { onSendToTv, store } = await open({ tvs: [hall, attic, barn], walls: [stairs] })
   expect(rows()).toEqual([
     'HallConnected',
@@ -110,7 +110,7 @@ test('the caller gets the chosen TV, which the next import suggests', async () =
   expect(store.getState().sendTargetTvIp.value).toBe(attic.ip)
 })
 
-test('choosing a wall opens it with the artworks, and a single collage is offered no wall', async () => {
+test('choosing a wall opens it with the artworks, but no wall is offered for a single collage', async () => {
   const { place, onSendToTv } = await open({ tvs: [hall, attic], walls: [stairs], images: [monet, collage] })
   await press(/Whole wall/)
   expect(place()).toEqual({ path: '/walls/stairs%2F1', state: { sendImages: [monet, collage] } })

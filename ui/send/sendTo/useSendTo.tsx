@@ -7,7 +7,7 @@ import { SendToContext, type SendToOptions } from './sendTo'
 const key = 'send-to'
 const label = 'Send to…'
 
-/** The "Send to…" dialog as a function, and as an item for menus. */
+/** Functions that open the "Send to…" dialog, directly or from a menu. */
 export function useSendTo() {
   const openSendTo = useContext(SendToContext)
   return useMemo(
@@ -20,7 +20,7 @@ export function useSendTo() {
         onClick: () => openSendTo(images, options),
       }),
       getSendContextMenuItem: () => ({ id: key, label }),
-      /** Opens the dialog if the chosen menu item is "Send to…", and returns whether it is. */
+      /** Opens the dialog if the user has chosen "Send to…" in a menu. Returns false for any other menu item. */
       handleSendContextSelection(
         chosen: string | null,
         images: readonly Artwork[],

@@ -17,7 +17,7 @@ interface TvSelectModalProps<Connected> {
   message: string
   /** If it rejects, an error message appears and the user can choose another TV. */
   connect(tv: WindowTv): Promise<Connected>
-  /** Gets the result of `connect`, unless the user has closed the dialog. */
+  /** Called with the result of `connect`, unless the user has closed the dialog. */
   onConnected(connected: Connected): void
   onClose(): void
 }

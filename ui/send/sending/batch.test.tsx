@@ -29,7 +29,7 @@ const works = (count: number): Artwork[] =>
     urls: { full: `https://art.example/${n}.jpg` },
   }))
 
-/** A fake host. `host.gone` makes its TVs unreachable, and the names of its files tell how they were made. */
+/** A fake host. `host.gone` makes its TVs unreachable, and the names of its files show how they were made. */
 function installHost({
   image,
   saveToDownloads = (file) => {
@@ -232,7 +232,7 @@ test('for a TV with another orientation, a file with a mat stays unchanged, and 
   await waitFor(() => expect(host.files.size).toBe(0))
 })
 
-test('a single send during a batch doesn’t take its card, and a second batch waits', async () => {
+test('a single send during a batch doesn’t replace the batch’s card, and a second batch waits', async () => {
   let goOn = () => {}
   const host = installHost({
     image: {

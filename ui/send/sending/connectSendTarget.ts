@@ -12,7 +12,7 @@ const silentTvs = new Set<string | null>()
 interface SendTargetOptions {
   /** Called if connecting takes longer than a moment. */
   onConnecting?: () => void
-  /** Returns false while the caller still has to adapt to the TV's orientation. */
+  /** Whether the caller's pictures fit the TV's orientation. By default, it is enough that the orientation is known. */
   isPrepared?: () => boolean
 }
 

@@ -29,7 +29,7 @@ interface Delivery {
   sendOnCard: ReturnType<typeof useSingleSend>['sendPreparedImageToTV']
   /** Called once the picture is saved, before it is sent. */
   onSaved(savedPath: string | null): void
-  /** Called if the picture couldn't be sent, although it is saved. It throws the failure again to stop here. */
+  /** Called if a picture that is also saved couldn't be sent. If this function throws, `deliverPicture` fails too. */
   onSendFailed(failure: unknown): void
 }
 

@@ -31,8 +31,8 @@ export function markCopySent(savedPath: string | null): void {
 }
 
 /**
- * Deletes the unwanted copies whose pictures are on the TV, and returns how many. If the pictures go into a collection,
- * call it only after the collection has made its own files. Never throws.
+ * Deletes the unwanted copies whose pictures are on the TV, and returns how many. Pictures for a collection must be
+ * added to it before this call. Never throws.
  */
 export async function deleteUnwantedCopies(paths: readonly (string | null | undefined)[]): Promise<number> {
   let deleted = 0
@@ -53,7 +53,9 @@ export async function deleteUnwantedCopies(paths: readonly (string | null | unde
   return deleted
 }
 
-/** Shows why sent pictures couldn't be saved, if the user wants copies. Several pictures cause a single message. */
+/**
+ * Shows why sent pictures couldn't be saved, unless the user didn't want to keep them. Several calls show one message.
+ */
 export function announceUnsaved(failure: unknown, isForCollection: boolean): void {
   if (!isForCollection && !keepsCopies()) return
   const text = fixableReason(failure, "Sent images couldn't be saved on this computer.")

@@ -1,7 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import { flatUrlsOf } from '../../../shared/artworkReaders'
 
-/** Gives an artwork of any screen the same fields: `urls` by size, and the catalogue entry that it comes from. */
+/** Converts an artwork from any screen to one format, with `urls` by size and the catalogue entry it comes from. */
 export function normalizeArtItem(item: Artwork): Artwork {
   const { isLocal, originalRemoteEntry: entry, user, quality = null } = item
   const urls = item.urls ? { ...item.urls } : flatUrlsOf(item)

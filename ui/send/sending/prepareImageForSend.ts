@@ -24,7 +24,8 @@ export async function prepareImageForSend(
   const size = image.isManagedLocalAsset ? await sizeOf(file) : null
   const liesOtherwise = size !== null && size.height > size.width !== screen.height > screen.width
   const staysWhole = holdsMat(image)
-  // A library file is sent unchanged, as in a sync. A TV is only known to have a picture if the bytes are the same.
+  // Sends a library file unchanged, as a sync does. Orvella recognises a picture on a TV only if the bytes are the
+  // same.
   if (size && isFinished(file, size) && (!liesOtherwise || staysWhole)) return file
 
   const uncut = liesOtherwise && !staysWhole ? await fetchFromCatalogue(image) : null

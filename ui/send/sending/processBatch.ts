@@ -43,7 +43,7 @@ export async function processBatch(images: readonly Artwork[], tv: WindowTv | nu
     saveFailure: null,
   }
   const reports: Promise<void>[] = []
-  /** Null if the pictures are only saved, which is also the case once the TV can't be reached. */
+  /** The TV for the next picture. Null if the pictures are only saved, or once the TV couldn't be reached. */
   let target = tv
 
   /** Returns null if the picture can't be saved but can still be sent. */

@@ -8,7 +8,7 @@ const attempts = {
   connect: '',
   'send picture': "Couldn't send the image to your TV. Make sure it's on and connected, then try again.",
   'frame picture': 'Failed to process image',
-  // The batch's progress card has its own text for this case.
+  // Empty, because the progress card of a batch has its own text for failures.
   'send pictures': '',
   'send collage': 'Failed to render collage',
   'send to wall': 'Sending failed',

@@ -22,9 +22,7 @@ export function announceSendResults(uploads: readonly SentUpload[]): void {
   }
 }
 
-/**
- * Shows to which TVs of a wall the send has failed, or that it has worked. Returns whether all TVs have their pictures.
- */
+/** Shows a message that a wall's TVs got their pictures, or which TVs didn't. Returns whether all TVs got them. */
 export function announceWallResults(
   results: readonly WallSendResult[],
   nameOf: (tvKey: PoolTvKey) => string,
@@ -53,7 +51,7 @@ function announceFailed(count: number, total: number, what: string) {
   if (count > 0) toast.error(`${which} couldn't be ${what}`)
 }
 
-/** Shows how many of several images couldn't be sent. Shows nothing if all were. */
+/** Shows how many images couldn't be sent. Shows nothing if all were sent. */
 export const announceMissingOnTv = (count: number, total: number, tv: NamedTv) =>
   announceFailed(count, total, `sent to ${tvNameOf(tv)}`)
 

@@ -19,7 +19,7 @@ export interface PreparedImage {
   /** The artwork in the file, for the record of what is on the TV. */
   artwork?: Artwork | null
   tv: WindowTv
-  /** The picture on the progress card: null for none, and by default the file itself. */
+  /** The picture on the progress card. Null shows no picture. By default, the card shows the file itself. */
   previewUrl?: string | null
 }
 

@@ -1,7 +1,7 @@
 export interface StepProgressState {
   /** The heading during the work, if there is no `tvName`. */
   label?: string
-  /** Starts at 1. */
+  /** The number of the current picture, starting at 1. */
   current?: number
   total?: number
   step?: string

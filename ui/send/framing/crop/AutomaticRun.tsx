@@ -20,7 +20,7 @@ export function AutomaticRun(opened: OpenedPicture) {
   const { tv, orientationMode } = useTarget(opened)
   const { editing, preview, isReady } = useEditing({ ...opened, orientationMode }, true)
   const { key, error, isTvAway, start, skip } = usePictureRun(opened)
-  // The window's progress card already shows the send of a single picture.
+  // A single picture that is being sent is already shown on the window's progress card, so this dialog stays hidden.
   const isToldElsewhere =
     useStoreState((state) => state.imageProgress.mode === 'single-send') && totalCount === 1 && error === null
   const panel = useRef<HTMLDivElement>(null)
@@ -30,7 +30,8 @@ export function AutomaticRun(opened: OpenedPicture) {
   const { matSettings } = adjustment ?? editing
   const startedWith = useRef<string | null>(null)
   useEffect(() => {
-    // Set before the first `await`: React may run this effect twice, and a picture must not be sent twice.
+    // `startedWith` is set before the first `await`: React may run this effect twice, and a picture must not be sent
+    // twice.
     if (!isReady || startedWith.current === key) return
     startedWith.current = key
     void start({

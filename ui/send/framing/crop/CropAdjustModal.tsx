@@ -24,7 +24,9 @@ export interface CropAdjustModalProps {
   onClose(): void
   /** Both arguments are null if the picture was sent without being saved. */
   onComplete?(savedPath: string | null, artwork: Artwork | null): void
-  /** Called if the user skips the picture. The arguments aren't null if it was saved before the send failed. */
+  /**
+   * Called if the user skips the picture. Both arguments are null, unless the picture was saved before the send failed.
+   */
   onSkip?(savedPath: string | null, artwork: Artwork | null): void
   /** Called before `onComplete` or `onSkip` if the picture couldn't be sent. */
   onNotSent?(): void

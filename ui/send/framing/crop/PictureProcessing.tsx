@@ -61,8 +61,8 @@ export function PictureProcessing(opened: OpenedPicture) {
 }
 
 /**
- * A text by which `usePictureRun` compares the user's choices. Without the crop, which changes slightly when the large
- * picture has loaded.
+ * Describes the user's choices as a text. `usePictureRun` compares it to find out whether they have changed. The crop
+ * is left out, because it changes slightly when the large picture has loaded.
  */
 function lookOf({
   shape,

@@ -128,10 +128,10 @@ test('a picture goes to the chosen TV, also if the window shows another one', as
 })
 
 test.each([
-  ['by itself', true],
-  ['by hand', false],
+  ['automatically', true],
+  ['in the crop dialog', false],
 ])(
-  'a collage of another computer is made from its recipe, and not from its small preview: %s',
+  'a collage from another computer is made from its recipe, and not from its small preview: %s',
   async (_, autoCrop) => {
     const recipe = buildCollageRecipe({ cells: [{ image: hills }] })
     const image = { ...hills, source: 'collage', recipe, variantKey: 'orvella:1' }
@@ -142,7 +142,7 @@ test.each([
     await waitFor(() => expect(onComplete).toHaveBeenCalledOnce())
     expect(made).toHaveBeenCalledOnce()
     expect(host.callsTo('image.downloadOriginal')).toEqual([])
-    // An unchanged collage keeps its record, so that the TV is known to have it.
+    // An unchanged collage keeps its record, so that Orvella later recognises it on the TV.
     if (autoCrop) expect(host.callsTo('image.upload')).toMatchObject([['resize', hall, image]])
   },
 )

@@ -38,8 +38,9 @@ export interface Opened {
 const untouched = { framing: DEFAULT_FRAMING, customPct: null, isDrawing: false, drawn: null } as const
 
 /**
- * The first choices for a picture: the given adjustment, else the picture's earlier framing, else the choices for the
- * previous picture. If there is none of these, `usesSavedMat` is true, and the default mat has to be loaded.
+ * Returns the first choices for a picture. They come from the given adjustment, from the picture's earlier framing or
+ * from the previous picture, in this order. If there is none of these, `usesSavedMat` is true, and the caller has to
+ * load the default mat.
  */
 export function beginEditing(
   { image, orientationMode, initialAdjustment }: Opened,

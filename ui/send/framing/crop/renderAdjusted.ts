@@ -50,8 +50,8 @@ export async function renderAdjusted(
 }
 
 /**
- * Makes a picture without an adjustment: in the user's default mat if it is on, else the middle of the picture fills
- * the screen.
+ * Makes a picture that the user hasn't adjusted. If the mat is on, the picture gets it. Otherwise, the middle of the
+ * picture is cropped to fill the screen.
  */
 export async function renderAutomatically(
   image: Artwork,

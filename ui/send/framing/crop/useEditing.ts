@@ -46,7 +46,8 @@ function open(opened: Opened, key: string, before: Editing | null): State {
 export function useEditing({ image, orientationMode, initialAdjustment }: Opened, isSmallEnough = false) {
   const preview = usePicturePreview(image, isSmallEnough)
   const { size } = preview
-  // Compared by value: a parent may create new objects at each render, which must not reset the choices.
+  // A text, so that it is compared by value. A parent may pass new objects at each render, which must not reset the
+  // choices.
   const key = JSON.stringify([image.id, initialAdjustment])
   const opened = { image, orientationMode, initialAdjustment }
   const [known, setState] = useState(() => open(opened, key, null))

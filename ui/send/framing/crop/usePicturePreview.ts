@@ -64,7 +64,10 @@ export function usePicturePreview(image: Artwork, isSmallEnough = false): Pictur
   }
 }
 
-/** The address of a copy from the host, for files that browsers show wrongly. Null for all other files. */
+/**
+ * The address of a copy from the host, for files that browsers show wrongly. Null for all other files, and if the file
+ * can't be read.
+ */
 const copyToShow = (filePath: string): Promise<string | null> =>
   hostBridge.image.getDimensions(filePath).then(
     ({ needsCopy }) => (needsCopy ? localCopyUrl(filePath, copyPx) : null),

@@ -17,7 +17,10 @@ export interface Run {
   /** The TV that the picture is sent to; null if it is only saved. */
   tv: WindowTv | null
   render(tv: WindowTv | null): Promise<Rendered>
-  /** True if the user has clicked for this picture. False in an automatic import, which has already connected the TV. */
+  /**
+   * True if the user has started this picture by a click. False in an automatic import, which has already connected the
+   * TV.
+   */
   isByHand: boolean
   /** The user's choices as a text, to find out at another attempt whether they have changed. */
   look?: string
@@ -101,7 +104,7 @@ export function usePictureRun({
               toast.error(sendFailureMessage(failure, target, 'frame picture'))
               setTvAway(true)
             } else if (isByHand || totalCount === 1) throw failure
-            // Not thrown, so that an automatic import continues with the next picture.
+            // The failure isn't thrown, so that an automatic import continues with the next picture.
             console.error('Failed to send a picture:', failure)
           },
         })

@@ -28,7 +28,10 @@ function suggestMatColors(picture: HTMLImageElement, count = 6): string[] {
   }
 }
 
-/** Groups similar hues into families, and alternates between the families. The family `null` stands for greys. */
+/**
+ * Chooses mat colours for a palette. Groups similar hues into families, and takes colours from each family in turn. The
+ * family `null` contains the greys.
+ */
 export function matColorsFrom(palette: readonly PaletteColor[], count = 6): string[] {
   const families: Array<number | null> = []
   for (const { hue, saturation } of palette) {

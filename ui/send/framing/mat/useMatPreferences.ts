@@ -61,7 +61,7 @@ export function useMatPreferences() {
         })),
       deletePreset: (id: string) =>
         change(({ presets }) => ({ presets: presets.filter((preset) => preset.id !== id) })),
-      /** Makes a preset the default mat. If it is the default already, there is no default afterwards. */
+      /** Makes a preset the default mat. If the preset already is the default, there is no default mat any more. */
       setDefault: (id: string) =>
         change(({ defaultPresetId, alwaysApply }) =>
           defaultPresetId === id
