@@ -120,7 +120,7 @@ it('art goes to the TV that the assistant chose, whichever TV the window shows',
   })
 })
 
-it('an assistant learns that a TV is waiting for Allow, and the window keeps its own TV', async () => {
+it('an assistant learns that a TV is waiting for "Allow", and the window keeps its own TV', async () => {
   const hallway = orvella.home.tvs[2]!
   const connecting = call('connect_tv', { tv_name: 'Hallway' })
   await eventually(async () =>
@@ -156,7 +156,7 @@ it('two chats of one AI app send at the same time, each to its own TV, and the w
   await other.close()
 })
 
-it('a photo that an assistant sends keeps its file, and no temporary files are left', async () => {
+it('sending a photo from an assistant does not delete its file, and leaves no temporary files', async () => {
   const photo = join(orvella.folder, 'photo.png')
   await sharp({ create: { width: 900, height: 600, channels: 3, background: '#247' } }).toFile(photo)
   const temp = orvella.desktop.paths.temp
@@ -254,7 +254,7 @@ it('a collection is synced to the TV that the assistant chose, and an empty one 
   await eventually(() => expect(bedroom.pieces).toHaveLength(before + 1))
 })
 
-it('an assistant lists automations with the texts of their screen, runs them and turns them off', async () => {
+it('an assistant can list automations with their times in words, run them and turn them off', async () => {
   expect(await call('list_automations')).toMatchObject({ automations: [] })
   const { id: automation_id } = (await ask('scheduler.create', {
     name: 'Dim',

@@ -72,7 +72,8 @@ function isHeld(lock) {
 async function build(page) {
   const { build } = await import('vite')
   const quiet = { logLevel: 'error', configFile: false, root }
-  // Tests set another mode. Vite would then build React's slow development version, also for the next start of Orvella.
+  // Sets NODE_ENV, because tests run with another value. With that value, Vite would build React's slow development
+  // version, and the next start of Orvella would use it.
   const { NODE_ENV } = process.env
   process.env.NODE_ENV = 'production'
   await Promise.all([
@@ -115,7 +116,9 @@ async function build(page) {
   }
 }
 
-/** Builds the program that AI apps start. Some copy it into a folder of their own, so it must be a single file. */
+/**
+ * Builds the program that AI apps start. Some AI apps copy it into a folder of their own, so it must be a single file.
+ */
 async function buildAdapter(build, quiet) {
   await build({
     ...quiet,

@@ -3,7 +3,7 @@ import { openOrvella } from './openOrvella'
 
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
-  // A scan logs every address, also after the test has ended.
+  // Silences the console, because a scan logs every address, even after the test has ended.
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   orvella = await openOrvella({ isOnboarded: false, tvs: [{}, {}] })
 })

@@ -12,7 +12,7 @@ it('the licences of a copy include those of Node.js, the fonts and the image lib
     ...libraries.map((name) => `@img/${name}`),
   ]
   expect(names.filter((name) => !licences.includes(`\n${name}`))).toEqual([])
-  // The LGPL, under which both contain libraries, is valid only together with the GPL.
+  // The image libraries contain code under the LGPL, whose text is valid only together with that of the GPL.
   for (const name of ['LESSER GENERAL', 'GENERAL'])
     expect(licences).toMatch(new RegExp(`^ +GNU ${name} PUBLIC LICENSE$`, 'm'))
 })

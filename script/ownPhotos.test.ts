@@ -11,7 +11,7 @@ import { dropFiles, addTvsAndSignIn } from './userSteps'
 
 declare const hostBridge: HostBridge
 
-/** A folder that doesn't count as temporary, because `tmpdir()` gives another one as soon as TMPDIR is set below. */
+/** The photos are in a folder that Orvella doesn't treat as temporary, because TMPDIR is changed below. */
 const pictures = mkdtempSync(join(tmpdir(), 'pictures-'))
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {

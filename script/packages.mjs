@@ -15,7 +15,8 @@ if (major < 24 && !(major === 20 && minor >= 19) && !(major === 22 && minor >= 1
   fail('Orvella needs Node.js 20.19, 22.13, or 24 and newer. Install one of them, then start again.')
 const isComplete = existsSync(installedList)
 if (!isComplete || !readFileSync(list).equals(readFileSync(installedList))) {
-  // `npm ci` would delete all packages first, and another Orvella may be using them.
+  // Uses `npm install` if packages are there already. `npm ci` would delete them first, while another Orvella may be
+  // using them.
   const command = `npm ${isComplete ? 'install' : 'ci'} --no-audit --no-fund --loglevel=error`
   // On Windows, npm is a script that only a shell can start.
   const { status } = spawnSync(command, { shell: true, stdio: 'inherit' })

@@ -3,7 +3,7 @@ import { patienceMs } from './patience'
 
 stayOnThisMachine()
 
-// The default of one second is too short on a busy machine.
+// Testing Library waits only one second by default, which is too short on a busy machine.
 if (typeof document !== 'undefined') {
   const { configure } = await import('@testing-library/react')
   configure({ asyncUtilTimeout: patienceMs })

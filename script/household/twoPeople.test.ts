@@ -22,7 +22,7 @@ const people = ['ada', 'bea'].map((name) => ({
   email: `${name}@home.example`,
   password: `secret of ${name}`,
 }))
-/** Whether something must exist at the end. "open": its last change got no answer, so it may exist or not. */
+/** Whether a collection or picture must exist at the end. "open" allows both, because its last change got no answer. */
 type Fate = 'there' | 'open' | 'gone'
 interface Collection {
   name: string
@@ -266,8 +266,9 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
   }
 
   /**
-   * Reports photos and crops that don't have exactly one file. If their collection was deleted, the other computer may
-   * still have their files, so those are left out.
+   * Reports photos and crops that don't have exactly one file, and deleted ones that still have a file. If the
+   * collection was deleted, too, the other computer may still have the file, so deleted photos of deleted collections
+   * are left out.
    */
   function compareFiles(files: Artwork[]) {
     for (const { id, collection, at, fate } of pictures) {

@@ -32,7 +32,7 @@ export interface Collection {
   updatedAt: string
   publishedAt: string | null
   moderation: 'ok' | 'pending_review' | 'hidden'
-  /** The id of the community collection that this one is a copy of. */
+  /** The id of the community collection from which this one was copied. Null if it isn't a copy. */
   copyOf: string | null
   shareToken: string | null
   staffPick: boolean
@@ -88,7 +88,10 @@ export interface Person {
   collections: Collection[]
   /** The art on each TV. The keys of this record are the device keys of the TVs. */
   tvArt: Record<string, TvArt[]>
-  /** Created when it is first needed. Until then it is missing, also in states that earlier versions have saved. */
+  /**
+   * The person's AI art. Missing until the server needs it for the first time, also in states that earlier versions
+   * have saved.
+   */
   aiArt?: AiArt
 }
 

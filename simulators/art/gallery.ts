@@ -9,7 +9,10 @@ import { onCanvas, paintWork, STUDIO } from './studio'
 import { PaintingThreads } from './threads'
 import type { Work } from './works'
 
-/** Increase this when the painters change: finished pictures are stored between runs. */
+/**
+ * Must be increased when the painters change. Pictures are stored between runs, and the old ones would otherwise be
+ * used again.
+ */
 const EDITION = 1
 
 export interface PictureSize {

@@ -27,7 +27,7 @@ test('the page shows the piece on a TV, and can press "Allow" on the TV', async 
   expect(await choice).toBe('allowed')
 })
 
-test('a page of another origin can not control the home', async () => {
+test('a page of another origin cannot control the home', async () => {
   const answer = await fetch(`${home.address}/tvs/0`, {
     method: 'POST',
     headers: { origin: 'http://127.0.0.1:1' },

@@ -100,8 +100,8 @@ export const matteColours: Record<string, [number, number, number]> = {
 const selectableCategories = ['MY-C0002', 'MY-C0003', 'MY-C0004']
 
 /**
- * Carries out a request and returns the answer, or null if the TV doesn't answer. Requests for uploads and thumbnails
- * are handled elsewhere, because they need connections of their own.
+ * Carries out a request and returns the answer, or null if the TV doesn't answer. `PictureTraffic` handles the requests
+ * for uploads and thumbnails, because they need connections of their own.
  */
 export function carryOut(app: ArtApp, request: ArtRequest, client: Client): Answer | null {
   const answer = Object.hasOwn(answers, request.request) ? answers[request.request] : undefined

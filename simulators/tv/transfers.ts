@@ -101,7 +101,10 @@ function lengthOf(header: Buffer, bytes: 2 | 4) {
   return length
 }
 
-/** Splits a frame with a request and a file, as the oldest Frames accept it. Null if it isn't such a frame. */
+/**
+ * Splits a frame that contains both a request and a file. Only the oldest Frames accept such frames. Null if the frame
+ * has another form.
+ */
 export function parseUploadFrame(frame: Buffer): { message: string; file: Buffer } | null {
   if (frame.length < 2) return null
   const end = 2 + frame.readUInt16BE(0)

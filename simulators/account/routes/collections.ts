@@ -87,7 +87,7 @@ function edit(collection: Collection, body: Fields): void {
 
 const nameless = /^(untitled|new|my)?\s*(collections?|favou?rites|test|temp|misc)?\s*\d*$/i
 
-/** The first reason why a collection can't be published, or null. */
+/** The first reason why a collection can't be published. Null if it can be published. */
 function publishRefusal(
   person: Person,
   collection: Collection,

@@ -37,7 +37,7 @@ export function flowers(random: Random, aspect: number): Motif {
   const blooms: Bloom[] = []
   const count = random.whole(11, 19)
   for (let bloom = 0; bloom < count; bloom++) {
-    // Arranged like the seeds of a sunflower, so that the flowers are evenly spread.
+    // The flowers are arranged like the seeds of a sunflower, so that they are evenly spread.
     const angle = bloom * 2.39996 + random.between(-0.3, 0.3)
     const out = Math.sqrt((bloom + 0.4) / count)
     blooms.push({
