@@ -3,8 +3,8 @@ import { rename } from 'node:fs/promises'
 import { setTimeout as pause } from 'node:timers/promises'
 
 /**
- * Renames a file, and tries again if it is in use: Windows refuses it while a virus scanner reads the file, for
- * example.
+ * Renames a file, and tries again if it is in use. For example, Windows refuses to rename a file while a virus scanner
+ * reads it.
  */
 export async function renameOnceFree(from: string, to: string): Promise<void> {
   for (const pauseMs of PAUSES_MS) {

@@ -25,7 +25,7 @@ export async function renderCollage(
   if (filled.length === 0) throw new Error('Add at least one image to the collage before rendering.')
 
   const target = await files.resolveSavePath('collage-final', saveFolder)
-  // One photo may fill several slots.
+  // Lists each file only once, because one photo may fill several slots.
   const sources = [...new Set(filled.map(({ imagePath }) => imagePath))]
   await files.withAccess([...sources, target.saveDir], async () => {
     const library = images.getImageLibrary()

@@ -6,7 +6,10 @@ import type { PictureTools } from './pictureTools'
 import { assertImageWithinLimits } from './imageLimits'
 import { readAtMost } from './readAtMost'
 
-/** No supported picture is larger. Without a limit, a server could send data until the memory is full. */
+/**
+ * The largest allowed download. No supported picture is larger. Without a limit, a server could send data until the
+ * memory is full.
+ */
 const MOST_BYTES = 200 * 1024 * 1024
 
 /** Downloads a picture and stores it unchanged, without checking whether it really is a picture. */

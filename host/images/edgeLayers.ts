@@ -4,7 +4,7 @@ import type { ImageLibrary } from './imageLibraryService'
 
 /** A layer that is only visible along its edges, such as a shadow. */
 export interface EdgeLayer {
-  /** The layer as SVG, at any size. */
+  /** Returns the layer as an SVG of the given size. */
   draw: (width: number, height: number) => string
   /** The layer's place on the canvas. Parts of it may lie outside. */
   place: Rect

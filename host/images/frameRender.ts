@@ -15,8 +15,8 @@ import type { PictureTools } from './pictureTools'
 import { cropOf, openFilling, readHeader } from './source'
 
 /**
- * Renders a picture for a TV's panel: filling it, in a mat, or whole on a background. Deletes the source file
- * afterwards.
+ * Renders a picture for a TV's panel. The picture fills the panel, lies in a mat, or lies whole on a background.
+ * Deletes the source file afterwards.
  */
 export async function renderForFrame(
   { images, files }: PictureTools,
@@ -39,7 +39,7 @@ export async function renderForFrame(
 
 interface Layout {
   canvas: Size
-  /** Where the picture lies. */
+  /** The picture's place on the panel. */
   place: Rect
   /** What shows around it: a colour, or "blur" for the picture itself. */
   around: string

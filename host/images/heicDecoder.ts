@@ -18,8 +18,8 @@ interface HeicJob {
 
 interface HeicPixels extends Size {
   /**
-   * `headerRoom` free bytes, then three bytes for each pixel. Missing if no picture in the file has the requested size:
-   * width and height are then those of the first picture.
+   * The decoded picture: `headerRoom` free bytes, then three bytes for each pixel. Missing if no picture in the file
+   * has the requested size. Then width and height are those of the first picture.
    */
   bytes?: Uint8Array<ArrayBuffer>
 }

@@ -17,7 +17,7 @@ export type ImageSource = string | Buffer
  */
 const openingRules = { limitInputPixels: MAX_INPUT_PIXELS, failOn: 'error' } as const
 
-/** Large enough for the largest thumbnail and for finding a crop. */
+/** The longest edge of a small copy. It is enough for the largest thumbnail and for finding a crop. */
 const SMALL_COPY_EDGE_PX = 1024
 const KEPT_SMALL_COPIES = 8
 
@@ -104,7 +104,7 @@ export class ImageLibraryService {
   }
 }
 
-/** Whether the bytes begin like a text or a gzip file, as only SVG does among the picture formats. */
+/** Whether a picture is an SVG. Of all picture formats, only SVG begins like a text or a gzip file. */
 const isSvg = (bytes: Buffer): boolean => /^[\t\n\r <\x1f\xef]/.test(bytes.toString('latin1', 0, 1))
 
 /** Whether a picture is created from options alone, such as a blank canvas. */

@@ -171,7 +171,7 @@ test.each([
     { width: 4000, height: 3000 },
     { width: 4000, height: 3000 },
   ],
-])('The upright size of %j', (header, size) => {
+])('the size of an upright picture is right for the header %j', (header, size) => {
   expect(getOrientedDimensions(header)).toEqual(size)
 })
 
@@ -179,6 +179,6 @@ test.each<[Parameters<typeof validateCropData>, Rect | null]>([
   [[{ x: 10.5, y: -4, width: 20.4, height: 400 }, 100, 50], { left: 11, top: 0, width: 20, height: 50 }],
   [[{ x: 300, y: 0, width: 0, height: 1 }, 100, 50], { left: 99, top: 0, width: 1, height: 1 }],
   [[null, 100, 50], null],
-])('The pixels of a crop: %j', (given, rect) => {
+])('a crop is rounded to whole pixels inside the picture: %j', (given, rect) => {
   expect(validateCropData(...given)).toEqual(rect)
 })

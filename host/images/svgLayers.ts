@@ -53,7 +53,10 @@ export function buildMatBevelSvg(width: number, height: number, bevel: MatBevel)
   )
 }
 
-/** Four bands, dark at the layer's edges and fading inward. Where they overlap they add up. */
+/**
+ * Draws four bands that are dark at the layer's edges and fade inward. The corners, where two bands overlap, are
+ * darker.
+ */
 function edgeBands(width: number, height: number, band: number, opacity: number): string {
   const fade = (id: string, direction: string) =>
     `<linearGradient id="${id}" ${direction}>` +

@@ -14,8 +14,8 @@ export const RED: Color = [230, 60, 40]
 export const BLUE: Color = [40, 90, 200]
 
 /**
- * Photos as a phone writes them: 64 × 128 and red over blue when upright, but stored lying on their side. The HEIC has
- * Display P3 colours, the JPEG tells place, time and camera.
+ * Photos as a phone saves them. Upright, they are 64 × 128 pixels, with red above blue. The files contain them rotated
+ * by a quarter. The HEIC has Display P3 colours. The metadata of the JPEG contains place and camera.
  */
 export const phonePhotos = {
   heic: () => Promise.resolve(readFileSync(new URL('phonePhoto.heic', import.meta.url))),

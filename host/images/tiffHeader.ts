@@ -4,7 +4,7 @@ const UNDEFINED = 7
 
 const DIRECTORY_AT = 8
 
-/** The start of an uncompressed TIFF whose 8-bit RGB pixels lie at `pixelsAt`, behind it. */
+/** Builds the header of an uncompressed TIFF with 8-bit RGB pixels. The pixels must follow at the byte `pixelsAt`. */
 export function buildTiffHeader({
   width,
   height,

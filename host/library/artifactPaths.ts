@@ -17,7 +17,10 @@ const withPaths = (artifact: LocalArtifact, localPath: string, thumbnailPath: st
   localUrl: getLocalFileUrl(localPath) ?? '',
 })
 
-/** Updates paths after files were moved between two folders. Entries without such a path stay the same objects. */
+/**
+ * Updates the paths of entries after files were moved from one folder to another. Entries without a path in the old
+ * folder are returned unchanged.
+ */
 export function rewriteArtifactPaths(
   artifacts: readonly LocalArtifact[],
   from: string,

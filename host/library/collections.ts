@@ -79,8 +79,8 @@ export class Collections {
   }
 
   /**
-   * Call this only from a task in the record's queue. The manifest is written before the store, because it takes
-   * precedence: if writing the store fails, the change isn't lost.
+   * Changes a collection. Call this only from a task in the record's queue. The manifest is written first, because it
+   * takes precedence over the store: if writing the store then fails, the change isn't lost.
    */
   async setCollectionStateUnlocked(collectionId: string, patch: CollectionPatch): Promise<CollectionState> {
     const { record, manifests } = this.context

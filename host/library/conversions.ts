@@ -34,8 +34,8 @@ export type Conversion = ConversionRequest & {
 }
 
 /**
- * Adds pictures to collections. Making the files is slow, so it happens outside the record's queue. They are then added
- * to the collection as it is at that moment.
+ * Adds pictures to collections. Making the files is slow, so it happens outside the record's queue. The finished files
+ * are then added to the collection as it is at that moment.
  */
 export class Conversions {
   private readonly queues = new Map<string, SerialQueue>()
@@ -118,7 +118,7 @@ export class Conversions {
     convert: (write: PhotoWrite) => Promise<CollectionState>,
   ): Promise<CollectionState> {
     const id = checkedId(conversion)
-    // Two conversions of one collection at the same time would each add all pictures.
+    // Runs the conversions of a collection one after another. At the same time, each would add all pictures.
     const queue = this.queues.get(id) ?? new SerialQueue()
     this.queues.set(id, queue)
     return this.context.writes.write(id, (write) => queue.run(() => convert(write)), { isConversion: true })

@@ -23,7 +23,7 @@ export class LibraryAccessCheck {
     if (grant && (await this.files.bookmarkGrantsAccess(grant.bookmark, path))) return { ok: true }
     if (!promptIfMissing || this.askedFor === path) return { ok: false, reason: 'missing-bookmark', path }
 
-    // Set before the dialog opens, so that other requests don't open a second one.
+    // Saved before the dialog opens, so that other requests don't open a second one.
     this.askedFor = path
     try {
       await this.files.promptToGrantFolderAccess(path)
@@ -34,7 +34,8 @@ export class LibraryAccessCheck {
   }
 
   /**
-   * Throws an error with the code LIBRARY_ACCESS_DENIED, by which the bridge knows that it has to inform the window.
+   * Throws if Orvella may not use the save folder. The error has the code LIBRARY_ACCESS_DENIED, so that the bridge
+   * informs the window.
    */
   async requireLibraryAccess(): Promise<void> {
     const access = await this.ensureLibraryAccess({ promptIfMissing: true })

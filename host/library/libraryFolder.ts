@@ -21,7 +21,9 @@ export const listFolder = (path: string): Promise<Dirent[]> =>
 export const listTree = (path: string): Promise<string[]> =>
   readdir(path, { recursive: true }).catch(nothingIfGone)
 
-/** Treats a missing folder as an empty one. */
+/**
+ * Handles an error of reading a folder: a missing folder counts as an empty one, and all other errors are thrown again.
+ */
 function nothingIfGone(error: NodeJS.ErrnoException): [] {
   if (error.code === 'ENOENT') return []
   throw error

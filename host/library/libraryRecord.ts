@@ -21,7 +21,7 @@ export interface PendingLibraryRebase {
 
 export interface LocalCollectionsState {
   collections: Record<string, CollectionState>
-  /** By collection id, then by the host's key of the TV. */
+  /** The status of each sync, by collection id and then by the host's key of the TV. */
   tvSync: Record<string, Record<string, TvSyncStatus>>
   pendingLibraryRebase?: PendingLibraryRebase
 }
@@ -48,7 +48,9 @@ export class LibraryRecord {
     }
   }
 
-  /** The entry of one collection. Also works for an id like "constructor", which every object has as a member. */
+  /**
+   * The entry of one collection, or null. Also works for an id like "constructor", which every object has as a member.
+   */
   readCollection(collectionId: string): StoredCollection | null {
     return ownMember(this.readState().collections, collectionId)
   }
@@ -65,7 +67,10 @@ export class LibraryRecord {
     requireSaved(await this.storage.atomicWrite(SYNCS_KEY, tvSync, isObject))
   }
 
-  /** A task must not call `runExclusive` again: the inner task would wait for the outer one forever. */
+  /**
+   * Runs one task after another. A task must not call `runExclusive` again: the inner task would wait for the outer one
+   * forever.
+   */
   runExclusive<T>(task: () => Promise<T>): Promise<T> {
     return this.queue.run(task)
   }

@@ -32,7 +32,7 @@ export interface MovedLibrary {
   undo(): Promise<void>
 }
 
-/** Returns null if there was no library to move. */
+/** Moves the library to another save folder. Returns null if there was no library to move. */
 export function moveCollectionLibraryRoot(
   files: Access,
   disks: Disks,

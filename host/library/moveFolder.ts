@@ -19,8 +19,9 @@ export const realDisks: Disks = {
 }
 
 /**
- * Waits until the copy is really on disk, because the original is deleted after this. Without it, the system may still
- * hold the copy in memory when the disk is unplugged or turns out to be full. Some disks don't support this.
+ * Waits until the copy is really on disk, because the original is deleted next. Otherwise, the copy might only be in
+ * memory when the disk is unplugged or turns out to be full. Some disks don't support this, so other errors are
+ * ignored.
  */
 async function flushToDisk(folder: string): Promise<void> {
   for (const entry of await readdir(folder, { withFileTypes: true })) {
@@ -44,7 +45,7 @@ const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
 
 const leftoverName = (target: string) => `${target}.${randomUUID()}.tmp`
 
-/** Whether a folder is left over from an interrupted copy or deletion, by its name. */
+/** Whether a folder's name shows that it is left over from an interrupted copy or deletion. */
 export function isLeftover(name: string): boolean {
   const [end, id = ''] = name.split('.').reverse()
   return end === 'tmp' && UUID.test(id)

@@ -81,7 +81,10 @@ export class Removals {
     })
   }
 
-  /** `edit` returns the new list of files, or null for no change. Files that are no longer listed are deleted. */
+  /**
+   * Changes a collection's list of files. `edit` returns the new list, or null for no change. Files that are no longer
+   * listed are deleted.
+   */
   private change(
     collectionId: string,
     edit: (current: CollectionState) => LocalArtifact[] | null,

@@ -74,7 +74,10 @@ export class TvSyncStatuses {
     return ofCollection && structuredClone(ownMember(ofCollection, tvKey) as TvSyncStatus | null)
   }
 
-  /** Sorted by the last update, newest first. */
+  /**
+   * Lists the syncs that are in one of the given states, or all syncs if no states are given. The one that was updated
+   * last comes first.
+   */
   async listTvSyncStatuses({ states = [] }: { states?: readonly SyncState[] } = {}): Promise<ListedTvSync[]> {
     const listed = Object.entries(this.record.readState().tvSync).flatMap(([collectionId, statuses]) =>
       Object.entries(statuses ?? {})

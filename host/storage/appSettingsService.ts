@@ -23,7 +23,10 @@ export class AppSettingsService {
     private readonly whenNotSaved: 'answer' | 'reject' = 'answer',
   ) {}
 
-  /** The same settings, but a failed write throws. For requests of the user, who must learn that nothing was saved. */
+  /**
+   * Returns a service for the same settings that throws if a write fails. It is for requests of the user, who must
+   * learn that nothing was saved.
+   */
   rejecting(): AppSettingsService {
     return new AppSettingsService(this.storage, 'reject')
   }
@@ -32,7 +35,7 @@ export class AppSettingsService {
     return this.current()
   }
 
-  /** Returns the normalised record. */
+  /** Replaces all settings. Returns the normalised record. */
   async writeSettings(record: unknown): Promise<AppSettings> {
     const settings = normalizeSettings(record)
     const saved = await this.storage.atomicWrite(KEY, settings)

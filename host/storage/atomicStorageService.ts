@@ -4,7 +4,9 @@ import { renameOnceFreeSync } from '../../platform/renameOnceFree'
 import { replaceFileSync } from './replaceFile'
 import { fileHeader, openEntries, sealEntry, sealKeyFrom, type SealKey } from './sealedEntries'
 
-/** "object" accepts lists too. A function accepts a value by returning something truthy. */
+/**
+ * Describes which values are valid. "object" includes lists. A function accepts a value by returning something truthy.
+ */
 export type ValueSchema = 'string' | 'object' | ((value: unknown) => unknown)
 
 export type DeepReadonly<T> = T extends (infer Item)[]
@@ -101,7 +103,7 @@ export class AtomicStorageService {
     return Promise.resolve(validateOrTell(key, value, schema) && this.writeAll({ [key]: value }, true))
   }
 
-  /** Combines `atomicWriteAll` and `atomicWriteAndHold`. */
+  /** Writes several values like `atomicWriteAll`, and keeps the objects like `atomicWriteAndHold`. */
   atomicWriteAllAndHold(values: Readonly<Record<string, unknown>>): Promise<boolean> {
     return Promise.resolve(this.writeAll(values, true))
   }

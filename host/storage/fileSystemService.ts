@@ -299,7 +299,7 @@ export class FileSystemService {
       names.map(async (name) => {
         const path = join(temp, name)
         if (needed.has(path)) return
-        // Not `mtimeMs`, because on some systems a copy has the same date as its original.
+        // Uses `ctimeMs`, because a copy has the same `mtimeMs` as its original on some systems.
         const { ctimeMs } = await lstat(path)
         if (this.now() - ctimeMs > DAY) await rm(path, { recursive: true })
       }),

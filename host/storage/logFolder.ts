@@ -4,12 +4,13 @@ import { join } from 'node:path'
 /** The most entries in one log file. */
 const MOST_ENTRIES = 100
 
-/** The folder keeps the name that earlier versions used, so that all logs are in one place. */
+/** Creates the folder for logs. It keeps the name that earlier versions used, so that all logs are in one place. */
 export function createLogFolder(home: string): string {
   const folder = join(home, '.kelvaro', 'logs')
   try {
     mkdirSync(folder, { recursive: true })
-    // Logs contain the names of TVs and files. With earlier versions, all users of the computer could read them.
+    // Makes the folder private, because logs contain the names of TVs and files. Earlier versions let all users of the
+    // computer read them.
     chmodSync(folder, 0o700)
   } catch (error) {
     console.error('[Logs] Could not create the log folder:', error)

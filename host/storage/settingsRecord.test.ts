@@ -108,9 +108,12 @@ it.each([
     { id: 'u', email: null },
   ],
   [{ id: 5, email: 'a@b' }, null],
-])('cleans the signed-in user %j', (sessionUser, expected) => {
-  expect(normalizeSettings({ auth: { sessionUser } }).auth.sessionUser).toEqual(expected)
-})
+])(
+  'trims the texts of the signed-in user %j, and drops a user without a valid id',
+  (sessionUser, expected) => {
+    expect(normalizeSettings({ auth: { sessionUser } }).auth.sessionUser).toEqual(expected)
+  },
+)
 
 it('accepts only a number as migration version, not a string', () => {
   expect(normalizeSettings({ library: { migrationVersion: 2 } }).library.migrationVersion).toBe(2)

@@ -82,7 +82,10 @@ const NO_LIBRARY: LibraryPreferences = {
   migrationVersion: 0,
 }
 
-/** Missing and invalid members keep their value from `before`. Only null clears the save folder. */
+/**
+ * Returns valid preferences. Missing and invalid members keep their value from `before`. Only null clears the save
+ * folder.
+ */
 export function normalizeLibrary(value: unknown, before = NO_LIBRARY): LibraryPreferences {
   const { saveFolderPath, defaultDownloadsCollectionId, migrationVersion } = membersOf(value)
   return {
@@ -131,7 +134,7 @@ function normalizePresetMat(value: unknown): PresetMatSettings {
 }
 
 const BEZELS: BezelColor[] = ['gray', 'white', 'beige', 'teak', 'brown', 'red']
-/** The gap between two screens whose frames, each 2.5 cm wide, touch each other. */
+/** The gap between two screens whose frames touch each other. Each frame is 2.5 cm wide. */
 const SMALLEST_GAP_CM = 5
 
 /** A TV can only be on one wall. If several walls have it, the first one keeps it. */
@@ -185,7 +188,7 @@ function oneOf<T>(value: unknown, allowed: readonly T[], fallback: T): T {
   return allowed.find((entry) => entry === value) ?? fallback
 }
 
-/** The number itself, or the number at the start of a string. */
+/** Returns a number itself, or the number at the start of a string. Null for all other values. */
 function leadingNumber(value: unknown): number | null {
   const number = typeof value === 'string' ? parseFloat(value) : value
   return Number.isFinite(number) ? (number as number) : null

@@ -61,7 +61,7 @@ describe('a window', () => {
   })
 
   it('can draw local pictures with unusual names on a canvas, and read the canvas', async () => {
-    // Windows allows no question mark.
+    // Windows doesn't allow question marks in names.
     const folder = join(opened.folder, process.platform === 'win32' ? 'Bilder 100% #1' : 'Bilder 100% #1?')
     mkdirSync(folder)
     writeFileSync(join(folder, 'größe 画.png'), picture)
@@ -322,7 +322,8 @@ describe('without a display', () => {
     expect(await status('/ask', admitted, 'POST')).toBe(403)
     expect(await status('/launch', {}, 'POST')).toBe(403)
 
-    // Read as an address of another server, this would be the path of a local file. It must not open that file.
+    // The server must not read this as an address with the host "x" and the path "/local-file/a.png", and must not open
+    // that file.
     const folder = join(opened.folder, 'f')
     mkdirSync(`${folder}@x/local-file`, { recursive: true })
     writeFileSync(`${folder}@x/local-file/a.png`, picture)
@@ -366,7 +367,7 @@ it('a window whose page still has work to finish is minimised instead of closed'
   // A reload by the host ignores unfinished work. This must not apply when the user closes the window later.
   window.reload()
   await eventually(() => expect(loads).toHaveBeenCalledTimes(2))
-  // Not with Playwright, which would answer the browser's question whether to leave the page.
+  // Doesn't use Playwright, because it would answer the browser's question whether to leave the page.
   const [target] = (await (await fetch(`${devToolsAddress(opened.folder)}/json/list`)).json()) as {
     webSocketDebuggerUrl: string
   }[]

@@ -58,7 +58,7 @@ async function entriesOf(folder: string): Promise<FolderEntry[]> {
     )
 }
 
-/** Null for an entry that can't be opened, such as a broken link. */
+/** Describes an entry of a folder. Null if it can't be opened, for example because it is a broken link. */
 async function describe(path: string, name: string): Promise<FolderEntry | null> {
   try {
     const stats = await stat(path)

@@ -68,9 +68,9 @@ export class LoginItem {
 const SWITCHED_OFF = /^(Hidden=true|X-GNOME-Autostart-enabled=false)\s*$/m
 
 /**
- * The path of a running program that stays valid after an upgrade. Its real folder often has the version in its name,
- * so the same program is looked for on the PATH. Folders of fnm are left out, because they are deleted with their
- * shell.
+ * Returns a path of a running program that stays valid after an upgrade. The program's real folder often has the
+ * version in its name, so this looks for the same program on the PATH. Folders of fnm, a version manager for Node.js,
+ * are left out: they are deleted when their shell ends.
  */
 export function stableProgramPath(program: string, env = process.env): string {
   const real = realpathSync(program)

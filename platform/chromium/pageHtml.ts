@@ -16,8 +16,8 @@ export function questionPage(html: string): string {
 export const newNonce = (): string => randomBytes(12).toString('base64url')
 
 /**
- * Lets the page load pictures and data from other servers, but scripts only from this one. Without a nonce, inline
- * scripts are allowed, which the page for development needs.
+ * Returns the page's content security policy. The page may load pictures and data from other servers, but scripts only
+ * from this one. Without a nonce, inline scripts are allowed, which the development page needs.
  */
 export function contentPolicy(origin: string, nonce: string | null, loopbackOnly: boolean): string {
   const places = `${loopbackOnly ? '' : 'https: '}http://127.0.0.1:* http://localhost:* data: blob:`

@@ -16,14 +16,14 @@ import type { ChromiumWindow } from './window'
 /** Provides the page: the built one, or the one for development. */
 export interface PageSource {
   html(path: string): Promise<string>
-  /** Scripts, styles, fonts. */
+  /** Sends the page's scripts, styles and fonts. */
   serve(request: IncomingMessage, response: ServerResponse): Promise<void>
   /**
    * Handles web sockets that aren't for the host, such as those of the development server. Returns false for unknown
    * ones.
    */
   upgrade?(request: IncomingMessage, socket: Duplex, head: Buffer): boolean
-  /** For the page for development, whose inline scripts have no nonce. */
+  /** True for the development page, because its inline scripts have no nonce. */
   readonly allowsInlineScripts?: boolean
 }
 
@@ -115,7 +115,7 @@ export class PageServer {
 
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { admission, parts } = this
-    // Not `new URL(path, origin)`, which would turn "//x/local-file/…" into "/local-file/…".
+    // Joins the texts, because `new URL(path, origin)` would turn "//x/local-file/…" into "/local-file/…".
     const address = this.origin + (request.url ?? '/')
     // Other programs may send invalid addresses.
     if (!URL.canParse(address)) {

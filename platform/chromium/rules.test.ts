@@ -102,7 +102,7 @@ it('a link that macOS returns to Orvella is recognised for a few seconds', () =>
   }
   expect(hasReturned('darwin', 1000)).toEqual([true, false])
   expect(hasReturned('darwin', 6000)).toEqual([false, false])
-  // On other systems, links don't return, so this is just a second click.
+  // Only macOS sends links back. On Linux, the user has simply clicked the link again.
   expect(hasReturned('linux', 1000)).toEqual([false, false])
 })
 

@@ -56,7 +56,10 @@ export async function callRunningInstance(folder: string, argv: string[]): Promi
   return answer?.news ?? null
 }
 
-/** Whether Orvella uses the port, and not another program. A copy that has just started may answer a little later. */
+/**
+ * Whether another copy of Orvella uses the port, and not another program. Asks several times, because a copy that has
+ * just started may answer a little later.
+ */
 async function isRunningCopy(
   folder: string,
   port: number,
@@ -91,7 +94,10 @@ function isOfThisSession(folder: string): boolean {
  */
 type Answer = { news?: string } | null
 
-/** Sends the command line to the running copy. First tries a wrong key: only another program would accept it. */
+/**
+ * Sends the command line to the running copy. Before that, it sends a wrong key: if this is accepted, the port belongs
+ * to another program.
+ */
 async function contact(running: Running, argv: string[]): Promise<Answer> {
   const toWrongKey = await call({ ...running, key: 'wrong' }, [])
   return toWrongKey?.news === undefined ? call(running, argv) : {}
@@ -100,7 +106,7 @@ async function contact(running: Running, argv: string[]): Promise<Answer> {
 function call({ port, key }: Running, argv: string[]): Promise<Answer> {
   return new Promise((resolve) => {
     let isSilent = true
-    // Another program's answer may never end.
+    // Sets a time limit, because another program's answer may never end.
     const signal = AbortSignal.timeout(ANSWER_MS)
     const question = request(
       { host: '127.0.0.1', port, path: '/launch', method: 'POST', signal },
@@ -131,7 +137,7 @@ function rememberedPort(folder: string): number {
     const port = Number(readFileSync(join(folder, 'port'), 'utf8'))
     if (Number.isInteger(port) && port >= 1024 && port <= 65_535) return port
   } catch {
-    // There is no port yet at the first start.
+    // No port is saved before the first start.
   }
   return drawPort(folder, 0)
 }

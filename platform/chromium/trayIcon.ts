@@ -88,7 +88,10 @@ export function flatten(menu: MenuItem[]): Row[] {
   })
 }
 
-/** Removes the characters that separate items and commands for yad. A single "_" would mark an access key. */
+/**
+ * Prepares a label for yad. Replaces "|" and "!" by spaces, because they separate items and commands. Doubles "_",
+ * because a single one marks an access key.
+ */
 const plain = (label: string) => withoutLineEnds(label).replace(/[|!]/g, ' ').replaceAll('_', '__').trim()
 
 /**

@@ -60,7 +60,7 @@ export class ScriptedDesktop implements Desktop {
   readonly version: string
   readonly paths: DesktopPaths
   readonly windowButtonsInside: boolean
-  /** May be changed at any time. */
+  /** How the simulated user and system react. Tests may change this at any time. */
   readonly script: Partial<Script>
   readonly calls: { name: string; args: unknown[] }[] = []
   /** Grants in here are refused with EPERM, as after the user moved or renamed a folder. */
