@@ -2,7 +2,7 @@ import { messageOf } from '../../shared/messageOf'
 import type { WallSetupService } from '../walls/wallSetupService'
 import type { SceneService } from './sceneService'
 
-/** Turns the setups that earlier versions saved for a wall into scenes. */
+/** Makes scenes of the wall setups that earlier versions of Orvella have saved. */
 export class KeptSetups {
   private move: Promise<void> | null = null
 

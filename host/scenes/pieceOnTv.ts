@@ -21,8 +21,8 @@ export async function tvHasPiece(connection: Connection, piece: Piece): Promise<
 }
 
 /**
- * Shows a piece on its TV. A missing confirmation is accepted from a slow TV, but not from one that hasn't answered the
- * request for its list of pieces either (`hasAnswered`).
+ * Shows a piece on its TV. Slow TVs may not confirm this in time. `hasAnswered` says whether the TV has answered the
+ * request before this one. If it has answered neither, it counts as offline, and this throws.
  */
 export async function selectPiece(
   connection: Connection,

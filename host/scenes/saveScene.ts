@@ -40,7 +40,7 @@ export async function saveScene(
   return scene
 }
 
-/** The settings' current record of a TV in the pool. Null while the TV isn't connected. */
+/** The saved record of a connected TV. Null while the TV isn't connected. */
 export function connectedTv({ windowServices, settings }: Host, tvKey: PoolTvKey): TvRecord | null {
   const tv = windowServices.pool?.getConnection(tvKey)?.tv
   return tv ? asSavedTv(tv, settings.current().tv.selectedTVs) : null
@@ -68,7 +68,8 @@ async function prepareItem(
   const given = isLasting(item.source, tempFolders) ? item.source : null
   const { contentId } = item
   if (contentId) {
-    // An item with a new thumbnail was made from what the TV shows now, and then the window doesn't know the version.
+    // If an item has a new thumbnail but no version, the user has just taken over the piece that the TV shows. The
+    // window doesn't know its version, so it is read from the TV's list.
     const isNew = item.thumbData !== undefined && !item.version
     const version = isNew ? await versionOnTv(host, item.tvKey, contentId) : item.version
     const found =
@@ -92,8 +93,9 @@ async function prepareItem(
 }
 
 /**
- * The wall to which a scene with these TVs belongs: one whose TVs are exactly the same. The scene stays with that wall
- * when the user later removes some of the TVs from it.
+ * Returns the wall to which a scene with these TVs belongs. This is a wall with exactly the same TVs, or null if there
+ * is none. `before` is the wall to which the scene has belonged so far. It stays there as long as the wall has all of
+ * the scene's TVs.
  */
 export function wallOfScene(
   tvKeys: ReadonlySet<PoolTvKey>,

@@ -5,8 +5,8 @@ type Look = Pick<Scene, 'emoji' | 'color'>
 const LONGEST_EMOJI = 16
 
 /**
- * A scene's emoji and colour. Undefined values stay as they were, invalid ones become null: the window then chooses by
- * the scene's name.
+ * Returns a scene's new emoji and colour. An undefined value keeps the one in `before`. An invalid value becomes null,
+ * and the window then chooses one that depends on the scene's name.
  */
 export function lookOf({ emoji, color }: Partial<Look>, before?: Look): Look {
   return {

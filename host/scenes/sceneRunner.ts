@@ -21,7 +21,7 @@ interface ConnectedTv {
 
 export type PieceProgress = Omit<SceneShowProgress, 'sceneId' | 'tvKey'>
 
-/** The functions by which showing a scene reaches TVs, the disk and the settings. */
+/** The functions with which `showScene` accesses the TVs, the files and the saved scenes. */
 export interface SceneDependencies {
   getConnection(tvKey: PoolTvKey): ConnectedTv | null
   /** Whether somebody is watching something on the TV, which must not be interrupted. */
@@ -29,7 +29,7 @@ export interface SceneDependencies {
   prepareSource(source: SceneItemSource, tv: TvRecord): Promise<string>
   upload(path: string, tv: TvRecord, artwork: Artwork | null): Promise<UploadResult>
   cleanUp(path: string): Promise<unknown>
-  /** Called after a piece was sent to its TV again, with its new id there. */
+  /** Called with the id that a piece has on its TV after it was sent there. */
   updateItem(
     tvKey: PoolTvKey,
     piece: Pick<SceneItem, 'contentId' | 'categoryId' | 'version'>,
@@ -68,7 +68,7 @@ async function showSceneItem(item: SceneItem, dependencies: SceneDependencies): 
         return { tvKey, success: true }
       } catch (error) {
         if (hasCode(error, 'NOT_CONNECTED')) return fail(OFFLINE, { offline: true })
-        // If the TV's list of pieces couldn't be read, a refusal means that the piece is missing. It is sent again.
+        // If the TV's list couldn't be read, a refusal probably means that the piece is missing, so it is sent again.
         if (hasPiece || !source) return fail(messageOf(error))
       }
     }

@@ -11,17 +11,17 @@ import { cleanName, SavedRecords } from './savedRecords'
 import { ThumbnailFolders } from './thumbnailFolders'
 
 export interface SceneDraft {
-  /** Left out for a new scene. */
+  /** The id of the scene to change. Missing for a new scene. */
   id?: string | null
   name?: string | null
-  /** Like emoji and colour: undefined keeps the stored value, an empty value clears it. */
+  /** Undefined keeps the stored value, and an empty value clears it. This also applies to `emoji` and `color`. */
   wallId?: string | null
   emoji?: string | null
   color?: string | null
   items: readonly SceneSaveItem[]
 }
 
-/** A wall's scene as the account stores it; there it is called a setup. */
+/** A wall's scene as the account stores it. The account calls it a setup. */
 export interface CloudSetup {
   id: string
   wallId: string
@@ -29,7 +29,7 @@ export interface CloudSetup {
   createdAt?: string | null
   shownAt?: string | null
   tvs?: readonly CloudPiece[]
-  /** The user of the account. */
+  /** The id of the user whose account has the scene. */
   owner?: string
 }
 
@@ -63,7 +63,7 @@ export class SceneService {
     this.thumbnails = new ThumbnailFolders(folder)
   }
 
-  /** Sorted by when they were last shown, or changed if never shown; newest first. */
+  /** Returns all scenes, the last shown one first. If a scene was never shown, the time of its last change counts. */
   list(): Scene[] {
     return this.scenes.read().sort((one, other) => (latestTime(one) < latestTime(other) ? 1 : -1))
   }
@@ -76,7 +76,7 @@ export class SceneService {
     return this.list().filter((scene) => scene.wallId && (!wallId || scene.wallId === wallId))
   }
 
-  /** The wall's scene that has exactly these pieces on these TVs. */
+  /** The wall's scene that has exactly these pieces on these TVs, or null. */
   findOnWall(wallId: string, pieces: readonly ShownPiece[]): Scene | null {
     const ofWall = this.scenes.read().filter((scene) => scene.wallId === wallId)
     return ofWall.find(({ items }) => showsSamePieces(items, pieces)) ?? null
@@ -120,8 +120,8 @@ export class SceneService {
   }
 
   /**
-   * Without a `name`, the copy gets a new unique one. It has the same owner as the original, as their pictures are in
-   * it.
+   * Copies a scene. Without a `name`, the copy gets a new unique one. The copy keeps the owner of the original, because
+   * it contains that user's pictures.
    */
   duplicate(id: string, name?: string | null): Promise<Scene> {
     return this.scenes.inTurn(async (scenes) => {
@@ -162,7 +162,7 @@ export class SceneService {
     return this.removeWhere((scene) => scene.id === id).then((removed) => removed > 0)
   }
 
-  /** Removes a wall's scenes, except those of other users: their accounts still have the wall. */
+  /** Removes a wall's scenes. Scenes of other users are kept, because their accounts still have the wall. */
   removeForWall(wallId: string, userId?: string): Promise<number> {
     return this.removeWhere((scene) => scene.wallId === wallId && isSceneOf(scene, userId))
   }
@@ -242,7 +242,7 @@ export class SceneService {
     })
   }
 
-  /** Makes the user the owner of those chosen scenes that have no owner yet. */
+  /** Makes the user the owner of all scenes that have no owner yet and for which `isMeant` returns true. */
   claim(userId: string, isMeant: (scene: Scene) => boolean): Promise<void> {
     return this.scenes.inTurn(async (scenes) => {
       const claimed = scenes.filter((scene) => !scene.owner && isMeant(scene))
@@ -252,8 +252,8 @@ export class SceneService {
   }
 
   /**
-   * Marks scenes as never uploaded if they were uploaded but have no owner. It isn't known which account has them, so
-   * the next account gets them, and their thumbnails, as new ones.
+   * Marks uploaded scenes without an owner as never uploaded. Orvella doesn't know which account has them, so it
+   * uploads them and their thumbnails to the next account again.
    */
   forgetAccount(): Promise<void> {
     return this.scenes.inTurn(async (scenes) => {
@@ -275,8 +275,8 @@ export class SceneService {
   }
 
   /**
-   * Updates a wall's scene to what the account has, unless it has edits that weren't sent yet. Returns the stored scene,
-   * or null if it no longer belongs to a wall on this computer.
+   * Stores a wall's scene that comes from the account. A stored scene with unsent edits isn't changed. Returns the
+   * stored scene, or null if it no longer belongs to a wall on this computer.
    */
   putFromCloud(setup: CloudSetup): Promise<Scene | null> {
     return this.scenes.inTurn(async (scenes) => {
@@ -390,7 +390,7 @@ const cloudItem = ({ tvKey, contentId, categoryId, version, thumbUrl }: CloudPie
   thumbUrl: thumbUrl || null,
 })
 
-/** "Evening copy", then "Evening copy 2". */
+/** Returns an unused name for a copy: first "Evening copy", then "Evening copy 2". */
 function freeName(name: string, scenes: readonly Scene[]): string {
   const nameOf = (turn: number) => cleanName(turn === 1 ? `${name} copy` : `${name} copy ${turn}`)
   let turn = 1

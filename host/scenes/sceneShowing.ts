@@ -23,7 +23,8 @@ export async function showSceneOnTvs(
     ...options,
     getConnection(tvKey) {
       const pooled = windowServices.pool?.getConnection(tvKey)
-      // The pool's record was made when the TV connected and may lack its orientation; the settings have it.
+      // The pool's record was made when the TV was connected, and may lack its orientation. So the saved record is
+      // used.
       return pooled ? { ...pooled, tv: asSavedTv(pooled.tv, settings.current().tv.selectedTVs) } : null
     },
     prepareSource: (source, tv) => prepareSceneSource(host, source, tv),
@@ -35,7 +36,7 @@ export async function showSceneOnTvs(
       pushes.toAskingPage(page, 'scenes.onShowProgress', { sceneId, tvKey, ...progress }),
   })
 
-  // A failure to save this time is ignored, because the TVs show the scene already.
+  // If the time of this showing can't be saved, the error is ignored, because the TVs already show the scene.
   if (results.some(({ success, skipped }) => success && !skipped)) {
     await scenes.markShown(sceneId).catch(() => null)
   }
@@ -46,7 +47,7 @@ export async function showSceneOnTvs(
   return results
 }
 
-/** Skips TVs on which somebody is watching something, so that an automation never interrupts a film. */
+/** Shows a scene without interrupting a film: TVs on which somebody is watching something are skipped. */
 export async function showSceneForAutomation(host: Host, sceneId: string): Promise<SceneShowResult[]> {
   const tvKeys = host.scenes.get(sceneId)?.items.map(({ tvKey }) => tvKey) ?? []
   await host.windowServices.pool?.waitForConnections(tvKeys)

@@ -19,8 +19,9 @@ import { pathExists } from '../storage/pathExists'
 import { isSamePiece, type Piece } from '../tv/art/samePiece'
 
 /**
- * Finds the source of a piece that this computer has sent to a TV. Returns null for a collage and for a part of a picture
- * that was split across a wall, because they don't come from a single picture.
+ * Finds the source of a piece that this computer has sent to a TV. Null if no lasting source is recorded, and for
+ * collages, which don't come from a single picture. The parts of a picture that was split across a wall aren't recorded
+ * either.
  */
 export function resolveSceneSource(
   { contentIndex, artworks }: TrackingState,
@@ -52,8 +53,8 @@ function sourceOf({ artwork, remoteUrl }: ArtworkOnTvs): SceneItemSource | null 
 }
 
 /**
- * Whether a source can still be used later: temporary files get deleted, and the host can't load `local-file:`
- * addresses.
+ * Whether a source can still be used later. Temporary files can't, because they get deleted. Addresses with
+ * `local-file:` can't either, because the host can't load them.
  */
 export function isLasting(
   source: SceneItemSource | null | undefined,
@@ -67,13 +68,14 @@ export function isLasting(
 
 type Sources = Pick<Host, 'panelFiles' | 'images' | 'files' | 'library'>
 
-/** Makes the file for a TV in the temp folder. The caller deletes it. */
+/** Makes the picture file for a TV in the temp folder. The caller must delete it. */
 export async function prepareSceneSource(
   host: Sources,
   source: SceneItemSource,
   tv: Pick<TvRecord, 'orientation'> | null,
 ): Promise<string> {
-  // A picture that was only fitted to some TV, and not framed by the user, is fitted to this TV instead.
+  // If the user hasn't framed the picture, it was only fitted automatically to an earlier TV. It is now fitted to this
+  // TV instead.
   const isFitted = Boolean(source.artwork?.defaultFraming)
   const recipe = isFitted || isCollageRecipe(source.recipe) ? null : source.recipe
   const orientationMode = toOrientationMode(tv?.orientation ?? source.recipe?.orientationMode)
@@ -97,14 +99,15 @@ export async function prepareSceneSource(
     if (recipe && !(await isFramed(host, localPath, recipe))) {
       return host.panelFiles.makeForPanel({ localPath, recipe }, { orientationMode })
     }
-    // The file may have been framed for a TV with another orientation.
+    // A file that has the right size for this TV is sent unchanged. Other files may have been framed for a TV with
+    // another orientation, so a new file is made.
     if (await isReady(host, localPath, orientationMode)) return host.files.copyToTemp(localPath)
     const isCentred = isFitted || Boolean(recipe)
     return host.panelFiles.makeForPanel({ localPath }, { orientationMode, isCentred })
   })
 }
 
-/** Whether a file can be sent unchanged. Then it is also recognised if the TV has it already. */
+/** Whether a file can be sent unchanged. If it is, Orvella can recognise that the TV already has it. */
 async function isReady(
   { images }: Sources,
   path: string,

@@ -153,9 +153,9 @@ test('a collage from another computer is made from its recipe, not from its thum
 })
 
 test.each([
-  ['is told when they show their own scene', 'ben', true],
-  ['isn’t told when they show another user’s scene', 'anna', false],
-])('the user’s account %s which painting was sent', async (_, owner, isTold) => {
+  ['their own scene, their account learns', 'ben', true],
+  ['another user’s scene, their account doesn’t learn', 'anna', false],
+])('when users show %s which painting was sent', async (_, owner, isTold) => {
   const { host, ask } = await openWall()
   const painting = await aPhonesPicture()
   const server = await startWebServer(() => ({ body: painting }))
@@ -237,7 +237,7 @@ test.each([
   ['on only some of them, when it was that wall’s before', 'ab', 'three', 'three'],
   ['on a TV that isn’t on its wall', 'abcd', 'three', null],
   ['whose wall was deleted', 'ab', 'two', null],
-])('the wall of a scene %s', (_, tvKeys, before, wallId) => {
+])('wallOfScene returns the right wall for a scene %s', (_, tvKeys, before, wallId) => {
   expect(wallOfScene(new Set(tvKeys), walls, before)).toBe(wallId)
   expect(wallOfScene(new Set(['den']), walls)).toBeNull()
 })

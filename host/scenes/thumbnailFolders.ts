@@ -4,7 +4,8 @@ import { dirname, extname, join, resolve } from 'node:path'
 import { isPathInside } from '../storage/isPathInside'
 
 /**
- * Keeps a folder of thumbnails for each scene or recent send. Nothing here throws, because thumbnails may be missing.
+ * Keeps a folder of thumbnails for each scene or recent send. No method throws, because a missing thumbnail does no
+ * harm.
  */
 export class ThumbnailFolders {
   private readonly root: string
@@ -28,7 +29,10 @@ export class ThumbnailFolders {
     return this.put(id, this.newName(place, type), (file) => copyFile(source, file))
   }
 
-  /** Copies and deletes `source` if it can't be renamed, because the temp folder may be on another disk. */
+  /**
+   * Moves a file into the folder. The temp folder may be on another disk, where renaming fails. Then, the file is
+   * copied and `source` is deleted.
+   */
   move(id: string, name: string, source: string): Promise<string | null> {
     return this.put(id, name, async (file) => {
       await rename(source, file).catch(async () => {
@@ -38,7 +42,10 @@ export class ThumbnailFolders {
     })
   }
 
-  /** Uses an existing thumbnail: copies it if it is in another scene's folder. Returns null for any other file. */
+  /**
+   * Returns the path of an existing thumbnail for this scene. If it is in another scene's folder, it is copied. Null
+   * for any file that isn't a saved thumbnail.
+   */
   async keep(id: string, place: number, thumb: string): Promise<string | null> {
     const file = resolve(thumb)
     if (!isPathInside(this.root, file) || !(await isFile(file))) return null

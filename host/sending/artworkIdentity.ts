@@ -6,8 +6,9 @@ import { isObject } from '../../shared/jsonObject'
 const LONGEST_TITLE = 300
 
 /**
- * The data by which other devices of the account recognise an artwork. Null for artworks that they can't recognise: the
- * user's own files, collages, whose picture changes when they are edited, and pictures of another user.
+ * The data by which the account's other devices recognise an artwork. It is null if they can't recognise the artwork.
+ * That is so for the user's own files, for pictures of another user, and for collages, whose picture changes when they
+ * are edited.
  */
 export function identityOf(artwork: Artwork): ArtworkIdentity | null {
   const source = getRemoteImageSource(artwork)
@@ -29,7 +30,10 @@ export function identityOf(artwork: Artwork): ArtworkIdentity | null {
   }
 }
 
-/** Empty for an artwork that the user hasn't framed. Framing that Orvella has applied automatically doesn't count. */
+/**
+ * The key of the artwork's crop or mat. Empty if the user hasn't framed it; framing that Orvella has applied
+ * automatically doesn't count.
+ */
 function variantKeyOf({ defaultFraming, variantKey, recipe }: Artwork): string {
   if (defaultFraming) return ''
   return variantKey ? String(variantKey) : isObject(recipe) ? 'framed-on-desktop' : ''

@@ -25,7 +25,8 @@ const KEPT_TAGS = 8
 const first = <T>(...values: (T | null | undefined)[]): T | null => values.find(Boolean) ?? null
 
 /**
- * The fields that are stored of a sent artwork: enough to show its title, to recognise it and to make its file again.
+ * Returns the fields of a sent artwork that are stored. They are enough to show its title, to recognise it and to make
+ * its file again.
  */
 export function snapshotOf(artwork: Artwork): Artwork {
   const { urls, originalRemoteEntry: entry, recipe } = artwork

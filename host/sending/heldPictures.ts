@@ -15,16 +15,17 @@ type ArtLister = Pick<SimpleTvConnection, 'currentTv' | 'getArtList'>
 type Size = Pick<TvArtItem, 'width' | 'height'>
 
 /**
- * Returns the picture's size, or null if it can't be read. A function, because most pictures are new to the TV and
- * don't need it.
+ * Reads the picture's size, or returns null if it can't be read. It is only called for pictures that the TV may already
+ * have.
  */
 type ReadSize = () => Promise<Size | null>
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
 /**
- * Finds out whether a TV already has a picture. The records only say where to look: the TV's own list decides. If the
- * list can't be read, the methods throw an error with the code ART_LIST_UNAVAILABLE and change no records.
+ * Finds out whether a TV already has a picture. Orvella's records only show which piece to look for, and the TV's own
+ * list decides. If the list can't be read, the methods throw an error with the code ART_LIST_UNAVAILABLE and change no
+ * records.
  */
 export class HeldPictures {
   constructor(
@@ -33,7 +34,7 @@ export class HeldPictures {
     private readonly tracking: Pick<TvArtworkTrackingService, 'pruneMissingForTv' | 'wasReplaced'>,
   ) {}
 
-  /** The ledger's entry for the file with this hash, if the TV still has the piece. */
+  /** Returns the ledger's entry for the file with this hash if the TV still has the piece, and otherwise null. */
   async getValidatedDuplicateEntry(
     tv: TrackedTv,
     hash: string,
@@ -47,7 +48,10 @@ export class HeldPictures {
     return null
   }
 
-  /** The piece that another device of the account has sent, if it shows this artwork unframed and is still on the TV. */
+  /**
+   * Returns the piece that another device of the account has sent, if it shows this artwork unframed and is still on
+   * the TV. Otherwise, the result is null.
+   */
   async getCloudCopyOnTv(
     tv: TrackedTv,
     artwork: Artwork | null,
@@ -70,8 +74,8 @@ export class HeldPictures {
 const idOf = ({ content_id }: TvArtItem) => content_id
 
 /**
- * Returns the TV's list if it contains the piece, else null. Looks into the cached list first. It may lack a piece that
- * was just sent, so the TV is asked for a new list before the piece counts as missing.
+ * Returns the TV's list if it contains the piece, and otherwise null. The cached list is searched first. It may lack a
+ * piece that was just sent, so a new list is requested before the piece counts as missing.
  */
 async function listWith(
   entry: DedupEntry,
@@ -87,8 +91,8 @@ async function listWith(
 }
 
 /**
- * True if the piece has another orientation than the picture, which happens after a TV was turned. Some TVs list no
- * sizes.
+ * True if the piece has another orientation than the picture, which happens after a TV was turned. False if one of the
+ * sizes isn't known, because some TVs list no sizes.
  */
 const liesOtherwise = (item: TvArtItem, size: Size | null): boolean =>
   Boolean(size) &&
@@ -106,8 +110,9 @@ export const isListed = (
 }
 
 /**
- * True if the listed piece is a later one with the same id. If the date of the sent piece isn't known, the time of the
- * upload is compared. The TV's clock may be in another time zone, so only a difference of more than a day counts.
+ * True if the listed piece is a later one with the same id. If the date of the sent piece isn't known, the time of its
+ * upload is used. The TV's clock may be in another time zone, so the listed piece then counts as later only if it is
+ * more than a day newer.
  */
 function isOtherPiece(
   item: TvArtItem,

@@ -46,10 +46,7 @@ interface Sending {
 const OWN_PREVIEW_WIDTH = 360
 const OWN_PREVIEW_QUALITY = 85
 
-/**
- * Sends picture files to TVs. All sends of the application use this class. It doesn't send a picture that the TV already
- * has. `tv` is the host's own record of the TV.
- */
+/** Sends picture files to TVs, unless a TV already has the picture. All code that sends pictures uses this class. */
 export class PictureUploads {
   private readonly held: HeldPictures
   /** Each TV gets one picture at a time, because some TVs don't say which picture they confirm. */
@@ -67,7 +64,7 @@ export class PictureUploads {
     return this.withReadablePath(imagePath, (path) => this.uploadReadableImagePathToTv(path, tv, artwork))
   }
 
-  /** Tries again if the connection or the TV has failed, and connects the TV again before that. */
+  /** Sends a picture. If the connection or the TV fails, this connects to the TV again and repeats the attempt. */
   async uploadImagePathToTvWithRetry(
     imagePath: string,
     tv: TvRecord,
@@ -118,7 +115,7 @@ export class PictureUploads {
     if (duplicate) return duplicate
 
     const transfer = await this.context.transfers.uploadToTV(imagePath, tv, connection, hash)
-    // Awaited, because the caller may delete the file as soon as this returns.
+    // This waits for the preview, because the caller may delete the file as soon as the method returns.
     await this.keepOwnPortraitPreview(imagePath, tv, transfer)
     await this.recordTransfer(sending, transfer)
     return { ...transfer, skippedDuplicate: false, image_hash: hash }
@@ -219,7 +216,9 @@ export class PictureUploads {
   }
 }
 
-/** True if another attempt can work, because the connection or the TV has failed and not the picture. */
+/**
+ * True if another attempt may succeed, because the error comes from the connection or the TV, and not from the picture.
+ */
 export const isRetryableUploadError = (error: unknown): boolean =>
   hasCode(
     error,
@@ -234,8 +233,8 @@ export const isRetryableUploadError = (error: unknown): boolean =>
   )
 
 /**
- * Runs a lookup of the TV's pieces. Only an unreadable art list stops the upload. After other errors, the picture is
- * sent.
+ * Runs `look`, which checks whether the TV already has the picture. An unreadable art list stops the upload with an
+ * error. After any other error, the result is null, and the picture is sent.
  */
 async function unlessUnavailable<T>(problem: string, look: () => Promise<T>): Promise<T | null> {
   try {

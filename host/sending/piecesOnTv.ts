@@ -70,8 +70,8 @@ export class PiecesOnTv {
   }
 
   /**
-   * Removes the records of deleted pieces. Removes the thumbnails of all requested pieces, because they can be loaded
-   * again.
+   * Removes the records of the deleted pieces, and the thumbnails of all requested pieces. If a piece is still on the
+   * TV, its thumbnail can be loaded again.
    */
   private async forget(
     tv: TvRecord | null,

@@ -110,7 +110,7 @@ test.each<TvOptions>([{ kind: 'frame-2019' }, { dates: 'own clock' }])(
   },
 )
 
-test('a phone’s photo with the id of a deleted piece doesn’t get its title or mark from the account’s record', async () => {
+test('a phone’s photo with the id of a deleted piece doesn’t get the deleted piece’s title or mark from the account', async () => {
   const server = await startAccountServer({
     people: [{ email: 'anna@example.com', password: 'a-quiet-evening' }],
   })

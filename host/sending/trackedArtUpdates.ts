@@ -32,8 +32,8 @@ export class TrackedArtUpdates {
   }
 
   /**
-   * Removes pieces that aren't in the list from the record. Call it only with a list from the TV: an empty list removes
-   * everything.
+   * Removes pieces from the record that aren't in `artList`. Call this only with a list that was read from the TV,
+   * because an empty list removes everything.
    */
   async validateTrackedArtForTv(tv: TrackedTv, artList: readonly TvArtItem[]): Promise<boolean> {
     const liveContentIds = uniqueContentIds(artList.map((item) => item.content_id))
@@ -44,8 +44,8 @@ export class TrackedArtUpdates {
   }
 
   /**
-   * Reads the TV's list and compares the record with it. The TV is determined before the request, because the
-   * connection may belong to another TV afterwards. Throws if the list can't be read, without changing the record.
+   * Reads the TV's list and updates the record with it. The TV is determined before the request, because the connection
+   * may change to another TV meanwhile. If the list can't be read, this throws and doesn't change the record.
    */
   async readArtList(connection: SimpleTvConnection): Promise<{ tv: TvRecord | null; artList: TvArtItem[] }> {
     const tv = this.connectedTv(connection)

@@ -9,10 +9,10 @@ import { isFramingKey } from './trackingKeys'
 import type { TrackingState } from './trackingRecord'
 import { withExchanged } from '../storage/withExchanged'
 
-/** A TV may take this long until its list contains a new piece. */
+/** How long it may take until a TV lists a new piece. */
 export const LISTED_LATE_MS = 2 * 60 * 1000
 
-/** Records under each key of an artwork that it is on a TV. */
+/** Records that an artwork is on a TV, under each of the artwork's keys. */
 export function withPresent(
   state: TrackingState,
   payload: ArtworkTrackingPayload,
@@ -23,8 +23,8 @@ export function withPresent(
   const artworks = { ...state.artworks }
   const listed = { ...state.contentIndex[tvKey] }
   const isFramed = snapshot?.recipe && payload.candidateKeys.some(isFramingKey)
-  // All framings of a photo file share its other keys. There, the artwork is stored without the recipe, which fits only
-  // one of them.
+  // A photo file has a separate key for each framing, and other keys that all its framings share. Under the shared
+  // keys, the artwork is stored without its recipe, which fits only one framing.
   const unframed = isFramed && !identityOf(snapshot) ? { ...snapshot, recipe: null } : snapshot
   for (const key of payload.candidateKeys) {
     const known = artworks[key]
@@ -56,7 +56,8 @@ export function withoutContentIds(
 }
 
 /**
- * Removes pieces that a TV doesn't list, except those that were just sent. `versions` are the dates in the TV's list.
+ * Removes pieces that a TV no longer lists, and pieces whose id the TV has given to another one. Pieces that were just
+ * sent may not be listed yet, so they are kept. `versions` are the dates in the TV's list.
  */
 export function withoutMissing(
   state: TrackingState,

@@ -59,7 +59,10 @@ export function getPresentArtworksFromState(state: TrackingState, tvKey: HostTvK
     }))
 }
 
-/** Compares ISO times. False if both are equal, so that the first of them is kept. */
+/**
+ * True if the first argument was sent later than `held`, or if `held` is empty. False if both times are equal, so that
+ * the first one found is kept.
+ */
 export const isLater = (
   { lastSentAt }: { lastSentAt: string | null },
   held: { lastSentAt: string | null } | null | undefined,
@@ -83,12 +86,12 @@ function addLater(held: Map<HostTvKey, TvPresence>, presences: readonly TvPresen
 }
 
 /**
- * Finds the framed versions of an artwork. It keeps an index between the calls, because grids look up hundreds of
- * artworks after each send, which changes only a few of thousands of records.
+ * Finds the framed versions of an artwork. After each send, grids look up hundreds of artworks, but only a few of
+ * thousands of records have changed. So the index is kept between the calls, and only updated.
  */
 export class ArtworkVersions {
   private artworks: TrackingState['artworks'] = {}
-  /** May also contain outdated keys, which `of` skips. */
+  /** The keys of the records that come from each source. Some may be outdated; `of` skips them. */
   private readonly keysBySource = new Map<string, Set<string>>()
 
   follow({ artworks }: TrackingState): void {
@@ -117,7 +120,10 @@ export class ArtworkVersions {
   }
 }
 
-/** A cache, because normalising addresses is slow. Artwork objects that a send doesn't change stay the same. */
+/**
+ * The sources of each artwork. They are cached, because normalising addresses is slow. A send keeps the objects of all
+ * artworks that it doesn't change, so their cached sources stay valid.
+ */
 const sourcesOfArtworks = new WeakMap<Artwork, readonly string[]>()
 
 function sourcesOf(artwork: Artwork): readonly string[] {

@@ -14,7 +14,7 @@ export interface ArtworkOnTvs extends Pick<
   tvs: Readonly<Record<HostTvKey, TvPresence>>
 }
 
-/** Finds the keys of the artworks on one TV by the content ids of their pieces. */
+/** The artwork keys that belong to each content id on one TV. */
 export type ContentIndex = Readonly<Record<string, readonly string[]>>
 
 /** Records which artwork is on which TV. A state is never modified: each change creates a new one. */

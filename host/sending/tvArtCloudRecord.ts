@@ -99,8 +99,8 @@ export class TvArtCloudRecord implements TrackingMirror {
   }
 
   /**
-   * Synchronises both records in the background. Ignores an empty list, which is more likely a failed read than a TV
-   * without art.
+   * Call this after a TV's list was read. It synchronises this computer's record with the account in the background. An
+   * empty list is ignored, because it is more likely a failed read than a TV without art.
    */
   artListRead(tv: TrackedTv, liveContentIds: readonly string[]): void {
     const place = this.placeOf(tv)
@@ -121,8 +121,8 @@ export class TvArtCloudRecord implements TrackingMirror {
   }
 
   /**
-   * The piece that another device has sent, if it shows this artwork unframed. The caller must check that the TV still
-   * has it.
+   * Asks the account whether another device has sent this artwork unframed, and returns that piece. Null if there is
+   * none, or if the account doesn't answer in time. The caller must check that the TV still has the piece.
    */
   async findCopy(tv: TrackedTv, artwork: Artwork): Promise<CloudCopy | null> {
     const place = this.placeOf(tv)
@@ -155,7 +155,7 @@ export class TvArtCloudRecord implements TrackingMirror {
     }
   }
 
-  /** Returns false if a request to the account has failed. */
+  /** Returns false if the synchronisation has to be repeated, for example because the account didn't answer. */
   private async reconcile(place: Place, tv: TrackedTv, live: ReadonlySet<string>): Promise<boolean> {
     const { tracking } = this.options
     const { deviceKey } = place
@@ -248,7 +248,8 @@ export class TvArtCloudRecord implements TrackingMirror {
   }
 
   /**
-   * Null while nobody is signed in, and for a TV whose device id isn't known: other devices couldn't find its record.
+   * Returns the current user and the TV's device id. Null while nobody is signed in. Also null if the device id isn't
+   * known, because other devices couldn't find the TV's record.
    */
   private placeOf(tv: TrackedTv): Place | null {
     const userId = this.userId()
@@ -258,7 +259,7 @@ export class TvArtCloudRecord implements TrackingMirror {
   }
 }
 
-/** The first key that comes from the TV. Keys that Orvella has generated are ignored. */
+/** The device id that the TV itself has reported. Null if the record has only keys that Orvella has generated. */
 function deviceKeyFor({ deviceKey, deviceInfo }: TrackedTv): TvDeviceKey | null {
   const isOfTheTv = (key: unknown) =>
     typeof key === 'string' && key.trim() !== '' && !/^\s*(manual:|samsung-)/i.test(key)

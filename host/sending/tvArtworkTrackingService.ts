@@ -72,8 +72,8 @@ export class TvArtworkTrackingService {
   }
 
   /**
-   * Records that an artwork is on a TV. With `fromCloud`, the mirror isn't informed, because the account already knows
-   * it.
+   * Records that an artwork is on a TV. `fromCloud` means that the account already knows this, so the mirror isn't
+   * informed.
    */
   recordPresent(
     artwork: Artwork,

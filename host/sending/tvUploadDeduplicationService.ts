@@ -11,7 +11,7 @@ export interface DedupEntry {
   contentId: string | null
   categoryId: string | null
   uploadedAt: string
-  /** The piece's date in the TV's list, if the TV gives one. It tells the piece from a later one with the same id. */
+  /** The piece's date in the TV's list, if the TV lists dates. A later piece with the same id has another date. */
   version?: string
 }
 

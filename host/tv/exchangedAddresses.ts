@@ -19,9 +19,9 @@ export class ExchangedAddresses {
   constructor(private readonly context: Context) {}
 
   /**
-   * Returns `tv` with its new address if another saved TV now answers at the old one. `deviceId` is the id of the TV
-   * that answers. Otherwise, the result is null. It is also null if the user has added `tv` by its address, because
-   * that record stands for any TV there.
+   * Returns `tv` with its new address if another saved TV now answers at the old one, and otherwise null. `deviceId` is
+   * the id of the TV that answers. The result is also null if the user has added `tv` by its address, because that
+   * record stands for any TV there.
    */
   async findMovedTv(tv: TvRecord, deviceId: string | null): Promise<TvRecord | null> {
     const { settings } = this.context

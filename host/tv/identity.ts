@@ -38,8 +38,8 @@ export function buildTvDeviceKey(tv: TvIdentity | null | undefined): TvDeviceKey
 
 /**
  * Returns the host's saved record of a TV, or `tv` itself if it isn't saved. Always make host keys from this record.
- * The window's record may have a device id that the saved one lacks, and data under a key made from it would be lost at
- * the next start.
+ * The window's record may have a device id that the saved one lacks. Data under a key with that id wouldn't be found
+ * after the next start.
  */
 export function asSavedTv<T extends TvIdentity>(tv: T, savedTvs: readonly SavedTv[]): T | SavedTv {
   const deviceKey = buildTvDeviceKey(tv)

@@ -5,9 +5,9 @@ export const LEGACY_PROBE_TIMEOUT_MS = 3000
 
 /** How long Orvella waits for a TV's answers, and between attempts, in milliseconds. Tests use shorter times. */
 export interface TvTimeLimits {
-  /** For one request for the device information. */
+  /** How long a request for the device information may take. */
   probe: number
-  /** Between two of these requests. */
+  /** The pause before the device information is requested again. */
   probePause: number
   modelQuestion: number
   socketOpen: number

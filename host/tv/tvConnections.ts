@@ -21,7 +21,7 @@ interface ReachOptions {
   onQuestion?: () => void
 }
 
-/** Returns the connection to the TV that the caller names. All work on TVs uses this class. */
+/** Finds the connection to a TV. All code that works with TVs uses this class. */
 export class TvConnections {
   constructor(private readonly context: Context) {}
 

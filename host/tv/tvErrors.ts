@@ -19,7 +19,7 @@ export class TvUnreachableError extends Error {
 /** The error for a request about a deleted piece, whose id the TV has given to another piece. */
 export const pieceGoneError = () => codedError('PIECE_GONE', PIECE_GONE)
 
-/** A refusal by the TV, as opposed to a lost or silent connection. */
+/** The error for a request that the TV has refused. Lost connections and missing answers have other errors. */
 export class TvError extends Error {
   readonly code = 'TV_REFUSED'
   readonly isTvError = true
@@ -38,7 +38,7 @@ export class TvError extends Error {
   }
 }
 
-/** The TV has refused a picture. Another attempt may succeed. */
+/** The error for a picture that the TV has refused. Another attempt may succeed. */
 export class UploadRefusedError extends Error {
   readonly code = 'UPLOAD_REFUSED'
 

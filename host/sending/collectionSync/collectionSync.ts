@@ -47,7 +47,7 @@ const clearScopeOf = ({ resume, clearExisting, clearScope }: CollectionSyncReque
 }
 
 /**
- * Connects the requested TV by `reach` and sends a collection to it. Resolves with the status, also if some pictures
+ * Sends a collection to the requested TV, which `reach` connects first. Resolves with the status, even if some pictures
  * have failed. The user can stop a sync and resume it later.
  */
 export async function applyCollectionToConnectedTv(
@@ -110,7 +110,8 @@ class CollectionSync {
     this.totalItems = this.uploadTotalItems = items.length
     if (this.isStopped()) throw new Ended('cancelled')
 
-    // Throws if the list can't be read. An empty list would mean that the TV has none of the pictures.
+    // If the list can't be read, this throws and ends the sync. An empty list would wrongly mean that the TV has none
+    // of the pictures.
     const artList = await host.tvConnections.to(tv).getArtList({ forceRefresh: true, throwOnError: true })
     const listed = new Map(artList.filter(isMyPhotosArtItem).map((item) => [item.content_id, item]))
     const earlier = await this.readEarlier(items)
@@ -152,15 +153,15 @@ class CollectionSync {
     return this.finish(state, state === 'failed' ? this.failureText() : null)
   }
 
-  /** Adds the results of the last sync to the items. An item may have had another id then. */
+  /** Adds to each item its result in the last sync. The item may have had another id at that time. */
   private async readEarlier(items: readonly SyncItem[]): Promise<Record<string, SyncStatusItem>> {
     const { collectionId, tvKey } = this.target
     const earlier = (await this.host.library.getTvSyncStatus(collectionId, tvKey))?.items ?? {}
     for (const item of items) {
       const names = [item.syncItemId, ...(item.sourceKind === 'local' ? item.supersedesSyncItemIds : [])]
       item.previousRecord = names.map((name) => earlier[name]).find(Boolean) ?? null
-      // The hash of a catalogue picture is known only after its download. The one of the last sync makes the download
-      // unnecessary.
+      // The hash of a catalogue picture is known only after its download. If the last sync has stored the hash, the TV
+      // can be checked for the picture without downloading it again.
       item.fileHash ||= item.previousRecord?.imageHash ?? null
     }
     return earlier
@@ -427,7 +428,7 @@ class CollectionSync {
   }
 }
 
-/** The pictures that the TV should get. */
+/** Returns the pictures of a collection that the TV should get. Throws while the collection is being converted. */
 export async function resolveCollectionSyncItems(
   { library }: Pick<Host, 'library'>,
   { collectionId = '', remoteImages }: Pick<CollectionSyncRequest, 'collectionId' | 'remoteImages'>,

@@ -66,7 +66,7 @@ test.each([
   ).toEqual(expected)
 })
 
-test('A file contains the ids that the account’s entries for it had in earlier syncs', () => {
+test('The item for a file contains the ids that earlier syncs may have used for the same picture', () => {
   const [item] = resolveSyncItemsFromCollection({
     artifacts: [render('f', 'a')],
     remoteImages: [row('1', 'a')],

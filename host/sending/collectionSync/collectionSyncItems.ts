@@ -20,13 +20,13 @@ export interface LocalSyncItem extends SyncItemBase {
   sourceKind: 'local'
   assetId: string
   artifact: LocalArtifact
-  /** Null if the file isn't sent unchanged. */
+  /** Null if the hash isn't known, or if another file is made from this one for the TV. */
   fileHash: string | null
   missingFile: boolean
   /** The ids of the account's entries for this picture. In earlier syncs, the item may have had one of them. */
   supersedesSyncItemIds: string[]
   mirroredRow: Artwork | null
-  /** The file has another orientation than the TV. */
+  /** True if the file has another orientation than the TV. */
   needsReorient?: boolean
 }
 
@@ -69,7 +69,10 @@ interface CollectionContents {
   remoteImages?: readonly Artwork[]
 }
 
-/** The pictures of a collection that a TV gets: the same as in its grid, without repetitions. */
+/**
+ * Returns the pictures of a collection that a TV gets. These are the pictures in the collection's grid, without
+ * duplicates.
+ */
 export function resolveSyncItemsFromCollection({
   artifacts = [],
   missing = [],
@@ -131,6 +134,6 @@ export const createSyncStatusItem = (item: SyncItem, outcome: Outcome): SyncStat
   imageHash: outcome.imageHash || item.fileHash || null,
 })
 
-/** True if an earlier sync of this collection has uploaded the picture. Then a sync may also delete it. */
+/** True if an earlier sync of this collection has uploaded the picture. A later sync may then delete it from the TV. */
 export const isOwned = (record: SyncStatusItem | null | undefined): boolean =>
   Boolean(record && (record.ownedUpload || record.status === 'uploaded'))

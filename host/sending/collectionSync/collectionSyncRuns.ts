@@ -50,7 +50,7 @@ export class CollectionSyncRuns {
     return this.cancelled.has(getCollectionSyncRunKey(collectionId, tvKey))
   }
 
-  /** Asks a sync to stop. It does so before its next picture. */
+  /** Asks a sync to stop. The sync ends before it sends its next picture. */
   handleCancelCollectionTvSync(target: Partial<SyncTarget> | null | undefined): {
     ok: true
     running: boolean

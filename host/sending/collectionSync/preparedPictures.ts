@@ -16,8 +16,8 @@ export interface PreparedPicture {
 export type Preparation = { ok: true; picture: PreparedPicture } | { ok: false; error: unknown }
 
 /**
- * Makes the files that are sent to the TV. While one picture is being sent, it already makes the next one, but never
- * more than one ahead.
+ * Makes the files that are sent to the TV. While one picture is being sent, the next one is already made, but no
+ * further ones.
  */
 export class PreparedPictures {
   private ahead: { index: number; work: Promise<Preparation> } | null = null

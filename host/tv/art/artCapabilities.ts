@@ -11,7 +11,7 @@ import { isTvError } from '../tvErrors'
 export interface ArtCapabilities {
   slideshow: 'new' | 'legacy' | 'unsupported' | null
   artmodeSettings: 'new' | 'legacy' | null
-  /** Settings that an older TV has refused or not answered. */
+  /** Settings that an older TV has refused or not answered. They aren't requested again. */
   skippedSettings: Set<string>
 }
 
@@ -23,7 +23,7 @@ export interface ArtCapabilityContext {
 }
 
 export interface SlideshowFields {
-  /** Minutes as text, or "off". */
+  /** How long each piece is shown, in minutes, or "off". */
   value: string
   type: 'slideshow' | 'shuffleslideshow'
   category_id: string

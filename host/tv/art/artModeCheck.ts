@@ -1,12 +1,12 @@
 import type { ArtModeCheckResult, TvRecord } from '../../../shared/bridge/tv'
 import type { SimpleTvConnection } from '../link/simpleTvConnection'
 
-/** Long enough to choose Allow on the TV. */
+/** How long the check waits for the TV's viewer to choose Allow. */
 const APPROVAL_MS = 45_000
 
 /**
- * Finds out whether a Samsung TV that isn't a Frame has Art Mode. Its device information doesn't say so, so this
- * connects to the TV and asks.
+ * Finds out whether a Samsung TV that isn't a Frame has Art Mode. The TV's device information doesn't contain this, so
+ * the check connects to the TV and asks.
  */
 export async function checkArtMode(
   tv: TvRecord | null | undefined,

@@ -19,8 +19,8 @@ export function artmodeValueOf(answer: TvAnswer): string | null {
 }
 
 /**
- * Remembers whether a TV was in Art Mode by its last message, because some TVs never answer when they are asked. The
- * value stays valid after a reconnect, but never counts for another TV.
+ * Stores the Art Mode status from a TV's last message, because some TVs never answer a request for it. The value stays
+ * valid after a reconnect, but isn't used for another TV.
  */
 export class ArtModeState {
   private known: { tvIp: string; value: string; updatedAt: number } | null = null

@@ -60,7 +60,7 @@ test.each([
   { httpArtList: 'missing', asksTheChannel: true },
   { httpArtList: 'not json', asksTheChannel: true },
 ] as const)(
-  'the art list is read over HTTP, or else over the art channel: $httpArtList',
+  'the art list is read over HTTP or, if that fails, over the art channel: $httpArtList',
   async ({ httpArtList, asksTheChannel }) => {
     const { connection, tv } = await pair({ httpArtList })
     expect(idsOf(await connection.getArtList())).toEqual(tv.gallery.pieces.map((piece) => piece.contentId))
@@ -145,7 +145,7 @@ test('requests for a deleted piece don’t affect a new piece with the same id',
   expect(tv.gallery.current).not.toBe(id)
 })
 
-test('a deletion by another device doesn’t confirm ours, and if a TV sends no ids, its list does', async () => {
+test('a deletion is confirmed only by an answer with its id or, if the TV sends no ids, by the TV’s list', async () => {
   const { connection, tv } = await pair()
   const [one, two, three] = tv.gallery.pieces.map((piece) => piece.contentId) as [string, string, string]
   tv.planNext('delete_image_list', { delayMs: 100, error: '-10' })

@@ -228,8 +228,8 @@ export class ArtOnTv {
   }
 
   /**
-   * Throws if the TV has given this id to another piece. If the TV's list can't be read, this doesn't throw. So it is
-   * only for requests that do no harm to a wrong piece, such as showing it.
+   * Throws if the TV has given this id to another piece. If the TV's list can't be read, this doesn't throw. So use it
+   * only for requests that do little harm to a wrong piece, such as showing it.
    */
   private async assertNotReplaced(contentId: string, version: string): Promise<void> {
     const tvIp = this.context.tvIp()

@@ -40,7 +40,7 @@ type RecordStep = (phase: string, details?: JsonObject) => void
 export class Thumbnails {
   constructor(private readonly context: ThumbnailsContext) {}
 
-  /** A data URI, or null. */
+  /** Returns the thumbnail as a data URI, or null. */
   async getThumbnail(contentId: string, options: ThumbnailOptions = {}): Promise<string | null> {
     const { source = 'standard', categoryId = null, title = null, matteId = null } = options
     const record: RecordStep = (phase, details) =>

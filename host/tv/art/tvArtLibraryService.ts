@@ -152,7 +152,8 @@ async function changeEach(
   const result: BulkArtChangeResult = { updatedContentIds: [], failed: [] }
   const eligible = ids.filter((contentId) => {
     const item = items?.find((listed) => listed.content_id === contentId)
-    // If another piece has this id by now, the change itself fails with the right message.
+    // If the TV has given this id to another piece, the item isn't rejected here, because `change` then fails with the
+    // right message.
     const isOther = items && isReplaced({ contentId, version: versions[contentId] }, items)
     const takesMats = isOther || (item && supportsMattesForArtItem(item))
     const message = items && (!item ? NO_LONGER_AVAILABLE : !takesMats && NO_MATTES)

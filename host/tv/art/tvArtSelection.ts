@@ -2,7 +2,7 @@ import type { TvArtItem } from '../../../shared/bridge/tv'
 
 const SELECTABLE_CATEGORIES = ['MY-C0002', 'MY-C0003', 'MY-C0004']
 
-/** Returns the category if TVs accept it in a request to show a piece, else null. */
+/** Returns the category if TVs accept it in a request to show a piece, and otherwise null. */
 export const selectableCategoryId = (categoryId: unknown): string | null =>
   SELECTABLE_CATEGORIES.find((selectable) => selectable === categoryId) ?? null
 

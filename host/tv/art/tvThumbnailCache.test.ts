@@ -31,7 +31,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('a new piece with the id of a deleted one doesn’t get its thumbnail, and replaces it', async () => {
+test('a new piece with the id of a deleted one doesn’t get the old thumbnail, and its own replaces the old one', async () => {
   await cache.saveThumbnail(TV, 'MY_F0003', picture('old', 'png'), DATE)
   expect(await cache.getThumbnail(TV, 'MY_F0003', DATE)).toBe(picture('old'))
   expect(await cache.getThumbnail(TV, 'MY_F0003', '2026:12:04 08:00:00')).toBeNull()

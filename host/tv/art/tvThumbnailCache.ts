@@ -256,7 +256,7 @@ async function filesIn(folder: string): Promise<string[]> {
   return (await entriesIn(folder)).filter((entry) => entry.isFile()).map(({ name }) => name)
 }
 
-/** A TV without a folder has no thumbnails yet. */
+/** Returns the entries of a folder. A missing folder counts as empty, because its TV has no thumbnails yet. */
 async function entriesIn(folder: string): Promise<Dirent[]> {
   try {
     return await readdir(folder, { withFileTypes: true })

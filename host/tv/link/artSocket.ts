@@ -50,7 +50,8 @@ export class ArtSocket {
       this.answersPings = true
       this.lastHeardAt = options.now()
     })
-    // This listener is never removed: `close` emits an error if the socket is still connecting.
+    // This listener is never removed, because `close` emits an error if the socket is still connecting. Without a
+    // listener, the error would be thrown.
     socket.on('error', (error) => receiver.failed(withoutToken(error)))
     socket.on('close', (code, reason) => {
       clearInterval(this.heartbeat)

@@ -29,8 +29,8 @@ export interface PreCheckContext {
   /** Called when the TV's record has changed, because the TV has a new address or has sent its device information. */
   learned(tv: TvRecord): void
   /**
-   * Returns `tv` with its new address if another saved TV now answers at the old one. `deviceId` is the id of the TV
-   * that answers. Otherwise, the result is null.
+   * Returns `tv` with its new address if another saved TV now answers at the old one, and otherwise null. `deviceId` is
+   * the id of the TV that answers.
    */
   findMovedTv(tv: TvRecord, deviceId: string | null): Promise<TvRecord | null>
 }

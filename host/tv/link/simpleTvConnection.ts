@@ -231,7 +231,7 @@ export class SimpleTvConnection {
     }
   }
 
-  /** Wakes a TV that somebody has switched off, because there is work to do on it. */
+  /** Wakes the TV if somebody has switched it off. Call this only if there is work to do on the TV. */
   wakeForWork(): void {
     if (this.isSwitchedOff && this.currentTv) this.services.waker.wake(this.currentTv)
     this.isSwitchedOff = false

@@ -86,7 +86,7 @@ describe('With simulated TVs', () => {
   })
 
   test.each(['frame-2022', 'frame-2024'] as const)(
-    'a %s whose viewer chose Deny asks again only after the user wants it',
+    'after its viewer has chosen Deny, a %s shows its question again only if the user wants it',
     async (kind) => {
       const { tvs, tokens } = await start([{ kind, person: 'ask' }])
       const [tv] = tvs
@@ -109,7 +109,7 @@ describe('With simulated TVs', () => {
   )
 
   test.each(['frame-2022', 'frame-2024'] as const)(
-    'a %s whose question is ignored asks three times, and then only after the user wants it',
+    'if its question is ignored, a %s shows it three times, and then only if the user wants it',
     async (kind) => {
       const { tvs, tokens } = await start([{ kind, person: 'ask', promptMs: 20 }])
       const [tv] = tvs

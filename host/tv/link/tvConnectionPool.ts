@@ -219,9 +219,9 @@ export class TvConnectionPool {
   }
 
   /**
-   * Waits until these TVs are connected, and wakes those that somebody has switched off. For other TVs, it waits only
-   * in the first 30 s after Orvella has started or the computer has woken up. After that, a disconnected TV probably
-   * has no power.
+   * Waits until these TVs are connected, and wakes those that somebody has switched off. If a TV is disconnected for
+   * another reason, this waits only in the first 30 s after Orvella has started or the computer has woken up. After
+   * that, the TV probably has no power.
    */
   async waitForConnections(tvKeys: readonly PoolTvKey[]): Promise<void> {
     const isMissing = (tvKey: PoolTvKey) => this.entries.get(tvKey)?.state !== 'authorized'
@@ -456,9 +456,9 @@ export class TvConnectionPool {
   }
 
   /**
-   * Tells the user about a TV's Allow question. The TV shows it again at each new attempt, but the user is told only
-   * the first time. There are two exceptions: the TV is selected in the window, or a caller of `reach` is waiting for
-   * it.
+   * Tells the user about a TV's Allow question. The TV shows it again at each new attempt, but the user is usually told
+   * only the first time. If the TV is selected in the window, or a caller of `reach` is waiting for it, the user is
+   * told each time.
    */
   private handlePrompt(entry: PoolEntry, prompt: TvAuthorizationPrompt): void {
     const { tvKey, connection } = entry

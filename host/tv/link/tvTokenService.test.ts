@@ -46,14 +46,17 @@ test.each([
   { plan: { silent: true }, told: 'token_acquisition_timed_out' },
   { plan: { event: 'ms.error' }, told: null },
   { plan: { event: 'close' }, told: null },
-])('a TV that gives no token: $plan', async ({ plan, told }) => {
-  const { link, ask, events, screen } = await start({}, 'silent' in plan ? { tokenApproval: 60 } : {})
-  screen.planNext('token channel', plan)
-  expect(await ask()).toBeNull()
-  expect(events).toEqual(['token_waiting_for_approval', ...(told ? [told] : [])])
-  const afterRestart = createTestLink(link.services.lan, {}, link.stored).services.tokens
-  expect(afterRestart.hasRefused(tv)).toBe(told === 'token_acquisition_rejected')
-})
+])(
+  'if a TV gives no token, listeners get the reason, and only a Deny counts as a refusal: $plan',
+  async ({ plan, told }) => {
+    const { link, ask, events, screen } = await start({}, 'silent' in plan ? { tokenApproval: 60 } : {})
+    screen.planNext('token channel', plan)
+    expect(await ask()).toBeNull()
+    expect(events).toEqual(['token_waiting_for_approval', ...(told ? [told] : [])])
+    const afterRestart = createTestLink(link.services.lan, {}, link.stored).services.tokens
+    expect(afterRestart.hasRefused(tv)).toBe(told === 'token_acquisition_rejected')
+  },
+)
 
 test('a TV that is off gives no token, and the log says why', async () => {
   const { link, ask, events, screen } = await start({})

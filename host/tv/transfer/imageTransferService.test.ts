@@ -174,7 +174,7 @@ test('after a late confirmation with the upload’s id, other ids no longer conf
 })
 
 test.each([{ isFirst: true }, { isFirst: false }])(
-  'a picture that has arrived without a confirmation isn’t on the TV twice: %o',
+  'a picture that has arrived without a confirmation isn’t sent a second time: %o',
   async ({ isFirst }) => {
     const { link, main, tv, send } = await pair({ kind: 'frame-2022' })
     if (!isFirst) await send((await pictureFile()).path)

@@ -195,7 +195,7 @@ export class ImageTransferService {
     return this.recentUploadDiagnostics.slice(-REPORTED_DIAGNOSTICS)
   }
 
-  /** `knownHash` is the SHA-256 of the file. Hashing a large picture again would take milliseconds. */
+  /** `knownHash` is the file's SHA-256 if the caller has it already, so that a large picture isn't hashed twice. */
   async uploadToTV(
     imagePath: string,
     tv: TvRecord,
@@ -335,7 +335,10 @@ export class ImageTransferService {
     })
   }
 
-  /** False if the id is that of an earlier upload with another picture, whose confirmation comes late. */
+  /**
+   * False if the id belongs to an earlier upload of another picture. The TV's message is then a late confirmation of
+   * that upload.
+   */
   private mayMean(artUuid: string | null, upload: PendingUpload): boolean {
     const earlier = this.ended.get(artUuid ?? '')
     return !earlier || earlier.hash === upload.hash
@@ -384,7 +387,10 @@ export class ImageTransferService {
     this.end(upload, () => upload.resolve(confirmation))
   }
 
-  /** Rejects the upload, unless the TV's messages or its list show that the picture has arrived all the same. */
+  /**
+   * Ends an upload after an error. If the TV's messages or its list show that the picture has arrived, the upload still
+   * succeeds. Otherwise, it is rejected.
+   */
   private async fail(upload: PendingUpload, error: Error): Promise<void> {
     if (!this.isPending(upload)) return
     const listed = upload.hasLeft ? await this.dates.findListed(upload, upload.connection) : null

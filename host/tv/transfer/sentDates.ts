@@ -36,14 +36,17 @@ interface TvDates {
 }
 
 /**
- * Orvella dates its pictures this far into the future, which is longer than an upload lasts. Other devices and TVs with
- * an own clock use the present time, so a later date can only be Orvella's.
+ * Orvella dates its pictures this far into the future, which is longer than an upload lasts. Other devices, and TVs
+ * that use their own clock, use the present time. So a later date can only be Orvella's.
  */
 const AHEAD_MS = 60_000
 
 const MOST_DOUBTS = 2
 
-/** The device id of the TV at this address, if it is known. Two TVs may exchange their addresses, but not their ids. */
+/**
+ * The device id of the TV at this address, or the address if the id isn't known. Two TVs may exchange their addresses,
+ * but not their ids.
+ */
 export const tvIdAt = (tvIp: string): string => deviceIdForIp(tvIp) ?? tvIp
 
 /**

@@ -12,8 +12,8 @@ export interface SideSocketAddress {
 export const isSecured = (secured: unknown): boolean => secured === true || secured === 'true'
 
 /**
- * Opens a side socket: an extra connection to a TV over which it receives or sends one picture. Null if nothing can
- * answer at the address.
+ * Opens a side socket: an extra connection to a TV over which it receives or sends one picture. Null if the address
+ * can't be used.
  */
 export function openSideSocket(lan: Lan, address: SideSocketAddress, connected?: () => void): Socket | null {
   const target = lanAddressOf(lan, address.host, address.port)
