@@ -22,7 +22,10 @@ export function isArticImageUrl(rawUrl: unknown): boolean {
   )
 }
 
-/** Leads a museum picture through the account server's proxy. Other addresses, and proxied ones, stay as they are. */
+/**
+ * Changes the address of a museum picture, so that it leads through the account server's proxy. Other addresses, and
+ * those that already lead through a proxy, stay as they are.
+ */
 export const proxyArticImageUrl = (rawUrl: string, apiBaseUrl: string): string =>
   apiBaseUrl && isMuseumUrl(rawUrl)
     ? `${apiBaseUrl}${IMAGE_PROXY_PATH}?url=${encodeURIComponent(rawUrl)}`

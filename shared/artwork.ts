@@ -32,7 +32,7 @@ export interface ArtworkMetadata {
 /** How the host made a local file from a picture. */
 export type ProcessingMode = 'crop' | 'custom-mat' | 'collage' | 'resize'
 
-/** The account's row for a library file. Stored once the account has confirmed it. */
+/** The account's record of a library file. It is set as soon as the account has confirmed the file. */
 export interface ServerSync {
   state: 'synced'
   rowId: string | null
@@ -65,10 +65,13 @@ export interface Artwork extends ArtworkOtherSpellings {
 
   isLocal?: boolean
   localPath?: string | null
-  /** True for the user's own file or an edited render. It is never replaced by a reference to a catalogue picture. */
+  /**
+   * True for the user's own file or an edited render. Such a file is never replaced by a reference to a catalogue
+   * picture.
+   */
   preserveLocalAsset?: boolean
   isManagedLocalAsset?: boolean
-  /** Used in a collection's list: true for a photo of the user that isn't on the account. */
+  /** True for a photo of the user that isn't on the account. Only set in the list of a collection's pictures. */
   isDesktopOnly?: boolean | null
   assetId?: string | null
   localUrl?: string | null

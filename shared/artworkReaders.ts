@@ -8,7 +8,7 @@ import type { Artwork, ArtworkUrls } from './artwork'
 
 const first = <T>(...values: (T | null | undefined)[]): T | null => values.find(Boolean) ?? null
 
-/** Null for blank texts and for values that aren't texts. */
+/** Returns null for blank strings and for values that aren't strings. */
 const trimmed = (value: unknown): string | null => (typeof value === 'string' && value.trim()) || null
 
 const textIds = (ids: (string | number | null | undefined)[]): string[] => [
@@ -31,7 +31,7 @@ export function catalogueIdsOf(artwork: Artwork): string[] {
   ])
 }
 
-/** The source as the record of sent art stores it. It tells equal ids of two catalogues apart. */
+/** The source that the record of sent art stores, because two catalogues may use the same id for different pictures. */
 export function trackedSourceOf(artwork: Artwork): string | null {
   const { originalRemoteEntry: entry } = artwork
   const source = first<unknown>(

@@ -23,8 +23,8 @@ const isOnThisComputer = (snapshot: unknown): boolean =>
   (isFilled(snapshot.localPath) || Boolean(snapshot.assetId) || snapshot.kind === 'local')
 
 /**
- * Whether a step shows pictures that only this computer has. Other computers of the user couldn't run it, so its
- * automation isn't stored on the account.
+ * Whether a step shows pictures that only this computer has. The user's other computers couldn't run such a step, so
+ * its automation isn't stored on the account.
  */
 export function showsLocalPictures({ params }: AutomationStep | ScheduleAction): boolean {
   const { artwork, imagePool } = params as unknown as JsonObject

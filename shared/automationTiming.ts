@@ -2,7 +2,7 @@ import type { ScheduleConfig } from './bridge/automations'
 
 export type RecurringConfig = Exclude<ScheduleConfig, { scheduleKind: 'one-time' }>
 
-/** In the order of cron's weekday numbers: Sunday is 0. */
+/** The weekdays in the order of cron's numbers, in which Sunday is 0. */
 export const weekdayOptions = [
   'Sunday',
   'Monday',

@@ -68,7 +68,8 @@ export class MirroredRows<Row extends Artwork> {
     const variant = this.variants.get(variantKey)
     if (!variant) return none
     const catalogueId = textOf(file.sourceImageId || file.remoteImageId || file.image_id)
-    // The user's own photo corresponds to a catalogue picture only if it was made from that picture.
+    // A file whose catalogue picture isn't known matches all rows of its variant. The user's own photo matches no row
+    // if it has no variant.
     if (variantKey && !catalogueId) return variant.all()
     if (file.sourceKind !== 'remote') return variantKey ? variant.of(catalogueId) : none
     return join(variant.of(catalogueId), variant.of(sourceItemId))

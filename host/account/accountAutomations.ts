@@ -206,7 +206,10 @@ export class AccountAutomations {
     return ran ?? edited
   }
 
-  /** Sends the owed edits or the owed outcome of a run: the account server has an endpoint for each. */
+  /**
+   * Sends either the user's changes or the outcome of the last run, because the account server has an endpoint for
+   * each.
+   */
   private async sendPart(userId: string, id: string, part: OwedPart): Promise<Schedule | null> {
     const { account, scheduler, owed } = this.services
     const patch = (await this.owedPatches(userId, id))[part]
@@ -216,7 +219,7 @@ export class AccountAutomations {
     const automation = await (part === 'edit'
       ? account.updateAutomation(id, patch)
       : account.updateAutomationRuntime(id, patch))
-    // A field that has changed again during the request stays owed.
+    // A field that has changed again during the request must be sent again.
     const now = await scheduler.getScheduleById(id)
     const isSent = (field: ScheduleField) => isDeepStrictEqual(now?.[field], patch[field])
     owed.noteSent(userId, id, fields.filter(isSent))
@@ -236,7 +239,10 @@ export class AccountAutomations {
     return schedule
   }
 
-  /** False for an automation that was made without a token: the next `join` creates it on the account. */
+  /**
+   * Whether the account has the automation. It lacks those that were made without an access token, until the next
+   * `join`.
+   */
   private isOnAccount(userId: string, id: string, scope: Schedule['storageScope']): boolean {
     return scope === 'account' && this.services.owed.of(userId).known.includes(id)
   }

@@ -132,7 +132,10 @@ export class AccountState {
     return { automations: joined, tvState: await this.joinTvs(userId, accountTvs) }
   }
 
-  /** Adds the owed TVs and the user's changes from this computer to the account's list, and stores it on both sides. */
+  /**
+   * Adds this computer's new TVs and the user's other changes to the account's list, and stores the result on both
+   * sides.
+   */
   private async joinTvs(userId: string, remote: RemoteTvState): Promise<RemoteTvState> {
     const { account, owed } = this.services
     this.assertStillSignedIn(userId)
@@ -224,7 +227,9 @@ export class AccountState {
     }
   }
 
-  /** The preferences as the settings will store them, including the fields that only this computer knows of its TVs. */
+  /**
+   * Adds the fields that only this computer knows of its TVs, and fills in defaults in the same way as the settings.
+   */
   private completed(tv: TvPreferencesDraft): TvPreferences {
     const selectedTVs = keepLocalOnlyFields(tv.selectedTVs, this.localTvs().selectedTVs)
     return normalizeSettings({ tv: { ...tv, selectedTVs } }).tv

@@ -10,7 +10,7 @@ async function start() {
   const server = await startAccountServer({ identity: 'orvella-desktop' })
   onTestFinished(() => server.close())
   const root = testFolder()
-  /** Another launch with the same data folder. */
+  /** Simulates another launch of Orvella with the same data folder. */
   const launch = (version = '1.0.80') =>
     createTestHost({ root, version, buildKind: 'packaged' }, { accountServer: server.origin }).installation
   return { server, launch, events: () => server.state.heartbeats.map((one) => one.event_type) }

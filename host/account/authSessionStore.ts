@@ -63,8 +63,8 @@ export class AuthSessionStore {
   }
 
   /**
-   * Writes the renaming of the file to the disk, because a power failure could undo it. Errors are ignored: some
-   * systems can't do this for a folder.
+   * Makes sure that the disk has the file's new name, because a power failure could otherwise undo the renaming. Errors
+   * are ignored: some systems can't do this for a folder.
    */
   private flushFolder(): void {
     try {

@@ -56,7 +56,10 @@ export class MacNativeAuthService {
     throw new Error(reason || errorOutput || failure || 'Native authentication failed.')
   }
 
-  /** Looks in the packaged application's `bin` folder and, in a source checkout, where the native build puts it. */
+  /**
+   * Finds the native program: in the `bin` folder of the packaged application, or in the folder of the native build in
+   * a source checkout.
+   */
   private findProgram(): string | null {
     const { buildKind, paths } = this.desktop
     const places = [join(paths.app, 'bin', PROGRAM)]

@@ -32,7 +32,7 @@ export class OwedAutomations {
 
   /**
    * Stores which automations the account has. Until the first sync, this list is derived from the automations on this
-   * computer, so call this before one is created or deleted only here.
+   * computer. So call this before an automation is created or deleted without the account.
    */
   rememberKnown(userId: string): void {
     this.write(userId, this.of(userId))

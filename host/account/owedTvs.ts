@@ -44,7 +44,7 @@ export class OwedTvs {
     return { ...local, selectedTVs: local.selectedTVs.filter(isOwed) }
   }
 
-  /** TVs that the account's answer contains are no longer owed. */
+  /** Call with the account's answer. The TVs that it contains needn't be sent any more. */
   settle(userId: string, answered: readonly RemoteTv[], local: TvPreferences): void {
     const open = this.among(userId, local).selectedTVs.filter(
       (tv) => !answered.some((other) => isSameAccountTv(other, tv)),

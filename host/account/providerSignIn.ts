@@ -12,7 +12,7 @@ export interface ProviderSignInOptions {
   port: number
 }
 
-/** Signing in with Google or Apple. */
+/** Signs in with Google or Apple. */
 export class ProviderSignIn {
   private readonly browser: BrowserSignIn
   private readonly native: MacNativeAuthService

@@ -8,7 +8,7 @@ import { extractAuthCallbackPayload } from './signInLinks'
 
 /** Passes the results of sign-ins with Google or Apple on to the page. */
 export class SignInCallbacks {
-  /** The latest result, until the page has taken it. */
+  /** The latest sign-in result. Null once the page has received it. */
   private pendingAuthCallbackPayload: AuthCallbackPayload | null = null
   private asking = false
 

@@ -7,7 +7,7 @@ export class SignedOutMeanwhile extends Error {
   }
 }
 
-/** The id of the signed-in user. Null without an access token, because their account can't be reached then. */
+/** The id of the signed-in user. Null if there is no access token, because the account can't be reached without one. */
 export const signedInUser = (account: AccountCloudSyncService): string | null =>
   account.hasAuthenticatedSession() ? (account.getSessionUser()?.id ?? null) : null
 

@@ -9,7 +9,7 @@ export const ben = { email: 'ben@home.example', password: 'sunset' }
 
 export type Computer = ReturnType<typeof createComputer>
 
-/** A simulated account server, and computers that sync with it. */
+/** Starts a simulated account server. `computer` adds a computer that syncs with it. */
 export async function startAccounts() {
   const server = await startAccountServer({ people: [anna, ben] })
   onTestFinished(() => server.close())

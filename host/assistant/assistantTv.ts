@@ -20,7 +20,7 @@ export class AssistantTv {
     const { windowServices, settings } = this.host
     const tv = chat.tv === undefined ? windowServices.pool?.connectedTv?.currentTv : chat.tv
     const { selectedTVs } = settings.current().tv
-    // The user may have removed the TV since the chat chose it.
+    // Returns null if the user has removed the TV since the chat chose it.
     return (tv && selectedTVs.find((saved) => saved === asSavedTv(tv, selectedTVs))) ?? null
   }
 
@@ -28,7 +28,7 @@ export class AssistantTv {
     return tv ? this.host.tvConnections.stateOf(tv) : 'disconnected'
   }
 
-  /** The chat's TV, once it is connected. */
+  /** Connects the chat's TV if necessary, and returns it. */
   async connected(chat: Chat): Promise<TvRecord> {
     const tv = this.of(chat)
     if (!tv) throw new ToolError(NO_TV)

@@ -98,7 +98,7 @@ export class AssistantControlServer {
       try {
         if (this.isFile) chmodSync(socketPath, 0o600)
       } catch {
-        // Some file systems don't support permissions.
+        // Ignored, because some file systems don't support permissions.
       }
       const discovery: AssistantDiscovery = {
         protocol: PROTOCOL_VERSION,

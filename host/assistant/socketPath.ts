@@ -7,7 +7,9 @@ interface Place {
   tempDir: string
   login: string
   developmentMode: boolean
-  /** The data folder if it isn't the default one. It makes the path unique, so that two runs never share a socket. */
+  /**
+   * The data folder, or null if it is the default one. It makes the path unique, so that two runs never share a socket.
+   */
   ownDataFolder: string | null
 }
 

@@ -77,7 +77,7 @@ export async function pickFromPool(
   return pick.item
 }
 
-/** Shows one of the pieces that the TV has already, but not the one that hangs there now. */
+/** Shows a random one of the pieces that are already on the TV, but never the piece that the TV shows now. */
 export async function showRandomPiece(run: OneTvRun, { repeatBehavior }: RandomArtwork) {
   const { host, schedule, connection, log, tv } = run
   const [list, current] = await Promise.all([

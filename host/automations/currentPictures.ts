@@ -8,8 +8,9 @@ import { stepTypeOf } from './stepTypes'
 const ANSWER_MS = 10_000
 
 /**
- * Returns the automation with the pictures that its collections have now. The window knows them; if it doesn't answer,
- * the stored pictures stay. The result isn't stored: two computers would overwrite each other's automations.
+ * Returns the automation with the current pictures of its collections, which the window knows. If the window doesn't
+ * answer, the stored pictures are used. The result isn't stored, because two computers would overwrite each other's
+ * automations.
  */
 export async function withCurrentPictures(
   { assistantWindowRequests }: Pick<Host, 'assistantWindowRequests'>,

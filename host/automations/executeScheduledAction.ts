@@ -77,7 +77,8 @@ async function connect(
     log(event, { tv, connectionState: state ?? 'disconnected' })
   }
   if (tvConnections.isConnected(tv)) return note('tv-connection-ready')
-  // Somebody chose Deny on the TV. Connecting would ask them again, on top of the art.
+  // If somebody has chosen Deny on the TV, it isn't connected, because it would ask for permission again, on top of the
+  // art.
   if (tvConnections.hasRefused(tv)) {
     const name = getTvDisplayName(tv)
     throw new Error(`${name} hasn't let Orvella in. Open it in Orvella, connect, and choose Allow on the TV.`)

@@ -66,7 +66,7 @@ export async function runSteps(
       const result = await runOnOneTv({ ...schedule, action: step })
       return [{ tvKey: schedule.targetDeviceKey, success: true, result }]
     }
-    // The wall may have lost all its TVs.
+    // The user may have removed all TVs of the wall.
     if (severalTvs.panels.length === 0) throw new Error(noTv)
     return run.onSeveralTvs(severalTvs, step.params)
   }

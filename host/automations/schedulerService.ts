@@ -39,8 +39,9 @@ type RunMetadata = Partial<Schedule>
 interface InitializeOptions {
   onScheduleRunMetadataUpdated?: (schedule: Schedule, patch: RunMetadata) => void
   /**
-   * Called when a one-time automation of the account was missed, for example during a sleep. Another of the user's
-   * computers may have run it, so the account's list must be read before it runs here. Called each minute until then.
+   * Called when a one-time automation of the account was missed, for example during a sleep. Another computer of the
+   * user may have run it, so the account's list must be read before it runs here. The call is repeated each minute
+   * until the list was read.
    */
   onMissedAccountRun?: () => void
 }
@@ -50,7 +51,7 @@ interface Services {
   errorLog: Pick<ErrorLogService, 'captureError'>
   rotation: Pick<RotationStateService, 'clearForSchedule'>
   log: LogSchedulerEvent
-  /** Called when the list has changed. */
+  /** Called when the list of automations has changed. */
   onChanged?: () => void
   clock?: Clock
 }
@@ -430,7 +431,8 @@ export class SchedulerService {
   }
 
   /**
-   * Changes each visible automation for which `patchOf` returns a patch, in a single write. Returns the changed ones.
+   * Changes each visible automation for which `patchOf` returns a patch, in a single write. Returns the changed
+   * automations.
    */
   private async changeVisible(patchOf: (schedule: Schedule) => RunMetadata | null): Promise<Schedule[]> {
     const changed = this.visible().flatMap((schedule) => {

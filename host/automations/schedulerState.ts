@@ -55,7 +55,7 @@ const owned = (record: JsonObject, ownerUserId: string, ownerEmail: string | nul
   ownerEmail: record.ownerEmail || ownerEmail,
 })
 
-/** The record as an automation of this computer, which every user sees. */
+/** Converts a record to an automation of this computer, which every user sees. */
 export const asLocalSchedule = (record: unknown): Schedule =>
   normalizeSchedule({
     ...(isObject(record) ? record : {}),
@@ -64,7 +64,7 @@ export const asLocalSchedule = (record: unknown): Schedule =>
     storageScope: 'local',
   })
 
-/** The record as an automation of the user's account. */
+/** Converts a record to an automation of the user's account. */
 export const asAccountSchedule = (record: unknown, user: SessionUser): Schedule =>
   normalizeSchedule({
     ...owned(isObject(record) ? record : {}, user.id, user.email),

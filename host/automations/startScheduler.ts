@@ -10,8 +10,8 @@ export async function startScheduler(host: Host): Promise<void> {
   const { sessionUser } = (await settings.getSettings()).auth
   await scheduler.initialize(
     async (schedule, context) => {
-      // Automations that were missed while the computer was off are due at once, but TVs are connected only after the
-      // window has opened.
+      // Waits for the window, because TVs are connected only after it has opened. Automations that were missed while
+      // the computer was off are due earlier.
       await host.windows.opened
       return execute(schedule, context)
     },

@@ -13,7 +13,7 @@ export interface OneTvRun {
   schedule: Schedule
   source: RunContext['source']
   tv: SavedTv
-  /** Gives the TV's connection for one request. */
+  /** Returns the TV's connection, for one request only. */
   connection(): SimpleTvConnection
   log: LogExecution
 }

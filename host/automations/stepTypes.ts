@@ -22,13 +22,13 @@ interface StepType<Params> {
   validate(params: JsonObject): void
   /** The character before the automation's name in the tray's menu. */
   trayMark: string
-  /** What the step does, for the tray's menu. */
+  /** Returns the text about the step in the tray's menu. */
   trayText(params: Params): string
   /** Runs the step on one TV or several. For a plain request to the TV, use `tvCommand`. */
   run: TargetRunner<Params> | OwnTvsRunner<Params>
   /**
-   * The parameter in which the step stores the pictures of collections. Before each run, they are replaced by the
-   * pictures that the collections have then.
+   * Returns the name of the parameter in which the step stores the pictures of collections. Before each run, the
+   * collections' current pictures replace the stored ones.
    */
   picturesIn?(params: Params): 'imagePool' | 'remoteImages' | null
 }
@@ -167,8 +167,8 @@ const stepTypes: StepTypes = {
 }
 
 /**
- * The entry for a step's type. Null for a type that this version doesn't know, because a newer version has stored it,
- * and for a sequence.
+ * The entry for a step's type. Null for a sequence, and for a type that this version doesn't know because a newer
+ * version has stored it.
  */
 export function stepTypeOf(
   step: { type?: unknown } | null | undefined,

@@ -2,7 +2,7 @@ import type { SyncCollectionStep } from '../../shared/bridge/automations'
 import { applyCollectionToConnectedTv } from '../sending/collectionSync/collectionSync'
 import type { OneTvRun } from './stepRuns'
 
-/** Syncs a collection to one TV. The window shows the progress, as for a sync that was started there. */
+/** Syncs a collection to one TV. The window shows the progress, as for a sync that the user starts in the window. */
 export async function syncCollection({ host, tv }: OneTvRun, params: SyncCollectionStep['params']) {
   const { collectionId, clearExisting, clearScope, orientationMode = 'landscape' } = params
   if (!collectionId) throw new Error('Choose a collection for this schedule')

@@ -8,7 +8,7 @@ describe('Dialogs', () => {
     ['Cancel', {}, 0, false],
     ['Delete', { buttons: ['Delete', 'Keep'], cancelId: 1 }, 0, true],
     ['Keep', { buttons: ['Delete', 'Keep'], cancelId: 1 }, 1, false],
-  ])('confirming with "%s"', async (_button, options, response, answer) => {
+  ])('a click on "%s" returns the right answer', async (_button, options, response, answer) => {
     const { ask } = createAnsweringHost({ onMessageBox: () => response })
     expect(await ask('dialog.confirm', options)).toBe(answer)
   })

@@ -30,7 +30,7 @@ export const scenesHandlers = (host: Host): Handlers => {
         .catch(() => list as LabelledTvArtItem[])
       const pieces = new Map<string, SceneTvPiece>()
       for (const item of labelled) {
-        // TVs list a piece once for each of its categories.
+        // Adds each piece only once, although TVs list a piece once for each of its categories.
         if (item.content_id && !pieces.has(item.content_id)) pieces.set(item.content_id, toPiece(item))
       }
       return { current: textOf(current?.content_id) || null, items: [...pieces.values()] }

@@ -2,7 +2,7 @@ import type { Host } from '../host'
 import { applyWallChanges, wallChangesOf } from '../walls/wallChanges'
 import type { Handlers } from './registry'
 
-/** These requests come from the user, who must learn when a change wasn't saved. So a failed write throws. */
+/** Handlers for changes that the user makes. They throw if a change can't be saved, so that the user learns of it. */
 export const settingsHandlers = ({
   settings,
   library,

@@ -17,7 +17,7 @@ export const startupHandlers = ({ desktop, settings }: Host): Handlers => ({
     const current = (await settings.getSettings()).startup
     const item = desktop.getLoginItem()
     const next = {
-      // The user may have switched the login item off in the system's settings.
+      // The system's login item takes precedence, because the user may have switched it off in the system's settings.
       launchAtLogin: booleanOr(item?.openAtLogin ?? current.launchAtLogin, patch?.launchAtLogin),
       startHidden: booleanOr(current.startHidden, patch?.startHidden),
     }

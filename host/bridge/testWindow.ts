@@ -15,7 +15,7 @@ import type { HandlerRegistry } from './registry'
 export interface TestWindowOptions {
   limits?: Partial<TvTimeLimits>
   poolLimits?: Partial<PoolTimeLimits>
-  /** The folder of an earlier host, for a restart. */
+  /** The data folder of an earlier host, so that a test can restart that host. */
   root?: string
   /** The address of an account server. */
   accountServer?: string
@@ -59,7 +59,7 @@ export function openTestWindow(
     desktop: options.desktop,
     ...talk,
     connectSavedTvs,
-    /** Saves these TVs and connects them. The first is the primary one. */
+    /** Saves the given TVs and connects them. The first one becomes the primary TV. */
     async saveTvs(...selectedTVs: TvRecord[]) {
       await talk.ask('settings.updateTvPreferences', { selectedTVs, primaryTvIp: selectedTVs[0]?.ip })
       await connectSavedTvs()

@@ -4,7 +4,10 @@ import type { Host } from '../host'
 import { isSameTv } from '../tv/identity'
 import type { Handlers } from './registry'
 
-/** Says which TVs have which artworks. The stored record is first compared with the connected TV, if there is one. */
+/**
+ * Handlers that say which TVs have which artworks. They first compare the stored record with the connected TV, if there
+ * is one.
+ */
 export const tvTrackingHandlers = ({ tracking, trackedArt, settings, windowServices }: Host): Handlers => {
   const authorizedConnection = () => {
     const connection = windowServices.pool?.connectedTv

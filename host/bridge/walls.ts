@@ -58,7 +58,7 @@ export const wallsHandlers = (host: Host): Handlers => {
           }
         }),
       )
-      // Errors are ignored here, because the TVs already show the pictures, and only the time of this is saved.
+      // Saves the time at which the pictures were shown. Errors are ignored, because the TVs already show the pictures.
       if (results.some(({ success }) => success)) await wallSetups.markShown(id).catch(() => null)
       return results
     },

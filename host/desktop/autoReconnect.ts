@@ -4,7 +4,10 @@ import type { WindowServices } from './windowServices'
 
 const AFTER_LOAD_MS = 1500
 
-/** Makes the primary TV the connected one after a start, if the user's settings say so. */
+/**
+ * After a start, connects the primary TV and makes it "the connected TV", which the window shows first. Does nothing if
+ * the user has switched this off.
+ */
 export class AutoReconnect {
   constructor(
     private readonly startupTvs: StartupTvPreferences,
@@ -15,7 +18,7 @@ export class AutoReconnect {
     setTimeout(() => void this.restoreAutoReconnectFromSettings(), AFTER_LOAD_MS)
   }
 
-  /** Never throws. A TV that the user has opened meanwhile stays the connected one. */
+  /** Errors are only logged. If the user has opened another TV meanwhile, that TV stays the connected one. */
   async restoreAutoReconnectFromSettings(): Promise<void> {
     try {
       const { selectedTVs, primaryTvIp, autoReconnectEnabled } =

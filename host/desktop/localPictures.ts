@@ -13,7 +13,7 @@ export function serveLocalPictures(
   pictures: Pick<ImageProcessor, 'createSmallCopy'>,
   library: Pick<LocalCollectionService, 'currentPathOf'>,
 ): PageTraffic['onLocalFile'] {
-  // Null if no copy can be made: the browser then gets the original, and may be able to show it.
+  // Returns null if no small copy can be made. The browser then gets the original, which it may be able to show.
   const shrink = (path: string, width: number) => () =>
     pictures.createSmallCopy(path, width).then(
       (bytes) => ({ type: 'image/webp', bytes }),

@@ -10,7 +10,7 @@ interface Known {
 }
 
 interface Owed extends WallChanges {
-  /** Scenes that were deleted here, or taken off their wall. */
+  /** The ids of scenes that were deleted on this computer, or that no longer belong to a wall. */
   deletedScenes: string[]
 }
 

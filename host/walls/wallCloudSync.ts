@@ -93,7 +93,7 @@ export class WallCloudSync {
     this.onChanged()
   }
 
-  /** Only logs failures, because the next `reconcile` sends the changes again. */
+  /** Sends changes to the account. Failures are only logged, because the next `reconcile` sends the changes again. */
   private async push(work: (userId: string) => Promise<unknown>): Promise<void> {
     await this.inTurn(work).catch(warn)
   }

@@ -45,7 +45,7 @@ export interface CollectionState {
   shareDisabled: boolean
   isSystemCollection: boolean
   isProtected: boolean
-  /** True for a guest's collection that has no row on the account. */
+  /** True for a collection that only this computer has, because it was made while no user was signed in. */
   isLocalOnly: boolean
   localArtifacts: LocalArtifact[]
   /** The pictures that an unfinished conversion still has to process. */
@@ -63,7 +63,7 @@ export interface CollectionSummary {
   emoji: string
   description: string
   color: string
-  /** Always empty, because the window gets the account's rows itself. */
+  /** Always empty, because the window loads the account's list of pictures itself. */
   images: Artwork[]
   remoteImages: Artwork[]
   localArtifacts: LocalArtifact[]
@@ -266,7 +266,10 @@ export interface FolderImage {
   size: number
 }
 
-/** Reasons why the host can't move or change the library. The window shows them, because the user can solve both. */
+/**
+ * Two reasons why the host can't move or change the library. The window shows these texts, because they tell the user
+ * what to do.
+ */
 export const photosAreBeingSaved = 'Wait until your photos have been saved, then try again.'
 export const libraryIsAway =
   "Orvella can't find your library folder. Connect its drive or choose the folder again."

@@ -20,7 +20,7 @@ export type MemberKind =
 export const request = <F extends AnyFunction>(): Member<'request', F> => ({ kind: 'request' })
 /** Blocks the page until the host has answered. */
 export const synchronous = <F extends AnyFunction>(): Member<'synchronous', F> => ({ kind: 'synchronous' })
-/** Sent without waiting for an answer. */
+/** The page sends the message and gets no answer. */
 export const oneway = <F extends AnyFunction>(): Member<'oneway', F> => ({ kind: 'oneway' })
 /** Listeners get the payload. Subscribing returns a function that removes the listener. */
 export const event = <P extends unknown[]>(): Member<'event', P> => ({ kind: 'event' })

@@ -29,7 +29,7 @@ export interface Scene {
   id: string
   name: string
   wallId: string | null
-  /** Null means that the emoji is derived from the name. The same holds for the colour. */
+  /** Null if the emoji is derived from the scene's name. The same holds for `color`. */
   emoji: string | null
   color: string | null
   createdAt: string

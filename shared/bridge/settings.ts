@@ -92,7 +92,7 @@ export type TvPreferencesPatch = Partial<Omit<TvPreferences, 'selectedTVs'>> & {
 }
 
 export type LibraryPreferencesPatch = Partial<LibraryPreferences> & {
-  /** Moves the existing library to the new folder. */
+  /** True if the existing library has to be moved to the new folder. */
   moveExistingLibrary?: boolean
 }
 

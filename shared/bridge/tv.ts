@@ -95,7 +95,9 @@ interface AuthorizationPromptTexts {
 export type TvAuthorizationWaiting = 'token_waiting_for_approval' | 'connection_waiting_for_approval'
 export type TvAuthorizationFailure = 'authorization_timed_out' | 'authorization_rejected'
 
-/** What the window shows while a TV asks its user to allow Orvella. `reason` repeats `phase`. */
+/**
+ * The texts and the state of the dialog that the window shows while a TV asks for permission. `reason` repeats `phase`.
+ */
 export type TvAuthorizationPrompt =
   | (AuthorizationPromptBase &
       AuthorizationPromptTexts & {
@@ -146,7 +148,7 @@ export interface TvArtItem {
   height?: number | string | null
   title?: string | null
   file_name?: string | null
-  /** In the form "year:month:day hours:minutes:seconds". */
+  /** The piece's date in the form "year:month:day hours:minutes:seconds". */
   image_date?: string | null
   filter_id?: string | null
   photo_filter_id?: string | null
@@ -259,7 +261,7 @@ export interface ArtmodeStatusChange {
 
 export interface SlideshowStatus {
   supported?: false
-  /** The minutes as a string, or "off". */
+  /** The time for which each picture is shown: a number of minutes as a string, or "off". */
   value?: string
   duration?: string
   type?: string

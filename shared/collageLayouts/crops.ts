@@ -3,8 +3,8 @@ import type { CropPct, Loose, Size } from '../frameMatting'
 const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
 
 /**
- * Limits the values of a collage's crop to 0..1. Unlike the crop of a single picture, it is neither rounded nor cut at
- * the photo's edge, because it is stored and hashed at full precision. Both happen when it is converted to pixels.
+ * Limits the values of a collage's crop to 0..1. This function doesn't round them or cut the crop at the photo's edge,
+ * because stored keys depend on the exact values. Both are done when the crop is converted to pixels.
  */
 export function normalizeCropPct(selection: Loose<CropPct>): CropPct | null {
   if (!selection) return null

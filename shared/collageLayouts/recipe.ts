@@ -131,8 +131,8 @@ export function toPortableCollageRecipe(recipe: unknown): CollageRecipe | null {
 }
 
 /**
- * Also removes addresses of local files, such as a thumbnail that was saved on this computer. The slash is part of the
- * pattern, because titles from Wikimedia begin with "File:" too.
+ * Removes the fields in `DEVICE_ONLY_SNAPSHOT_KEYS` and all addresses of local files. The pattern for these contains a
+ * slash, because titles from Wikimedia also begin with "File:".
  */
 function withoutDeviceKeys(image: CollageImageSnapshot): CollageImageSnapshot {
   const portable = <T extends object>(record: T) =>

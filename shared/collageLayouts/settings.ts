@@ -16,7 +16,7 @@ export interface CollageSettings {
   mat: MatSettings
   /** Only the splits whose dividers were moved. */
   splits?: CollageSplits
-  /** Set if a grid is described by its second tree. It is used only together with `splits`. */
+  /** Set if `splits` refers to the second of the template's two trees (`altLayout`). */
   flow?: 'alt'
   /** The photos' corner radius, in per cent of the canvas's short side. */
   cornerPct?: number

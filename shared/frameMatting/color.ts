@@ -7,7 +7,8 @@ export interface Rgb {
 }
 
 /**
- * A colour as "#" and six lower-case digits. An invalid colour becomes the fallback; null as fallback tests validity.
+ * Returns a colour as "#" and six lower-case digits, or the fallback if the colour is invalid. To test whether a colour
+ * is valid, pass null as the fallback.
  */
 export function normalizeHexColor(color: unknown): string
 export function normalizeHexColor<F extends string | null>(color: unknown, fallback: F): string | F

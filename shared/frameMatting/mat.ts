@@ -37,7 +37,7 @@ export interface MatPreset {
 /** The part of the settings that is about mats. */
 export interface MatPreferences {
   presets: MatPreset[]
-  /** The starred preset. */
+  /** The id of the preset that the user has starred. */
   defaultPresetId: string | null
   alwaysApply: boolean
   lastUsedSettings: MatPresetSettings | null

@@ -32,7 +32,7 @@ const catalogKey = ({ tools, preview }: AssistantCatalogue) => JSON.stringify([t
 export class Adapter {
   private readonly own = ownCatalogue()
   private catalogue = this.own
-  /** The `catalogKey` of the list that the AI app has read. Null before that. */
+  /** The `catalogKey` of the list of tools that the AI app has read. Null until it has read one. */
   private listedKey: string | null = null
   private showsInlinePreview = false
   private clientName: Promise<string | null> = Promise.resolve(null)

@@ -14,8 +14,9 @@ const EXECUTABLE = 'Contents/MacOS/Orvella'
 const ADAPTER = 'Contents/Resources/app/adapter.cjs'
 
 /**
- * Finds the installed application if it is a Mac App Store build. Its sandbox keeps other programs from reading the file
- * that says where it listens, so requests must go through a program inside it. Null if the file can be read as usual.
+ * Finds the installed application if it is a Mac App Store build. Its sandbox prevents other programs from reading the
+ * file with the address of Orvella's server, so requests must go through a program inside the sandbox. Null if the file
+ * can be read, or if there is no such build.
  */
 export function sandboxedAppBundle(): string | null {
   if (process.env.ORVELLA_RELAYED === '1' || process.platform !== 'darwin') return null

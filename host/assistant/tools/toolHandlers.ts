@@ -6,7 +6,7 @@ import { searchTools } from './searchTools'
 import { sendTools } from './sendTools'
 import { tvTools } from './tvTools'
 
-/** What each tool of the catalogue does. */
+/** The functions that carry out the tools of the catalogue. */
 export const createToolHandlers = (context: ToolContext): ToolHandlers => ({
   ...tvTools(context),
   ...searchTools(context),

@@ -17,7 +17,7 @@ export interface TraySnapshot {
   savedTvs: SavedTv[]
   primaryTv: PrimaryTvTrayState
   isConnected: IsConnected
-  /** A build from an app store has no command to check for updates, because the store updates it. */
+  /** True for a build from an app store. Its menu has no command to check for updates, because the store updates it. */
   isStoreBuild: boolean
 }
 

@@ -30,7 +30,7 @@ async function hostWithTray(schedules: Schedule[] = [], script?: Parameters<type
   return { host, desktop: host.desktop, menu }
 }
 
-/** Clicks the item whose label begins like this. It may be in a submenu. */
+/** Clicks the menu item whose label begins with the given text. The item may be in a submenu. */
 function click(menu: MenuItem[], label: string): void {
   const items = menu.flatMap((item) => [item, ...(item.submenu ?? [])])
   const item = items.find((candidate) => candidate.label?.startsWith(label))

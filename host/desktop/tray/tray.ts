@@ -64,7 +64,10 @@ const unavailable: PrimaryTvTrayState = {
   statusLabel: 'Primary TV unavailable',
 }
 
-/** For data that can't be read: logs the error, so that the menu opens with `value` instead. */
+/**
+ * Returns an error handler for data that can't be read. It logs the error and returns `value`, so that the menu still
+ * opens.
+ */
 const insteadOf =
   <T>(problem: string, value: T) =>
   (error: unknown): T => {
