@@ -5,7 +5,10 @@ import { appStore } from '../window/store/appStore'
 
 type State = ReturnType<typeof appStore.getState>
 
-/** Waits for the store. Otherwise, an assistant would take the empty store of a new page for the user's real data. */
+/**
+ * Waits until the store has the user's data. Otherwise, an assistant would take the empty store of a new page for that
+ * data.
+ */
 function until(isReady: (state: State) => boolean): Promise<void> {
   return new Promise((resolve) => {
     const look = () => {

@@ -1,6 +1,8 @@
 import { appStore } from '../window/store/appStore'
 
-/** Call after files were saved. If reading the collections fails, the old ones stay visible. */
+/**
+ * Reads the collections again. Call this after files were saved. If reading fails, the old collections stay visible.
+ */
 export const reloadCollections = (): Promise<unknown> =>
   appStore
     .getActions()

@@ -2,8 +2,8 @@ import { useEffect } from 'react'
 import { useStoreActions, useStoreState } from '../window/store/appStore'
 
 /**
- * Returns the user's collections and loads them if necessary. If that fails, the known ones are returned. A component
- * that can be hidden passes `isShown`, so that it doesn't load them while hidden.
+ * Returns the user's collections and loads them if necessary. If loading fails, returns those that are already known. A
+ * component that can be hidden passes `isShown`, so that nothing is loaded while it is hidden.
  */
 export function useCollections(isShown = true) {
   const { collections, isLoading, hasLoaded, lastLoadFailureAt } = useStoreState(

@@ -5,7 +5,9 @@ import { featuredCollectionsApi } from '../window/clients/featuredCollectionsApi
 import { toUserMessage } from '../window/toUserMessage'
 import type { FeaturedCollection } from './featuredCollections'
 
-/** The last list. It outlives the screens, so that the next visit shows it at once. */
+/**
+ * The list that was loaded last. It is kept when the user leaves the screen, so that the next visit shows it at once.
+ */
 let lastCollections: FeaturedCollection[] | null = null
 
 interface Held {

@@ -39,5 +39,5 @@ export function Button({
   )
 }
 
-/** For a click on a busy button. Also prevents a submit button from sending its form again. */
+/** Handles a click on a busy button: does nothing, and prevents a submit button from sending its form again. */
 const ignore = (event: MouseEvent) => event.preventDefault()

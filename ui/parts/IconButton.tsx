@@ -8,7 +8,10 @@ interface IconButtonProps extends Omit<ComponentProps<'button'>, 'children'> {
   label: string
   icon: ReactNode
   small?: boolean
-  /** For a button that switches something on and off, such as the star of the primary TV: whether it is on. */
+  /**
+   * Whether the button is switched on, for example the star of the primary TV. Missing for buttons that only start an
+   * action.
+   */
   pressed?: boolean
 }
 

@@ -35,7 +35,8 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
     const timer = setTimeout(() => setFailed((now) => now && { ...now, isResting: false }), restMs)
     return () => clearTimeout(timer)
   }, [isResting])
-  // The browser picks a copy by `sizes="auto"`, which works only with `loading="lazy"`.
+  // Addresses of smaller copies, from which the browser chooses. With `sizes="auto"`, this works only for pictures that
+  // load lazily.
   const copies = src && !eager ? pictureSizes(src) : undefined
   const hasPreview = Boolean(preview) && preview !== src
   const shared = { draggable: false, decoding: 'async', loading: eager ? 'eager' : 'lazy' } as const

@@ -16,7 +16,7 @@ export function useIgnoreSecondClick(shown: unknown = true) {
 function ignoreRestOfDoubleClick() {
   const onPress = (event: MouseEvent) => {
     if (event.detail < 2) return stop()
-    // Also keeps the focus where it is.
+    // Prevents the click, and also keeps it from moving the focus.
     event.preventDefault()
     event.stopPropagation()
   }

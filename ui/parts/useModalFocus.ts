@@ -42,7 +42,8 @@ export function useModalFocus(panel: RefObject<HTMLElement | null>, active: bool
 
   useIgnoreSecondClick(active)
 
-  // Not in a layout effect: its cleanup runs while React updates the page, and React restores the focus after that.
+  // This isn't a layout effect, because its cleanup would run while React updates the page, and React restores the
+  // focus after that.
   useEffect(() => {
     const element = panel.current
     if (!active || !element) return

@@ -1,4 +1,4 @@
-/** Stores values as JSON in the page's local storage. Nothing here throws. */
+/** Stores values as JSON in the page's local storage. Its functions never throw. */
 export const jsonStorage = {
   get<T>(key: string, otherwise: T): T {
     try {

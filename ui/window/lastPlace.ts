@@ -8,7 +8,10 @@ interface LastPlace {
 
 const KEY = 'lastPlace'
 
-/** The most text to store. A collage can start with thousands of photos, which would fill the whole storage. */
+/**
+ * The maximum length of the stored text. The state of a collage can contain thousands of photos, which would fill the
+ * whole storage.
+ */
 const mostText = 500_000
 
 /** Stores the current screen. If its state is too large, the previous one stays stored. */
@@ -20,8 +23,8 @@ export function rememberPlace({ pathname, search, state }: Location): void {
 }
 
 /**
- * The first screen of a page. When a closed window is opened again, it has a new page, which shows the last screen. After
- * a reload and at the next start of Orvella, it is Home.
+ * The screen that a new page shows first. If the user has closed the window and opens it again, that is the last
+ * screen. After a reload and at the next start of Orvella, it is Home.
  */
 export function firstPlace(): InitialEntry {
   const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]

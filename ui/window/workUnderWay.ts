@@ -1,8 +1,8 @@
 let works = 0
 
 /**
- * Protects work that would be lost if the page closed, such as sending ten pictures one after another. While it runs,
- * closing the window only hides it, and the page isn't reloaded.
+ * Protects work that would be lost if the page closed, such as sending ten pictures one after another. Until the work
+ * ends, closing the window only hides the window, and the page isn't reloaded.
  */
 export async function withWorkUnderWay<T>(work: () => Promise<T>): Promise<T> {
   if (++works === 1) window.addEventListener('beforeunload', stay)

@@ -86,7 +86,7 @@ test('a new automation runs by hand, and changes the slideshow of the primary TV
   })
 })
 
-test('several steps on a wall are stored as one sequence, on this computer if a picture is only here', () => {
+test('several steps on a wall are stored as one sequence, which stays on this computer if one of its pictures exists only here', () => {
   const random = step('display-random-artwork', { collectionIds: ['7', '8', 'gone'] })
   const record = buildScheduleRecord(
     form({

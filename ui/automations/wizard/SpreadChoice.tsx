@@ -15,7 +15,10 @@ interface SpreadChoiceProps {
   onChoose(spread: ArtworkSpread): void
 }
 
-/** The choice how a step's pictures are spread over several TVs. Shows nothing if there is no choice. */
+/**
+ * Lets the user choose how a step's pictures are spread over several TVs. Shows nothing for a single TV, and for steps
+ * without such a choice.
+ */
 export function SpreadChoice({ label = 'On several TVs', step, target, onChoose }: SpreadChoiceProps) {
   const offered = spreadsOffered(step, target)
   if (offered.length === 0) return null

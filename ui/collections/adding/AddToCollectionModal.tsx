@@ -22,12 +22,15 @@ import styles from './AddToCollectionModal.module.css'
 
 export interface AddToCollectionModalProps {
   isOpen: boolean
-  /** The texts use the plural for an array, even with one picture. */
+  /** The pictures to add. For an array, the texts use the plural, even if it has only one picture. */
   imageData: Artwork | readonly Artwork[] | null
   /** In "select" mode, the dialog adds nothing: the caller puts its own files into the chosen collection. */
   mode?: 'add' | 'select'
   onClose(): void
-  /** Until `done` is settled, the caller must keep the pictures' files, even if the dialog is closed. */
+  /**
+   * Called when adding begins. Until `done` is settled, the caller must keep the pictures' files, even if the dialog is
+   * closed.
+   */
   onAdding?(done: Promise<unknown>): void
   /** Called when at least one picture was added. */
   onSuccess?(): void
@@ -70,7 +73,8 @@ function Collections(props: AddToCollectionModalProps) {
   const [isCreating, setCreating] = useState(false)
   const isSelecting = mode === 'select'
 
-  // Adding can take long. Meanwhile the dialog may have been closed, or opened for another picture.
+  // The pictures that the dialog currently shows. When adding ends, the user may have closed the dialog, or opened it
+  // for other pictures.
   const shown = useRef<AddToCollectionModalProps['imageData']>(null)
   useEffect(() => {
     shown.current = isOpen ? imageData : null

@@ -16,7 +16,7 @@ import styles from './CollectionChoice.module.css'
 
 interface CollectionChoiceProps {
   collection: UserCollection
-  /** The collection already has the picture. */
+  /** True if the collection already has the picture. */
   isHolding: boolean
   /** Null if nothing can be added to the collection. */
   onChoose: (() => Promise<void>) | null
@@ -41,7 +41,7 @@ export function CollectionChoice({ collection, isHolding, onChoose }: Collection
   return (
     <button
       type="button"
-      // Not `disabled`, because then the tooltip couldn't explain why.
+      // The button isn't `disabled`, because its tooltip must explain why nothing can be added.
       aria-disabled={!onChoose}
       aria-busy={running > 0}
       className={classes(styles.choice, !onChoose && styles.off)}

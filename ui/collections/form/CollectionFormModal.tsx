@@ -18,9 +18,9 @@ type Look = Pick<CollectionData, 'name' | 'emoji' | 'color'>
 
 interface CollectionFormModalProps {
   isOpen: boolean
-  /** Missing if the form creates a new collection. */
+  /** The collection to edit. Missing if the form creates a new one. */
   collection?: UserCollection | null
-  /** Must show its own errors, and close the form after a success. */
+  /** Saves the collection. It must tell the user about errors, and close the form after a success. */
   onSave(data: CollectionData): Promise<unknown>
   onClose(): void
 }

@@ -8,7 +8,7 @@ import styles from './LookChoice.module.css'
 interface LookChoiceProps {
   emoji: string
   color: string
-  /** Gets only the value that was chosen. */
+  /** Called with the value that the user has just chosen: an emoji or a colour. */
   onChange(look: { emoji?: string; color?: string }): void
 }
 

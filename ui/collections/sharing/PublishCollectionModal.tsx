@@ -46,7 +46,8 @@ function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
   // Takes over the stored name when it changes. Publishing changes it too: the new name is saved before the server
   // checks it.
   if (from !== known) setState({ name: known, from: known, refusal: null })
-  // No message while publishing: the collection is public already, shortly before the dialog closes.
+  // Shows no reason while publishing. The collection becomes public shortly before the dialog closes, and the user
+  // would read that it is already published.
   const blocker = isPublishing ? null : blockerOf(props)
   const nameProblem = validateCollectionName(name)
 

@@ -4,7 +4,10 @@ interface Identified {
   id?: string | number | null
 }
 
-/** Applies what was added and removed here, between `before` and `now`, to a list that was `read` in the meantime. */
+/**
+ * Returns the items that were `read` from elsewhere, with the changes that the window has made to its own list while
+ * they were being read: from `before` to `now`, items were added and removed.
+ */
 export function withChangesSince<Item extends Identified>(
   before: readonly Item[],
   now: readonly Item[],

@@ -85,7 +85,7 @@ export class CollectionLoad {
     const files = new Map(summaries.map(({ id, localArtifacts }) => [id, localArtifacts]))
     return mapConcurrently(collectionsAtOnce, await this.readList(summaries), async (collection) => {
       const { id } = collection
-      // Not logged here, because the API client has logged the failure.
+      // A failure isn't logged here, because the API client has already logged it.
       const rows = await this.still(readAccountRows(id, files.get(id) ?? []).catch(() => null))
       this.rowsReadAt.set(collection.id, rows?.readAt ?? null)
       const known = this.before.find(({ id }) => id === collection.id)

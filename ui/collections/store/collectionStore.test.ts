@@ -223,7 +223,7 @@ test.each([
   await new Promise((resolve) => setTimeout(resolve, 2))
 
   for (const read of [actions().refreshExternalCollectionImages, actions().loadUserCollections]) {
-    // This answer has two pages, so the server has to give it twice.
+    // If an answer announces a second page, the server must give the same answer again for that page.
     const times =
       'total' in body.json && !('totalPages' in body.json) && body.json.images.length === 1 ? 2 : 1
     server.fault(`/api/user-collections/${trips.id}/images`, { body, times })

@@ -6,7 +6,7 @@ import type { UserCollections } from './userCollections'
 import type { UserCollection } from '../userCollection'
 import { CollectionLoad } from './collectionLoad'
 
-/** For this time after a failure, the server isn't asked again, even if screens request a load. */
+/** After a failed load, the server isn't asked again for this time, even if screens request a load. */
 const COLLECTIONS_LOAD_COOLDOWN_MS = 15_000
 
 interface Turn {
@@ -59,7 +59,7 @@ export function loadUserCollections(): UserCollections['loadUserCollections'] {
       }
     }
 
-    // All calls before a load begins share it.
+    // All calls that arrive before a load begins share that load.
     own.next ??= {
       force: false,
       result: own.queue.run(() => {

@@ -52,7 +52,8 @@ export const applyCollectionToTv: UserCollections['applyCollectionToTv'] = thunk
       if (isMissingFromAccount(collection)) {
         throw new Error(missingFromAccountMessage(collection, 'sync it to a TV'))
       }
-      // If pictures of the collection are unknown, a sync would remove them from the TV.
+      // A sync removes pictures from the TV that aren't in the collection. So it must not run while some pictures of
+      // the collection are unknown.
       const isIncomplete = collection.imagesLoadFailed || collection.serverRowMissing
       if (isIncomplete && !isLocalOnlyCollection(collection)) {
         throw new Error(

@@ -36,14 +36,14 @@ export interface ImportedFile {
   name: string
   path: string
   thumbnail?: string | null
-  /** The file is a copy that was made for the import, which deletes it at the end. */
+  /** True if the file is a temporary copy, which is deleted at the end of the import. */
   isCopy?: boolean
 }
 
 export interface ImportRequest {
   collectionId: string | null
   files: ImportedFile[] | null
-  /** The time in milliseconds. It distinguishes a second request for the same files. */
+  /** The time of the request in milliseconds. It distinguishes two requests for the same files. */
   at: number
 }
 

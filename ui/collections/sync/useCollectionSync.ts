@@ -29,7 +29,9 @@ export function useCollectionSync({ id, name }: UserCollection, totalItems: numb
   const { setActive } = useStoreActions((actions) => actions.collectionSync)
   const readStatus = useStoreActions((actions) => actions.userCollections.getCollectionTvSyncStatus)
 
-  /** Stored by TV, because the user may open another TV before the answer arrives. */
+  /**
+   * The last sync to each TV. They are stored by TV, because the user may open another TV before the host has answered.
+   */
   const [statuses, setStatuses] = useState<Readonly<Record<HostTvKey, TvSyncStatus | null>>>({})
   const stored = (tvKey && statuses[tvKey]) || null
   const read = useCallback(async () => {
@@ -45,10 +47,10 @@ export function useCollectionSync({ id, name }: UserCollection, totalItems: numb
     if (!isSyncing) void read()
   }, [isSyncing, read])
 
-  /** Shows a run from before a restart. */
+  /** Shows the stored sync if the window knows of none, for example after a restart. */
   useEffect(() => {
     if (stored && tvKey && !active && following.includes(stored.state)) setActive(runOf(stored, id, tvKey))
-    // Runs only when another status was read, so that a card that the user has closed doesn't come back.
+    // This effect runs only when another status was read, so that a card that the user has closed doesn't come back.
     // eslint-disable-next-line react-hooks/exhaustive-deps
   }, [stored])
 

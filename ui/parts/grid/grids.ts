@@ -7,7 +7,7 @@ import type { Point } from './geometry'
 export const gridMarks = {
   grid: { 'data-zoom-grid': '' },
   column: { 'data-zoom-column': '' },
-  /** For the element that moves and scales as a whole: a picture with its texts and buttons. */
+  /** Marks the element that moves and scales as a whole: a picture with its texts and buttons. */
   item: { 'data-zoom-item': '' },
 }
 

@@ -117,7 +117,8 @@ function begin(area: HTMLElement, event: WheelEvent, columns: PinchZoomOptions['
     .map((element) => ({ element, box: element.getBoundingClientRect() }))
     .filter(({ box }) => box.width > 0 && intersects(box, bounds))
     .map((item) => ({ ...item, shown: visiblePart(item.box, bounds) }))
-  // Pictures with shadows are slow to paint. With `willChange` each is painted once, and changing its opacity is cheap.
+  // Makes the browser paint each picture only once. Otherwise, it would paint them again whenever their opacity
+  // changes, which is slow because of their shadows.
   for (const { element } of items) element.style.willChange = 'opacity'
   grid.style.transformOrigin = `${point.x - place.left}px ${point.y - place.top}px`
   grid.style.willChange = 'transform'

@@ -36,7 +36,10 @@ export function useImageSelection<T extends Selectable>() {
     setSelected((selection) => withItems(selection, items))
   }, [])
 
-  /** For a drag rectangle: selects the items that it has reached and deselects those that it has left. */
+  /**
+   * Called while the user draws a rectangle: selects the items that it has reached and deselects those that it has
+   * left.
+   */
   const handleDragSelect = useCallback(
     (
       addedIds: ReadonlyArray<string | number>,

@@ -20,6 +20,6 @@ export function showDragStack(event: DragEvent, pieces: readonly StagedArt[]): v
   stack.append(count)
   document.body.append(stack)
   event.dataTransfer.setDragImage(stack, CENTRE_PX, CENTRE_PX)
-  // The browser copies the element first, so it can be removed right afterwards.
+  // Removes the element in the next task. The browser has copied it for the drag by that time.
   setTimeout(() => stack.remove())
 }

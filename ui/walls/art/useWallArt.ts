@@ -57,7 +57,7 @@ export function useWallArt() {
     change: setArt satisfies ChangeArt as ChangeArt,
     preparing,
     stage,
-    /** Called after a send. Art that was added during the send stays. */
+    /** Call this after a send. Clears the tray, unless its pictures have changed during the send. */
     clearSent: useCallback(
       (sent: WallArt) => setArt((art) => (art.staged === sent.staged ? clearArt(art) : art)),
       [],

@@ -22,7 +22,8 @@ export function useWall(wallId: string) {
     [store, saveAll, wallId],
   )
 
-  // TVs may be too close: older versions ignored the bezels, and users can rotate TVs or place them freely.
+  // Moves TVs apart if they are too close. That happens when users rotate TVs or place them freely, and on walls from
+  // older versions, which ignored the bezels.
   useEffect(() => {
     if (!stored || !panelsTooClose(stored.panels)) return
     const panels = respacePanels(stored.panels, stored.gapCm)
@@ -48,7 +49,7 @@ export function useWall(wallId: string) {
       change((wall) => ({ ...wall, name: name.trim() || 'Wall' }))
       setName(null)
     },
-    /** True while the user is changing the gap. The TVs follow at once. */
+    /** True while the user is changing the gap. The TVs then move without an animation. */
     isSpacing: gapCm !== null,
     space: setGap,
     keepSpacing() {

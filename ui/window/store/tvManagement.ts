@@ -80,7 +80,7 @@ export function tvManagement(): TvManagement {
         console.error('Failed to load persisted TV settings from main process:', error)
       }
 
-      // If the user has changed something since the request, that is newer than the host's answer.
+      // Keeps what the user has changed since the request, because it is newer than the host's answer.
       const now = stored()
       const isUntouched = (key: keyof typeof now) => JSON.stringify(now[key]) === JSON.stringify(before[key])
       const tvs =
