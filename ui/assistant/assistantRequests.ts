@@ -21,7 +21,10 @@ const assistantBridge: Operations = {
   rebuildSteps: async (args) => (await automations()).rebuildSteps(args),
 }
 
-/** Loaded at the first request: it needs the code of the automation wizard, which would slow down each start. */
+/**
+ * This module is loaded at the first request. It needs the code of the automation wizard, which would slow down each
+ * start.
+ */
 const automations = () => import('./automationOperations')
 
 export function answerAssistantRequests(): void {

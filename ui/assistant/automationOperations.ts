@@ -14,7 +14,8 @@ const REFRESH_MS = 5_000
 
 /** Describes automations with the same texts as the automations screen. */
 export async function describeAutomations({ schedules }: Record<string, unknown>): Promise<unknown> {
-  // Doesn't load the collections. If the account didn't answer, the assistant would have to wait just for a name.
+  // Uses only collections that are already loaded. Otherwise, the assistant could have to wait for the account just to
+  // get their names.
   const collections = collectionsById(
     filterPickableCollections(appStore.getState().userCollections.collections),
   )

@@ -49,7 +49,7 @@ export function AutomationsScreen() {
   }
   const runNow = async ({ id }: Schedule) => {
     const failure = 'Failed to run automation'
-    // With the same id, the message of a failure or of the next run replaces this one.
+    // The id lets the message of a failure or of the next run replace this message.
     const note = toast.success('Automation run started', { id: `run ${id}` })
     setRunningIds((ids) => [...ids, id])
     try {

@@ -89,10 +89,7 @@ export const stepTypes: StepTypes = {
   'show-scene': scene,
 }
 
-/**
- * The entry for a step's type. Null for a type that this version doesn't know, because a newer version has stored it,
- * and for a sequence.
- */
+/** The entry for a step's type. Null for a sequence, and for a type that only newer versions know. */
 export function stepTypeOf(
   step: { type?: unknown } | null | undefined,
 ): StepType<ScheduleAction['params'], unknown> | null {

@@ -1,4 +1,4 @@
-/** A collection that the account server offers to all users, in the form in which it sends it. */
+/** A collection that the account server offers to all users, as the server sends it. */
 export interface FeaturedCollection {
   id?: string | number | null
   collection_id?: string | number | null

@@ -14,7 +14,7 @@ test.each([
   ['still on the account', { userId: '7' }, null],
   ["a guest's", { ...missing, isLocalOnly: true }, null],
   ["the system's", { ...missing, isSystemCollection: true }, null],
-])('a collection that is %s', (_, collection, kind) => {
+])('the reason why the account lacks a collection is right for one that is %s', (_, collection, kind) => {
   expect(missingFromAccountKind(collection, 7)).toBe(kind)
 })
 

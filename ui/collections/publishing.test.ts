@@ -18,7 +18,7 @@ test.each([
   ['  FAVORITES!! ', generic],
   ['Test-1', generic],
   ['Test1', null],
-])('a collection named %j', (name, verdict) => {
+])('whether a collection can be published under the name %j', (name, verdict) => {
   expect(validateCollectionName(name)).toBe(verdict)
 })
 

@@ -7,8 +7,8 @@ import { useEffect, useState } from 'react'
 let answeredAt = 0
 
 /**
- * Whether the user is editing a name, and its setter. Editing also starts with each new `requestedAt`, which is the
- * time in milliseconds at which the user chose to rename in a menu.
+ * Returns whether the user is editing a name, and a function that changes this. Editing also starts with each new
+ * `requestedAt`, which is the time in milliseconds at which the user chose to rename in a menu.
  */
 export function useRenaming(requestedAt = 0) {
   const [isEditing, setEditing] = useState(false)

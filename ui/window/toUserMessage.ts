@@ -2,8 +2,9 @@ import { hasCode } from '../../shared/errorCodes'
 import { serverText } from './requestFailure'
 
 /**
- * The first pattern that matches an error's text decides which sentence the user sees. Error codes can't replace them:
- * syncs and scenes store only the texts of failures. To decide what to do, compare codes (`shared/errorCodes.ts`).
+ * The first pattern that matches an error's text decides which sentence the user sees. Error codes can't replace the
+ * patterns, because syncs and scenes store only the texts of failures. To decide what to do, compare codes
+ * (`shared/errorCodes.ts`).
  */
 const sentences: Array<[pattern: RegExp, sentence: string]> = [
   [

@@ -86,7 +86,7 @@ test('a new automation runs by hand, and changes the slideshow of the primary TV
   })
 })
 
-test('several steps on a wall are stored as one sequence, which stays on this computer if one of its pictures exists only here', () => {
+test('several steps are stored as one sequence, which stays on this computer if a picture is only here', () => {
   const random = step('display-random-artwork', { collectionIds: ['7', '8', 'gone'] })
   const record = buildScheduleRecord(
     form({
@@ -206,7 +206,7 @@ test('a spread that the target doesn’t offer is replaced by the default', () =
   expect(withOfferedSpreads({ ...specific, multiTarget: { kind: 'all' } }).steps[0]!.spread).toBe('same')
 })
 
-test('settings of a type are still there after another type was tried', () => {
+test('the settings of a step’s type are kept while the user tries another type', () => {
   const bright = step('set-brightness', { value: 9 })
   const tried = withSettings({ ...bright, type: 'set-color-temperature' }, { value: 1 })
   const { action } = buildScheduleRecord(form({ steps: [{ ...tried, type: 'set-brightness' }] }), context())

@@ -6,7 +6,7 @@ import { Pills } from '../wizard/Pills'
 
 interface Settings {
   mode: SlideshowMode
-  /** In minutes. */
+  /** How long each picture is shown, in minutes. */
   duration: string
 }
 
@@ -16,7 +16,8 @@ export const slideshow: StepType<SlideshowStep['params'], Settings> = {
   pill: { color: '#5e9fff', label: 'Slideshow' },
   read: ({ mode, duration }) => ({
     mode: (mode || 'shuffled') as SlideshowMode,
-    // A slideshow that is off has the duration "0". If the user turned it on, it would stay off with this duration.
+    // Replaces the duration "0", which is stored for a slideshow that is off. With "0", it would stay off even if the
+    // user turned it on.
     duration: !duration || duration === '0' ? '60' : String(duration),
   }),
   Form: SlideshowForm,

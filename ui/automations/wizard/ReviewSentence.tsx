@@ -18,7 +18,7 @@ interface ReviewSentenceProps {
 export function ReviewSentence(props: ReviewSentenceProps) {
   const { form, collections, primaryTvName } = props
   const { steps } = form
-  // This may count thousands of pictures, which is too slow to repeat at each key press.
+  // Memoized, because describing the steps may count thousands of pictures, which is too slow at each key press.
   const action = useMemo(
     () => describeStepsForReview(steps, { collections, primaryTvName }),
     [steps, collections, primaryTvName],

@@ -5,8 +5,8 @@ interface Identified {
 }
 
 /**
- * Returns the items that were `read` from elsewhere, with the changes that the window has made to its own list while
- * they were being read: from `before` to `now`, items were added and removed.
+ * Combines a list that was `read` from elsewhere with the window's own changes in the meantime: the items that were
+ * added or removed between `before` and `now`.
  */
 export function withChangesSince<Item extends Identified>(
   before: readonly Item[],

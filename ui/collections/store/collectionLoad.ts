@@ -65,7 +65,7 @@ export class CollectionLoad {
     return summaries.filter((summary) => isShownTo(this.context.userId, summary))
   }
 
-  /** Moves collections that the user has made before signing in to the account. */
+  /** Moves the collections that the user made as a guest to the account. */
   private async promoteGuests(summaries: CollectionSummary[], userId: string): Promise<CollectionSummary[]> {
     const promoted: CollectionSummary[] = []
     for (const summary of summaries) {
@@ -108,7 +108,8 @@ export class CollectionLoad {
     const others = account.filter(({ id }) => !listed.has(id)).map(({ id }) => id)
     // The library also keeps names of collections without files, which it doesn't list.
     const states = await this.still(readDesktopStates(others).catch(() => ({})))
-    // If the user has changed a name while the account was being read, that name is newer than the account's.
+    // Keeps names that the user has changed while the account was being read, because they are newer than the
+    // account's.
     const latest = collectionsWithChangesSince(this.before, this.context.collections(), account)
     const byId = new Map(latest.map((collection) => [collection.id, collection]))
     const updates = [...summaries, ...Object.values(states).map(withId)].flatMap((kept) => {
@@ -141,7 +142,7 @@ export class CollectionLoad {
   private async drop(collection: UserCollection, userId: string): Promise<boolean> {
     const { id, name } = collection
     try {
-      // A photo may have been added since the library was read.
+      // Reads the files again, because a photo may have been added since the library was read.
       const localArtifacts = (await this.still(readDesktopStates([id])))[id]?.localArtifacts
       if (!canDropDeletedCollection({ ...collection, localArtifacts }, userId)) return false
       await this.still(hostBridge.collections.deleteDesktopState(id))

@@ -285,7 +285,7 @@ test('after a failure, the server isn’t asked again for a while', async () => 
   expect(store.getState().userCollections).toMatchObject({ error: null, hasLoaded: true })
 })
 
-test('a row that another device has removed deletes its file here; one that may only be missing doesn’t', async () => {
+test('a file is deleted if another device has removed its row, but not if the answer may be incomplete', async () => {
   const trips = onAccount('Trips', [row('42', { variant_key: 'orvella:1' })])
   await signIn(ada)
   await actions().loadUserCollections()

@@ -7,7 +7,10 @@ import { userCollectionsApi } from '../userCollectionsApi'
 
 const key = 'orvella.accountPlaces'
 
-/** For each local collection that isn't on the account yet: the ids that the account had before the first attempt. */
+/**
+ * The attempts to create local collections on the account, by the id of the local collection. `listed` has the ids of
+ * the collections that the account had before the first attempt.
+ */
 type Attempts = Record<string, { userId: string; listed: string[] }>
 
 const read = () => jsonStorage.get<Attempts>(key, {})

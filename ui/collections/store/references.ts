@@ -50,7 +50,8 @@ export const syncReproducibleReferences: UserCollections['syncReproducibleRefere
       if (added.length === 0) return wanted.length
       actions.addImagesToCollection({ collectionId: collection.id, images: added })
 
-      // With these links, the library can later tell that a missing row was removed on another device.
+      // Tells the library which file belongs to which row. If a row is missing later, the library then knows that
+      // another device has removed it.
       const syncedAt = new Date().toISOString()
       const syncedArtifacts = wanted.flatMap(({ image, reference }) => {
         const row = rows.get(variantOf(reference.variantKey, reference.image_id))

@@ -63,7 +63,8 @@ async function refresh(
     const updated = isReconciled && latest && withRows(latest, then, rows.images)
     if (updated && updated !== latest) actions.updateCollection(updated)
   }
-  // If another device has created, renamed or deleted a collection, a full load also updates the library.
+  // Loads everything if another device has created, renamed or deleted a collection, because only a full load also
+  // updates the library.
   if (hasGone || (!ids && (await still(isListOutdated(collections()))))) {
     await actions.loadUserCollections({ force: true })
   }

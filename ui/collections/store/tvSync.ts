@@ -52,8 +52,8 @@ export const applyCollectionToTv: UserCollections['applyCollectionToTv'] = thunk
       if (isMissingFromAccount(collection)) {
         throw new Error(missingFromAccountMessage(collection, 'sync it to a TV'))
       }
-      // A sync removes pictures from the TV that aren't in the collection. So it must not run while some pictures of
-      // the collection are unknown.
+      // A collection can't be synced while some of its pictures are unknown, because the sync could remove them from
+      // the TV.
       const isIncomplete = collection.imagesLoadFailed || collection.serverRowMissing
       if (isIncomplete && !isLocalOnlyCollection(collection)) {
         throw new Error(

@@ -77,7 +77,7 @@ function ignoreNextClick(): void {
 }
 
 class Drag {
-  /** Relative to the grid, because the grid moves when the view scrolls. */
+  /** The starting point relative to the grid, because the grid moves when the view scrolls. */
   private readonly start: { x: number; y: number }
   private readonly kept: Set<string>
   private touched: string[] = []

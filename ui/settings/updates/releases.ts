@@ -51,8 +51,8 @@ export function shouldShowWhatsNew(): boolean {
 
 /** Formats a date in the user's language. Null if the text isn't a date. */
 export function formatReleaseDate(date: string): string | null {
-  // With a time, the text is read in the local time zone. Without one, it would be read as UTC, which may be another
-  // day.
+  // Adds a time, so that the date is read in the local time zone. Otherwise, it would be read as UTC, which may be
+  // another day.
   const day = new Date(`${date}T00:00:00`)
   if (Number.isNaN(day.getTime())) return null
   return day.toLocaleDateString(undefined, { year: 'numeric', month: 'long', day: 'numeric' })

@@ -27,7 +27,9 @@ export interface WallArt {
   picked: readonly string[]
   /** The piece at which a selected range starts. */
   anchor: string | null
-  /** The pieces that each TV will get. It will show the first one. The TVs are in the order in which they got art. */
+  /**
+   * The pieces that each TV will get. A TV will show its first piece. The TVs are in the order in which they got art.
+   */
   queues: ReadonlyMap<PoolTvKey, readonly string[]>
   /** The TV whose art is being framed. */
   selected: PoolTvKey | null
@@ -68,7 +70,7 @@ export const isHandedOut = (art: Tray): boolean => art.staged.length > 0 && !who
 export const stagedById = ({ staged }: Pick<WallArt, 'staged'>, id: string | undefined): StagedArt | null =>
   staged.find((piece) => piece.id === id) ?? null
 
-/** The TV whose art the user can move at the moment. */
+/** The TV whose art the user can move at the moment. Null if there is none. */
 export const cropTargetOf = (art: WallArt): PoolTvKey | null =>
   isHandedOut(art) && art.selected !== null && art.queues.has(art.selected) ? art.selected : null
 

@@ -1,4 +1,6 @@
-/** The default server. Addresses that an account has stored can contain it even if another server is used now. */
+/**
+ * The default server. Addresses that are stored on an account can contain it, even if Orvella uses another server now.
+ */
 const publicOrigin = 'https://api.orvella.example'
 
 /** The address of the account server that the host uses, without a slash at the end. */

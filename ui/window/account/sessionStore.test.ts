@@ -82,7 +82,7 @@ test('a full disk doesn’t sign the user out, and a change keeps the rest of th
   ])
 })
 
-test('the newest refresh token is that on disk if it is newer than the window’s one', () => {
+test('the refresh token on disk is used if it is newer than the one in the window', () => {
   windowHolds('window', 10)
   expect(disk(session('disk', 10)).sessions.getLatestRefreshToken()).toBe('disk')
   expect(disk(session('disk', 9)).sessions.getLatestRefreshToken()).toBe('window')

@@ -23,8 +23,8 @@ interface SessionStoreOptions {
 }
 
 /**
- * Stores the session of the signed-in user in the page's local storage, and before that in a file of the host. The file
- * is needed because the account server accepts each refresh token only once, so the next one must not get lost.
+ * Stores the session of the signed-in user: first in a file of the host, then in the page's local storage. The file is
+ * needed because the account server accepts each refresh token only once, so the next one must not get lost.
  */
 export class SessionStore {
   private readonly host: NonNullable<SessionStoreOptions['host']>

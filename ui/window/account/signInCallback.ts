@@ -15,7 +15,7 @@ export type SignInResult = AuthCallbackPayload &
 
 /** Parses the address to which a provider has redirected the user. The values can follow "?" or "#". */
 export function parseOAuthCallbackUrl(address: string): AuthCallbackPayload {
-  // Checked first, because the browser's own error would quote the address with its tokens.
+  // The address is checked first, because the browser's own error would quote it with its tokens.
   if (!URL.canParse(address)) throw new Error("The answer to the sign-in can't be read.")
   const { searchParams, hash } = new URL(address)
   const fragment = new URLSearchParams(hash.slice(1))
