@@ -62,7 +62,7 @@ test('a picture that is still being saved keeps its collection, and doesn’t cl
   const seaOnItsWay = editor
   act(() => editor.onClose())
   adjust(hills, 'Land')
-  // Another picture is to be sent meanwhile. It has to wait until this dialog is finished.
+  // Meanwhile, the user sends another picture. It has to wait until this dialog is finished.
   act(() => road.send(sea, hall))
   expect(chooser.isOpen).toBe(false)
 

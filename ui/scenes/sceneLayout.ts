@@ -98,7 +98,8 @@ export function layoutWallScreens(
 }
 
 /**
- * The distance from a screen or wall to its nearest neighbour in the row. Each of the two labels can use half of it.
+ * The distance from a screen or wall to its nearest neighbour in the row. A label may be wider than its screen by this
+ * distance: half of it on each side.
  */
 export function gapBeside(one: ScreenRect, all: Iterable<ScreenRect>): number {
   const gaps = [...all]

@@ -25,7 +25,7 @@ export function MenuBridge() {
       }
     }
     const removers = [menu.onOpenSettings(() => go('/settings')), menu.onLogOut(() => void logOut())]
-    // The store updates the application itself.
+    // A store build never checks for updates, because the store installs them.
     if (!isStoreBuild) removers.push(menu.onCheckForUpdates(() => void checkForUpdates()))
     return () => removers.forEach((remove) => remove())
   }, [go, isAuthenticated, logout])

@@ -67,7 +67,7 @@ class PoolWatch {
         if (stops !== this.stops) return
         this.all = { ...this.all }
         this.statesOnly = { ...this.statesOnly }
-        // States from events are newer than this answer.
+        // Skips TVs whose state is already known from an event, because the event is newer than this answer.
         for (const { tvKey, state } of tvs) if (!heard.has(tvKey)) this.merge(tvKey, { state })
         this.tell()
         this.readArtOfConnected()

@@ -23,7 +23,10 @@ interface PhotoFramingProps {
   children?: ReactNode
 }
 
-/** Large enough for a sharp preview; drawing the whole photo would take seconds. */
+/**
+ * The width of the copy that is shown. It is large enough for a sharp preview; drawing the whole photo would take
+ * seconds.
+ */
 const COPY_WIDTH_PX = 1600
 export const slotCopyOf = (photo: LocalPhoto): string => localCopyUrl(photo.localPath, COPY_WIDTH_PX)
 
@@ -102,7 +105,8 @@ export function PhotoFraming({ photo, orientation, onFraming, children }: PhotoF
       >
         <img src={slotCopyOf(photo)} alt="Your photo" draggable={false} style={cropPlacement(rect, photo)} />
       </div>
-      {/* Outside the slot, because the slot captures the pointer when it is pressed and the buttons would get no click. */}
+      {/* These buttons are outside the slot, because the slot captures the pointer when it is pressed. A button
+          inside the slot would get no click. */}
       <div className={styles.over}>{children}</div>
     </Stage>
   )

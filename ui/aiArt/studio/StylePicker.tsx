@@ -25,7 +25,8 @@ export function StylePicker({ chip, onClose, onChoose, ...grid }: StylePickerPro
     first?.scrollIntoView?.({ block: 'nearest' })
 
     const onPress = ({ target }: PointerEvent) => {
-      // A click on the chip toggles the panel. If the panel closed here already, the chip would open it again.
+      // Ignores clicks on the button that toggles the panel. If the panel closed here already, the button would open it
+      // again.
       if ([panel.current, chip.current].some((part) => part?.contains(target as Node))) return
       close.current()
     }

@@ -85,7 +85,10 @@ export function useStudio(
     isOpen.current = true
     return () => void (isOpen.current = false)
   }, [])
-  /** A ref, because state changes only with the next render, and a double click would ask twice. */
+  /**
+   * True while an order is prepared and confirmed. It is a ref, because state changes only with the next render, and a
+   * double click would start two orders.
+   */
   const isAsking = useRef(false)
   const isPainting = usePaintingUnderWay()
 

@@ -135,7 +135,7 @@ function useLoading({ tab, term }: CommunityView, list: List) {
 
   useEffect(() => {
     if (term) void load({ reset: true })
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- the list changes during each search
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- a change of the list must not repeat the search
   }, [term, tab])
 
   // True if the list hasn't been loaded yet, or if a collection was published or withdrawn since. False after a
@@ -144,7 +144,7 @@ function useLoading({ tab, term }: CommunityView, list: List) {
   useEffect(() => {
     const isWanted = list.loadedAt === null || list.items.length === 0
     if (!term && isWanted && !list.isLoading) void load({ reset: true })
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- `list` would reload an empty list again and again
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- a change of `list` would reload an empty list endlessly
   }, [term, tab, isOutOfDate])
   return load
 }

@@ -133,7 +133,7 @@ export function community(): Community {
       const { staff, trending, search } = getState().lists
       const card = [staff, trending, search].flatMap(({ items }) => items).find((one) => one.id === id)
       if (card) actions.patchItem({ id, delta: { saveCount: card.saveCount + 1 } })
-      // Not awaited: the copy is already saved, and loading many collections takes long.
+      // This isn't awaited, because the copy is already saved and loading many collections takes long.
       void getStoreActions()
         .userCollections.loadUserCollections()
         .catch((error: unknown) => console.warn('Could not load the collections:', error))

@@ -18,7 +18,7 @@ export interface CommunityCard {
   saveCount: number
   viewCount: number
   imageCount: number
-  /** At most four. */
+  /** The addresses of at most four thumbnails, for the card. */
   coverThumbs: string[]
   communityUrl: string | null
 }

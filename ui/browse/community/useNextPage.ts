@@ -2,7 +2,7 @@ import { useEffect, useRef, type RefObject } from 'react'
 
 interface NextPage {
   load(): void
-  /** Must change with each loaded page, so that the next one is loaded too if `mark` is still visible. */
+  /** A text that changes with each loaded page, so that the next page is loaded too if `mark` is still visible. */
   page: string
   hasFailed: boolean
 }

@@ -16,7 +16,7 @@ interface ImageWithLoaderProps extends Omit<StatusBadges, 'badges'> {
   /** A smaller copy, shown until `src` has arrived. */
   preview?: string | null
   alt?: string
-  /** Read out after `alt`, which is the same for all pictures of an artist. */
+  /** Screen readers read it after `alt`, because `alt` is the same for all pictures of an artist. */
   title?: string | null
   /** The id by which dragging and zooming find the tile. */
   imageId?: string

@@ -1,5 +1,5 @@
 import { MonitorCheck, Tv } from 'lucide-react'
 
-/** A TV for "Send to…", and a TV with a check mark for pictures that are already on one. */
+/** The icon of "Send to…" is a TV. Pictures that are already on a TV are marked with a TV with a check mark. */
 export const TvScreenIcon = ({ variant = 'send' }: { variant?: 'send' | 'tracked' }) =>
   variant === 'tracked' ? <MonitorCheck aria-hidden /> : <Tv aria-hidden />

@@ -9,7 +9,7 @@ class GridColumnStore {
   private readonly subscribers = new Set<() => void>()
   private readonly beforeChange = new Set<() => void>()
 
-  /** Null until the user has chosen a size. */
+  /** The number of columns that the user has chosen. Null if they have never chosen one. */
   getColumns = (): number | null => this.columns
   getAutoColumns = (): number | null => this.layout.autoColumns
   getGridWidth = (): number | null => this.layout.gridWidth

@@ -1,6 +1,6 @@
 export const newShuffleSeed = (): number => Math.floor(Math.random() * 2 ** 32)
 
-/** The same seed always gives the same order. */
+/** Shuffles a list. The same seed always gives the same order. */
 export function seededShuffle<T>(list: readonly T[], seed: number): T[] {
   const draw = mulberry32(seed)
   const shuffled = [...list]

@@ -32,7 +32,7 @@ const empty = (source: ArtSource): SourceState => ({
 const forAll = (state: (source: ArtSource) => SourceState) =>
   Object.fromEntries(allSources.map((source) => [source, state(source)])) as ArtSearchState['sources']
 
-/** How long a source isn't asked after a failure. */
+/** The pause before a source is asked again after a failure. */
 const restMs = 10_000
 
 /**

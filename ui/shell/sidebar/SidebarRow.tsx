@@ -11,7 +11,7 @@ interface SidebarRowProps extends Omit<ComponentProps<'button'>, 'name' | 'child
   /** Marks and counts at the end of the row. */
   marks?: ReactNode
   hint?: string
-  /** The row stands for something that doesn't exist yet, and says how to add it. */
+  /** True if the row stands for something that doesn't exist yet. Its text then says how to add it. */
   isPlaceholder?: boolean
   isConnected?: boolean
   isNested?: boolean

@@ -6,7 +6,10 @@ import type { WindowTv } from '../../window/savedTvs'
 import { settingsByName } from '../settings/artmodeSettings'
 
 const askEveryMs = 30_000
-/** The settings dialog sends its last values while it closes, so the TV is asked only after this time. */
+/**
+ * The pause after the settings dialog has closed, before the TV is asked for its settings. The dialog sends its last
+ * values while it closes.
+ */
 const afterSettingsMs = 500
 
 /** What a TV reports about itself while its screen is open. */

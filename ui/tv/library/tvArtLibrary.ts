@@ -360,7 +360,10 @@ export class TvArtLibrary {
   }
 }
 
-/** The optional last argument of requests: the pieces' dates by content id. Left out if the TV lists no dates. */
+/**
+ * Returns the optional last argument of a request: the dates of the pieces by content id. Empty if the TV lists no
+ * dates.
+ */
 function datesOf(pieces: readonly LibraryItem[]): [versions?: PieceVersions] {
   const dated = pieces.filter(({ image_date }) => image_date)
   return dated.length > 0

@@ -3,7 +3,10 @@ import type { WindowTv } from '../../window/savedTvs'
 import type { LibraryItem } from './artTypes'
 
 const fetchesAtOnce = 10
-/** Enough to keep the host busy. With more, thumbnails in view would wait behind invisible ones. */
+/**
+ * The number of thumbnails that are read from the cache at the same time. It keeps the host busy; with more, the
+ * requests for visible thumbnails would have to wait.
+ */
 const cacheReadsAtOnce = 4
 const mostAttempts = 3
 const retryAfterMs = 2000

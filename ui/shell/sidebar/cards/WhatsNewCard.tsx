@@ -9,7 +9,7 @@ import styles from './SidebarCard.module.css'
 
 const userEvents = ['pointermove', 'pointerdown', 'keydown']
 
-/** Shown once after each update. */
+/** A card in the sidebar that appears once after each update. */
 export function WhatsNewCard() {
   const [isShown, setShown] = useState(shouldShowWhatsNew)
   const [isOpen, setOpen] = useState(false)
