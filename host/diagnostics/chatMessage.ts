@@ -17,7 +17,7 @@ export interface ChatMessage {
   blocks: Block[]
 }
 
-/** Slack rejects texts of more than 3000 characters, and fields of more than 2000. */
+/** The limits for texts. Slack rejects sections of more than 3000 characters, and fields of more than 2000. */
 const LONGEST_TEXT = 2900
 const LONGEST_FIELD = 1900
 const SHOWN_BREADCRUMBS = 5

@@ -3,7 +3,10 @@ import { section, type ChatMessage } from './chatMessage'
 
 const SLACK_BLOCKS_PER_MESSAGE = 40
 
-/** Posts a message, split into several if it is too long for Slack. Throws at the first one that fails. */
+/**
+ * Posts a message in the chat. If it is too long for Slack, it is split into several. Throws if one of them can't be
+ * posted.
+ */
 export async function postToSlack(
   { blocks }: ChatMessage,
   webhook: string,

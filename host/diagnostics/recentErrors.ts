@@ -30,7 +30,7 @@ export function readTvErrors(log: Log) {
   )
 }
 
-/** The latest other errors, oldest first. */
+/** The latest errors that don't concern a TV connection, oldest first. */
 export function readAppErrors(log: Log) {
   return read(log, 'general-errors').map(({ timestamp, message, errorMessage, context }) => ({
     timestamp: timestamp ?? null,

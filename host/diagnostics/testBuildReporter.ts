@@ -25,7 +25,7 @@ export interface EndedSend {
   ok: boolean
   duplicate?: boolean
   error?: string | null
-  /** In milliseconds since the epoch. */
+  /** When the send began, in milliseconds since the epoch. */
   startedAt?: number
 }
 
@@ -46,7 +46,7 @@ const LONGEST_LABEL = 60
 /** Collects the state of all TVs and walls, and the latest sends, for diagnostic reports. */
 export class TestBuildReporter {
   static readonly formatLines = formatLines
-  /** Newest first. */
+  /** The latest finished sends, newest first. */
   readonly recentSends: RecentSend[] = []
   private readonly startedAt: number
   private readonly label: string | null
@@ -107,7 +107,10 @@ export class TestBuildReporter {
   }
 }
 
-/** Reads the label of a build for testers. Null if the file is missing, can't be read or has no label. */
+/**
+ * Reads the label that the developers give to a build for testers. Null if the file is missing, can't be read or has no
+ * label.
+ */
 function readLabel(path: string): string | null {
   try {
     const { label } = JSON.parse(readFileSync(path, 'utf8')) as { label?: unknown }

@@ -7,7 +7,7 @@ import { Button } from '../parts/Button'
 import styles from './SignInChoices.module.css'
 
 interface SignInChoicesProps {
-  /** The first word on each button: "Continue" or "Sign up". */
+  /** The start of the text on each button: "Continue" or "Sign up". */
   verb?: string
   disabled: boolean
   onProvider(provider: SignInProvider): void

@@ -5,6 +5,6 @@ export async function thumbnailUrl(filePath: string, maxEdge: number): Promise<s
   return toJpegUrl(await hostBridge.image.createThumbnail(filePath, maxEdge))
 }
 
-/** The host returns base64 without the prefix of a data URL. */
+/** Adds the prefix of a data URL, which the host leaves out. */
 const toJpegUrl = (answer: string) =>
   answer.startsWith('data:') ? answer : `data:image/jpeg;base64,${answer}`

@@ -15,7 +15,7 @@ export type PhotoReview = ImageFitReview & Partial<Size>
 
 export type ByPath<T> = Readonly<Record<string, T>>
 
-/** `size` is null for a photo that can't be read. */
+/** Checks whether a photo can be used on a screen with this orientation. `size` is null if the photo can't be read. */
 export function reviewPhoto(size: Size | null, orientationMode: Orientation): PhotoReview {
   const review = checkImageFit(size?.width, size?.height, getTargetDimensions(orientationMode))
   return review.status === 'error' ? review : { ...size, ...review }
