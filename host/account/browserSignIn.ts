@@ -48,7 +48,7 @@ export class BrowserSignIn {
     // address here.
     const [path, query] = (request.url ?? '').split('?', 2)
     const searchParams = new URLSearchParams(query)
-    // A real sign-in loads a page. A request for an image or a script comes from some other website.
+    // Ignores requests for images or scripts, because they come from other websites. A real sign-in loads a page.
     const destination = request.headers['sec-fetch-dest'] ?? 'document'
     if (request.method !== 'GET' || path !== '/auth/callback' || destination !== 'document') {
       response.writeHead(404).end()

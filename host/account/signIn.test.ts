@@ -34,7 +34,9 @@ async function freePort(): Promise<number> {
   return port
 }
 
-/** Orvella with its main window open, and a simulated account server. Its sign-in pages answer as soon as they open. */
+/**
+ * Starts Orvella with its main window, and a simulated account server whose sign-in pages answer as soon as they open.
+ */
 async function start(script: Partial<Script> = {}) {
   const port = await freePort()
   const server = await startAccountServer({ callbackPorts: [port] })
@@ -196,7 +198,7 @@ describe('A sign-in link from outside', () => {
   })
 })
 
-// Windows is left out: a shell script stands in for the native sign-in program.
+// These tests don't run on Windows, because they replace the native sign-in program by a shell script.
 describe.runIf(process.platform !== 'win32')('On the Mac App Store build', () => {
   const store = { platform: 'darwin', buildKind: 'mac-app-store' } as const
 

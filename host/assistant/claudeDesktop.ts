@@ -31,7 +31,7 @@ export function readInstalledExtension(computer: Required<Computer>): InstalledE
     return {
       installed: true,
       enabled: isSwitchedOn(join(folder, 'Claude Extensions Settings', `${EXTENSION_ID}.json`)),
-      // The first version of the extension contained no version number.
+      // The first version of the extension had no version number, so a missing number counts as 1.
       connectorVersion: Number(version ?? 1),
     }
   } catch (error) {

@@ -15,7 +15,7 @@ const SETTINGS_FILE = 'assistant-settings.json'
 const PROTOCOL_VERSION = 1
 const HOUR_MS = 3_600_000
 
-/** Enough for a picture of 30 MiB as base64 and the rest of the request. */
+/** The longest request in bytes. It is enough for a picture of 30 MiB as base64 and the other fields. */
 const LONGEST_LINE = 48 * 1024 * 1024
 
 const OUTDATED_CONNECTOR_MESSAGE =

@@ -1,7 +1,10 @@
 import type { Schedule } from '../../shared/bridge/automations'
 import { nextTime } from './cronTimes'
 
-/** The time and the timers of the scheduler. In tests and in the simulated home, a day can pass in no time. */
+/**
+ * The time and the timers of the scheduler. Tests replace them, so that they needn't wait for the time of an
+ * automation.
+ */
 export interface Clock {
   now(): number
   /** Calls `callback` after `ms` milliseconds. Returns a function that cancels the timer. */

@@ -11,7 +11,7 @@ export async function startScheduler(host: Host): Promise<void> {
   await scheduler.initialize(
     async (schedule, context) => {
       // Waits for the window, because TVs are connected only after it has opened. Automations that were missed while
-      // the computer was off are due earlier.
+      // the computer was off would otherwise run before that.
       await host.windows.opened
       return execute(schedule, context)
     },

@@ -53,7 +53,8 @@ export class WallSetupService {
   }
 
   /**
-   * Saves a send and takes over the files of its thumbnails. Repeating an earlier send only moves that one to the top.
+   * Saves a send and takes over the files of its thumbnails. If the same send is in the list already, it only moves to
+   * the top.
    */
   recordSend({ wallId, name, results }: WallSend): Promise<WallSetup | null> {
     return this.setups.inTurn(async (setups) => {

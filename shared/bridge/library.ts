@@ -45,7 +45,7 @@ export interface CollectionState {
   shareDisabled: boolean
   isSystemCollection: boolean
   isProtected: boolean
-  /** True for a collection that only this computer has, because it was made while no user was signed in. */
+  /** True for a collection that only this computer has, and no account. For example, it was made without signing in. */
   isLocalOnly: boolean
   localArtifacts: LocalArtifact[]
   /** The pictures that an unfinished conversion still has to process. */
@@ -195,7 +195,7 @@ export interface CollectionSyncRequest {
   /** The TV that gets the collection. It needn't be the connected TV. */
   tvKey: HostTvKey
   resume?: boolean
-  /** The older way to ask for the scope "all". */
+  /** True has the same effect as the scope "all". Earlier versions used it instead. */
   clearExisting?: boolean
   clearScope?: ClearScope | null
   remoteImages?: Artwork[]

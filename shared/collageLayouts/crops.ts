@@ -33,7 +33,10 @@ export function getCoverCropPct(imageSize: Size, aspectRatio: number): CropPct |
   }
 }
 
-/** Adapts a crop to a slot with another aspect ratio. It keeps its centre and width as far as the photo allows. */
+/**
+ * Adapts a crop to a slot with another aspect ratio. The new crop has the same centre and width, as far as the photo
+ * allows.
+ */
 export function adaptCropPctToAspect(
   cropPct: Loose<CropPct>,
   imageSize: Size | null | undefined,
