@@ -2,13 +2,13 @@ import type { Artwork } from './artwork'
 import { catalogueIdsOf, trackedSourceOf, trackedUrlOf } from './artworkReaders'
 import { hashString } from './frameMatting/recipe'
 
-/**
- * The keys under which the record of sent art stores an artwork. There are several for each artwork, so that it is
- * recognised whether it comes from a search, a collection, the disk or another device.
- */
 export { catalogueIdsOf as getRemoteImageIds, trackedSourceOf as getRemoteImageSource }
 
 export interface ArtworkTrackingPayload {
+  /**
+   * The keys under which the record of sent art stores an artwork. There are several, so that the artwork is recognised
+   * whether it comes from a search, a collection, the disk or another device.
+   */
   candidateKeys: string[]
   primaryKey: string | null
   kind: 'local-asset' | 'remote' | 'local-file' | null

@@ -6,7 +6,7 @@ import { collectLayoutNodes, normalizeSizes } from './splitTree'
 import { getActiveLayout, getCollageTemplate } from './templates'
 
 /**
- * A collage's layout. Its key depends on which fields are left out, so don't add fields that have their default value.
+ * A collage's layout. Its key is computed from this record, so leave out optional fields that have their default value.
  */
 export interface CollageSettings {
   templateId: string

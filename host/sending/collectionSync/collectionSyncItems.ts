@@ -20,7 +20,7 @@ export interface LocalSyncItem extends SyncItemBase {
   sourceKind: 'local'
   assetId: string
   artifact: LocalArtifact
-  /** Null if the hash isn't known, or if another file is made from this one for the TV. */
+  /** The hash of the file that the TV gets. Null if it isn't known before that file is made. */
   fileHash: string | null
   missingFile: boolean
   /** The ids of the account's entries for this picture. In earlier syncs, the item may have had one of them. */

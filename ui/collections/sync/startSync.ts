@@ -13,8 +13,8 @@ interface SyncWish extends SyncTarget {
 }
 
 /**
- * Sends a collection to a TV. The sidebar shows the progress and the result. Returns null if the host has refused the
- * sync; the user is told why.
+ * Sends a collection to a TV. The sidebar shows the progress and the result. Returns null if the
+ * sync couldn't start or has stopped with an error; the user is told why.
  */
 export async function startSync(
   wish: SyncWish,
