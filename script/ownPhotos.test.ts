@@ -136,7 +136,11 @@ it('a collection is synced to a TV, and a second sync sends nothing', async () =
     await page.getByRole('button', { name: 'Sync Full Collection' }).click()
     await press(/^Add to TV/)
   }
-  await page.getByRole('link', { name: 'Holiday' }).click()
+  await eventually(async () => {
+    // Another row may appear above this one at the moment of the click, which then misses it.
+    await page.getByRole('link', { name: 'Holiday' }).click()
+    await page.getByRole('button', { name: 'Sync Full Collection' }).waitFor({ timeout: 5000 })
+  })
   await hangAll()
   await says('Synced 2 images to Salon.')
   for (const piece of gallery.pieces.slice(before)) expect(piece).toMatchObject({ width: 3840, height: 2160 })
