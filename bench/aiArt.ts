@@ -34,8 +34,8 @@ async function openStudio() {
 }
 
 /**
- * The time from choosing a file until the photo is visible in its slot. Baseline: a page that loads the same small
- * copy.
+ * The time from choosing a file until the photo is visible in its slot. Baseline: only loading a reduced copy of such a
+ * photo into the page.
  */
 export async function chosenPhotoInItsSlot(): Promise<Comparison> {
   const { page, nextPhoto, end } = await openStudio()

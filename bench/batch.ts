@@ -76,7 +76,7 @@ export async function servePictures(count: number) {
   }
 }
 
-/** Runs the window's code without a page. Calls to the host are direct, without the connection in between. */
+/** Runs the window's code without a page. Calls the host directly instead of through a web socket. */
 async function openWindowWithoutPage({ handlers }: Host, tv: SavedTv) {
   const stored = new Map<string, string>()
   const localStorage = {

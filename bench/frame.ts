@@ -5,7 +5,7 @@ import { compare, type Comparison } from './compare'
 import { countDrawn, noteDrawn } from './drawn'
 import { signIn } from './firstFrame'
 
-/** The time from loading the page until the title bar and the sidebar can be used. Baseline: loading an empty page. */
+/** The time from loading the page until the title bar and the sidebar can be used. Baseline: loading only an icon. */
 export async function usableFrame(): Promise<Comparison> {
   const { page, end } = await openOrvella()
   try {

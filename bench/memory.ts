@@ -114,7 +114,7 @@ async function sizes({ page, account, home, host }: OpenOrvella) {
   // The simulated home runs in the host's process and records every request, which would count as growth.
   account.requests.length = 0
   for (const { diary } of home.tvs) diary.events.length = 0
-  // The host deletes these records after five minutes, but this test takes only two.
+  // The host keeps the records of its requests to TVs for five minutes, which would count as growth.
   host.tvLink.ownRequests['sent'].clear()
   const browser = await page.context().newCDPSession(page)
   await browser.send('HeapProfiler.collectGarbage')

@@ -21,8 +21,8 @@ export interface PictureComparison {
 }
 
 /**
- * The steps that every send and save needs, for a photo of 24 megapixels. Baseline: decoding the photo, rotating it,
- * fitting it to the panel and encoding it. Both use the same encoder and one thread.
+ * Preparing a photo of 24 megapixels for the panel in several ways, such as with a crop or in a mat. Baseline: decoding
+ * the photo, rotating it, fitting it to the panel and encoding it. Both use the same encoder and one thread.
  */
 export async function picturesForThePanel(): Promise<PictureComparison[]> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))

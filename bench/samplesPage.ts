@@ -6,7 +6,8 @@ import { build, preview } from 'vite'
 import { findBrowser } from '../platform/chromium/findBrowser'
 
 /**
- * Opens the page of samples in a real browser. Its pictures have a single colour, so no time is needed to paint them.
+ * Opens the page of samples in a real browser. Each picture has a single colour, so that painting it takes hardly any
+ * time.
  */
 export async function openSamplesPage({ tiles = 200, width = 1400, height = 900, columns = 5 } = {}) {
   const folder = await mkdtemp(join(tmpdir(), 'orvella-samples-'))

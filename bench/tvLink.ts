@@ -101,8 +101,8 @@ export async function pictureOverSideSocket(): Promise<Comparison> {
 }
 
 /**
- * Connecting to a paired TV, from the click until the TV has accepted the connection. Baseline: an HTTP request and a
- * TLS handshake.
+ * Connecting to a paired TV, until the TV has accepted the connection. Baseline: an HTTP request, and opening a web
+ * socket until the TV reports that it is ready.
  */
 export async function connectingToPairedTv(): Promise<Comparison> {
   const tv = { ip: '192.168.77.21' }

@@ -9,7 +9,7 @@ import { compare, type Comparison } from './compare'
 
 const UPDATE_BYTES = 60_000_000
 
-/** Downloading and verifying an update. Baseline: writing and hashing the received data. */
+/** Downloading and verifying an update. Baseline: only fetching, hashing and writing the same data. */
 export async function updateToDisk(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   const bytes = randomBytes(UPDATE_BYTES)

@@ -29,8 +29,8 @@ const wallOf = (tvKeys: string[]): WallPanel[] =>
   )
 
 /**
- * Sending a photo of 24 megapixels across three TVs. Baseline: decoding it once, encoding three parts, and sending
- * these to the TVs, all in parallel.
+ * Sending a photo of 24 megapixels across three TVs. Baseline: decoding it once, and then encoding and sending the
+ * three parts in parallel.
  */
 export async function photoAcrossAWall(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))

@@ -18,7 +18,7 @@ export interface Configuration {
   applicationIdentity: string
   /** ORVELLA_SIGN_IN_PORT: the local port to which the browser returns after a sign-in with Google or Apple. */
   signInPort: number
-  /** APP_RELEASE_CHANNEL: the name of the release channel, for the daily report to the developers. */
+  /** APP_RELEASE_CHANNEL: the name of the release channel, for reports to the developers. */
   releaseChannel: string
   /** ORVELLA_UPDATE_FEED and ORVELLA_UPDATE_KEY (a public key as PEM): a build can't update itself without both. */
   updateFeed: string

@@ -63,7 +63,7 @@ export interface HostOptions {
   desktop: Desktop
   lan: Lan
   configuration: Configuration
-  /** Missing if there is no update feed. */
+  /** Missing in a source checkout, and if there is no update feed. */
   updater?: Updater
   /** The command line without the program. */
   argv: string[]

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 
 /**
  * The settings that the developers have put into a packaged copy. They have the names of the environment variables.
- * Null in a source checkout, which has no such file.
+ * Null if their file is missing, as in a source checkout, or can't be read.
  */
 export function readPackagedSettings(app: string): Record<string, string> | null {
   try {

@@ -30,7 +30,7 @@ export interface DesktopPaths {
 }
 
 export interface DesktopEvents {
-  /** The user has started the application again. The second copy has ended, and `argv` is its command line. */
+  /** The user has started the application again. The second copy ends, and `argv` is its command line. */
   'second-instance': [argv: string[]]
   /** The system wants this application to open an address, because it has registered the URL scheme. */
   'open-url': [url: string]
@@ -72,7 +72,8 @@ export interface WindowEvents {
 }
 
 /**
- * The connection to a loaded page. A reload creates a new one, so the new page gets no late messages of the old one.
+ * The connection to a loaded page. A reload creates a new one, so the new page gets no messages that were meant for the
+ * old one.
  */
 export interface DesktopPage {
   readonly destroyed: boolean
@@ -119,7 +120,7 @@ export interface PageTraffic {
   onPageClosed?(page: DesktopPage): void
   /** Called for a request that blocks the page's script until it is answered. */
   onSynchronousRequest(window: DesktopWindow, text: string): string
-  /** Called when a link or script wants to open another site or a new window. The browser doesn't do it itself. */
+  /** Called when a link or script wants to open another site or a new window. The browser doesn't open it. */
   onOutsideAddress(address: string): void
   /**
    * Called when a page requests a local picture. `width` is the width at which the page shows it, or null if the
@@ -229,7 +230,7 @@ export interface LoginItemSettings {
 export interface DesktopTray {
   /** Whether the user can certainly see the tray icon. False if the system doesn't tell. */
   readonly isSeen: boolean
-  /** `build` is called each time the menu opens, so that it is up to date. */
+  /** `build` returns the menu. Most systems call it each time the menu opens, so that the menu is up to date. */
   setMenu(build: () => MenuItem[] | Promise<MenuItem[]>): void
   /** Call this when the menu's content has changed, because some systems don't call `build` when the menu opens. */
   refreshMenu(): void
@@ -253,7 +254,7 @@ export interface Desktop {
   on<E extends keyof DesktopEvents>(event: E, listener: (...args: DesktopEvents[E]) => void): Remover
   /** Asks the application to quit. Fires `before-quit`, closes the windows, and then fires `will-quit`. */
   quit(): void
-  /** Ends the application at once. Listeners can't prevent it. */
+  /** Ends the application without firing `before-quit` or closing its windows first, so listeners can't prevent it. */
   exit(code: number): void
 
   /** Call this before the first window opens. */
@@ -263,7 +264,7 @@ export interface Desktop {
 
   setAboutPanel(about: AboutPanel): void
   setApplicationMenu(menu: MenuItem[]): void
-  /** Rejects if the system has no tray. */
+  /** May reject if the system has no tray. */
   createTray(icon: string): Promise<DesktopTray>
   /** Resolves with the id of the chosen item, or null. */
   showContextMenu(menu: MenuItem[], owner: DesktopWindow): Promise<string | null>
@@ -290,7 +291,8 @@ export interface Desktop {
   showItemInFolder(path: string): void
 
   /**
-   * Begins access to a path with a grant from an earlier dialog. Returns a function that ends it. Throws if that fails.
+   * Begins access to a path with a grant from an earlier dialog. Returns a function that ends the access. Throws if the
+   * system refuses the grant.
    */
   startAccessingGrant(grant: string): () => void
   /** Whether the application is in the Applications folder of macOS. Null on other systems. */

@@ -104,7 +104,7 @@ it('art goes to the TV that the assistant chose, whichever TV the window shows',
   const { results } = await call('search_art', { query: 'sea' })
   const [, second] = results as { image_url: string; title: string }[]
 
-  // The user opens the other TV in the window.
+  // The user opens a TV in the window, but not the one that the assistant chose.
   await ask('tvConnection.connect', (await orvella.host.settings.getSettings()).tv.selectedTVs[0])
   const sent = await call('send_art_to_tv', { image_url: second!.image_url })
   expect(sent).toMatchObject({ already_on_tv: false, shown: true, title: second!.title })

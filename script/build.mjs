@@ -26,7 +26,9 @@ export const programs = {
   bench: 'bench/run.ts',
 }
 
-/** If a source has changed, builds the page, the layer with menus and dialogs, and all programs. */
+/**
+ * If a source has changed, builds the layer with menus and dialogs, all programs and, unless `page` is false, the page.
+ */
 export async function buildAll({ page = true } = {}) {
   const sources = fingerprint(page)
   if (isBuiltFrom(sources)) return
@@ -164,7 +166,7 @@ function packExtension() {
   writeFileSync(join(root, 'dist/orvella.mcpb'), zipSync(files))
 }
 
-/** A hash of the names, sizes and times of all source files. It changes with every change to them. */
+/** A hash of the names, sizes and times of the source files. Without `page`, the files of the page are left out. */
 function fingerprint(page) {
   const hash = createHash('sha256').update(String(page))
   const visit = (path) => {

@@ -15,7 +15,7 @@ let server: AccountServer
 let store: ReturnType<typeof createAppStore>
 let photo: Artwork
 
-/** Connects the window's store to a real library and an account server. */
+/** Connects the window's store to a real library and a simulated account server. */
 beforeEach(async () => {
   for (const level of ['log', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   const library = await openLibrary([ada])

@@ -2,8 +2,8 @@ import { readdirSync } from 'node:fs'
 import { join, parse } from 'node:path'
 import { expect, it } from 'vitest'
 
-// Imports have no file extension. On systems that ignore case, "./photo" could therefore load "Photo.tsx" instead of
-// "photo.ts".
+// Most imports have no file extension. On systems that ignore case, "./photo" could therefore load "Photo.tsx" instead
+// of "photo.ts".
 it('no two files have names that macOS or Windows would confuse', () => {
   const stems = new Map<string, string>()
   const mistakable: string[][] = []

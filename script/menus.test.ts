@@ -51,7 +51,7 @@ it('neither the menu nor its shortcut reloads a page that has unfinished work', 
   const { page } = orvella
   await page.getByText('Select Images').waitFor()
   await page.keyboard.press('Escape')
-  // Keeps Playwright from answering the browser's question, because the host does that.
+  // Keeps Playwright from answering the browser's question whether to leave the page, because the host answers it.
   page.on('dialog', () => {})
   const asked = () => page.evaluate(() => Number(document.documentElement.dataset.asked ?? 0))
   await page.evaluate(() => {

@@ -26,7 +26,7 @@ export const guest = { email: 'guest@example.com', password: 'a-quiet-evening', 
 
 /**
  * Starts the whole application for a test: the host, its window with a browser driver, a simulated home and an account
- * server. Tests that run at the same time share nothing.
+ * server. Tests that run at the same time don't affect each other.
  */
 export async function openOrvella({ isOnboarded = true, ...homeOptions }: OpenOptions = {}) {
   await buildAll()

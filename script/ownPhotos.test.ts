@@ -137,7 +137,8 @@ it('a collection is synced to a TV, and a second sync sends nothing', async () =
     await press(/^Add to TV/)
   }
   await eventually(async () => {
-    // Another row may appear above this one at the moment of the click, which then misses it.
+    // Another row may appear above the collection's row at the moment of the click. The click then misses the
+    // collection.
     await page.getByRole('link', { name: 'Holiday' }).click()
     await page.getByRole('button', { name: 'Sync Full Collection' }).waitFor({ timeout: 5000 })
   })

@@ -19,7 +19,7 @@ declare const hostBridge: HostBridge
 const it = itAnywhere.runIf(process.platform === 'linux')
 const [now, next] = ['1.0.80', '1.0.100']
 
-/** An archive of the same copy with a higher version number, for the update feed. */
+/** An archive of this copy with a higher version number, for the update feed. */
 function release(copy: string, folder: string): Buffer {
   cpSync(copy, join(folder, 'Orvella'), { recursive: true })
   const program = join(folder, 'Orvella', 'app', 'orvella.js')

@@ -121,7 +121,7 @@ interface Simulated {
   guest: { email: string; password: string }
 }
 
-/** Starts the simulated home in a process that ends with this one. */
+/** Starts the simulated home, or only its account server, in a process that ends with this one. */
 async function simulate(...options: string[]): Promise<Simulated> {
   const child = spawn(process.execPath, [join(app, 'home.js'), ...options], {
     stdio: ['ignore', 'pipe', 'inherit'],
@@ -133,7 +133,7 @@ async function simulate(...options: string[]): Promise<Simulated> {
   return fail('The simulated home could not be started.')
 }
 
-/** Installs Chromium if there is no browser, but only for root on Debian. Others get an error message. */
+/** Installs Chromium if there is no browser, but only for root on a Debian-based system with a display. */
 function installBrowser(): void {
   const mayInstall = process.getuid?.() === 0 && existsSync('/etc/debian_version')
   if (findBrowser() || env.ORVELLA_BROWSER || !mayInstall || !env.DISPLAY) return

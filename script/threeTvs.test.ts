@@ -77,7 +77,7 @@ it('pictures sent to a portrait TV go only there and fit it, while a sync and an
   await eventually(() => expect(galleries()[1]!.current).toBe(sentTo(1)[0]?.contentId))
 
   await go('On Our Walls')
-  // The first picture is on the TV already, so only the second one is sent.
+  // Hallway has the first picture already, so only the second one is sent.
   await tiles().nth(0).click()
   await tiles()
     .nth(1)

@@ -74,7 +74,7 @@ it('TVs can be added to a wall and moved there, and a drag snaps into line and i
   await page.mouse.down()
   await page.mouse.move(x + 60, y + 60)
   await page.keyboard.press('Alt')
-  // Drops the TV a little beside the place below the first one. It should snap to that place.
+  // Drops the right TV near the place below the left one. It should snap to that place.
   const left = (await button('Left').boundingBox())!
   await page.mouse.move(left.x + 58, left.y + left.height + 56, { steps: 12 })
   const dropped = (await button('Right').boundingBox())!

@@ -58,11 +58,14 @@ export const downloadUrlOf = ({ urls, full_url, url }: Artwork): string | null =
 export const trackedUrlOf = (artwork: Artwork): string | null =>
   downloadUrlOf(artwork) ?? downloadUrlOf({ urls: artwork.originalRemoteEntry?.urls })
 
-/** The address to download when the user sends a single picture. Null if the record has only smaller sizes. */
+/**
+ * The address to download when the user sends a picture or uses it on a wall, in a scene or in a collage. Null if the
+ * record has only smaller sizes.
+ */
 export const sentUrlOf = ({ urls, full_url, url }: Artwork): string | null =>
   first(urls?.raw, urls?.full, full_url, url)
 
-/** The address of a picture that is large enough for a preview. */
+/** The address of the picture for a large preview: a thumbnail if the record has no larger size. */
 export const largeUrlOf = (artwork: Artwork): string | null =>
   first(
     artwork.urls?.regular,
@@ -97,7 +100,7 @@ export const flatUrlsOf = (artwork: Artwork): ArtworkUrls => ({
   raw: first(artwork.raw_url, artwork.raw),
 })
 
-/** Adds `urls` and, if missing, `id` to an item from a chart, an artist's page or a search. */
+/** Adds `urls` and `id` to a picture's record if they are missing. */
 export function withSizedUrls<Item extends Artwork>(item: Item): Item & Artwork {
   const { thumb_url: thumb, regular_url: regular, full_url: full } = item
   return { ...item, id: item.id || item.image_id, urls: item.urls ?? { thumb, regular, full } }

@@ -23,7 +23,7 @@ const isOnThisComputer = (snapshot: unknown): boolean =>
   (isFilled(snapshot.localPath) || Boolean(snapshot.assetId) || snapshot.kind === 'local')
 
 /**
- * Whether a step shows pictures that only this computer has. The user's other computers couldn't run such a step, so
+ * Whether a step shows a picture from a file on this computer. The user's other computers couldn't run such a step, so
  * its automation isn't stored on the account.
  */
 export function showsLocalPictures({ params }: AutomationStep | ScheduleAction): boolean {

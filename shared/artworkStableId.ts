@@ -1,6 +1,6 @@
 import type { ArtworkSnapshot } from './bridge/automations'
 
-/** A name for a picture, made from the first id that its record has. Host and window get the same name. */
+/** A name for a picture, made from the first id, path or address in its record. Host and window get the same name. */
 export function getArtworkStableId(artwork: Partial<ArtworkSnapshot> | null | undefined): string {
   if (!artwork) return ''
   const { urls } = artwork

@@ -15,7 +15,7 @@ export const weekdayOptions = [
 
 const monday = { weekday: '1', weekdays: ['1'] }
 
-/** Reads the cron expressions that the window writes. Any other expression is read as daily. */
+/** Reads the cron expressions that the window writes. Most other expressions are read as daily. */
 export function parseCronExpression(text: string | null | undefined): RecurringConfig {
   const fields = (text ?? '').trim().split(/\s+/)
   const [minute = '', hour = '', day, month, weekday = ''] = fields
@@ -52,12 +52,12 @@ export function weekdaysLabel({ weekday, weekdays }: { weekday?: string; weekday
 
 export function formatTimeLabel(time: string | undefined, locale?: string): string {
   const [hours = 0, minutes = 0] = (time || '09:00').split(':').map((part) => parseInt(part, 10) || 0)
-  // Uses a date on which the clocks don't change, because some times of day don't exist on other dates.
+  // Uses a date on which the clocks don't change, because such a change skips some times of day.
   const moment = new Date(2000, 0, 1, hours, minutes)
   return moment.toLocaleTimeString(locale, { hour: 'numeric', minute: '2-digit' })
 }
 
-/** Returns an empty string if the date is invalid. */
+/** Returns an empty string if the date is missing or invalid. */
 export function formatDateTimeLabel(moment: string | null | undefined, locale?: string): string {
   const date = new Date(moment ?? '')
   if (Number.isNaN(date.getTime())) return ''

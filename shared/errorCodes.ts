@@ -43,5 +43,5 @@ export const isOutOfReach = (error: unknown): boolean => hasCode(error, 'NOT_CON
 
 export const NOT_CONNECTED = 'Not connected to TV'
 
-/** TVs give the id of a deleted piece to the next picture. */
+/** The message if a piece was deleted from the TV, even if another piece has its id now. */
 export const PIECE_GONE = 'That piece is no longer on the TV.'

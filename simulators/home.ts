@@ -11,7 +11,7 @@ import { SimulatedTv, type TvOptions } from './tv/simulatedTv'
 const names = ['Living Room', 'Bedroom', 'Hallway', 'Kitchen', 'Studio', 'Library']
 
 export interface HomeOptions {
-  /** The TVs in the home. They get the addresses 192.168.77.21, 192.168.77.22 and so on. */
+  /** The TVs in the home. By default, they get the addresses 192.168.77.21, 192.168.77.22 and so on. */
   tvs?: TvOptions[]
   /** The folder in which the TVs store their state between runs. */
   folder?: string

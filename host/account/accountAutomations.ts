@@ -21,9 +21,9 @@ interface Services {
 }
 
 /**
- * Keeps the signed-in user's automations the same on this computer and on their account. Changes that can't be sent
- * at once are recorded as owed and sent later. All requests run in one queue, so that an older list of the account
- * can't undo a newer change.
+ * Keeps the signed-in user's automations the same on this computer and on their account. Changes that are made without
+ * an access token, and results of runs that couldn't be sent, are recorded as owed and sent later. All requests run in
+ * one queue, so that an older list of the account can't undo a newer change.
  */
 export class AccountAutomations {
   private readonly queue = new SerialQueue()

@@ -192,7 +192,7 @@ function toWalls(answer: unknown, options?: ListOptions): RemoteWalls {
   return { walls: listOf(withIds(walls), options), setups: listOf(withIds(setups), options) }
 }
 
-/** Returns null if an entry has no id, because the sync would treat that entry as deleted. */
+/** Returns null if the value isn't a list, or if an entry has no id. The sync would treat such an entry as deleted. */
 const withIds = (list: unknown): unknown =>
   Array.isArray(list) && list.every((one) => textOf(fieldsOf(one).id)) ? list : null
 

@@ -47,8 +47,8 @@ interface Services {
 }
 
 /**
- * Keeps this computer's TVs and automations in line with the signed-in user's account. All work runs in one queue.
- * Each request and each write first checks that the same user is still signed in.
+ * Keeps this computer's TVs and automations in line with the signed-in user's account. Except for the sync of walls,
+ * all work runs in one queue. Each request and each write first checks that the same user is still signed in.
  */
 export class AccountState {
   private readonly queue = new SerialQueue()
@@ -126,7 +126,7 @@ export class AccountState {
     const { account, automations } = this.services
     this.assertStillSignedIn(userId)
     const reads = [automations.join(userId), account.getTvs({ requireList: true })] as const
-    // Waits for both reads, even if one fails, because the other one still changes this computer's lists.
+    // Waits for both requests, even if one fails, because `join` also changes this computer's automations.
     await Promise.allSettled(reads)
     const [joined, accountTvs] = await Promise.all(reads)
     return { automations: joined, tvState: await this.joinTvs(userId, accountTvs) }

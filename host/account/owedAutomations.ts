@@ -7,7 +7,9 @@ const KEY = 'accountOwedAutomations'
 export type ScheduleField = keyof Schedule
 
 interface Owed {
-  /** Ids of the automations that the account has. All others were made here and still have to be sent. */
+  /**
+   * Ids of the automations that the account has. The user's other automations were made here and still have to be sent.
+   */
   known: string[]
   deleted: string[]
   /** The changed fields of each automation, by its id. Their values are in the automation's own record. */

@@ -1,8 +1,8 @@
 import type { AuthCallbackPayload, SignInProvider } from '../../shared/bridge/application'
 
-/** The application's own URL scheme. Sign-ins return to an address with this scheme. */
+/** The application's own URL scheme, for links in confirmation mails and for the system's sign-in sheet on macOS. */
 export const AUTH_CALLBACK_SCHEME = 'orvella'
-/** Earlier versions used another scheme, and their links still work. */
+/** The schemes of all sign-in links that work. Earlier versions used the second one. */
 const LEGACY_AUTH_CALLBACK_SCHEMES = ['orvella', 'kelvaro'] as const
 /** The port on this computer to which the browser returns after a sign-in. The account server allows no other. */
 export const OAUTH_CALLBACK_PORT = 17834

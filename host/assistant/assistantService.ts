@@ -96,7 +96,7 @@ function makeLaunch(host: Host): AssistantLaunch {
   const env = {
     ...(configuration.developmentMode && { ORVELLA_DEV: '1' }),
     ...(folder && { ORVELLA_DATA: folder }),
-    // AI apps pass on few environment variables, and this one decides where the data folder is.
+    // The adapter needs this variable to find the data folder, and AI apps pass on only few variables by themselves.
     ...(!folder && process.env.XDG_CONFIG_HOME && { XDG_CONFIG_HOME: process.env.XDG_CONFIG_HOME }),
   }
   const direct = { command: executable, args: [adapterPath], env }

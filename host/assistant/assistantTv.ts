@@ -36,7 +36,7 @@ export class AssistantTv {
     return tv
   }
 
-  /** Connects the TV if its connection is lost. Throws as soon as the TV asks for permission on its screen. */
+  /** Connects the TV if it isn't connected. Throws as soon as the TV asks for permission on its screen. */
   async reach(tv: TvRecord): Promise<void> {
     const { tvConnections } = this.host
     // Fails at once while the TV is asking for permission. Waiting for the end of that question would make the TV ask

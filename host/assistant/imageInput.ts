@@ -35,8 +35,8 @@ export class ImageInputError extends Error {
 }
 
 /**
- * Reads the picture that an assistant passes in one of three ways. Its type is determined by its first bytes, not by
- * the file's name.
+ * Checks the picture that an assistant passes in one of three ways. The type of a file is determined by its first
+ * bytes, not by its name. Web addresses aren't opened here.
  */
 export function resolveImageInput(
   { image_url, image_path, image_data }: JsonObject,

@@ -8,7 +8,8 @@ interface Place {
   login: string
   developmentMode: boolean
   /**
-   * The data folder, or null if it is the default one. It makes the path unique, so that two runs never share a socket.
+   * The data folder, or null if it is the default one. It becomes part of the path, so that copies with different data
+   * folders don't share a socket.
    */
   ownDataFolder: string | null
 }

@@ -60,7 +60,7 @@ async function read(source: string): Promise<Buffer> {
   return bytes
 }
 
-/** Keeps the first previews, as many as fit into one answer. The others become null. */
+/** Keeps the previews that fit into one answer, starting with the first. The others become null. */
 export function asManyAsFit(previews: (Thumbnail | null)[]): (Thumbnail | null)[] {
   let length = 0
   return previews.map((preview) => {

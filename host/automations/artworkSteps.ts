@@ -77,7 +77,10 @@ export async function pickFromPool(
   return pick.item
 }
 
-/** Shows a random one of the pieces that are already on the TV, but never the piece that the TV shows now. */
+/**
+ * Shows a random one of the pieces that are already on the TV. If there are several, leaves out the one that the TV
+ * shows now.
+ */
 export async function showRandomPiece(run: OneTvRun, { repeatBehavior }: RandomArtwork) {
   const { host, schedule, connection, log, tv } = run
   const [list, current] = await Promise.all([

@@ -4,8 +4,8 @@ import { Cron } from 'croner'
 const hasCronFields = (text: string) => [5, 6].includes(text.trim().split(/\s+/).length)
 
 /**
- * Results by cron expression. Parsing an expression takes as long as reading the rest of an automation's record, and
- * most automations share a few expressions.
+ * Whether each cron expression is valid. Parsing an expression takes as long as reading the rest of an automation's
+ * record, and most automations share a few expressions.
  */
 const knownTexts = new Map<string, boolean>()
 
@@ -24,6 +24,6 @@ function canBeParsed(text: string): boolean {
   }
 }
 
-/** The next run after a time, in milliseconds. Null if there is none, for example on February 31. */
+/** The next run after a time, in milliseconds. Null if there is none, for example for February 31. */
 export const nextTime = (text: string, timezone: string, after: number): number | null =>
   new Cron(text, { timezone, paused: true }).nextRun(new Date(after))?.getTime() ?? null

@@ -16,7 +16,7 @@ export function createActionExecutor(host: Host): ActionExecutor {
   const { settings, tvConnections } = host
   const runs = new SerialQueue()
 
-  /** Runs an automation whose action is a single step. */
+  /** Runs an automation with a single step on a single TV. */
   async function executeOnOneTv(schedule: Schedule, { source }: RunContext): Promise<unknown> {
     const log = executionLog(host.errorLog, schedule)
     log('action-dispatch', { source })

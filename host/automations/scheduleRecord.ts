@@ -64,8 +64,8 @@ function inferRunType({ runType, oneTimeAt, cronExpression }: ScheduleDraft): Ru
 }
 
 /**
- * Results by time zone. Checking a zone takes as long as reading the rest of an automation's record, and most
- * automations share a few zones.
+ * Whether each time zone is valid. Checking a zone takes as long as reading the rest of an automation's record, and
+ * most automations share a few zones.
  */
 const knownTimezones = new Map<string, boolean>()
 

@@ -45,8 +45,9 @@ interface Armed extends Timing {
 }
 
 /**
- * The timers of all automations that run by themselves. The next run is computed from the time for which the last one
- * was planned. If a timer fired a little early, a search from the current time would find the same run again.
+ * The timers of all automations that run by themselves. The next run is searched from the planned time of the last one,
+ * or from the current time if that is later. If a timer fired a little early, a search from the current time would find
+ * the same run again.
  */
 export class ScheduleTimers {
   private readonly armed = new Map<string, Armed>()

@@ -8,7 +8,10 @@ import type { Host } from '../host'
 
 type Tools = Pick<Host, 'panelFiles'>
 
-/** Fetches a picture that an automation has stored, in its original size. The caller deletes the temporary file. */
+/**
+ * Fetches a picture that an automation has stored, in its original size. A collage is rendered again if it has no file.
+ * The caller deletes the temporary file.
+ */
 export async function fetchScheduledArtworkOriginal(
   { panelFiles }: Tools,
   artwork: ArtworkSnapshot | null | undefined,

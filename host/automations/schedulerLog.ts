@@ -45,7 +45,7 @@ export function summarizeScheduleResult(result: unknown): unknown {
   }
 }
 
-/** Logs each run, and also why an automation didn't run. */
+/** Logs the scheduler's events: changes to automations, runs, and the reasons why an automation didn't run. */
 export function schedulerLog(
   errorLog: Pick<ErrorLogService, 'writeToLogFile'>,
   { isDevelopment = false } = {},

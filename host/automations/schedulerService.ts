@@ -51,7 +51,7 @@ interface Services {
   errorLog: Pick<ErrorLogService, 'captureError'>
   rotation: Pick<RotationStateService, 'clearForSchedule'>
   log: LogSchedulerEvent
-  /** Called when the list of automations has changed. */
+  /** Called after each change to the automations. The result of a run is such a change too. */
   onChanged?: () => void
   clock?: Clock
 }

@@ -6,11 +6,12 @@ import { messageOf } from '../../shared/messageOf'
 export interface RequestContext {
   /**
    * The page that sent the request. If an AI assistant sent it, this is the main window's page, or null without a main
-   * window.
+   * window. Also null for synchronous requests.
    */
   readonly page: DesktopPage | null
   /**
-   * True if the request comes from an AI assistant. It must open no dialog then, because nobody may be at the computer.
+   * True if the request comes from an AI assistant. The handler must not open a dialog then, because nobody may be at
+   * the computer.
    */
   readonly fromAssistant: boolean
 }

@@ -5,7 +5,7 @@ import { asSavedTv, getTvDisplayName } from '../tv/identity'
 import { TvUnreachableError } from '../tv/tvErrors'
 import type { Handlers, RequestContext } from './registry'
 
-/** Returns the service. Throws an error if it doesn't exist, because only the onboarding window is open. */
+/** Returns the service. Throws an error while only the onboarding window is open, because the service is null then. */
 export function ofMainWindow<T>(service: T | null): T {
   if (!service) throw new Error('TV connection is not available')
   return service

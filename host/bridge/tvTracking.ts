@@ -5,8 +5,8 @@ import { isSameTv } from '../tv/identity'
 import type { Handlers } from './registry'
 
 /**
- * Handlers that say which TVs have which artworks. They first compare the stored record with the connected TV, if there
- * is one.
+ * Handlers that say which TVs have which artworks. Most requests first compare the stored record with the connected TV,
+ * if there is one.
  */
 export const tvTrackingHandlers = ({ tracking, trackedArt, settings, windowServices }: Host): Handlers => {
   const authorizedConnection = () => {

@@ -5,8 +5,8 @@ import type { WindowServices } from './windowServices'
 const AFTER_LOAD_MS = 1500
 
 /**
- * After a start, connects the primary TV and makes it "the connected TV", which the window shows first. Does nothing if
- * the user has switched this off.
+ * After the main window's page has loaded, connects the primary TV and makes it "the connected TV", which the window
+ * shows first. Does nothing if the user has switched this off.
  */
 export class AutoReconnect {
   constructor(

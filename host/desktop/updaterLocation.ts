@@ -22,7 +22,10 @@ const APPLICATIONS = '/Applications/'
 const getAppBundlePath = ({ platform, paths }: Pick<Desktop, 'platform' | 'paths'>): string | null =>
   platform === 'darwin' ? dirname(dirname(dirname(paths.executable))) : null
 
-/** Says why macOS can't update this copy: it doesn't run from /Applications. Null if updates can be installed. */
+/**
+ * Says why macOS can't update this copy: it doesn't run from /Applications. Null if the copy's place doesn't prevent
+ * updates.
+ */
 export function getMacUpdaterLocationIssue(desktop: Place): UpdaterLocationIssue | null {
   const bundlePath = getAppBundlePath(desktop)
   if (!bundlePath || isMas(desktop) || desktop.buildKind === 'source') return null

@@ -61,7 +61,7 @@ export function createMainWindow(host: Host, { startHidden = false } = {}): Desk
   return window
 }
 
-/** Opens the main window, or the onboarding window if onboarding isn't finished. */
+/** Opens the main window, or the onboarding window if onboarding isn't finished. Development mode skips onboarding. */
 export function openWindow(host: Host, options?: { startHidden: boolean }): DesktopWindow {
   const onboarded = host.configuration.developmentMode || isOnboardingDone(host.desktop.paths)
   return onboarded ? createMainWindow(host, options) : createGateWindow(host)

@@ -19,7 +19,7 @@ interface Probe {
   elapsedMs?: number
 }
 
-/** Lists the most important facts of a report, one sentence each, for developers who read many reports. */
+/** Lists the most important facts of a report, one line each, for developers who read many reports. */
 export function buildKeyFindings(facts: ReportFacts): string[] {
   const { artDiagnostics: art } = facts
   return [

@@ -30,7 +30,7 @@ export function readTvErrors(log: Log) {
   )
 }
 
-/** The latest errors that don't concern a TV connection, oldest first. */
+/** The latest entries of the general error log, oldest first. */
 export function readAppErrors(log: Log) {
   return read(log, 'general-errors').map(({ timestamp, message, errorMessage, context }) => ({
     timestamp: timestamp ?? null,

@@ -10,7 +10,10 @@ import type { PictureTools } from './pictureTools'
 import { cropOf, openUpright, readHeader } from './source'
 import { buildRoundedMaskSvg } from './svgLayers'
 
-/** Renders several pictures into one mat. An empty slot shows plain mat. Deletes the source files afterwards. */
+/**
+ * Renders a collage: a mat with a slot for each picture. An empty slot shows plain mat. Deletes the source files
+ * afterwards.
+ */
 export async function renderCollage(
   { images, files }: PictureTools,
   { orientationMode, collage, cells = [] }: CollageRenderOptions,

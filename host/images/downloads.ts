@@ -6,10 +6,7 @@ import type { PictureTools } from './pictureTools'
 import { assertImageWithinLimits } from './imageLimits'
 import { readAtMost } from './readAtMost'
 
-/**
- * The largest allowed download. No supported picture is larger. Without a limit, a server could send data until the
- * memory is full.
- */
+/** The size limit of a download. Without a limit, a server could send data until the memory is full. */
 const MOST_BYTES = 200 * 1024 * 1024
 
 /** Downloads a picture and stores it unchanged, without checking whether it really is a picture. */

@@ -8,13 +8,13 @@ export const layOnPaper = (picture: Sharp): Sharp => picture.flatten({ backgroun
 export const encodeForPanel = (picture: Sharp, quality = 90): Sharp =>
   layOnPaper(picture).jpeg({ quality, optimiseCoding: false })
 
-/** Makes a smaller file than `encodeForPanel`, but takes longer. */
+/** Makes a smaller file than `encodeForPanel` of the same quality, but takes longer. */
 export const encodeForUpload = (picture: Sharp, quality: number): Sharp =>
   layOnPaper(picture).jpeg({ quality, mozjpeg: true })
 
 /**
- * Encodes a crop in the format of the original picture. The next step decodes it again, so it is encoded fast and in
- * such a high quality that the result looks the same.
+ * Encodes a crop in the format of the original picture. HEIC becomes JPEG, and rare formats become PNG. The next step
+ * decodes it again, so it is encoded fast and in such a high quality that the result looks the same.
  */
 export function encodeCutOut(picture: Sharp, { format, compression }: Metadata): Sharp {
   if (format === 'jpeg' || compression === 'hevc') {

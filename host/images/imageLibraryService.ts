@@ -104,7 +104,7 @@ export class ImageLibraryService {
   }
 }
 
-/** Whether a picture is an SVG. Of all picture formats, only SVG begins like a text or a gzip file. */
+/** Whether a picture may be an SVG: it begins with white space, with a tag, or like a gzip file. */
 const isSvg = (bytes: Buffer): boolean => /^[\t\n\r <\x1f\xef]/.test(bytes.toString('latin1', 0, 1))
 
 /** Whether a picture is created from options alone, such as a blank canvas. */

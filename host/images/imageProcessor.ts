@@ -19,8 +19,9 @@ import {
 } from './singlePictures'
 
 /**
- * Makes the pictures that a TV shows. Cropping, resizing and rendering delete the source files once the result is
- * written: pass a download or a copy, never a user's own photo. Without `saveFolder`, the result is in the temp folder.
+ * Makes pictures for TVs, for the window and for uploads. `cropImage`, `resizeImage`, `renderForFrame` and
+ * `renderCollage` delete the source files once the result is written: pass them a download or a copy, never a user's
+ * own photo. Without `saveFolder`, the result is in the temp folder.
  */
 export class ImageProcessor {
   private readonly tools: PictureTools

@@ -47,7 +47,10 @@ export const buildFrameShadow = (library: ImageLibrary, canvas: Size, { size, op
     canvas,
   )
 
-/** The shadow of a floating picture. It is cut off at the canvas, because the library can't draw layers outside it. */
+/**
+ * The shadow that a picture casts on the mat. It is cut off at the canvas, because the library can't draw layers
+ * outside it.
+ */
 export function buildClippedDropShadow(
   library: ImageLibrary,
   cell: Rect,

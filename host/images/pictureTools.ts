@@ -7,6 +7,6 @@ export interface PictureTools {
   files: PictureFiles
   /** The account server's base address. Some museum pictures are downloaded through it. */
   accountServer: string
-  /** In milliseconds, for a whole download. */
+  /** The usual time limits for a whole download, in milliseconds. Pictures from artic.edu get more time. */
   timeLimits: { original: number; resized: number }
 }

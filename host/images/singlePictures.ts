@@ -66,7 +66,7 @@ export async function createThumbnailBase64(
   })
 }
 
-/** A WebP copy for the window, not wider than the place where it is shown. */
+/** A WebP copy for the window, at most `width` pixels wide. */
 export const createSmallCopy = (
   { images, files }: PictureTools,
   imagePath: string,

@@ -16,8 +16,8 @@ export function getOrientedDimensions({
 }
 
 /**
- * Whether browsers show a picture file correctly. Other files may appear rotated, animated, in wrong colours or not at
- * all.
+ * Whether every browser shows a file with this header correctly. Some of the other files appear rotated, animated, in
+ * wrong colours or not at all.
  */
 const isOrdinary = ({ format, space, orientation = 1 }: Metadata) =>
   space !== 'cmyk' && (format === 'jpeg' || (format === 'png' && orientation === 1))

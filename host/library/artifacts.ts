@@ -23,7 +23,7 @@ export interface Source {
   collectionId: string
   sourceImage: Artwork
   sourceItemId: string | null
-  /** Its place in the collection. */
+  /** The picture's place in the collection, from 0. */
   index: number
 }
 

@@ -94,8 +94,8 @@ export function fromManifest(manifest: unknown, collectionId: string): Collectio
 }
 
 /**
- * Combines a collection's manifest with the state in the store. The manifest is newer, so its fields replace those of
- * the store. But only the store lists the pictures that a conversion still has to make.
+ * Combines a collection's manifest with the state in the store. The manifest may be newer, so its fields replace those
+ * of the store. But only the store lists the pictures that a conversion still has to make.
  */
 export const mergeManifest = (runtime: CollectionState, manifest: CollectionState): CollectionState => ({
   ...runtime,

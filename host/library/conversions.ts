@@ -118,7 +118,7 @@ export class Conversions {
     convert: (write: PhotoWrite) => Promise<CollectionState>,
   ): Promise<CollectionState> {
     const id = checkedId(conversion)
-    // Runs the conversions of a collection one after another. At the same time, each would add all pictures.
+    // Runs the conversions of a collection one after another. Two at the same time could add the same pictures twice.
     const queue = this.queues.get(id) ?? new SerialQueue()
     this.queues.set(id, queue)
     return this.context.writes.write(id, (write) => queue.run(() => convert(write)), { isConversion: true })
@@ -134,7 +134,8 @@ export class Conversions {
       this.commit(write, (live) => ({ ...patch(live), ...compactCollectionMeta(collectionMeta) }))
 
     const previous = await collections.getCollectionState(collectionId)
-    // Only catalogue pictures are replaced: photos of this computer can't be downloaded again.
+    // Catalogue pictures and collages are replaced. Photos of this computer stay, because they can't be downloaded
+    // again.
     const replaced = previous.localArtifacts.filter(({ sourceKind }) => sourceKind === 'remote')
     const made: LocalArtifact[] = []
     let before: LocalArtifact[] = []
@@ -228,7 +229,7 @@ export class Conversions {
     })
   }
 
-  /** Deletes the new files after a failure, except those that the collection's manifest already lists. */
+  /** Deletes the new files after a failure, except those that the collection already lists. */
   private async deleteUnlisted(write: PhotoWrite, made: readonly LocalArtifact[]): Promise<void> {
     const { collections, folder } = this.context
     const { localArtifacts } = await collections.getCollectionState(write.collectionId)

@@ -5,7 +5,7 @@ import type { FileSystemService } from '../storage/fileSystemService'
 
 const PICTURES = ['.jpg', '.jpeg', '.png', '.gif', '.webp', '.bmp']
 
-/** The pictures in a folder, without its subfolders, newest first. */
+/** The pictures in a folder, without its subfolders, newest first. Empty if the folder can't be read. */
 export async function getImagesInFolder(
   files: Pick<FileSystemService, 'withScopedAccess'>,
   folder: string,

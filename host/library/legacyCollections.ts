@@ -32,7 +32,8 @@ export async function migrateLegacyCollections(context: LegacyContext): Promise<
   const migrated: Record<string, CollectionState> = {}
   for (const id of await listCollections(legacyDir)) {
     try {
-      // If the library already has a folder for this collection, both folders stay and the collection lists both.
+      // If the library already has a folder for this collection, both folders stay, and the collection lists the
+      // pictures of both.
       if (await folder.exists(folder.getCollectionDir(id))) await listBoth(context, id)
       else migrated[id] = await migrate(context, id)
     } catch (error) {
@@ -49,7 +50,7 @@ export async function migrateLegacyCollections(context: LegacyContext): Promise<
 
 /**
  * Adds the pictures in the old folder to the library's manifest. The manifest replaces the store's list of pictures, so
- * they would otherwise be missing in the collection.
+ * the pictures in the old folder would otherwise be missing in the collection.
  */
 async function listBoth({ folder, record, collections }: LegacyContext, id: string): Promise<void> {
   const legacyDir = join(folder.getLegacyBaseDir(), id)

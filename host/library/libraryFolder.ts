@@ -39,7 +39,9 @@ export async function listCollections(baseDir: string): Promise<string[]> {
 
 /** The library's location on disk, and access to its files. */
 export class LibraryFolder {
-  /** The folder that the user has chosen. While it is null, pictures are saved in the application's data folder. */
+  /**
+   * The save folder that the user has chosen. While it is null, pictures are saved in the application's data folder.
+   */
   saveFolderPath: string | null = null
 
   constructor(
@@ -87,14 +89,14 @@ export class LibraryFolder {
     await this.withAccess(() => mkdir(this.getBaseDir(), { recursive: true }))
   }
 
-  /** False while the drive with the library is disconnected. */
+  /** False if the library's folder is missing, for example because its drive is disconnected. */
   async isAvailable(): Promise<boolean> {
     return !this.hasConfiguredLibrary() || this.exists(this.getBaseDir())
   }
 
   /**
-   * Throws while the library's drive is disconnected. Call it before each change, because the change would otherwise be
-   * lost.
+   * Throws if the library's folder is missing, for example because its drive is disconnected. Call this before each
+   * change, because the change would otherwise be lost.
    */
   async requireLibrary(): Promise<void> {
     if (await this.isAvailable()) return

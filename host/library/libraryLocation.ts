@@ -22,7 +22,7 @@ export interface LocationContext extends RebaseContext, LegacyContext {
   writes: PhotoWrites
 }
 
-/** Opens the library in the save folder of the settings, and moves it when the user chooses another folder. */
+/** Opens the library in the save folder of the settings. Moves it to another folder if the user wants that. */
 export class LibraryLocation {
   private readonly rebase: PathRebase
 
@@ -92,7 +92,7 @@ export class LibraryLocation {
     }
   }
 
-  /** Deletes the record of the move. If this fails, the next start does it. */
+  /** Deletes the record of the move. If this fails, the next start deletes it. */
   private forgetMove(): Promise<void> {
     return this.rebase.setPendingLibraryRebase().catch((error: unknown) => {
       console.warn('[Library] Could not forget a move:', messageOf(error))

@@ -37,8 +37,9 @@ export interface LibraryServices {
 }
 
 /**
- * Manages the collections whose pictures are files on this computer. Each collection is a folder with its pictures and a
- * manifest that describes them. The store holds what only concerns this computer.
+ * Manages the collections whose pictures are files on this computer. Each collection is a folder with its pictures and
+ * a manifest that describes them. The store has a copy of these descriptions, and data that only concerns this
+ * computer.
  */
 export class LocalCollectionService {
   private readonly folder: LibraryFolder
@@ -89,7 +90,7 @@ export class LocalCollectionService {
     return this.ensureLibraryAccess({ promptIfMissing: true })
   }
 
-  // Methods that read collections. Each one waits until a move of the library has ended.
+  // Methods that read or describe collections. Those that read the library's folder wait until it is no longer moved.
 
   getCollectionState: Collections['getCollectionState'] = async (collectionId) => {
     await this.writes.whenNothingMoves()

@@ -22,8 +22,8 @@ export class Manifests {
   ) {}
 
   /**
-   * Reads a collection from its manifest, without checking the paths in it. Null if the manifest is missing or can't be
-   * read.
+   * Reads a collection from its manifest, without checking the paths in it. Null if there is no save folder, or if the
+   * manifest is missing or can't be read.
    */
   async readManifest(collectionId: string): Promise<CollectionState | null> {
     if (!this.folder.hasConfiguredLibrary()) return null

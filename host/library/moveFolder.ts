@@ -20,8 +20,8 @@ export const realDisks: Disks = {
 
 /**
  * Waits until the copy is really on disk, because the original is deleted next. Otherwise, the copy might only be in
- * memory when the disk is unplugged or turns out to be full. Some disks don't support this, so other errors are
- * ignored.
+ * memory when the disk is unplugged or turns out to be full. Throws if data was lost. Other errors are ignored, because
+ * some disks can't confirm that a file is written.
  */
 async function flushToDisk(folder: string): Promise<void> {
   for (const entry of await readdir(folder, { withFileTypes: true })) {

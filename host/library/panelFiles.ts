@@ -72,7 +72,7 @@ export class PanelFiles {
     return this.render(original, null, { orientationMode: orientation ?? undefined })
   }
 
-  /** Returns a file with the whole picture at its original size. */
+  /** Returns a file with the whole picture at its original size. A collage is rendered in the size of a panel. */
   async fetchOriginal({ localPath, recipe, ...artwork }: Artwork): Promise<string> {
     const { pictures, tempDir, copyPhoto } = this.context
     if (localPath) return copyPhoto(localPath)

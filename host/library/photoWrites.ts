@@ -37,7 +37,8 @@ export class PhotoWrites {
   }
 
   /**
-   * Runs a task that may move folders. The task must call `refuseWhileWriting` first. New writes wait until it ends.
+   * Runs a task that may move folders. Before it moves one, it must call `refuseWhileWriting`. New writes wait until
+   * the task ends.
    */
   move<T>(task: () => Promise<T>): Promise<T> {
     return this.moves.run(task)

@@ -21,8 +21,8 @@ export interface PromotionContext {
 }
 
 /**
- * Turns a guest's collection into one of the account. It gets the id that the account has assigned, and its folder is
- * renamed accordingly. If a step fails, the guest's collection is restored.
+ * Turns a guest's collection, or one that is missing in the account, into a new collection of the account. The
+ * collection and its folder get the id that the account has assigned. If a step fails, the old collection is restored.
  */
 export async function promoteLocalOnlyCollection(
   context: PromotionContext,

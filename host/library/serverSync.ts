@@ -56,8 +56,8 @@ const renderKey = (variantKey: Text, imageId: Text) =>
   variantKey ? `render ${variantKey} ${imageId ?? ''}` : null
 
 /**
- * Links a file to a row of the account. If it already has a link to this row, the time of that link stays, because it
- * decides whether a missing row counts as deleted.
+ * Links a file to a row of the account. If neither the row nor its link has changed, the link keeps its time, because
+ * this time decides whether a missing row counts as deleted.
  */
 function linkTo(row: SyncedRow, known: ServerSync | null | undefined, now: string): ServerSync {
   const link = {

@@ -16,7 +16,7 @@ export type SourceFacts = Pick<
   | 'originalRemoteEntry'
 >
 
-/** The picture's id in its catalogue. */
+/** The picture's id in its catalogue. For a photo of this computer, this is the id in the window's record. */
 export const getSourceImageId = ({ remoteImageId, image_id, id }: Artwork): string | null =>
   textOf(remoteImageId || image_id || id)
 

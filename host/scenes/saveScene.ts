@@ -94,8 +94,8 @@ async function prepareItem(
 
 /**
  * Returns the wall to which a scene with these TVs belongs. This is a wall with exactly the same TVs, or null if there
- * is none. `before` is the wall to which the scene has belonged so far. It stays there as long as the wall has all of
- * the scene's TVs.
+ * is none. `before` is the wall to which the scene has belonged so far. The scene stays there as long as that wall has
+ * all of the scene's TVs.
  */
 export function wallOfScene(
   tvKeys: ReadonlySet<PoolTvKey>,

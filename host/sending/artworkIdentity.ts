@@ -6,9 +6,8 @@ import { isObject } from '../../shared/jsonObject'
 const LONGEST_TITLE = 300
 
 /**
- * The data by which the account's other devices recognise an artwork. It is null if they can't recognise the artwork.
- * That is so for the user's own files, for pictures of another user, and for collages, whose picture changes when they
- * are edited.
+ * The data by which the account's other devices recognise an artwork. Null for artworks that they can't recognise, such
+ * as the user's own files, pictures of another user, and collages, because a collage changes when it is edited.
  */
 export function identityOf(artwork: Artwork): ArtworkIdentity | null {
   const source = getRemoteImageSource(artwork)
@@ -39,7 +38,7 @@ function variantKeyOf({ defaultFraming, variantKey, recipe }: Artwork): string {
   return variantKey ? String(variantKey) : isObject(recipe) ? 'framed-on-desktop' : ''
 }
 
-/** Converts an entry of the account's record, which another device has sent, to an artwork. */
+/** Makes an artwork from an entry of the account's record of sent art. */
 export function artworkFromCloud({ source, imageId, title, urls, variantKey }: TvArtEntry): Artwork {
   const url = urls?.find(isWebUrl) ?? null
   return {

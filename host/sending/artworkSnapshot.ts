@@ -70,7 +70,7 @@ export function snapshotOf(artwork: Artwork): Artwork {
   }
 }
 
-/** Makes an artwork for a record that contains none. Null if the record has neither an address nor an asset id. */
+/** Makes an artwork for a record that contains none. Null if the record has neither a web address nor an asset id. */
 export function fallbackArtwork({ kind, source, assetId, remoteUrl: url }: ArtworkOnTvs): Artwork | null {
   if (!url && !assetId) return null
   return {

@@ -34,7 +34,10 @@ export class HeldPictures {
     private readonly tracking: Pick<TvArtworkTrackingService, 'pruneMissingForTv' | 'wasReplaced'>,
   ) {}
 
-  /** Returns the ledger's entry for the file with this hash if the TV still has the piece, and otherwise null. */
+  /**
+   * Returns the upload ledger's entry for the file with this hash, or null if there is none. If the TV no longer has
+   * the piece, this removes the entry and returns null.
+   */
   async getValidatedDuplicateEntry(
     tv: TrackedTv,
     hash: string,
@@ -49,8 +52,8 @@ export class HeldPictures {
   }
 
   /**
-   * Returns the piece that another device of the account has sent, if it shows this artwork unframed and is still on
-   * the TV. Otherwise, the result is null.
+   * Returns the piece that shows this artwork unframed according to the account's record. Null if there is none, or if
+   * it is no longer on the TV.
    */
   async getCloudCopyOnTv(
     tv: TrackedTv,

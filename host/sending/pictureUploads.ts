@@ -64,7 +64,7 @@ export class PictureUploads {
     return this.withReadablePath(imagePath, (path) => this.uploadReadableImagePathToTv(path, tv, artwork))
   }
 
-  /** Sends a picture. If the connection or the TV fails, this connects to the TV again and repeats the attempt. */
+  /** Sends a picture. Repeats the attempt after errors that may be temporary, but not if the TV is out of reach. */
   async uploadImagePathToTvWithRetry(
     imagePath: string,
     tv: TvRecord,
@@ -234,7 +234,7 @@ export const isRetryableUploadError = (error: unknown): boolean =>
 
 /**
  * Runs `look`, which checks whether the TV already has the picture. An unreadable art list stops the upload with an
- * error. After any other error, the result is null, and the picture is sent.
+ * error. After any other error, the result is null, as if the TV didn't have the picture.
  */
 async function unlessUnavailable<T>(problem: string, look: () => Promise<T>): Promise<T | null> {
   try {

@@ -25,8 +25,8 @@ export interface ShownPiece {
 }
 
 /**
- * Shows and deletes pieces on a TV. Also updates thumbnails and records, and informs the window. Throws an error with
- * the code PIECE_GONE if the piece's id belongs to another piece now.
+ * Shows and deletes pieces on a TV. Also updates thumbnails and records, and informs the window. If the piece's date is
+ * given and its id belongs to another piece now, `show` and `deleteOne` throw an error with the code PIECE_GONE.
  */
 export class PiecesOnTv {
   constructor(private readonly context: Context) {}

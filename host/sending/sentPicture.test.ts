@@ -17,7 +17,7 @@ for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).
 
 const hall = { ip: '192.168.77.21', customName: 'Hall' }
 const attic = { ip: '192.168.77.22', name: 'Attic' }
-/** The record that a search returns for the same TV. It has a device id, which the saved record lacks. */
+/** The record that a search returns for the TV `hall`. It has a device id, which the saved record lacks. */
 const foundHall = { ...hall, deviceInfo: { id: 'a device id' } }
 const hills: Artwork = { id: 7, source: 'met', title: 'Hills' }
 const sea: Artwork = { id: 8, source: 'met', title: 'Sea' }

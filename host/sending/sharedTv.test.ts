@@ -13,7 +13,7 @@ import { openTestWindow, type TestWindowOptions } from '../bridge/testWindow'
 import { testFolder } from '../storage/testFolder'
 import { soon } from '../testWait'
 
-// In these tests, a phone uses the same TV. The TV reuses the ids of deleted pieces.
+// In these tests, a phone uses the same TV as Orvella. The TV reuses the ids of deleted pieces.
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
@@ -23,7 +23,7 @@ const photo = await sharp({ create: { width: 384, height: 216, channels: 3, back
   .jpeg()
   .toBuffer()
 let photos = 0
-/** Makes photos that all differ. */
+/** Makes a photo that differs from all others. */
 const newPhoto = () => Buffer.concat([photo, Buffer.from(`${++photos}`)])
 
 async function openWindow(behaviour: TvOptions = {}, options: TestWindowOptions = {}) {

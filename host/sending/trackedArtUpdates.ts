@@ -32,8 +32,8 @@ export class TrackedArtUpdates {
   }
 
   /**
-   * Removes pieces from the record that aren't in `artList`. Call this only with a list that was read from the TV,
-   * because an empty list removes everything.
+   * Removes pieces from the record that aren't in `artList`, except those that were just sent. Call this only with a
+   * list that was read from the TV, because an empty list removes all older pieces.
    */
   async validateTrackedArtForTv(tv: TrackedTv, artList: readonly TvArtItem[]): Promise<boolean> {
     const liveContentIds = uniqueContentIds(artList.map((item) => item.content_id))
@@ -54,7 +54,10 @@ export class TrackedArtUpdates {
     return { tv, artList }
   }
 
-  /** The saved record of the TV that a connection belongs to. */
+  /**
+   * The record of a connection's TV: the saved one, or the connection's own if the TV isn't saved. Null if the
+   * connection has no TV.
+   */
   connectedTv({ currentTv }: SimpleTvConnection): TvRecord | null {
     return currentTv && asSavedTv(currentTv, this.context.settings.current().tv.selectedTVs)
   }

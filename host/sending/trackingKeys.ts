@@ -10,7 +10,7 @@ import {
 
 /**
  * The keys under which an artwork is recorded. Different pictures with the same crop or mat have the same variant key,
- * so the picture's id is added to it. The key of a collage already depends on its pictures.
+ * so the picture's id, web address or path is added to it. The key of a collage already depends on its pictures.
  */
 export function trackedAs(artwork: Artwork): ArtworkTrackingPayload {
   const payload = buildArtworkTrackingPayload(withVariantKey(artwork))

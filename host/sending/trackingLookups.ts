@@ -30,7 +30,7 @@ export function getSourcePresenceFromState(
   return artworks.map((artwork) => {
     const payload = trackedAs(artwork)
     const presences = new Map(statusOf(state, payload).map((presence) => [presence.tvKey, presence]))
-    // The payload of a framed artwork has no address, so the address of its source is used.
+    // The payload of a framed artwork has no web address, so the address of the original picture is used.
     const url = payload.remoteUrl ?? getRemoteImageUrl(artwork)
     for (const { tvs } of versions.of(getRemoteImageIds(artwork), url))
       addLater(presences, Object.values(tvs))

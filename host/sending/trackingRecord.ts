@@ -9,7 +9,7 @@ export interface ArtworkOnTvs extends Pick<
   'kind' | 'source' | 'assetId' | 'remoteUrl'
 > {
   key: string
-  /** The artwork as it was last sent. */
+  /** The stored fields of the artwork that was last sent under this key. Null if there are none. */
   artwork: Artwork | null
   tvs: Readonly<Record<HostTvKey, TvPresence>>
 }

@@ -21,7 +21,7 @@ interface Options {
   account: AccountCloudSyncService
   tracking: TvArtworkTrackingService
   storage: AtomicStorageService
-  /** The device id that the TV at this address reported when it was last connected. */
+  /** The last device id that a TV at this address has sent. Null if it isn't known. */
   deviceIdForIp(ip: string): string | null
   platform?: NodeJS.Platform
   now?: () => number
@@ -29,7 +29,7 @@ interface Options {
   checkLimitMs?: number
 }
 
-/** The user and the TV that a request belongs to. The request is dropped if another user has signed in since. */
+/** The user and the TV that a request belongs to. The request is dropped if this user is no longer signed in. */
 interface Place {
   userId: string
   deviceKey: TvDeviceKey
@@ -53,7 +53,7 @@ export class TvArtCloudRecord implements TrackingMirror {
   onMerged: ((tv: TrackedTv, count: number) => void) | null = null
 
   private readonly now: () => number
-  /** Requests run one after another, so that a piece isn't removed before it is recorded. */
+  /** Runs all requests except lookups one after another, so that a piece isn't removed before it is recorded. */
   private readonly requests = new SerialQueue()
   private readonly pending = new Map<string, Place & { items: Map<string, TvArtCloudItem> }>()
   private timer: NodeJS.Timeout | null = null
@@ -121,8 +121,8 @@ export class TvArtCloudRecord implements TrackingMirror {
   }
 
   /**
-   * Asks the account whether another device has sent this artwork unframed, and returns that piece. Null if there is
-   * none, or if the account doesn't answer in time. The caller must check that the TV still has the piece.
+   * Asks the account which piece on the TV shows this artwork unframed. Null if there is none, or if the account
+   * doesn't answer in time. The caller must check that the TV still has the piece.
    */
   async findCopy(tv: TrackedTv, artwork: Artwork): Promise<CloudCopy | null> {
     const place = this.placeOf(tv)

@@ -139,8 +139,8 @@ export class TvArtworkTrackingService {
   }
 
   /**
-   * Removes pieces that the TV's list doesn't contain, or lists with another date because it has reused their ids. Call
-   * it only with a list from the TV.
+   * Removes pieces that the TV's list doesn't contain, or lists with another date because it has reused their ids.
+   * Pieces that were just sent are kept, even if they aren't listed yet. Call this method only with a list from the TV.
    */
   pruneMissingForTv(
     tv: TvIdentity,

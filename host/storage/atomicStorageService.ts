@@ -30,7 +30,7 @@ interface Entry {
   /** The value as JSON. It shows whether a write changes anything, and gives each reader a separate copy. */
   text: string
   sealed: Buffer
-  /** The parsed value that `view` returns, created at the first call. */
+  /** The object that `view` returns: the written one if the writer wanted that, otherwise parsed at the first call. */
   held?: unknown
 }
 
@@ -57,8 +57,9 @@ export class AtomicStorageService {
   }
 
   /**
-   * Allows writing. Call this only when no other copy of Orvella runs, because its newer data would be overwritten. The
-   * file is read again, because another copy may have written it since the first read.
+   * Allows writing, unless the file is damaged and can't be renamed. Call this only when no other copy of Orvella runs,
+   * because that copy's newer data would be overwritten. The file is read again, because another copy may have written
+   * it since the first read.
    */
   open(): void {
     try {

@@ -41,7 +41,7 @@ type Paths = string | null | undefined | readonly (string | null | undefined)[]
 
 /**
  * Handles file dialogs, temporary copies and folder grants. The Mac App Store build needs a grant for each path outside
- * its own folders. On all other builds, the methods for grants do nothing.
+ * its own folders. All other builds use files without grants.
  */
 export class FileSystemService {
   constructor(
@@ -82,7 +82,7 @@ export class FileSystemService {
     if (this.isMasBuild() && removed) await this.storage.atomicWrite(GRANTS_KEY, others)
   }
 
-  /** Whether the grant still allows writing into the folder. */
+  /** Whether the grant still allows writing into the folder. Creates the folder if it is missing. */
   async bookmarkGrantsAccess(bookmark: string | null, folder: string): Promise<boolean> {
     if (!bookmark) return false
     let stop: (() => void) | null = null
@@ -104,7 +104,7 @@ export class FileSystemService {
 
   /**
    * Returns the folder once Orvella may write into it. Asks the user for permission if necessary. Throws if they cancel
-   * or choose another folder.
+   * or choose a folder that doesn't contain this one.
    */
   async promptToGrantFolderAccess(folder: string): Promise<string> {
     if (!this.isMasBuild() || !folder || this.isSandboxSafePath(folder)) return folder

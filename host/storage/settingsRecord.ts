@@ -16,8 +16,8 @@ import { MAT_TYPES } from '../../shared/frameMatting'
 import { decodeHtmlEntities } from '../../shared/htmlEntities'
 
 /**
- * Makes a complete settings record from any stored or received value. Invalid members get their defaults, duplicate and
- * unusable entries are dropped, and references to missing entries are cleared.
+ * Makes a complete settings record from any stored or received value. Invalid members get their defaults, and duplicate
+ * and unusable entries are dropped. A primary TV or default preset that isn't in its list is cleared.
  */
 export function normalizeSettings(value: unknown): AppSettings {
   const { tv, startup, auth, library, mat, walls } = membersOf(value)

@@ -37,8 +37,8 @@ export const pairsByToken = ({ _detectedModelYear: year }: DetectedModel): boole
   year !== 'unknown' && year >= 24
 
 /**
- * Returns the TV's model from `justRead`. If it has none, the saved record is used, but only for a model from 2024 or
- * later. Otherwise, the TV is asked once more.
+ * Returns the TV's model from `justRead`. If there is none, a saved model from 2024 or later is used. Otherwise, the TV
+ * is asked once more, and an older saved model is used only if the TV doesn't tell its model.
  */
 export async function detectModel(
   lan: Lan,

@@ -13,7 +13,7 @@ import {
 import { defaultTimeLimits, type TvTimeLimits } from './timeLimits'
 import { TvTokenService } from './link/tvTokenService'
 
-/** Short enough for tests, long enough for a busy machine. */
+/** These limits are short enough for tests, and long enough for a busy machine. */
 const shortLimits: TvTimeLimits = {
   ...defaultTimeLimits,
   probe: 500,
@@ -60,7 +60,7 @@ export function createTestLink(
     services,
     stored,
     logged,
-    /** A connection, and the events that it has reported. */
+    /** Creates a connection. Returns it with a list of the events that it reports. */
     connection(connectionOptions: TvConnectionOptions = {}) {
       const events: TvConnectionEvent[] = []
       const connection = new SimpleTvConnection(services, {

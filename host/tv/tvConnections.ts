@@ -21,7 +21,7 @@ interface ReachOptions {
   onQuestion?: () => void
 }
 
-/** Finds the connection to a TV. All code that works with TVs uses this class. */
+/** Finds the connection to a TV in the pool, and connects the TV if necessary. */
 export class TvConnections {
   constructor(private readonly context: Context) {}
 
@@ -58,7 +58,9 @@ export class TvConnections {
     return this.context.tokens.hasRefused(this.recordOf(tv))
   }
 
-  /** The host's saved record of the TV. The caller's record may have an old address. */
+  /**
+   * The host's saved record of the TV, or `tv` itself if it isn't saved. The caller's record may have an old address.
+   */
   recordOf(tv: TvRecord): TvRecord | SavedTv {
     return asSavedTv(tv, this.context.settings.current().tv.selectedTVs)
   }

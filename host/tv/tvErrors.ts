@@ -16,7 +16,7 @@ export class TvUnreachableError extends Error {
   }
 }
 
-/** The error for a request about a deleted piece, whose id the TV has given to another piece. */
+/** The error for a request about a piece that is no longer on the TV. Its id may belong to another piece now. */
 export const pieceGoneError = () => codedError('PIECE_GONE', PIECE_GONE)
 
 /** The error for a request that the TV has refused. Lost connections and missing answers have other errors. */

@@ -22,13 +22,19 @@ const nothing: DeepReadonly<Owed> = { changed: [], deleted: [], deletedScenes: [
 export class OwedWalls {
   constructor(private readonly storage: AtomicStorageService) {}
 
-  /** Ids of the walls that the account had at the last sync. Null if another user has synced since then. */
+  /**
+   * Ids of the walls that the account had at the last sync. Null if the last sync was another user's, or if there was
+   * none.
+   */
   known(userId: string): readonly string[] | null {
     const known = this.storage.view<Known>(KNOWN_KEY, 'object')
     return known?.userId === userId ? known.ids : null
   }
 
-  /** The user of the last sync. Null if an earlier version did the last sync, because it didn't store the user. */
+  /**
+   * The user of the last sync. Null if there was no sync yet, or if an earlier version did the last one, because it
+   * didn't store the user.
+   */
   lastUser(): string | null {
     return this.storage.view<Known>(KNOWN_KEY, 'object')?.userId ?? null
   }

@@ -120,7 +120,10 @@ export class WallCloudSync {
       })
   }
 
-  /** Applies only this computer's changes to the account's list, because a phone may have changed that list too. */
+  /**
+   * Applies only this computer's changes to the account's list, because a phone may have changed that list too.
+   * `needed` is the id of a wall that is added if the account lacks it.
+   */
   private async sendWalls(userId: string, needed?: string): Promise<void> {
     const { owed, settings } = this.services
     const isOwed = () => Object.values(owed.walls(userId)).some((ids) => ids.length > 0)

@@ -69,12 +69,13 @@ interface Ready extends SentToTv {
   tv: TvRecord
 }
 
-/** Sends pictures to all TVs of a wall. The TVs show them together, once each has got its pictures. */
+/** Sends pictures to all TVs of a wall. The TVs show them together, when all uploads have ended. */
 export class WallSends {
   constructor(private readonly context: WallSendsContext) {}
 
   /**
-   * Throws only if the picture for the whole wall can't be read. A failure on one TV only affects that TV's outcome.
+   * Throws if the picture for the whole wall is missing or can't be read. A failure on one TV only affects that TV's
+   * outcome.
    */
   async sendPictureToWall(request: WallSendRequest): Promise<SendOutcome[]> {
     const piecesFor = await this.preparePieces(request)

@@ -26,7 +26,7 @@ export class Admission {
   admits(headers: IncomingHttpHeaders, { fromScript = false } = {}): boolean {
     return (
       this.isAddressed(headers) &&
-      // Requests of scripts always have an origin; those for pictures, styles and typed addresses don't.
+      // Web sockets and POST requests always have an origin. Other requests of the page often have none.
       (headers.origin === this.origin || (headers.origin === undefined && !fromScript)) &&
       isSameSender(headers['sec-fetch-site']) &&
       this.isSecret(cookie(headers.cookie, this.cookieName))

@@ -14,7 +14,7 @@ export interface BrowserStart {
   devToolsPort?: number
 }
 
-// Turns off everything that a browser does besides showing pages, such as reports, updates and questions to the user.
+// Turns off most things that a browser does besides showing pages, such as reports, updates and questions to the user.
 const QUIET = [
   '--no-first-run',
   '--no-default-browser-check',

@@ -255,7 +255,7 @@ export class BrowserProcess {
       void this.command(tab, 'Page.handleJavaScriptDialog', { accept }).catch(() => {})
       if (!accept && !this.reloading.delete(tab.sessionId)) this.events.onLeavingRefused(tab)
     })
-    // The tab has loaded another page. `leaving` and `reloading` only concerned the last one.
+    // The tab has loaded another page. `leaving` and `reloading` only concerned the previous page.
     this.onTab('Page.frameNavigated', (tab) => {
       this.leaving.delete(tab.sessionId)
       this.reloading.delete(tab.sessionId)

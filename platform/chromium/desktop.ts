@@ -319,8 +319,8 @@ export class ChromiumDesktop implements Desktop {
   }
 
   /**
-   * Creates the tray icon. Its menu is also part of the window's menu, because no system tells whether the icon is
-   * visible.
+   * Creates a tray icon on Linux. The tray's menu is also part of the window's menu on all systems, because the icon
+   * may be missing or invisible.
    */
   async createTray(icon: string): Promise<DesktopTray> {
     const hasTrays = this.platform === 'linux' && Boolean(process.env.DISPLAY) && !this.options.display

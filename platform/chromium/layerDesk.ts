@@ -18,7 +18,7 @@ interface OpenQuestion {
 
 /**
  * Shows menus and dialogs in windows. The layer, a script in each page, draws them over the page. A dialog stays open
- * when its page reloads, and ends without an answer when its window closes.
+ * when its page reloads, and ends without an answer when its window is closed or hidden.
  */
 export class LayerDesk {
   /** The connections to each window's pages. There are several if the user has opened the window in several tabs. */

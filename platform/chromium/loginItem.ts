@@ -64,13 +64,13 @@ export class LoginItem {
   }
 }
 
-/** Linux desktops add one of these lines to the file when the user switches it off in the system's settings. */
+/** Linux desktops add one of these lines to the file when the user switches the login item off in their settings. */
 const SWITCHED_OFF = /^(Hidden=true|X-GNOME-Autostart-enabled=false)\s*$/m
 
 /**
- * Returns a path of a running program that stays valid after an upgrade. The program's real folder often has the
- * version in its name, so this looks for the same program on the PATH. Folders of fnm, a version manager for Node.js,
- * are left out: they are deleted when their shell ends.
+ * Returns a path of a program that stays valid after an upgrade. The program's real folder often has the version in its
+ * name, so this looks for the same program on the PATH. If it isn't there, the given path is returned. Folders of fnm,
+ * a version manager for Node.js, are left out: they are deleted when their shell ends.
  */
 export function stableProgramPath(program: string, env = process.env): string {
   const real = realpathSync(program)

@@ -17,7 +17,8 @@ export const newNonce = (): string => randomBytes(12).toString('base64url')
 
 /**
  * Returns the page's content security policy. The page may load pictures and data from other servers, but scripts only
- * from this one. Without a nonce, inline scripts are allowed, which the development page needs.
+ * from this one. With `loopbackOnly`, the other servers must be on this computer. Without a nonce, inline scripts are
+ * allowed, which the development page needs.
  */
 export function contentPolicy(origin: string, nonce: string | null, loopbackOnly: boolean): string {
   const places = `${loopbackOnly ? '' : 'https: '}http://127.0.0.1:* http://localhost:* data: blob:`
@@ -36,7 +37,10 @@ export function contentPolicy(origin: string, nonce: string | null, loopbackOnly
   ].join('; ')
 }
 
-/** Adds two scripts to the page's head: the values that it needs at the start, and the layer for menus and dialogs. */
+/**
+ * Adds a title and two scripts to the page's head: the values that the page needs at the start, and the layer for menus
+ * and dialogs.
+ */
 export function fillPage(
   html: string,
   { nonce, title, values }: { nonce: string; title: string; values: Record<string, unknown> },

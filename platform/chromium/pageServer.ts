@@ -37,7 +37,7 @@ export interface ServerParts {
   /** Lets pages connect only to this computer, also in a browser that Orvella didn't start. */
   loopbackOnly: boolean
   traffic(): PageTraffic
-  /** The window with this id. For null, the newest one. */
+  /** Returns the window with this id, or the newest window if the id is null. Null if there is no such window. */
   windowFor(id: string | null): ChromiumWindow | null
   onLayer(window: ChromiumWindow, socket: WebSocket): void
   /**

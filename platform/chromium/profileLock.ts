@@ -14,6 +14,6 @@ export function dropStaleLock(profile: string): void {
     const [, host, pid] = /^(.*)-(\d+)$/.exec(readlinkSync(lock)) ?? []
     if (host !== hostname() || !isAlive(Number(pid))) rmSync(lock)
   } catch {
-    // There is no lock file, because the last browser ended normally.
+    // There is no lock file, for example because the last browser ended normally.
   }
 }

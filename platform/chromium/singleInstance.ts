@@ -20,7 +20,7 @@ interface Running {
 /**
  * Makes sure that only one copy of Orvella runs on a data folder. Each folder has its own port, and the copy that
  * listens on it is the running one: the system gives a port to only one process, and frees it after a crash. The port
- * stays the same at each start, because the page's local storage belongs to its address.
+ * stays the same at each start unless another program uses it, because the page's local storage belongs to its address.
  */
 export async function claimSingleInstance(
   folder: string,
@@ -39,7 +39,7 @@ export async function claimSingleInstance(
     } catch (error) {
       const { code, syscall } = error as NodeJS.ErrnoException
       if (syscall !== 'listen') {
-        // If Orvella was once started as root, the folder belongs to root.
+        // If Orvella was first started as root, the folder belongs to root.
         const advice = code === 'ENOSPC' ? 'Its disk is full: make some room.' : 'Check whom it belongs to.'
         throw new Error(`Orvella can't write to its folder ${folder}. ${advice}`, { cause: error })
       }
@@ -49,7 +49,7 @@ export async function claimSingleInstance(
   }
 }
 
-/** Brings the running copy to the front. Returns its message for the user, or null if no copy is running. */
+/** Brings the running copy to the front. Returns its message for the user, or null if no copy has answered. */
 export async function callRunningInstance(folder: string, argv: string[]): Promise<string | null> {
   const running = readRunning(folder)
   const answer = running && (await contact(running, argv))

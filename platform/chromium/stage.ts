@@ -21,7 +21,7 @@ export interface StageOptions {
   /** Opens another window in the running browser. Null for invisible windows, for which a new tab is enough. */
   openAnother: ((address: string) => void) | null
   onOutsideAddress: BrowserEvents['onOutsideAddress']
-  /** Sizes that were saved at the last start. */
+  /** Reads the sizes that were saved at an earlier start, and saves new ones. */
   memory: { read(): Memory | null; write(memory: Memory): void }
   /** Called when windows may have been hidden or closed. */
   onArrange(): void
@@ -172,7 +172,7 @@ export class ChromiumStage implements WindowStage {
     this.windows.splice(this.windows.indexOf(window), 1)
   }
 
-  /** Saves where the user has put a window, and enlarges it if it is smaller than allowed. */
+  /** Notes the position and size that the user has given a window. A size that isn't allowed is corrected. */
   async noteBounds(window: ChromiumWindow): Promise<void> {
     const { browser } = this
     if (!browser || !window.tab || this.headless) return
@@ -261,7 +261,7 @@ export class ChromiumStage implements WindowStage {
   ): Promise<void> {
     let { bounds } = window
     if (!bounds) {
-      // Saved for the next start, which can then open its window in the middle of the screen at once.
+      // The sizes of the screen and the window are saved, so that the next start can centre its window at once.
       const { width, height } = window.options
       const screen = await browser.screenOf(tab)
       if (window.options.page !== QUESTION_PAGE)

@@ -13,7 +13,7 @@ export class SystemPrograms {
     readonly run: Run = runDetached,
   ) {}
 
-  /** Rejects if no application can open it. */
+  /** Opens an address, a file or a folder. Rejects if no application can do that. */
   open(addressOrPath: string): Promise<void> {
     if (this.platform === 'darwin') return this.run('open', [addressOrPath])
     if (this.platform === 'win32') return this.run('rundll32', ['url.dll,FileProtocolHandler', addressOrPath])

@@ -6,8 +6,8 @@ const TICK_MS = 5000
 const SLEPT_MS = 15_000
 
 /**
- * Calls `onWake` after the computer has slept. Systems don't report this to processes. But timers stop during sleep, so
- * a timer that fires much too late shows it.
+ * Calls `onWake` after the computer has slept. Node.js doesn't report this. But timers stop during sleep, so a timer
+ * that fires much too late shows that the computer has slept.
  */
 export function watchForWake(
   onWake: () => void,
@@ -21,7 +21,9 @@ export function watchForWake(
   }, tickMs).unref()
 }
 
-/** Calls `onUnlock` when the user unlocks the screen. Linux desktops report this on their message bus. */
+/**
+ * Calls `onUnlock` when the user unlocks the screen. Only works on Linux, where desktops report this on a message bus.
+ */
 export function watchForUnlock(onUnlock: () => void): () => void {
   if (!isOnPath('dbus-monitor') || !process.env.DBUS_SESSION_BUS_ADDRESS) return () => {}
   // dbus-monitor would keep running after the host has ended, so the shell stops it when the pipe closes. The shell

@@ -1,8 +1,8 @@
 import { Socket } from 'node:net'
 
 /**
- * Makes all connections of this process to other computers fail. Used for tests and simulated homes: saved records may
- * contain addresses on the internet, such as those of pictures, and these must not be requested.
+ * Makes all TCP connections of this process to other computers fail. Used for tests and simulated homes: saved records
+ * may contain addresses on the internet, such as those of pictures, and these must not be requested.
  */
 export function stayOnThisMachine(): void {
   Socket.prototype.connect = new Proxy(Socket.prototype.connect, {

@@ -52,7 +52,7 @@ export interface ScriptedTray extends DesktopTray {
   openMenu(): Promise<MenuItem[]>
 }
 
-/** A desktop for tests. It answers from a script, records all calls, and can imitate each system and build. */
+/** A desktop for tests. It answers from a script, records most calls, and can imitate each system and build. */
 export class ScriptedDesktop implements Desktop {
   readonly platform: PlatformName
   readonly buildKind: BuildKind
@@ -102,7 +102,7 @@ export class ScriptedDesktop implements Desktop {
     }
   }
 
-  /** The arguments of all calls to one method, in order. */
+  /** The arguments of all recorded calls to one method, in order. */
   callsTo(name: string): unknown[][] {
     return this.calls.filter((call) => call.name === name).map((call) => call.args)
   }

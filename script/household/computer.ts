@@ -145,7 +145,10 @@ declare global {
   }
 }
 
-/** Finds the store of the page in React's internal data, because the page doesn't offer it to others. */
+/**
+ * Finds the store of the page in React's internal data, because the page doesn't offer it to others. Returns true once
+ * the store knows whether somebody is signed in.
+ */
 function findStore(): boolean {
   interface Fiber {
     memoizedProps?: { value?: Partial<WindowStore> } | null

@@ -44,7 +44,8 @@ it('two computers of one user change the same collections in turns, and both sho
       await computer.act('userCollections.addImageThunk', { collectionId: ids[1], imageData })
     }
 
-    // In most turns, the computer hasn't loaded the other computer's last change yet. That change was to another field.
+    // In the second and the fourth turn, the computer that makes the change hasn't loaded the other computer's changes
+    // yet. Those were to other fields.
     const turns = [
       [here, { name: 'Sea' }],
       [there, { color: '#2F6B80' }],

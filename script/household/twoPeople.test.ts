@@ -22,7 +22,9 @@ const people = ['ada', 'bea'].map((name) => ({
   email: `${name}@home.example`,
   password: `secret of ${name}`,
 }))
-/** Whether a collection or picture must exist at the end. "open" allows both, because its last change got no answer. */
+/**
+ * Whether a collection or picture must exist at the end. "open" allows both, for example after a change that failed.
+ */
 type Fate = 'there' | 'open' | 'gone'
 interface Collection {
   name: string
@@ -34,7 +36,10 @@ interface Picture {
   /** The catalogue's id, or the title of a user's own photo. */
   id: string
   collection: Collection
-  /** The number of the computer that has its file. Null for a catalogue picture. */
+  /**
+   * The number of the computer that has its file. Null for an uncropped catalogue picture, which any computer can
+   * download.
+   */
   at: number | null
   fate: Fate
 }
@@ -236,7 +241,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     }
   }
 
-  /** Signs a person in on a computer, and loads their data until everything is synced. */
+  /** Signs a person in on a computer, and loads their data several times, so that everything is synced. */
   async function sitDown(number: number, person: (typeof people)[number]): Promise<Seen> {
     const computer = computers[number]!
     await computer.act('auth.logout')

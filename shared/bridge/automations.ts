@@ -23,7 +23,7 @@ export interface ArtworkSnapshot {
   assetId: string | null
   localPath: string | null
   recipe?: ArtworkRecipe | CollageRecipe | null
-  /** Set for a picture that the user has framed. Such a picture counts as a separate artwork. */
+  /** Identifies one render of a picture, for example with a certain crop or mat. */
   variantKey?: string | null
   trackAsDistinctVariant?: boolean
 }
@@ -118,8 +118,8 @@ export interface StepSequence {
 export type ScheduleAction = AutomationStep | StepSequence
 
 /**
- * The timing as the user chose it, stored unchanged for the window. The host uses the cron expression instead. Weekdays
- * are "0" (Sunday) to "6".
+ * The timing as the user chose it, stored unchanged for the window. The host uses `cronExpression` or `oneTimeAt`
+ * instead. Weekdays are "0" (Sunday) to "6".
  */
 export type ScheduleConfig =
   | {
@@ -139,7 +139,7 @@ export interface Schedule {
   ownerUserId: string | null
   ownerEmail: string | null
   name: string
-  /** False while the user has paused the automation. */
+  /** False if the user has paused the automation, if its TV was removed, or after its one-time run. */
   enabled: boolean
   /** True if the automation runs at set times, false if only the user starts it. */
   scheduled: boolean

@@ -20,7 +20,7 @@ export interface FakeBridge {
 }
 
 /**
- * A fake host for component tests. Members without an answer reject with an error that names them. Errors have the same
+ * A fake host for component tests. Requests without an answer fail with an error that names them. Errors have the same
  * prefix as those of a real host.
  */
 export function createFakeBridge(answers: FakeAnswers = {}): FakeBridge {

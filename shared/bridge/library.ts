@@ -145,7 +145,7 @@ export interface ReconcileRequest {
   orderedAssetIds?: string[]
 }
 
-/** What a sync deletes from the TV first: nothing, this collection's earlier uploads, or all photos of the user. */
+/** What a sync deletes from the TV first: nothing, this collection's pictures, or all photos of the user. */
 export type ClearScope = 'none' | 'collection' | 'all'
 
 export interface SyncStatusItem {
@@ -162,7 +162,9 @@ export interface SyncStatusItem {
   /** The date that the TV lists for the piece, if any. A later piece with the same id has another date. */
   version?: string
   error: string | null
-  /** True if this collection put the picture on the TV. Only then may a later sync of the collection delete it. */
+  /**
+   * True if this collection put the picture on the TV. A later sync with the scope "collection" deletes such pictures.
+   */
   ownedUpload: boolean
 }
 

@@ -24,7 +24,7 @@ export interface SessionUser {
   email: string | null
 }
 
-/** A mat as it is stored in the settings, where every mat counts as enabled. */
+/** A mat as it is stored in the settings. Whether a mat is enabled isn't stored there. */
 export type PresetMatSettings = Omit<MatSettings, 'enabled'>
 
 export interface MatPreset {

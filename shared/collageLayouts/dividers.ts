@@ -12,7 +12,7 @@ export interface CollageDivider extends SplitLine {
 }
 
 /**
- * A dragged divider snaps to the divider in the next row or column if the distance between them is smaller than this.
+ * A dragged divider snaps to the divider in another row or column if the distance between them is smaller than this.
  */
 const SNAP_SHARE = 0.025
 

@@ -50,7 +50,9 @@ export interface CollageEditorState {
 
 const RECIPE_VERSION = 1
 
-/** Fields that are useful only on the computer where the collage was made. They would reveal paths on its disk. */
+/**
+ * Fields that are useful only on the computer where the collage was made. Some of them would reveal paths on its disk.
+ */
 const DEVICE_ONLY_SNAPSHOT_KEYS: readonly string[] = [
   'assetId',
   'isLocal',

@@ -5,7 +5,9 @@ import { works, type Artist, type Work } from '../art/works'
 import { museumLabel } from './museumLabel'
 import type { Fields, ImageRow } from './state'
 
-/** The addresses that the caller can reach: `artOrigin` serves the pictures, `origin` is this account server. */
+/**
+ * The addresses that the caller can reach: `artOrigin` answers requests for pictures, `origin` is this account server.
+ */
 export interface Addresses {
   origin: string
   artOrigin: string
@@ -108,7 +110,10 @@ export function toRow(work: Work, rowId: string, at: Addresses): ImageRow {
   }
 }
 
-/** The portrait of an artist: a part of one of their works. Artists without a known birth year have none. */
+/**
+ * The portrait of an artist: a part of one of their works. Null for artists without works or without a known birth
+ * year.
+ */
 export function portraitOf(artist: Artist, { artOrigin }: Addresses, size: number): string | null {
   const own = artist.birthYear && works.find((work) => work.artist === artist)
   return own ? `${artOrigin}/photo-${own.id}?w=${size}&h=${size}&fit=crop` : null

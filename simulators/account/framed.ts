@@ -6,7 +6,10 @@ const SCREEN = { width: 480, height: 270 }
 const BORDER = 27
 const GAP = 11
 
-/** Several pictures side by side in a mat, like the thumbnail that a computer uploads for a collage. */
+/**
+ * One or more pictures side by side in a mat, like the thumbnail that a computer uploads for a framed picture or a
+ * collage.
+ */
 export async function framedPicture(pictures: readonly Work[]): Promise<Buffer> {
   const height = SCREEN.height - 2 * BORDER
   const across = SCREEN.width - 2 * BORDER - GAP * (pictures.length - 1)

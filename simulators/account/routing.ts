@@ -29,7 +29,7 @@ export interface Call {
   behaviour: Behaviour
   /** The server's address as the caller used it, without a slash at the end. */
   origin: string
-  /** The address of the server that delivers pictures. */
+  /** The address at which the application requests pictures. */
   artOrigin: string
   /** The ports on which the application can wait for the result of a sign-in. */
   callbackPorts: readonly number[]
@@ -37,13 +37,13 @@ export interface Call {
   identity: string
   trouble: Trouble
   paintings: PaintingFiles
-  /** Returns the picture for an address. The host in the address doesn't matter. */
+  /** Returns the picture for an address, or a redirect to the picture. The host in the address doesn't matter. */
   showPicture(address: URL): Promise<Answer>
   person: Person | null
   signIn: SignIn | null
 }
 
-/** Returns the body of a 200 answer, or throws a `Refusal`. */
+/** Returns the body of a 200 answer, or a `Reply` for other answers. Throws a `Refusal` to answer with an error. */
 export type Route = (call: Call) => unknown
 export type Routes = Record<string, Route>
 

@@ -28,7 +28,8 @@ export interface AccountServerOptions {
   people?: Guest[]
   /**
    * The server to which picture requests are redirected. Browsers open only few connections to each server, so slow
-   * pictures from this one would delay all other requests. If it is missing, this server delivers the pictures itself.
+   * pictures from the account server would delay all other requests. Without this option, the account server delivers
+   * the pictures itself.
    */
   art?: WebServer
   /** The ports on which the application can wait for the result of a Google or Apple sign-in. */
@@ -110,8 +111,8 @@ export async function startAccountServer(options: AccountServerOptions = {}): Pr
     }
   }
 
-  // Collections contain addresses with this port, here and in the application, so the server uses the same port if
-  // possible.
+  // Stored collections contain the server's address, here and in the application. So the server uses the port of its
+  // last run if possible.
   const lastPort = saved ? (JSON.parse(saved) as { port: number }).port : 0
   const server = await startWebServer(answer, options.port ?? lastPort).catch((error: unknown) => {
     if (options.port || !lastPort) throw error

@@ -1,6 +1,6 @@
 import { randomBytes, randomUUID, scryptSync } from 'node:crypto'
 
-/** A record that the application sent. The server stores it unchanged. */
+/** An object with any fields, such as a record that the application sent. */
 export type Fields = Record<string, unknown>
 
 export type Provider = 'email' | 'google' | 'apple'

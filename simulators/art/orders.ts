@@ -27,7 +27,7 @@ export interface Order {
   height: number
 }
 
-/** The subjects of a painting. The first entry whose words are in the text is used. */
+/** The possible subjects of a painting. The first entry with a word that is in the text is used. */
 const scenes: [words: RegExp, (random: Random, aspect: number, text: string) => Motif][] = [
   [/abstract|colou?r field|minimal/, colourField],
   [/pattern|geometr|tiles|bauhaus/, pattern],

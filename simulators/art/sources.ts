@@ -106,7 +106,7 @@ const forms: [RegExp, Reader][] = [
   ],
 ]
 
-/** The picture and the size that an address asks for. Null if the address has none of the formats above. */
+/** The picture and the size that an address asks for. Null if no picture has this address. */
 export function readAddress({ pathname, searchParams }: URL): Wanted | null {
   const photo = /^\/photo-([\w-]+)$/.exec(pathname)?.[1]
   if (photo) {

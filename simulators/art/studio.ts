@@ -41,7 +41,9 @@ export async function paintWork(work: Work, width: number, height: number): Prom
   return onCanvas(sharp(painted.data, { raw }).resize(width, height, { fit: 'cover' }), width, height)
 }
 
-/** Pictures up to this size don't get the texture of a canvas, because it wouldn't be visible. */
+/**
+ * Pictures whose longer side has at most this many pixels don't get the texture of a canvas. It wouldn't be visible.
+ */
 const LARGEST_THUMBNAIL = 1000
 
 /** Finishes a picture as a JPEG. Large pictures get the texture of a canvas. */

@@ -139,7 +139,7 @@ const shapes = [
 ] as const
 const megapixels = [8.3, 24, 2, 12, 5, 1, 16, 3, 20, 6, 10, 1.5, 24]
 
-/** All works in a fixed order. Collections contain their ids, so new works must be added at the end. */
+/** All works in a fixed order. The order decides which source has which work, so new works must be added at the end. */
 export const works: readonly Work[] = [
   ...paintCatalogue(new Random('catalogue')),
   added('flowers-25', anonymous, 'Bouquet with a Wasp', 1640, 3200, 4000),

@@ -18,7 +18,7 @@ const inItsFrame = [
   "style-src 'unsafe-inline'",
 ].join('; ')
 
-/** The pages of simulated AI apps. Each open page has an AI app of its own, which ends when the page is closed. */
+/** The pages of simulated AI apps. Each connected page has an AI app of its own, which ends with the connection. */
 export class AiAppPages {
   static readonly path = '/ai-app'
   private readonly apps = new Map<string, AiApp>()
@@ -55,7 +55,7 @@ export class AiAppPages {
     for (const app of this.apps.values()) app.close()
   }
 
-  /** Sends the page its app's number and tools. Sends the tools again whenever they change. */
+  /** Starts an AI app, and sends its number and tools to the page. Sends both again whenever the tools change. */
   private async open(name: string, response: ServerResponse): Promise<void> {
     response.writeHead(200, { 'content-type': 'text/event-stream', 'cache-control': 'no-store' })
     const number = String((this.started += 1))

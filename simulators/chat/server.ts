@@ -21,7 +21,7 @@ export interface ChatServer extends WebServer {
   readonly messages: { blocks: Block[] }[]
 }
 
-/** Simulates the incoming webhook of a team chat. Rejects the same messages as the real one. */
+/** Simulates the incoming webhook of a team chat. Like the real one, it rejects messages that are empty or too long. */
 export async function startChatServer({ port }: { port?: number } = {}): Promise<ChatServer> {
   const messages: ChatServer['messages'] = []
   const path = '/services/T00SIMULATE/B00SIMULATE/simulatedwebhooktoken000'

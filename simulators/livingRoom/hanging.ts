@@ -13,7 +13,7 @@ export type ArrangedWall = Record<string, unknown>
 
 /** The distance between two screens if the TVs' frames touch. */
 const GAP_CM = 5
-/** The distance between a wall and the TVs that don't belong to it. */
+/** The distance between a wall and the TVs beside it, and between those TVs. */
 const APART_CM = 45
 const DIAGONAL = Math.hypot(16, 9)
 
@@ -22,7 +22,7 @@ function screenOf(inches: number, hangs: 'landscape' | 'portrait') {
   return hangs === 'portrait' ? { width: short, height: long } : { width: long, height: short }
 }
 
-/** The size of a TV's screen in inches. It is part of the model name. */
+/** The size of a TV's screen in inches. It is read from the model name, and is 55 if that doesn't contain it. */
 const inchesOf = ({ behaviour }: SimulatedTv) =>
   Number(/\d{2}/.exec(behaviour.device.modelName ?? '')?.[0] ?? 55)
 

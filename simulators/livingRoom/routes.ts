@@ -45,7 +45,7 @@ const fonts: Record<string, string> = {
   '/text-strong.woff2': '@fontsource/hind-madurai/files/hind-madurai-latin-600-normal.woff2',
 }
 
-/** Serves the page that shows the TVs, with the files and data that it needs. */
+/** Serves the page that shows the TVs, with the files and data that it needs, and carries out its commands. */
 export async function answerRoom(room: Room, request: IncomingMessage, response: ServerResponse) {
   const { tvs } = room
   const { pathname, searchParams } = new URL(request.url ?? '/', 'http://home')

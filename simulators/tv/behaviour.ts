@@ -22,7 +22,7 @@ export type ThumbnailFault = (typeof thumbnailFaults)[number]
 
 /** How a TV answers a request instead of its usual answer. Everything that isn't set stays as usual. */
 export interface AnswerPlan {
-  /** The TV doesn't answer. */
+  /** The TV doesn't answer. It still carries out requests about art. */
   silent?: boolean
   /** The TV answers, but doesn't carry out the request. */
   idle?: boolean
@@ -39,7 +39,7 @@ export interface AnswerPlan {
   fields?: Record<string, unknown>
 }
 
-/** Everything that differs between TVs. All of it can be changed while the TV is running. */
+/** How TVs differ from each other, and their simulated faults. All of this can be changed while the TV is running. */
 export interface TvBehaviour {
   /** The device information that the TV reports. `version` is outside the `device` object. */
   version: string
@@ -52,7 +52,8 @@ export interface TvBehaviour {
   /** "allow": older TVs ask the user when the art channel opens. "token": newer ones require a token for that. */
   pairing: 'allow' | 'token'
   /**
-   * What the person in front of the TV answers. With "ask", the prompt waits until the test or the home's page answers.
+   * What the person in front of the TV answers. With "ask", the prompt waits for an answer from the test or the home's
+   * page, until it times out.
    */
   person: 'ask' | 'allows' | 'denies'
   /** How long the TV shows its prompt. */
@@ -220,7 +221,10 @@ export const kinds = {
   'frame-2024': samsung2024,
   /** This TV has Art Mode, although it reports that it isn't a Frame. */
   'samsung-2025': samsung2025,
-  /** This TV can be paired like the others, but doesn't answer requests about art. */
+  /**
+   * This TV can be paired like the others, but doesn't answer when it is asked for the version of its art app or for
+   * its Art Mode.
+   */
   'samsung-2025-without-art': { ...samsung2025, answers: silent('api_version', 'get_artmode_status') },
   /**
    * A scan ignores this TV, because it reports that it isn't a Frame and was built before 2025. Users can add it only

@@ -18,7 +18,7 @@ function der(type: number, ...content: Uint8Array[]) {
   return Buffer.concat([Buffer.from([type, ...length]), body])
 }
 
-/** Creates a key and a self-signed certificate, which every TV has. */
+/** Creates a key and a self-signed certificate, like those that TVs use. */
 export function selfSignedCertificate(name: string) {
   const { publicKey, privateKey } = generateKeyPairSync('ec', { namedCurve: 'prime256v1' })
   const owner = der(SEQUENCE, der(SET, der(SEQUENCE, COMMON_NAME, der(0x0c, Buffer.from(name)))))

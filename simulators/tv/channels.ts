@@ -11,7 +11,7 @@ const TOKEN_CHANNEL = '/api/v2/channels/samsung.remote.control'
 /** The time between telling a client that it was refused and closing the connection. */
 const HANGS_UP_AFTER_MS = 500
 
-/** A program that is connected to the art app. */
+/** A program that is connected to one of the TV's channels. */
 export interface Client {
   socket: WebSocket
   /** The stream below the web socket, for frames that the library refuses to write. */
@@ -59,7 +59,7 @@ export class TvChannels {
     })
   }
 
-  /** Sends a message to a client, unless the TV is off. */
+  /** Sends a message to a client if the TV is awake and the client is still connected. */
   send(client: Client, message: object | string | Buffer) {
     if (!this.tv.awake() || client.socket.readyState !== WebSocket.OPEN) return
     client.socket.send(

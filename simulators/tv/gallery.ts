@@ -11,7 +11,10 @@ export interface Piece {
   matteId: string
   portraitMatteId: string
   photoFilter: string | null
-  /** For example "2025:03:07 09:05:01". Empty for art from Samsung's store. */
+  /**
+   * For example "2025:03:07 09:05:01". Empty for art from Samsung's store, and for new pieces on TVs that give them no
+   * date.
+   */
   imageDate: string
   /** The time from which the piece is in the list, in milliseconds since 1970. */
   listedFrom: number

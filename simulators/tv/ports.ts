@@ -42,7 +42,7 @@ export class TvPorts {
 
     this.plain = portOf(await this.listen((socket) => web.emit('connection', socket)))
     const front = await this.listen((socket) => {
-      // The port accepts encrypted and plain connections. The first byte tells them apart.
+      // Both encrypted and plain connections can arrive at this port. The first byte tells them apart.
       socket.once('data', (start: Buffer) => {
         socket.pause()
         socket.unshift(start)

@@ -10,7 +10,7 @@ export interface ArtRequest {
   [member: string]: unknown
 }
 
-/** Makes the art app answer with an error code. */
+/** Makes the art app answer with an error. If `code` is empty, the answer has no error code. */
 export class Refusal extends Error {
   constructor(readonly code: string | number) {
     super(`Refused with ${code}`)
@@ -133,7 +133,7 @@ const answers: Record<string, (app: ArtApp, request: ArtRequest, client: Client)
     if (category != null && !selectableCategories.includes(String(category))) throw new Refusal(MALFORMED)
     const piece = pieceOf(app, id)
     if (show) app.show(piece, client)
-    // Without `show`, the piece appears only when the programme on the TV ends.
+    // Without `show`, a TV that shows a programme continues with it. The piece appears when the TV shows art again.
     else app.gallery.current = piece.contentId
     return { content_id: piece.contentId, category_id: piece.categories[0], is_shown: show ? 'Yes' : 'No' }
   },

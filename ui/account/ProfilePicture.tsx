@@ -5,7 +5,7 @@ import styles from './ProfilePicture.module.css'
 
 interface ProfilePictureProps {
   user: AccountUser | null
-  /** Shown if the user has no photo or the photo can't be loaded. */
+  /** Shown if the user has no photo or it can't be loaded. Without a user, an icon is shown. */
   initials: string
   /** The width and height in pixels. */
   size: number

@@ -19,7 +19,7 @@ import styles from './AiArtScreen.module.css'
 
 const thumbnailOf = ({ urls }: Artwork) => urls?.thumb
 
-/** The screen with all paintings that the user has ordered. */
+/** The screen with the AI paintings that are stored in the user's account. */
 export function AiArtScreen() {
   const { pathname, state } = useLocation()
   const navigate = useNavigate()

@@ -9,7 +9,10 @@ import { deleteTemporaryPicture } from '../send/sending/temporaryPictures'
 import { useSendAsItIs } from '../send/sending/useSendAsItIs'
 import type { WindowTv } from '../window/savedTvs'
 
-/** Sends, collects and downloads paintings. The screen must render `modals`. */
+/**
+ * Actions for paintings: send them to a TV, add them to a collection, or download them. The screen must render
+ * `modals`.
+ */
 export function useAiArtActions() {
   const sendAsItIs = useSendAsItIs()
   const [collected, setCollected] = useState<Artwork | Artwork[] | null>(null)

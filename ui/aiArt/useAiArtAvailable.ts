@@ -5,8 +5,8 @@ import { useStoreState } from '../window/store/appStore'
 import { aiArtApi } from './aiArtApi'
 
 /**
- * Whether the account server offers AI art. Keeps the last answer while the server is asked again. If the server can't be
- * reached, asks once more as soon as the window is online.
+ * Whether the account server offers AI art. Always false in builds for an app store. Keeps the last answer while the
+ * server is asked again. If the server can't be reached, asks once more as soon as the window is online.
  */
 export function useAiArtAvailable(): boolean {
   const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)

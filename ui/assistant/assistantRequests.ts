@@ -22,8 +22,8 @@ const assistantBridge: Operations = {
 }
 
 /**
- * This module is loaded at the first request. It needs the code of the automation wizard, which would slow down each
- * start.
+ * `automationOperations` is loaded at the first request about automations. It needs the code of the automation wizard,
+ * which would slow down each start.
  */
 const automations = () => import('./automationOperations')
 

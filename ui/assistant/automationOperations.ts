@@ -7,8 +7,8 @@ import { appStore } from '../window/store/appStore'
 import { loadPickableCollections } from './whenReady'
 
 /**
- * The time to wait for new data about the collections, in milliseconds. After that, the automation runs with the data
- * known so far.
+ * The longest time to wait for new data about the collections, in milliseconds. After that, the automation runs with
+ * the data known so far.
  */
 const REFRESH_MS = 5_000
 
@@ -29,7 +29,10 @@ export async function describeAutomations({ schedules }: Record<string, unknown>
   }))
 }
 
-/** Updates an automation's steps with the current pictures of their collections, before the host runs them. */
+/**
+ * Returns an automation's steps with the current pictures of their collections. For a step that is null in the result,
+ * the host runs the stored one.
+ */
 export async function rebuildSteps({ steps }: Record<string, unknown>): Promise<unknown> {
   const given = steps as AutomationStep[]
   await loadPickableCollections()

@@ -17,7 +17,7 @@ const DEFAULT_COLLECTION_COLOR = COLLECTION_COLORS.red
 
 const PREVIEWED_OF_A_DELETION = 6
 const THUMBNAIL_EDGE = 480
-/** A refused sync fails within this time. After that, the sync counts as started and continues for minutes. */
+/** A refused sync fails within this time. After that, the sync counts as started. It can continue for minutes. */
 const REFUSAL_MS = 500
 
 const collectionActions = () => appStore.getActions().userCollections

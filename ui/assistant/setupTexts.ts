@@ -3,7 +3,10 @@ import type { AssistantLaunch } from '../../shared/bridge/assistant'
 /** The name under which AI apps list Orvella. */
 const mcpServerName = 'orvella'
 
-/** The configuration with which an AI app starts the adapter. Some apps reject empty lists, so these are left out. */
+/**
+ * The configuration with which an AI app starts the adapter, the program that connects the app to Orvella. Empty `args`
+ * and `env` are left out, because some apps reject them.
+ */
 function serverEntry({ command, args, env }: AssistantLaunch) {
   return {
     command,

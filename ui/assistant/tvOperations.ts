@@ -31,7 +31,7 @@ export const tvOperations: Operations = {
     }
   },
 
-  /** Finds a TV by any of its names. Without a name, the primary TV is used, or the only one. */
+  /** Finds a TV by any of its names or by its IP address. Without a name, the primary TV is used, or the only one. */
   async findTv({ name }) {
     const tvs = await savedTvs()
     if (tvs.length === 0) throw new Error('No TVs are saved in Orvella yet. Add one under My TVs first.')

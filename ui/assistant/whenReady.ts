@@ -26,7 +26,10 @@ export async function savedTvs(): Promise<WindowTv[]> {
   return appStore.getState().tvManagement.selectedTVs
 }
 
-/** The user's collections to which pictures can be added. Loads them again if the first attempt has failed. */
+/**
+ * The user's collections to which pictures can be added. Loads them if they aren't loaded yet, or if the last attempt
+ * has failed.
+ */
 export async function loadPickableCollections(): Promise<UserCollection[]> {
   await until(({ auth }) => auth.hasResolvedSession)
   const { hasLoaded, isLoading } = appStore.getState().userCollections

@@ -20,7 +20,7 @@ import { saveAutomation } from './saveAutomation'
 import { SchedulerModal } from './wizard/SchedulerModal'
 import styles from './AutomationsScreen.module.css'
 
-/** The automation that is open in the wizard. Null for a new one. */
+/** What is open in the wizard. `schedule` is null for a new automation. */
 type Edited = { schedule: Schedule | null }
 
 export function AutomationsScreen() {

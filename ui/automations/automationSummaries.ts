@@ -39,7 +39,7 @@ export function describeAutomationSchedule(
   }
 }
 
-/** The name of the TV or wall on which a stored automation runs. */
+/** Says where a stored automation runs: the name of a TV or wall, or a text like "All TVs". */
 export function describeAutomationTarget(
   record: Pick<Schedule, 'action' | 'targetType' | 'targetDeviceKey' | 'targetTvName'>,
   savedTvs: readonly WindowTv[],

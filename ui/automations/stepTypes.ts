@@ -21,7 +21,7 @@ export interface StepType<Params, Settings> {
   icon: LucideIcon
   /** The button that chooses the type in the wizard. */
   card: { title: string; tooltip: string; needsSeveralTvs?: boolean }
-  /** The coloured label of its automations in lists. */
+  /** The coloured label that lists show for an automation with only this step. */
   pill: { color: string; label: string }
 
   /**
@@ -38,7 +38,10 @@ export interface StepType<Params, Settings> {
   /** What the step will do, as a part of the wizard's last sentence: "set brightness to 7". */
   review(settings: Settings, context: StepContext): string
 
-  /** Says what the user still has to choose. Null if nothing is missing. The wizard goes on only then. */
+  /**
+   * Says what the user still has to choose. Null if nothing is missing. Otherwise, the wizard can't go to the next
+   * page.
+   */
   missing?(settings: Settings): string | null
   /** Says why the step can't be saved although everything is chosen, for example because a collection is gone. */
   unavailable?(settings: Settings, collections: CollectionsById): string | null
@@ -46,7 +49,10 @@ export interface StepType<Params, Settings> {
   isEmpty?(settings: Settings, collections: CollectionsById): boolean
   /** The ways in which the step's pictures can be spread over several TVs. The first one is the default. */
   spreads?(settings: Settings): ArtworkSpread[]
-  /** The ids of the collections whose pictures are stored in the step. Each run gets their current pictures. */
+  /**
+   * The ids of the collections whose pictures are stored in the step. Before a run, the stored pictures are replaced by
+   * the current ones, if these are known.
+   */
   followedCollections?(params: Params): string[]
 }
 

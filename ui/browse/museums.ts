@@ -1,7 +1,7 @@
-/** A museum or library that shows its works on the photo service. */
+/** A museum or library that shows its works on Unsplash. */
 export interface Museum {
   name: string
-  /** The museum's account on the photo service. The window uses it as the museum's id. */
+  /** The museum's user name on Unsplash. The window uses this name as the museum's id. */
   username: string
   readonly cover: string
   photo: string

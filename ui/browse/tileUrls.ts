@@ -2,8 +2,8 @@ import type { Artwork } from '../../shared/artwork'
 import { toDisplayImageUrl } from '../window/imageUrls'
 
 /**
- * Returns an address from which the page can load the picture. The photo service's addresses are used unchanged; most
- * others are loaded through the account server's proxy.
+ * Returns an address from which the page can load the picture. Addresses of Unsplash are used unchanged; most others
+ * are loaded through the account server's proxy.
  */
 const addressFor = ({ source }: Artwork, url: string | null | undefined) =>
   source === 'unsplash' ? url || null : toDisplayImageUrl(url)

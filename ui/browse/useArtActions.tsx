@@ -20,7 +20,7 @@ import { useBatchActions } from './useBatchActions'
 import { useSaveOrSendPicture } from './useSaveOrSendPicture'
 
 interface ArtActionOptions {
-  /** False to hide which of the user's collections have a picture. */
+  /** False to hide the marks of pictures that the user already has in a collection or has downloaded. */
   showCollectionStatus?: boolean
   /** Keeps pictures selected after they were added to a collection. */
   keepsSelection?: boolean
@@ -50,9 +50,9 @@ const notForFiles = {
 }
 
 /**
- * What can be done with pictures on a screen of art: select, preview, save, send and collect them. A screen puts
- * `header` into its header, `grid` into its `ArtGrid`, and `dialogs` beside it; it may add callbacks to `grid`, or
- * replace some.
+ * What can be done with pictures on a screen of art: select, preview, save and send them, or add them to a collection.
+ * A screen puts `header` into its header, `grid` into its `ArtGrid`, and `dialogs` beside the grid. The screen may add
+ * callbacks to `grid`, or replace some.
  */
 export function useArtActions(images: readonly Artwork[], options: ArtActionOptions = {}) {
   const {

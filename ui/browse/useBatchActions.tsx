@@ -23,7 +23,7 @@ interface BatchActionsOptions {
   onDone(images: Artwork[]): void
 }
 
-/** Actions for several pictures: save them in a collection, also send them to a TV, or make a collage of them. */
+/** Actions for several pictures: save them in a collection, send them to a TV, or make a collage of them. */
 export function useBatchActions({
   asksForCollection = true,
   makesPolyptychs = true,

@@ -5,7 +5,7 @@ import styles from './CollectionCard.module.css'
 
 interface CollectionCardProps {
   name: string
-  /** The maker of the collection, shown below the name. */
+  /** A line below the name, such as "by Anna". */
   subtitle?: string
   emoji?: string
   /** The address of a museum's logo, shown instead of an emoji. */
@@ -17,7 +17,7 @@ interface CollectionCardProps {
   onOpen(): void
 }
 
-/** The card of a public collection, in a list of `CollectionCards`. */
+/** The card of a curated collection, a community collection or a museum. */
 export function CollectionCard(props: CollectionCardProps) {
   const { name, subtitle, emoji, photo, color, cover, counts = [], onOpen } = props
   return (

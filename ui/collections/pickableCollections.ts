@@ -21,8 +21,8 @@ interface SignIn {
 }
 
 /**
- * Whether the user can have collections without an account. Only store builds allow that; they keep them on the
- * computer.
+ * Whether the user can have collections without an account. Only the builds for app stores allow that. They keep these
+ * collections on the computer.
  */
 export const isStoreBuildGuest = ({ auth }: SignIn): boolean =>
   auth.hasResolvedSession && !auth.isAuthenticated && hostBridge?.isStoreBuild === true

@@ -161,7 +161,10 @@ class UserCollectionsApi {
     })
   }
 
-  /** Returns the thumbnail's address, or null after a failure, because a render also works without a thumbnail. */
+  /**
+   * Returns the thumbnail's address. Returns null after a failure instead of throwing, so that other pictures are still
+   * added to the account.
+   */
   async uploadVariantThumbnail(request: VariantThumbnail): Promise<string | null> {
     try {
       const { imageBase64, source, imageId, variantKey } = request
@@ -195,7 +198,7 @@ export function toImageRow({ source, id, urls, url, thumbnail_url, variantKey, r
 
 /**
  * Returns the list in an answer. Throws if there is none, because an empty list would make the window delete
- * collections.
+ * collections or pictures.
  */
 function listIn<Item>(body: unknown, keys: readonly string[]): Item[] {
   const list = findList<Item>(body, keys)

@@ -8,7 +8,10 @@ interface ButtonProps extends ComponentProps<'button'> {
   variant?: 'primary' | 'plain' | 'quiet' | 'danger'
   small?: boolean
   icon?: ReactNode
-  /** True while the work that the button started is running. It shows a spinner, ignores clicks and keeps the focus. */
+  /**
+   * True while the work that the button started is running. The button then shows a spinner, ignores clicks and keeps
+   * the focus.
+   */
   busy?: boolean
 }
 

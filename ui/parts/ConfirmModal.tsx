@@ -8,7 +8,7 @@ interface ConfirmModalProps {
   title: string
   message: string
   confirmLabel: string
-  /** "danger" is for actions that can't be undone. */
+  /** "danger" is for actions that the user could regret, such as deleting. */
   confirmVariant?: 'primary' | 'danger'
   onConfirm(): void
   onCancel(): void

@@ -12,7 +12,7 @@ interface DialogProps {
   title: string
   /** Called by the close button, the backdrop and Escape. The dialog never closes itself. */
   onClose(): void
-  /** For questions that the user must answer with a button. */
+  /** True if Escape must not close the dialog, so that nobody answers an important question by accident. */
   ignoreEscape?: boolean
   closeLabel?: string
   size?: 'small' | 'medium' | 'large'

@@ -4,9 +4,9 @@ import styles from './EmptyState.module.css'
 interface EmptyStateProps {
   icon?: ReactNode
   title: string
-  /** Explains how to add something. */
+  /** The text below the title, for example how to add something. */
   children?: ReactNode
-  /** A button that adds something. */
+  /** A button below the text, for example "Try again". */
   action?: ReactNode
 }
 

@@ -7,7 +7,7 @@ import styles from './FullDialog.module.css'
 
 interface FullDialogProps {
   label: string
-  /** Covers the window's title bar. */
+  /** The bar at the top of the dialog. It covers the window's title bar. */
   header: ReactNode
   /** Leave it out if Escape must do nothing. */
   onEscape?(): void

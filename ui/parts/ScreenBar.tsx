@@ -8,7 +8,7 @@ interface ScreenBarProps {
   children: ReactNode
 }
 
-/** A line of controls above a grid of pictures. It stays visible while the user scrolls. */
+/** A line of controls above a grid of pictures or collections. It stays visible while the user scrolls. */
 export function ScreenBar({ onClickBackground, children }: ScreenBarProps) {
   return (
     <div className={styles.bar} onClick={(event) => isOnBackground(event) && onClickBackground?.()}>

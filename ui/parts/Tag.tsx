@@ -21,7 +21,10 @@ export function Tag({ tone = 'neutral', dot, className, children }: TagProps) {
   )
 }
 
-/** Shows the state of a TV as a coloured dot. A text beside the dot, or `label`, must say the same in words. */
+/**
+ * Shows a state, such as that of a TV, as a coloured dot. A text beside the dot, or `label`, must say the same in
+ * words.
+ */
 export function Dot({ tone, label }: { tone: Tone; label?: string }) {
   return (
     <span className={classes(styles.dot, styles[tone])} role={label ? 'img' : undefined} aria-label={label} />

@@ -8,7 +8,7 @@ import { artworkOf } from './artworkOf'
 import type { SamplePicture } from './Samples'
 import styles from './Samples.module.css'
 
-/** The collage editor. It opens above the page of samples. */
+/** The collage editor. While it is open, it covers the page of samples. */
 export const SampleCollage = ({ pictures }: { pictures: SamplePicture[] }) => (
   <MemoryRouter>
     <PlaceProvider>

@@ -77,7 +77,7 @@ async function loadPictures(): Promise<SamplePicture[]> {
   }))
 }
 
-/** Shows all small components on one page, with real pictures. */
+/** Shows components of the window on one page, to try them out with real pictures. */
 export function Samples() {
   const [pictures, setPictures] = useState<SamplePicture[]>([])
   useEffect(() => {

@@ -25,7 +25,7 @@ interface SceneCardWallProps {
   tvsByKey: TvsByKey
   /** The progress on each TV while the TVs are switching to the scene. */
   progress?: Showing['byTv'] | null
-  /** If given, TVs that show something else are marked. */
+  /** If given, TVs that are offline or show something else are marked. */
   live?: TvLiveStates | null
   /** Drawn above the TVs. */
   children?: ReactNode

@@ -16,7 +16,7 @@ interface SceneNameEditorProps {
   onClick?(): void
 }
 
-/** The name on a scene's card. A double-click turns it into a text field. */
+/** The name of a scene or of a recent send to a wall. A double-click turns it into a text field. */
 export function SceneNameEditor({
   name,
   emoji,

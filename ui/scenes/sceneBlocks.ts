@@ -23,7 +23,10 @@ export interface SceneBlock {
   wall?: { id: string; panels: readonly WallPanel[]; bounds: WallRect }
 }
 
-/** The size of a single TV in the drawing. It is the same for all TVs, so that the drawing is easy to read. */
+/**
+ * The size of a TV that isn't drawn as part of a wall. The TV's real size doesn't matter, so that the drawing is easy
+ * to read.
+ */
 const SCENE_UNIT_SIZE = {
   landscape: { width: 144, height: 81 },
   portrait: { width: 81, height: 144 },

@@ -31,7 +31,10 @@ const SCENE_MARGIN_PX = 48
 /** The gaps are in centimetres, like all values here that aren't in pixels. */
 const SCENE_BLOCK_GAP = 24
 const SCENE_ROW_GAP = 14
-/** With up to this number of blocks, all possible rows are tried. With more, only rows of equal length are tried. */
+/**
+ * With up to this number of blocks, all possible rows are tried. With more, all rows except the last get the same
+ * number of blocks.
+ */
 const SCENE_EXHAUSTIVE_LIMIT = 12
 const TOLERANCE = 1e-9
 
@@ -54,7 +57,8 @@ interface ScoredRows {
 }
 
 /**
- * Arranges a scene's TVs in rows, as large as possible. TVs of the same orientation share rows; walls stay together.
+ * Arranges a scene's TVs in rows, as large as possible. TVs of the same orientation share rows. The TVs of a wall stay
+ * together if all of them are in the scene.
  */
 export function layoutSceneScreens(
   items: readonly SceneTv[],
@@ -126,7 +130,10 @@ function bestSceneRows(blocks: Row, space: Space): ScoredRows {
   }
 }
 
-/** All possible ways to divide the blocks into rows. For many blocks, only rows of equal length. */
+/**
+ * All possible ways to divide the blocks into rows. For many blocks, only those in which all rows except the last have
+ * the same number of blocks.
+ */
 function sceneRowSplits(blocks: Row): Row[][] {
   const count = blocks.length
   if (count > SCENE_EXHAUSTIVE_LIMIT) {

@@ -113,7 +113,7 @@ export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOpti
     showing,
     show,
     rename,
-    /** The time at which the user last asked to rename this scene. 0 if they didn't. */
+    /** The time of the last request to rename a scene, if it was for this scene. Otherwise 0. */
     renameRequestFor: ({ id }: Scene) => (renaming.id === id ? renaming.at : 0),
     runAction,
     async openMenu(event: MouseEvent, scene: Scene, items = SCENE_MENU) {

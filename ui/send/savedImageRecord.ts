@@ -2,8 +2,8 @@ import type { Artwork, RemoteEntry } from '../../shared/artwork'
 import { localFileUrl } from '../parts/pictureAddress'
 
 /**
- * Makes the record with which a saved picture is added to a collection. It contains the catalogue entry of the
- * original, so that grids and other devices recognise the picture.
+ * Makes the record with which a saved picture is added to a collection. For a catalogue picture, the record contains the
+ * catalogue entry, so that grids and other devices recognise the picture.
  */
 export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork {
   const { originalRemoteEntry: entry, isLocal, metadata = null } = item

@@ -19,7 +19,7 @@ interface Answers {
   cacheSize: number
 }
 
-/** Loads all settings before it shows anything, so that nothing moves afterwards. */
+/** Waits for the host's answers before it shows the settings, so that nothing moves afterwards. */
 export function SettingsScreen() {
   const [answers, setAnswers] = useState<Answers | null>(null)
 

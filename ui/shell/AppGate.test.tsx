@@ -22,7 +22,10 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** A window after onboarding. The fake host returns its save folder when the test calls `names` or `fails`. */
+/**
+ * A window after onboarding. The fake host only answers the request for its save folder when the test calls `names` or
+ * `fails`.
+ */
 function open({ isStoreBuild = false, downloads = '/home/anna/Downloads' } = {}) {
   let answer: (folder: string | null) => void = () => {}
   let refuse: (error: Error) => void = () => {}

@@ -12,13 +12,14 @@ import styles from './TvAuthPrompt.module.css'
 type ShownPrompt = Exclude<TvAuthorizationPrompt, { phase: 'authorization_complete' }>
 
 /**
- * The delay before the prompt appears. A TV that already knows Orvella allows the connection earlier, so its user sees
- * no prompt.
+ * The delay before the prompt asks the user to wait; errors appear at once. A TV that already knows Orvella allows the
+ * connection earlier, so its user sees no prompt.
  */
 const patienceMs = 700
 
 /**
- * Tells the user, on every screen, what a TV needs while it pairs. Its buttons only hide the prompt; pairing continues.
+ * Tells the user, on every screen, what a TV needs while it pairs, or why pairing has failed. The buttons only hide the
+ * prompt; they don't stop pairing.
  */
 export function TvAuthPrompt() {
   const [prompt, setPrompt] = useState<ShownPrompt | null>(null)

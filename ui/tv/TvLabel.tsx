@@ -15,7 +15,7 @@ interface TvLabelProps {
   isFaint?: boolean
 }
 
-/** The label above a drawn TV: its name, and an icon in the colour of its connection state. */
+/** The label above the drawing of a TV: its name, and an icon in the colour of its connection state. */
 export const TvLabel = ({ name, orientation, live, notes, isFaint }: TvLabelProps) => (
   <span className={styles.label} {...tooltipWhenCut([name, ...notes].filter(Boolean).join(' · '))}>
     <span className={styles.tv}>

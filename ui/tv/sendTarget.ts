@@ -14,7 +14,7 @@ export function suggestTv(
   return at(lastIp) ?? at(connectedIp) ?? tvs[0] ?? null
 }
 
-/** The orientation that pictures for this TV need. */
+/** The orientation that pictures for this TV need, or `fallback` if it isn't known. */
 export const tvOrientationOr = (tv: WindowTv | null | undefined, fallback: Orientation): Orientation =>
   normalizeOrientation(tv?.orientation) ?? fallback
 

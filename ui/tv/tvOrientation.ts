@@ -1,7 +1,10 @@
 import type { Orientation } from '../../shared/bridge/pictures'
 import type { WindowTv } from '../window/savedTvs'
 
-/** The orientation of art for a TV. "auto" uses the one that the TV reports. */
+/**
+ * The orientation of art for a TV. "auto" uses the one that the TV reports, or the application's setting if the TV
+ * reports none.
+ */
 export type OrientationSetting = Orientation | 'auto'
 
 export const normalizeOrientation = (value: unknown): Orientation | null =>

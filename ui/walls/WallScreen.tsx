@@ -224,7 +224,7 @@ function ShowWall({ wall, edits, tvs, openArt, sending, nameOf }: ShowWallProps)
   )
 }
 
-/** Buttons to save what the wall shows now, and to open what was saved earlier. */
+/** Buttons to save what the wall shows now, and to open the list of earlier setups. */
 function SavedSetups({ wall }: { wall: Wall }) {
   const [setups] = useWallHistory(wall.id)
   const [isNaming, setNaming] = useState(false)

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import { hostBridge } from '../bridge'
 
-/** When the user opens a wall, the host tries at once to reach TVs that it had stopped trying to connect. */
+/** When the user opens a wall, the host tries at once to connect to all TVs that are offline. */
 export function useRetryOfflineWalls(): void {
   useEffect(() => {
     hostBridge.walls

@@ -1,6 +1,9 @@
 type Id = string | number
 
-/** Adds a page to a list, without entries that the list already has. */
+/**
+ * Adds a page to a list. Leaves out entries without an id and those that the list already has. With `reset`, the page
+ * starts a new list.
+ */
 export function appendUniqueById<T extends { id?: Id | null }>(
   existing: readonly T[] | null | undefined,
   incoming: readonly T[],

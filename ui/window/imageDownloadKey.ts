@@ -2,7 +2,7 @@ import type { Artwork } from '../../shared/artwork'
 
 /**
  * The key by which the window remembers a saved picture. Null if the picture has neither a catalogue id nor a variant
- * key. A variant key only describes the framing, so the key also contains the picture's id.
+ * key. A variant key only describes the framing, so the key also contains the catalogue id, if there is one.
  */
 export function imageDownloadKey(image: Artwork | null | undefined): string | null {
   if (!image) return null

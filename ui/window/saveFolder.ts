@@ -1,6 +1,6 @@
 import { hostBridge } from '../bridge'
 
-/** Lets the user choose another save folder. Returns the new one, or null if nothing changes. */
+/** Lets the user choose another save folder. Returns the new one, or null if the user cancels. */
 export async function chooseSaveFolder(
   current: string | null,
   /** Whether the user may switch to a library that already exists in the chosen folder. */

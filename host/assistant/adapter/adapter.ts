@@ -105,7 +105,7 @@ export class Adapter {
     }
   }
 
-  /** Called each time the application has started. It may be another version than before. */
+  /** Called after each successful connection to the application, which may be another version than before. */
   private async followApplication(): Promise<void> {
     if (!(await this.refreshCatalog().catch(() => false))) return
     this.write({ method: 'notifications/tools/list_changed' })

@@ -15,7 +15,8 @@ const readProcess: ProcessLine = async (pid) =>
   (await promisify(execFile)('ps', ['-ww', '-o', 'ppid=,command=', '-p', String(pid)])).stdout
 
 /**
- * Searches the parent processes of this process for an app of `HOST_APPS`, and returns its name. Null if there is none.
+ * Searches the parent processes of this process for an app of `HOST_APPS`, and returns its name. Null if there is none,
+ * and always on Windows.
  */
 export async function hostAppName(
   platform: NodeJS.Platform = process.platform,
@@ -39,7 +40,8 @@ export async function hostAppName(
 }
 
 /**
- * The name that Orvella shows for a program that introduces itself as `clientName`. It also contains the AI app's name.
+ * The name that Orvella shows for a program that introduces itself as `clientName`. If an app of `HOST_APPS` has
+ * started that program, the app's name is added, unless `clientName` contains it.
  */
 export async function reportedClientName(
   clientName: unknown,

@@ -18,7 +18,7 @@ else {
   )
   const reader = new LineReader((line) => adapter.receive(line))
   process.stdin.on('data', (chunk) => reader.push(chunk))
-  // Exits only when the last answers have been written.
+  // Exits only when all answers that wait in the output buffer have been written.
   process.stdin.on('end', () => process.stdout.write('', () => process.exit(0)))
   log('ready')
 }

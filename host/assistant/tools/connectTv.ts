@@ -8,8 +8,8 @@ import type { ToolContext } from './context'
 const QUESTION_MS = 20_000
 
 /**
- * Connects the TV that the user has named. The TV asks for permission again even after a refusal, and its question stays
- * on the screen when this returns.
+ * Connects a TV, which may ask for permission again even after a refusal. If the user hasn't answered when this
+ * function returns, the question stays on the TV's screen.
  */
 export async function connectTv({ tv, tvConnections }: ToolContext, wanted: TvRecord): Promise<unknown> {
   const label = getTvDisplayName(wanted)

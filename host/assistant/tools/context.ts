@@ -13,10 +13,10 @@ export type Invoke = <N extends AnyHandlerName>(
   ...args: HandlerArguments<N>
 ) => Promise<HandlerAnswer<N>>
 
-/** What the tools need. They do no work themselves, but call the window's handlers and its store. */
+/** What the tools need. They leave most of the work to the window's handlers and its store. */
 export interface ToolContext {
   invoke: Invoke
-  /** Asks the main window's store. Throws a `ToolError` with a message for the assistant. */
+  /** Asks the main window's store. If this fails, throws a `ToolError` with a message for the assistant. */
   askWindow<Answer = JsonObject>(op: string, args?: JsonObject): Promise<Answer>
   tv: AssistantTv
   tvConnections: Pick<TvConnections, 'reach' | 'isConnected' | 'hasRefused' | 'keyOf'>

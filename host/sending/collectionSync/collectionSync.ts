@@ -344,7 +344,10 @@ class CollectionSync {
     await this.noteItem(createSyncStatusItem(item, { status: 'failed', error: text }))
   }
 
-  /** True if the photo was removed from the collection during the sync. */
+  /**
+   * True if one of the user's own photos was removed from the collection during the sync. Always false for catalogue
+   * pictures.
+   */
   private async hasLeft(item: SyncItem): Promise<boolean> {
     if (item.sourceKind === 'remote') return false
     const files = await this.host.library.getLocalArtifacts(this.target.collectionId)
@@ -359,7 +362,7 @@ class CollectionSync {
   /** Updates the stored status. Ends the sync if the collection was deleted, because that has deleted the status too. */
   private async store(patch: Partial<TvSyncStatus>): Promise<TvSyncStatus> {
     const { host, tv, target } = this
-    // The TV's address, and with it the key of its records, may have changed since the start of the sync.
+    // The key may be the TV's address, which may have changed since the start of the sync.
     const tvKey = host.ledger.getTvKey(asSavedTv(tv, host.settings.current().tv.selectedTVs)) ?? target.tvKey
     const status = await host.library.continueTvSyncStatus(target.collectionId, tvKey, patch)
     if (!status) {

@@ -11,7 +11,7 @@ export const MISSING_PHOTO_MESSAGE =
 interface SyncItemBase {
   syncItemId: string
   itemId: string
-  /** The item's result in the last sync. */
+  /** The item's result in the last sync. Null if it has none. */
   previousRecord?: SyncStatusItem | null
 }
 
@@ -87,7 +87,8 @@ export function resolveSyncItemsFromCollection({
   const files = artifacts.flatMap((artifact): LocalSyncItem[] => {
     const own = mirrored.of(artifact).filter((row) => !claimed.has(row))
     const missingFile = gone.has(String(artifact.assetId))
-    // If the file is missing but the account has the picture, it is downloaded instead.
+    // A missing file is left out if its picture comes from a catalogue or is in `remoteImages`. Pictures in
+    // `remoteImages` are downloaded instead.
     if (missingFile && (artifact.sourceKind === 'remote' || own.length > 0)) return []
     for (const row of own) claimed.add(row)
     return [

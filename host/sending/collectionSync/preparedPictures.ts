@@ -16,8 +16,8 @@ export interface PreparedPicture {
 export type Preparation = { ok: true; picture: PreparedPicture } | { ok: false; error: unknown }
 
 /**
- * Makes the files that are sent to the TV. While one picture is being sent, the next one is already made, but no
- * further ones.
+ * Returns the files to send to the TV, and makes those that don't exist yet. While one picture is being sent, only the
+ * next one is prepared.
  */
 export class PreparedPictures {
   private ahead: { index: number; work: Promise<Preparation> } | null = null
@@ -38,7 +38,7 @@ export class PreparedPictures {
     if (index < this.items.length) this.ahead = { index, work: this.prepare(index) }
   }
 
-  /** Deletes the file that was made ahead, if there is one. */
+  /** Deletes the file that was made in advance for the next picture, if there is one. */
   async discard(): Promise<void> {
     const left = await this.ahead?.work
     this.ahead = null

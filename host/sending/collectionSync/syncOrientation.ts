@@ -5,7 +5,10 @@ import type { OrientationMode } from '../../../shared/frameMatting'
 import type { Host } from '../../host'
 import type { LocalSyncItem, SyncItem } from './collectionSyncItems'
 
-/** Marks the files that have another orientation than the TV, so that they are made again for it. */
+/**
+ * Marks the files that have another orientation than the TV, so that new ones are made for it. Files for which
+ * `isFramed` is true keep their orientation.
+ */
 export async function withOrientation(
   { pictures }: Pick<Host, 'pictures'>,
   items: readonly SyncItem[],
@@ -30,14 +33,17 @@ export async function withOrientation(
   return fitted
 }
 
-/** Removes a crop that was made for the other orientation, so that the whole picture is fitted to the TV. */
+/** Removes a crop that was made for the other orientation. The picture is then cropped automatically for this TV. */
 export function withFittingCrop(row: Artwork, orientation: OrientationMode): Artwork {
   const { recipe } = row
   const isCropOnly = recipe && !isCollageRecipe(recipe) && !recipe.mat?.enabled && !recipe.background
   return isCropOnly && recipe.orientationMode !== orientation ? { ...row, recipe: null } : row
 }
 
-/** True if the file must keep its orientation, because it contains a mat or the user has framed it. */
+/**
+ * True if the file must keep its orientation, because it has a mat or a crop. False if the crop was made for the other
+ * orientation and the original can be downloaded and cropped again.
+ */
 function isFramed({ artifact, mirroredRow: row }: LocalSyncItem, orientation: OrientationMode): boolean {
   const { recipe, processingMode } = artifact
   if (processingMode === 'custom-mat' || processingMode === 'collage') return true

@@ -129,7 +129,7 @@ export async function getArtmodeSettings(
   return { data, legacy: true }
 }
 
-/** Reads all settings at the same time, so that several unanswered requests take only one timeout. */
+/** Reads the settings at the same time, so that several unanswered requests take only one timeout. */
 async function getLegacySettings(context: ArtCapabilityContext & { settingName?: string }) {
   const { capabilities, settingName } = context
   const wanted = LEGACY_SETTINGS.filter(

@@ -32,7 +32,10 @@ export const extractExactFilterId = (item: unknown): string | null =>
 export const extractMatteId = (item: unknown): string =>
   textOfField(item, MATTE_FIELD_CANDIDATES, 'none') ?? 'none'
 
-/** Whether a piece can have a mat. TVs add mats only to pictures that have exactly the size of their panel. */
+/**
+ * Whether a piece can have a mat. TVs add mats only to pictures that have exactly the size of their panel, upright or
+ * not.
+ */
 export function supportsMattesForArtItem(item: Partial<TvArtItem>): boolean {
   const [short, long] = [item.width, item.height]
     .map((side) => Number.parseInt(String(side), 10))

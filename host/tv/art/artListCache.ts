@@ -21,7 +21,9 @@ export class ArtListCache {
     private readonly now: () => number,
   ) {}
 
-  /** The last list, of any age. Null once the TV has reported a change by another device. */
+  /**
+   * The TV's last list, of any age. Null if there is none, or if the TV has reported a change by another device since.
+   */
   last(tvIp: string | null): ArtList | null {
     const held = this.held
     return held?.tvIp === tvIp && held?.changesByOthers === this.changesByOthers ? held : null

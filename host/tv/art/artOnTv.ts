@@ -45,8 +45,8 @@ const LIST_EVENTS = ['get_content_list', 'content_list']
 const REST_LIST = '/api/v2/art/list'
 
 /**
- * Reads and changes the art on a TV. TVs use the same content ids for different pieces, so an operation stops if the
- * connection changes to another TV meanwhile.
+ * Reads and changes the art on a TV. TVs use the same content ids for different pieces, so an operation with several
+ * requests stops if the connection changes to another TV meanwhile.
  */
 export class ArtOnTv {
   private readonly list: ArtListCache
@@ -125,8 +125,8 @@ export class ArtOnTv {
   }
 
   /**
-   * Selects the piece that the TV shows in Art Mode. Most categories are left out of the request, because TVs refuse
-   * them. They find the piece without a category, too.
+   * Selects the piece that the TV shows in Art Mode. TVs refuse most categories, so these are left out of the request.
+   * TVs find the piece without its category, too.
    */
   async selectImage(
     contentId: string,

@@ -35,7 +35,8 @@ type RecordStep = (phase: string, details?: JsonObject) => void
 
 /**
  * Loads thumbnails from a TV. After any error, the result is null, because nothing important depends on a thumbnail.
- * Some TVs send the picture on the art channel, others return the address of a side socket.
+ * Some TVs send the picture on the art channel, others return the address of a side socket, which is an extra
+ * connection for one picture.
  */
 export class Thumbnails {
   constructor(private readonly context: ThumbnailsContext) {}

@@ -36,8 +36,8 @@ const NO_LONGER_AVAILABLE = 'This art item is no longer available on the connect
 const NO_MATTES = 'This art item does not support mattes.'
 
 /**
- * Changes the mats and photo filters of several pieces on the connected TV. It changes one piece at a time, so that the
- * TV isn't overloaded.
+ * Reads and changes the mats and photo filters of several pieces on the connected TV. It changes one piece at a time,
+ * so that the TV isn't overloaded.
  */
 export class TvArtLibraryService {
   constructor(private readonly getTvConnection: () => ArtLibraryConnection | null) {}
@@ -75,7 +75,7 @@ export class TvArtLibraryService {
     })
   }
 
-  /** Doesn't read the art list, because every piece can have a filter. */
+  /** Doesn't check whether the pieces can have a filter, because all pieces can. */
   async applyFilterBulk(
     contentIds: unknown,
     filterId = 'None',

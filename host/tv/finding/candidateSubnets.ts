@@ -21,7 +21,7 @@ const PRIVATE = /^(10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.)/
 /** How the names of wired and wireless interfaces begin. Interfaces earlier in this list are searched first. */
 const LIKELY = ['en', 'eth', 'wlan', 'wifi']
 
-/** The private networks that this computer is connected to, without duplicates. */
+/** The private networks that this computer is connected to, without duplicates and virtual networks. */
 export function getCandidateSubnets(interfaces: readonly LanInterface[]): CandidateSubnet[] {
   const bySubnet = new Map<string, CandidateSubnet>()
   const viable = interfaces.filter(

@@ -36,7 +36,7 @@ export class ArtRequests {
 
   /**
    * Sends a request. Resolves with the answer, or with null if none comes in time. Rejects with a TvError if the TV
-   * refuses.
+   * refuses, and with another error if no TV is connected.
    */
   ask(
     name: string,

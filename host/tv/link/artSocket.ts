@@ -28,7 +28,7 @@ export interface ArtSocketOptions {
 export class ArtSocket {
   /** True if Orvella has closed the socket because the TV was silent for too long. */
   wentSilent = false
-  /** True if the TV has sent an invalid close code. */
+  /** True if the TV has sent an invalid close code while its viewer could still choose Allow. */
   closedOddly = false
   private readonly waiting = new Set<FrameListener>()
   private heartbeat: NodeJS.Timeout | undefined
@@ -102,8 +102,9 @@ export class ArtSocket {
   }
 
   /**
-   * TVs that lose power or leave the network usually don't close their socket. So a TV that has answered pings and is
-   * now silent counts as gone. Some TVs never answer pings; their sockets stay open.
+   * Pings the TV regularly, because TVs that lose power or leave the network usually don't close their socket. If a TV
+   * has answered pings and is then silent for too long, the socket is closed. Some TVs never answer pings; their
+   * sockets stay open.
    */
   private startHeartbeat(): void {
     const { limits, now } = this.options

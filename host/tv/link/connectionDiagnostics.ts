@@ -25,7 +25,7 @@ export interface ConnectionRecorder {
   frame(entry: DiagnosticEntry): void
 }
 
-/** The state of a connection and its TV, for a report. Missing fields weren't requested, or the TV wasn't connected. */
+/** The state of a connection and its TV, for a report. Missing fields weren't requested or couldn't be read. */
 export interface TvDiagnosticInfo {
   timestamp: string
   platform: string
@@ -140,7 +140,10 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
     }
   }
 
-  /** `includeHeavyDiagnostics` also reads the TV's library and two thumbnails, which takes seconds. Never rejects. */
+  /**
+   * `includeHeavyDiagnostics` also reads the TV's art list and up to two thumbnails, which takes seconds. Never
+   * rejects.
+   */
   async gatherDiagnosticInfo(
     tv: TvRecord | null | undefined,
     { includeHeavyDiagnostics = false } = {},

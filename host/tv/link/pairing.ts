@@ -27,7 +27,10 @@ export interface PairingContext {
 /** Handles the messages on an open channel that say whether the TV allows Orvella. */
 export class Pairing {
   isUsingStoredToken = false
-  /** True while an older TV shows the question whether to allow Orvella. Newer TVs show it before the channel opens. */
+  /**
+   * True while an older TV shows the question whether to allow Orvella, and after the TV has closed the connection
+   * during the question. Newer TVs show the question before the channel opens.
+   */
   isAsking = false
   private offeredToken: string | null = null
   private authStartedAt = 0
@@ -86,8 +89,8 @@ export class Pairing {
   }
 
   /**
-   * A TV that no longer accepts the saved token sends a timeout at once, without asking its viewer. The token would
-   * fail every time, so it is deleted and a new one is requested.
+   * Handles a timeout message. If a saved token was used and the message comes at once, the TV no longer accepts the
+   * token and hasn't asked its viewer. The token is then deleted, and a new one is requested.
    */
   private timedOut(socket: ArtSocket): void {
     this.isDecided = true

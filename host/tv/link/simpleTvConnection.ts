@@ -205,7 +205,10 @@ export class SimpleTvConnection {
 
   // Connecting
 
-  /** Resolves when the channel is open. `waitUntilAuthorized` also waits until the TV has allowed Orvella. */
+  /**
+   * Resolves when the channel is open, or at once if another attempt to connect to this TV is running.
+   * `waitUntilAuthorized` also waits until the TV has allowed Orvella.
+   */
   async connect(tv: TvRecord, givenToken?: string | null): Promise<TvConnectResult> {
     this.prompt.clearAuthorizationPrompt()
     // Comparing addresses isn't enough, because the router may have given the address to another TV.
@@ -249,7 +252,10 @@ export class SimpleTvConnection {
     this.autoReconnectEnabled = enabled
   }
 
-  /** Drops the connection after the computer has slept: the socket is dead, but hasn't reported it yet. */
+  /**
+   * Drops the connection and ends a running attempt. This is needed after the computer has slept, because the socket is
+   * dead, but still looks open.
+   */
   resetForWake(): void {
     this.reconnectAttempts = 0
     this.startAttempt()

@@ -42,7 +42,7 @@ export interface PoolTimeLimits {
   wake: number
   /** How long `reach` tries. A sleeping TV may refuse connections for 15 s after its wake-up packet. */
   reach: number
-  /** `reach` gives up after this time if the TV hasn't answered at all, because then it has no power. */
+  /** `reach` gives up after this time if the TV hasn't answered at all, because it then probably has no power. */
   silence: number
   /** How long `reach` waits for the TV's viewer to choose Allow. They may have to find the remote control first. */
   question: number
@@ -102,13 +102,13 @@ interface PoolEntry {
   connection: SimpleTvConnection
   state: TvConnectionState
   reconnectTimer: NodeJS.Timeout | undefined
-  /** How many attempts were scheduled since the TV was last connected. */
+  /** How many attempts were scheduled in a row. The pause before the next attempt depends on it. */
   failures: number
   /** When the TV last reacted to Orvella. A refused connection counts, too. */
   heardAt: number
   /** True if the last attempt failed because the TV didn't send its device information. */
   isOutOfReach: boolean
-  /** True if the user has been told about the TV's Allow question since the TV was last connected. */
+  /** True if the user has been told about a newer TV's Allow question since the TV was last connected. */
   hasAsked: boolean
   orientation: Orientation | null
   /**
@@ -196,7 +196,10 @@ export class TvConnectionPool {
     return state === 'awaiting_authorization' ? 'connecting' : state
   }
 
-  /** Connects all disconnected TVs at once, also those that somebody has switched off. */
+  /**
+   * Connects all disconnected TVs now, also those that somebody has switched off, but not those that have refused
+   * Orvella.
+   */
   retryOffline(): void {
     for (const { connection } of this.offline()) connection.wakeForWork()
     this.connectOffline()
@@ -456,9 +459,9 @@ export class TvConnectionPool {
   }
 
   /**
-   * Tells the user about a TV's Allow question. The TV shows it again at each new attempt, but the user is usually told
-   * only the first time. If the TV is selected in the window, or a caller of `reach` is waiting for it, the user is
-   * told each time.
+   * Tells the user about a TV's Allow question. If the TV is selected in the window, or a caller of `reach` is waiting
+   * for it, the user is told at each attempt. Otherwise, the user is told only once, and only about the questions of
+   * newer TVs.
    */
   private handlePrompt(entry: PoolEntry, prompt: TvAuthorizationPrompt): void {
     const { tvKey, connection } = entry

@@ -49,7 +49,10 @@ interface Acquisition {
 const TOKEN_LIFE_MS = 30 * 24 * 60 * 60 * 1000
 const NO_TOKEN_YET = 'None'
 const REFUSALS_KEY = 'tv_refusals'
-/** More than one, because the viewer may still be looking for the remote control when the first question ends. */
+/**
+ * After this many ignored questions in a row, a TV counts as refusing. One isn't enough, because the viewer may still
+ * be looking for the remote control when the first question ends.
+ */
 const MAX_IGNORED_QUESTIONS = 3
 
 const storeKey = (ip: string) => `tv_token_${ip}`
@@ -180,7 +183,7 @@ export class TvTokenService {
     await Promise.all([keep(left, ofRight), keep(right, ofLeft)])
   }
 
-  /** Deletes the tokens of removed TVs, because a TV that is added again may no longer accept its old one. */
+  /** Deletes the tokens and refusals of removed TVs. A TV that is added again may no longer accept its old token. */
   async forgetRemovedTvs(earlier: readonly { ip: string }[], kept: readonly { ip: string }[]): Promise<void> {
     const removed = earlier.filter(({ ip }) => ip && !kept.some((tv) => tv.ip === ip))
     for (const { ip } of removed) {

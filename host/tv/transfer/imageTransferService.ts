@@ -74,8 +74,8 @@ const REPORTED_DIAGNOSTICS = 10
 const REMEMBERED_MS = 300_000
 
 /**
- * Uploads picture files to TVs, several at once. Each upload belongs to one connection and one TV. Only messages from
- * this TV on this connection can confirm it.
+ * Uploads picture files to TVs, several at once. Each upload belongs to one connection and one TV. Only this TV can
+ * confirm it, by a message or by its art list.
  */
 export class ImageTransferService {
   private readonly pendingTransfers = new Map<string, PendingUpload>()
@@ -99,7 +99,10 @@ export class ImageTransferService {
     this.unconfirmed = new UnconfirmedUploads(options.store)
   }
 
-  /** Sends the picture to the address where the TV waits for it. TVs may send this message twice. */
+  /**
+   * Handles a TV's message that it is ready for a picture: sends the picture to the address in the message. TVs may
+   * send this message twice.
+   */
   handleReadyToUse(artUuid: string | null, connInfo: JsonObject): void {
     const upload = this.pendingTransfers.get(artUuid ?? '')
     if (!upload) return this.record('ready-to-use-missing-transfer', { artUuid })
@@ -129,7 +132,7 @@ export class ImageTransferService {
    * - Otherwise, the message confirms the upload that is waiting on this connection, if there is only one. Until Orvella
    *   knows whether the TV sends ids and lists dates, it first waits a while for a clearer message.
    *
-   * Returns true if the piece is known to come from Orvella.
+   * Returns true if Orvella takes the piece for one of its own.
    */
   handleImageAdded(
     artUuid: string | null,
@@ -154,7 +157,7 @@ export class ImageTransferService {
     for (const upload of pending) upload.announced.add(confirmation.contentId)
     const waiting = pending.filter((upload) => upload.hasLeft)
     if (this.dates.areListedBy(tvIp)) {
-      // Deferred, so that the caller can first discard the connection's cached list.
+      // The search starts a moment later, so that the caller can first discard the connection's cached list.
       for (const upload of waiting) queueMicrotask(() => void this.lookFor(upload))
       return isLate
     }
@@ -266,8 +269,8 @@ export class ImageTransferService {
   }
 
   /**
-   * Returns the result of a confirmed upload. After the first upload to a TV since Orvella started, this reads the TV's
-   * list. It shows whether the TV keeps the dates that Orvella sends along, so that they can be used as versions.
+   * Returns the result of a confirmed upload. If Orvella doesn't know yet whether the TV keeps the dates that are sent
+   * along, this reads the TV's list to find out. Dates that the TV keeps are used as versions.
    */
   private async resultOf(
     sent: SentPicture,
@@ -351,7 +354,7 @@ export class ImageTransferService {
       if (!this.namesUploads.has(tv)) this.namesUploads.set(tv, false)
       this.confirm(upload, upload.supposed!)
     }, this.limits.uploadLook)
-    // Deferred, so that the caller can first discard the connection's cached list.
+    // The search starts a moment later, so that the caller can first discard the connection's cached list.
     queueMicrotask(() => void this.lookFor(upload))
   }
 

@@ -37,7 +37,7 @@ interface TvDates {
 
 /**
  * Orvella dates its pictures this far into the future, which is longer than an upload lasts. Other devices, and TVs
- * that use their own clock, use the present time. So a later date can only be Orvella's.
+ * that use their own clock, use the present time. So a date in the future can only be Orvella's.
  */
 const AHEAD_MS = 60_000
 
@@ -52,7 +52,7 @@ export const tvIdAt = (tvIp: string): string => deviceIdForIp(tvIp) ?? tvIp
 /**
  * Chooses the dates that are sent along with pictures, and finds pictures by them. Most TVs list a piece under the date
  * that was sent along, so the date identifies the piece. Other TVs list no date, or the time of their own clock. The
- * first upload after the start shows what a TV does.
+ * first uploads after Orvella's start show what a TV does.
  */
 export class SentDates {
   private readonly tvs = new Map<string, TvDates>()

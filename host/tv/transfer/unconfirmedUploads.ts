@@ -2,7 +2,10 @@ import type { AtomicStorageService } from '../../storage/atomicStorageService'
 import { tvIdAt, type SentPicture } from './sentDates'
 
 interface UnconfirmedUpload extends Pick<SentPicture, 'date'> {
-  /** The TV's device id, because another TV may have its address after a power cut. */
+  /**
+   * The TV's device id, because another TV may have its address after a power cut. If the id isn't known, this is the
+   * address.
+   */
   tv: string
   /** SHA-256 of the file. */
   hash: string

@@ -118,7 +118,7 @@ addEventListener(
       event.preventDefault()
     }
   },
-  // Runs after the listeners of the page, which may use the same key.
+  // Runs after the listeners of the page's elements, which can stop the event if they use the same key.
   { capture: false },
 )
 

@@ -2,7 +2,10 @@ import type { MessageBoxOptions } from '../../desktop'
 import { element } from './element'
 import { present } from './surface'
 
-/** Shows a message box. `onAnswer` gets the number of the chosen button. Returns a function that closes the box. */
+/**
+ * Shows a message box. `onAnswer` gets the index of the chosen button, or `cancelId` after Escape. Returns a function
+ * that closes the box.
+ */
 export function showMessageBox(options: MessageBoxOptions, onAnswer: (button: number) => void): () => void {
   const { title, message, detail, buttons, defaultId = 0, cancelId = 0, type } = options
   const choices = buttons.map((label, index) => {

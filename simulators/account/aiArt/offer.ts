@@ -34,7 +34,9 @@ interface Example {
   orientation: 'landscape' | 'portrait'
 }
 
-/** The application shows the first example of each scene as an idea. These three examples have different styles. */
+/**
+ * The application shows three examples with different scenes and styles as ideas. The first three are meant for this.
+ */
 const examples: Example[] = [
   { kind: 'text', motif: 'harbor', style: 'impressionist', orientation: 'landscape' },
   { kind: 'text', motif: 'garden', style: 'van-gogh', orientation: 'landscape' },

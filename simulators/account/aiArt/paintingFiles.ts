@@ -2,8 +2,8 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 
 /**
- * Stores each painting as a separate file. If the paintings were part of the account's state, every change of the state
- * would write all of them again.
+ * Stores each painting as a separate file or, without a folder, in memory. If the paintings were part of the account's
+ * state, every change of the state would write all of them again.
  */
 export class PaintingFiles {
   private readonly inMemory = new Map<string, Buffer>()

@@ -97,7 +97,7 @@ async function paintFor(person: Person, call: Call): Promise<Fields> {
 const numberIn = (call: Call, name: string, otherwise: number) =>
   Number(call.request.query.get(name) ?? otherwise) || 0
 
-/** Paints a small example for the list of styles. */
+/** Paints one of the small examples that the application shows for styles and ideas. */
 async function paintExample(motif: string, style: string, orientation: string, longSide: number) {
   const short = Math.round((longSide * 9) / 16)
   const isUpright = orientation === 'portrait'

@@ -186,7 +186,7 @@ const toArtist = (artist: Artist, call: Call): Fields => ({
   metadata: { birth_year: artist.birthYear, death_year: artist.deathYear },
 })
 
-/** Art that everybody can search, also without signing in. */
+/** Art that everybody can search and browse, also without signing in. */
 export const catalogueRoutes: Routes = {
   'GET /api/unsplash/search': searching((call) =>
     unsplashPage(call, search('unsplash', call.request.query.get('query') ?? '')),
@@ -233,7 +233,10 @@ export const catalogueRoutes: Routes = {
   },
 }
 
-/** A photo-service collection: a selection of works that is always the same for the same name. */
+/**
+ * The pictures of a user or a collection of the photo service: all its works, in an order that depends only on the
+ * name.
+ */
 function collectionOf(name = ''): Work[] {
   return new Random(name).shuffled(worksOf(sourceNames[0]))
 }

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { isFields, Refusal, signedIn, textOf, type Routes } from '../routing'
 
-/** Reports that the application sends to its developers. */
+/** Reports that the application sends: about its installations, saved pictures and problems. */
 export const reportRoutes: Routes = {
   'POST /api/app-installations/heartbeat': ({ request, identity, state, body, person }) => {
     const [given] = (request.headers.authorization ?? '').split(', ')

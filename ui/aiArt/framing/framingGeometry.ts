@@ -11,7 +11,7 @@ import type { Point } from '../../send/framing/useWheelZoom'
 /** The TV's aspect ratio, width divided by height. */
 export const shapeOf = (orientation: Orientation): number => (orientation === 'portrait' ? 9 / 16 : 16 / 9)
 
-/** Moves the photo with the pointer: `dx` and `dy` are fractions of its slot. */
+/** Moves the photo within its slot. `dx` and `dy` are fractions of the slot's size. */
 export function panFraming(photo: Size, shape: number, framing: Framing, dx: number, dy: number): Framing {
   const rect = framingRect(photo.width, photo.height, shape, framing)
   if (!rect) return framing

@@ -38,7 +38,7 @@ export function AiResultStage({
     isSaved ? 'Saved to AI Art' : 'Not kept in AI Art: add it to a collection',
   ]
   const place = useRef<HTMLDivElement>(null)
-  // Takes the focus for the keyboard, unless the user has moved it elsewhere while the painting was made.
+  // Moves the focus to the painting, for keyboard users, unless another element has the focus.
   useEffect(() => {
     if (document.activeElement === document.body) place.current?.focus({ preventScroll: true })
   }, [])

@@ -29,7 +29,7 @@ export const sampleResultOf = (
     ? (examples.find((one) => isDog(one) && one.style === style)?.thumbUrl ?? null)
     : coverOf(examples, style, mode)
 
-/** The blurred picture that is shown while a painting is made from words alone. */
+/** The blurred picture that is shown while a described idea is painted. */
 export const placeholderFor = (
   examples: readonly AiExample[],
   style: string,

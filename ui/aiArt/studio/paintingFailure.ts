@@ -5,7 +5,10 @@ import type { AiUsage } from '../aiArtApi'
 /** Statuses without an answer from the server itself, which may still be making the painting. */
 const unanswered: readonly (number | null)[] = [null, 502, 503, 504]
 
-/** Suggests "Try again" only when no painting can have been made, because each painting is paid for. */
+/**
+ * Suggests "Try again" only when no painting can have been made, because each painting counts against the month's
+ * allowance.
+ */
 export function paintingFailureText(error: unknown): string {
   if (error instanceof RequestFailure) {
     if (error.isTimeout)

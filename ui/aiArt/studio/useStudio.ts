@@ -205,7 +205,7 @@ export function useStudio(
   const choosePhoto = async () => {
     const picked = await pickLocalImage()
     if (!picked || !isOpen.current) return
-    // Loads the copy for the slot first, so that the photo is visible as soon as the slot appears.
+    // Loads the smaller copy of the photo first, so that the photo is visible as soon as its slot appears.
     if (!(await measurePicture(slotCopyOf(picked)))) return setError(couldNotRead)
     setError(null)
     setPhoto({ ...picked, framing: DEFAULT_FRAMING })

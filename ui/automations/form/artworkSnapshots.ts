@@ -48,7 +48,8 @@ export function makeArtworkSnapshot(
     url: first(image.url),
     assetId: firstId(image.assetId),
     localPath: first(image.localPath),
-    // These fields mark a picture that was framed by hand. Without them, it would be taken for the original artwork.
+    // These fields mark an edited picture, such as a crop or a collage. Without them, the picture would be treated as
+    // the original artwork.
     ...(image.variantKey && {
       variantKey: image.variantKey,
       trackAsDistinctVariant: Boolean(image.trackAsDistinctVariant),
@@ -56,7 +57,7 @@ export function makeArtworkSnapshot(
   }
 }
 
-/** All pictures of the collections that can be sent. */
+/** Collects the pictures of all these collections. Leaves out pictures that can't be sent to a TV. */
 export const buildImagePool = (collections: readonly UserCollection[]): ArtworkSnapshot[] =>
   collections.flatMap((collection) =>
     getCollectionDisplayImages(collection)

@@ -4,13 +4,13 @@ import type { CollectionsById } from '../../collections/userCollection'
 import { stepTypeOf } from '../stepTypes'
 import { buildStep, readStep } from './stepFormState'
 
-/** The collections whose pictures are stored in a step. */
+/** The ids of the collections whose pictures are stored in a step. */
 export const followedCollections = (step: AutomationStep): string[] =>
   stepTypeOf(step)?.followedCollections?.(step.params) ?? []
 
 /**
- * Returns the step with the pictures that its collections have now. Null if a collection is missing or wasn't loaded
- * completely: the run then uses the stored pictures.
+ * Returns the step with the pictures that its collections have now. Null if the step stores no pictures of collections,
+ * or if a collection is missing or wasn't loaded completely. The run then uses the stored step.
  */
 export function rebuildStep(step: AutomationStep, collections: CollectionsById): AutomationStep | null {
   const ids = followedCollections(step)

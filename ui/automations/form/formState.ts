@@ -50,7 +50,7 @@ export const formatLocalDate = (date: Date): string =>
 export const formatLocalTime = (date: Date): string =>
   `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
 
-/** The chosen date and time as ISO 8601 text in UTC. Null while one of them is missing. */
+/** The chosen date and time as ISO 8601 text in UTC. Null if one of them is missing or invalid. */
 export function oneTimeIsoFromForm({
   oneTimeDate,
   oneTimeTime,

@@ -20,8 +20,8 @@ import type { Artist } from './artist'
 import styles from './ArtistDetailScreen.module.css'
 
 /**
- * The page of one artist. The `key` mounts a new page for each artist, so that a late answer for the previous artist is
- * never shown.
+ * The page of one artist. The `key` mounts a new page for each artist and each retry, so that late answers to earlier
+ * requests are never shown.
  */
 export function ArtistDetailScreen() {
   const { slug = '' } = useParams()

@@ -12,7 +12,7 @@ import { artistLifespan, artistRoute, type Artist } from './artist'
 import { ArtistCardSkeleton } from './ArtistCardSkeleton'
 import styles from './ArtistCards.module.css'
 
-/** The list of all artists in the catalogue. */
+/** The list of all artists that the account server offers. */
 export function ArtistsScreen() {
   const { artists, loading, error, load } = useArtists()
   const go = useGo()

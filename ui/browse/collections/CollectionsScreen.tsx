@@ -15,12 +15,15 @@ import { UserCollectionScreen } from './UserCollectionScreen'
 /** The state that a link to "/collections" can contain. Without it, the screen shows the list. */
 export interface CollectionsPlace {
   selectedCollection?: FeaturedCollection
-  /** A museum's user name on the photo service. */
+  /** A museum's user name on Unsplash. */
   openMuseum?: string
   viewUserCollection?: string
 }
 
-/** Shows the list of public collections, or one collection: a public one, a museum's or the user's own. */
+/**
+ * Shows the list of curated collections and museums, or the pictures of one: a curated collection, a museum, or a
+ * collection of the user.
+ */
 export function CollectionsScreen() {
   const { key, state } = useLocation()
   const { selectedCollection, openMuseum, viewUserCollection } = (state ?? {}) as CollectionsPlace
@@ -40,7 +43,10 @@ export function CollectionsScreen() {
 
 const refreshEveryMs = 60_000
 
-/** Refreshes the user's collections when the window gets the focus, because another device may have changed them. */
+/**
+ * Refreshes the user's collections when the window gets the focus (at most once a minute), because another device may
+ * have changed them.
+ */
 function useRefreshOnFocus(): void {
   const isOn = useStoreState((state) => state.auth.hasResolvedSession && canUseCollections(state))
   const refresh = useStoreActions((actions) => actions.userCollections.refreshExternalCollectionImages)

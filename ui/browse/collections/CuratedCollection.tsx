@@ -13,7 +13,7 @@ import { emojiOf } from './curatedSections'
 import { collectionTileUrl } from './displayedArt'
 import { NewCollageButton } from './NewCollageButton'
 
-/** The pictures of a public collection. */
+/** The pictures of a curated collection. */
 export function CuratedCollection({ collection: given }: { collection: FeaturedCollection }) {
   const {
     collections,

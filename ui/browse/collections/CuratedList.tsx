@@ -12,7 +12,7 @@ import type { CollectionsPlace } from './CollectionsScreen'
 import { curatedSections, emojiOf, getCollectionImageCount } from './curatedSections'
 import styles from './CuratedList.module.css'
 
-/** The public collections, and the museums on the photo service. */
+/** The list of curated collections, and of museums on Unsplash. */
 export function CuratedList() {
   const { collections, loading, error, refresh } = useFeaturedCollections()
   const go = useGo()

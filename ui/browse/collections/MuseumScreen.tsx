@@ -13,7 +13,7 @@ import { unsplashApi, type Photographer } from '../../window/clients/unsplashApi
 import { collectionTileUrl } from './displayedArt'
 import styles from './MuseumScreen.module.css'
 
-/** A museum's works on the photo service. They are loaded page by page. */
+/** A museum's works on Unsplash. They are loaded page by page. */
 export function MuseumScreen({ museum }: { museum: Museum }) {
   const { profile, images, isLoading, hasEnded, loadMore } = useMuseum(museum.username)
   const art = useArtActions(images, { asksForCollection: false })

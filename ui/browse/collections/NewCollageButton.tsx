@@ -11,14 +11,19 @@ interface NewCollageButtonProps {
   selected: readonly Artwork[]
   /** Describes the pictures in the tooltip. */
   contents?: string
-  /** False if a single selected picture starts an ordinary collage instead of a polyptych. */
+  /**
+   * False if a single selected picture starts an ordinary collage instead of a polyptych (one picture across several
+   * panels).
+   */
   makesPolyptychs?: boolean
   onOpen(): void
 }
 
 const isPhoto = ({ recipe }: Artwork) => !isCollageRecipe(recipe)
 
-/** A button that opens the collage editor with a collection's pictures, the selected ones first. */
+/**
+ * A button that opens the collage editor with the given photos. The selected photos are already placed in the layout.
+ */
 export function NewCollageButton({
   images,
   selected,

@@ -44,7 +44,8 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
   const art = useArtActions(images, { showCollectionStatus: false, asksForCollection: false, own })
   const { selection } = art
 
-  // While this collection is open, photos that the user imports anywhere in the window are added to it.
+  // While this collection is open, photos that the user imports anywhere in the window are added to this collection,
+  // unless the collection is published.
   useEffect(() => {
     setActiveCollectionId(isPublic ? null : id)
     return () => void setActiveCollectionId(null)

@@ -22,8 +22,9 @@ const sectionOf = (type: string): Section =>
   Object.hasOwn(sections, type) ? sections[type]! : { order: 999, title: type, icon: '📚' }
 
 /**
- * Groups collections by type. The sections have a fixed order; inside them, the server decides on the order. Types with
- * the same title share a section.
+ * Groups collections by type. The sections have a fixed order, with unknown types last. Inside a section, the
+ * collections are sorted by the position that the server sends, then by name. Types with the same title share a
+ * section.
  */
 export function curatedSections(
   collections: readonly FeaturedCollection[],

@@ -21,7 +21,7 @@ import styles from './CommunityCollection.module.css'
 
 const noImages: CommunityDetail['images'] = []
 
-/** The page of a collection that another user has published. Its pictures can be sent, and the collection copied. */
+/** The page of a published collection. Its pictures can be sent, and the collection copied. */
 export function CommunityCollection({ id }: { id: string }) {
   const detail = useCommunityDetail(id)
   const images = detail?.images ?? noImages
@@ -71,7 +71,7 @@ function useCommunityDetail(id: string): CommunityDetail | null {
         if (!isOpen) return
         console.error('Failed to load community collection:', error)
         toast.error("Couldn't load that collection")
-        // The owner has withdrawn the collection, so its card is removed from the list.
+        // The collection is no longer published, so its card is removed from the list.
         if (error instanceof RequestFailure && error.status === 404) removeCard(id)
         go('/community', { replace: true })
       },

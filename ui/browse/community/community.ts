@@ -16,7 +16,7 @@ export interface CommunityList {
   offset: number
   total: number | null
   hasMore: boolean
-  /** Time in milliseconds. Null before the first answer, and when the list is outdated. */
+  /** The time of the last answer, in milliseconds. Null before the first answer, and when the list is outdated. */
   loadedAt: number | null
 }
 
@@ -35,7 +35,7 @@ export interface Community {
   patchItem: Action<Community, { id: CommunityCard['id']; delta: Partial<CommunityCard> }>
   removeItem: Action<Community, CommunityCard['id']>
   invalidateLists: Action<Community>
-  /** Loads the next page, if there is one, and returns all cards of the list. */
+  /** Loads the next page if there is one, or the first page with `reset`. Returns all loaded cards of the list. */
   loadList: Operation<ListRequest, CommunityCard[]>
   /** Saves a copy in the user's own collections. */
   saveCommunityCollection: Operation<string, CollectionAnswer>
@@ -55,8 +55,8 @@ const emptyList = (): CommunityList => ({
 
 export function community(): Community {
   /**
-   * Counts how often each list was loaded from the start. An answer is ignored if the count has changed since its
-   * request.
+   * Each number grows when its list is loaded from the start or becomes outdated. An answer is ignored if the number
+   * has changed since its request.
    */
   const turns = { staff: 0, trending: 0, search: 0 }
   let searched: string | undefined

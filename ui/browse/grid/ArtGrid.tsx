@@ -33,13 +33,13 @@ export interface Modifiers {
   ctrlKey: boolean
 }
 
-/** An action is only offered, on tiles and in the menu, if its callback is given. */
+/** Tiles and the menu offer an action only if its callback is given. "Show in Folder" needs none. */
 export interface ArtGridProps {
   images: readonly Artwork[]
-  /** The address of a tile's picture; a thumbnail will do. */
+  /** The address of the picture that a tile shows, usually of a thumbnail. */
   getImageUrl(image: Artwork): string | null | undefined
   isSelected?(image: Artwork): boolean
-  /** A click on a tile. Shift, Cmd and Ctrl select more than one. */
+  /** Called after a click on a tile, and after a right click on a tile that isn't selected. */
   onSelect?(event: Modifiers, image: Artwork): void
   onPreview?: ForOne
   onDownload?: ForOne
@@ -58,7 +58,7 @@ export interface ArtGridProps {
   /** Called during a drag, with the ids of the pictures that the selection frame has newly reached or left. */
   onDragSelect?(added: string[], removed: string[], images: readonly Artwork[]): void
   onResetSelection?(): void
-  /** Marks pictures that the user already has in a collection. */
+  /** Marks pictures that the user already has in a collection or has downloaded. */
   showCollectionStatus?: boolean
   /** For choosing pictures in a dialog: small tiles, no menu, and no selection by dragging. */
   pickOnly?: boolean
@@ -66,7 +66,7 @@ export interface ArtGridProps {
   getNote?(image: Artwork): string | null | undefined
 }
 
-/** Tiles wider than this get the picture in its regular size instead of the thumbnail. */
+/** Tiles wider than this (in pixels) usually get the picture in its regular size instead of the thumbnail. */
 const widestThumbnail = 400
 
 /** Makes the ids unique, because works of two museums can have the same id. */
@@ -85,7 +85,7 @@ function uniqueKeys(ids: readonly string[]): string[] {
  */
 const columnLines = (column: number) => `${column + 1} / ${column + 2}`
 
-/** Shows artworks as pictures in columns. Only those in or near the visible area are rendered. */
+/** Shows artworks as pictures in columns. Only pictures in or near the visible area are rendered. */
 export function ArtGrid(props: ArtGridProps) {
   const { images, getImageUrl, isSelected, getNote, onResetSelection, pickOnly = false } = props
   const container = useRef<HTMLDivElement>(null)

@@ -24,7 +24,7 @@ interface ArtTileProps {
   id: string
   url: string | null | undefined
   aspect: number
-  /** The tile is larger than a thumbnail. */
+  /** The tile is wider than a thumbnail. */
   isLarge: boolean
   selected: boolean
   note: string | null | undefined

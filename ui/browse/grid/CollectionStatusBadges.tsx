@@ -11,9 +11,9 @@ const mostShown = 3
 export interface StatusBadges {
   badges?: readonly CollectionBadge[]
   tvTargets?: readonly TvPresence[]
-  /** Shows that the picture is saved on this computer, if there is nothing else to show. */
+  /** Shows that the picture is saved on this computer, if it is in no collection and on no TV. */
   showDownloadedFallback?: boolean
-  /** Shows that the picture exists only on this computer, and not on the account. */
+  /** Shows that the picture exists only on this computer, and not in the account. */
   showDesktopOnly?: boolean
 }
 

@@ -18,7 +18,7 @@ interface ImageWithLoaderProps extends Omit<StatusBadges, 'badges'> {
   alt?: string
   /** Screen readers read it after `alt`, because `alt` is the same for all pictures of an artist. */
   title?: string | null
-  /** The id by which dragging and zooming find the tile. */
+  /** The id by which zooming and the keyboard control find the tile. */
   imageId?: string
   /** Width divided by height. */
   aspect?: number

@@ -17,8 +17,8 @@ export interface ColumnLayout {
 }
 
 /**
- * The gap below a picture, as a fraction of the picture's width. With a gap in pixels, pictures would change columns
- * when the window gets wider.
+ * The gap that is assumed below each picture when columns are chosen, as a fraction of the picture's width. With a gap
+ * in pixels, pictures would change columns when the window gets wider.
  */
 const gap = 0.1
 

@@ -30,7 +30,10 @@ export function mostColumns({ autoColumns, gridWidth }: ReportedLayout): number 
   return Math.min(most, Math.max(fitting, autoColumns ?? 1))
 }
 
-/** Limits the chosen number to what fits. The stored choice isn't changed, so it applies again in a wider window. */
+/**
+ * Limits the chosen number of columns to what fits. Without a choice, returns the automatic number. The stored choice
+ * isn't changed, so it applies again in a wider window.
+ */
 export function effectiveColumns(chosen: number | null, layout: ReportedLayout): number | null {
   if (chosen === null) return layout.autoColumns
   return Math.min(mostColumns(layout), Math.max(leastColumns(layout), chosen))

@@ -18,7 +18,7 @@ const columns = () =>
     .locator('[data-zoom-grid]')
     .evaluate((grid) => getComputedStyle(grid).gridTemplateColumns.split(' ').length)
 
-/** The position of the picture, and the grid's CSS transform. */
+/** The middle of the picture `tile` in the window, and the grid's CSS transform. */
 const look = () =>
   page.evaluate((selector) => {
     const { top, height, left, width } = document.querySelector(selector)!.getBoundingClientRect()

@@ -4,7 +4,7 @@ import { isCollageRecipe } from '../../../shared/collageLayouts'
 
 type Given = unknown
 
-/** The actions for which a grid has callbacks. Only these are in the menu. */
+/** The actions for which a grid has callbacks. The menu has only these actions and "Show in Folder". */
 interface Offered {
   onPreview?: Given
   onDownload?: Given

@@ -5,8 +5,9 @@ const most = 3000
 const saveAfterMs = 1000
 
 /**
- * The shapes (width by height) of pictures whose records have no size or a wrong one. The key is a hash of the picture's
- * address. They are stored, so that nothing moves when a collection is opened again, also after a restart.
+ * The shapes (width by height) of pictures whose records have no size or a wrong one. The key is a hash of the
+ * picture's address. The shapes are stored, so that nothing moves when a collection is opened again, also after a
+ * restart.
  */
 class PictureShapes {
   private readonly shapes = new Map(

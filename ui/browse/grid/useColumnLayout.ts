@@ -8,8 +8,8 @@ interface Dealt {
 }
 
 /**
- * Lays out a list of pictures in columns. A picture keeps its column when more pictures are added to the list, and when
- * the real shape of a picture becomes known.
+ * Lays out a list of pictures in columns. A picture keeps its column when more pictures are added at the end of the
+ * list, and when the real shape of a picture becomes known.
  */
 export function useColumnLayout(
   width: number,

@@ -6,7 +6,7 @@ import { gridColumnStore } from './gridColumnStore'
 
 /**
  * Returns the width of an art grid and its number of columns, and reports the width to `gridColumnStore`. A grid with
- * small tiles ignores the number of columns that the user has chosen.
+ * small tiles doesn't report its width, and ignores the number of columns that the user has chosen.
  */
 export function useGridColumns(container: RefObject<HTMLElement | null>, hasSmallTiles = false) {
   const [width, setWidth] = useState(0)

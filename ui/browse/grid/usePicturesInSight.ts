@@ -72,7 +72,7 @@ export function usePicturesInSight(
       const { drawn } = seen
       const hasGrown = view.height !== seen.view.height
       seen.view = view
-      // Renders again when less than half a screen is left above or below the visible area.
+      // Renders again when less than half a screen of rendered pictures is left above or below the visible area.
       const reserve = view.height / 2
       const isShort = drawn.top > 0 && view.top - reserve < drawn.top
       const end = seen.layout.height
@@ -105,7 +105,7 @@ export function usePicturesInSight(
 function topAfter(seen: Seen, layout: ColumnLayout, ids: readonly string[]): number {
   const { view, pinched } = seen
   const isZoomed = layout.tileWidth !== seen.layout.tileWidth
-  // A grid that is scrolled to its top stays there.
+  // Without a pinch, a grid that is scrolled to its top stays there.
   const anchor = pinched ?? (view.top <= 0 ? null : isZoomed ? middleOfSight(seen) : firstInSight(seen))
   if (!anchor) return view.top
   const place = ids.indexOf(anchor.id)

@@ -27,7 +27,7 @@ import { newShuffleSeed, seededShuffle } from './seededShuffle'
 import { usePopularChart } from './usePopularChart'
 import styles from './PopularScreen.module.css'
 
-/** The pictures that other users save most often. */
+/** The pictures that users save most often. */
 export function PopularScreen() {
   const [range, setRange] = useState<PopularRange>('all')
   const [seed, setSeed] = useState<number | null>(null)

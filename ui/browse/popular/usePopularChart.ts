@@ -3,7 +3,7 @@ import type { Artwork } from '../../../shared/artwork'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { loadPopularChart, type PopularRange } from './popularChart'
 
-/** Keeps each chart until the window closes, so that it is requested only once. */
+/** Keeps each chart until the window closes, so that it isn't requested again when the user returns to it. */
 export const popularChartCache = new Map<string, Artwork[]>()
 
 const noImages: Artwork[] = []

@@ -31,7 +31,7 @@ const details: [label: string, field: keyof ArtworkMetadata][] = [
   ['Accession', 'accession_number'],
 ]
 
-/** The facts that a museum has sent about a picture, in the order of a museum's wall label. */
+/** The known facts about a picture, in the order of a museum's wall label. The picture's id comes last. */
 export function detailsOf(image: Artwork): [label: string, text: string][] {
   const metadata = metadataOf(image)
   const id = metadata.source_object_id || image.image_id || image.remoteImageId || image.id

@@ -5,7 +5,7 @@ import { loadableUrl } from '../loadableUrl'
 
 type Shown = Artwork & { needsProxy?: boolean }
 
-/** The address from which to load the large picture of a preview. */
+/** The address of the large version of a picture, for previews and large tiles. */
 export const previewUrlOf = (image: Shown): string | null => reachable(largeUrlOf(image), image)
 
 /** The address of the thumbnail, which is shown until the large picture has loaded. */

@@ -36,8 +36,8 @@ const forAll = (state: (source: ArtSource) => SourceState) =>
 const restMs = 10_000
 
 /**
- * Searches all art sources at the same time. Each answer is shown as soon as it arrives. A new search cancels the running
- * requests of the previous one.
+ * Searches several art sources at the same time. Each answer is shown as soon as it arrives. A new search cancels the
+ * running requests of the previous one.
  */
 export class ArtSearch {
   state: ArtSearchState = { query: '', source: 'wikimedia', sources: forAll(empty) }
@@ -61,7 +61,7 @@ export class ArtSearch {
 
   choose = (source: ArtSource) => this.change({ source })
 
-  /** Searches all sources, or only one. */
+  /** Searches the source `only`. Without it, searches all sources in `searchedTogether`. */
   search = async (query: string, only: ArtSource | null = null): Promise<void> => {
     this.giveUp()
     this.asked = only ? [only] : searchedTogether
@@ -78,7 +78,7 @@ export class ArtSearch {
     this.change({ query: '', sources: forAll(empty) })
   }
 
-  /** Loads the next page of the chosen source, or the last one again if it has failed. */
+  /** Loads the next page of the chosen source. A page that couldn't be loaded is requested again. */
   next = async (): Promise<void> => {
     const { query, source, sources } = this.state
     const { isAsking, next } = sources[source]
@@ -123,7 +123,7 @@ export class ArtSearch {
     this.resting.set(source, timer)
   }
 
-  /** Removes the results of the earlier search from all sources, once the new search has found something. */
+  /** Removes the results of the earlier search, once a source has answered the new search or all have failed. */
   private dropStale(): void {
     if (!allSources.some((source) => this.state.sources[source].isStale)) return
     const sources = forAll((source) => {

@@ -70,7 +70,7 @@ export const artSources: Record<ArtSource, SourceRules> = {
   met: museum('met', metSearchApi, 'The Met'),
 }
 
-/** The sources of an ordinary search. The Met is only searched if the user chooses it. */
+/** The sources of an ordinary search. The Met is only searched if the caller names it. */
 export const searchedTogether = Object.keys(artSources).filter((source) => source !== 'met') as ArtSource[]
 
 /**

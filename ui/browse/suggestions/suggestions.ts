@@ -91,7 +91,8 @@ export function toCandidates(group: readonly Suggestion[]): Candidate[] {
 }
 
 /**
- * 0 if the name begins with the text, 1 if one of its words does, 2 if it contains the text, -1 if it doesn't match.
+ * 0 if the name begins with the text, 1 if one of its words does, 2 if it contains a text of at least four characters,
+ * -1 otherwise.
  */
 function suggestionMatchRank({ folded, words }: Omit<Candidate, 'item'>, text: string): 0 | 1 | 2 | -1 {
   if (folded.startsWith(text)) return 0

@@ -22,7 +22,7 @@ import styles from './AddToCollectionModal.module.css'
 
 export interface AddToCollectionModalProps {
   isOpen: boolean
-  /** The pictures to add. For an array, the texts use the plural, even if it has only one picture. */
+  /** The pictures to add. For an array, the success message says how many were added. */
   imageData: Artwork | readonly Artwork[] | null
   /** In "select" mode, the dialog adds nothing: the caller puts its own files into the chosen collection. */
   mode?: 'add' | 'select'

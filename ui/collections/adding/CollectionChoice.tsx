@@ -16,7 +16,7 @@ import styles from './CollectionChoice.module.css'
 
 interface CollectionChoiceProps {
   collection: UserCollection
-  /** True if the collection already has the picture. */
+  /** True if the collection already has at least one of the pictures to add. */
   isHolding: boolean
   /** Null if nothing can be added to the collection. */
   onChoose: (() => Promise<void>) | null

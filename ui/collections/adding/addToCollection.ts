@@ -18,8 +18,8 @@ const failure = 'Failed to add to collection'
 const isThereAlready = /already in|already exists|duplicate/i
 
 /**
- * Adds one or several pictures to a collection and shows the result to the user. Returns how many pictures were added
- * and how many the collection already had, or null after a failure.
+ * Adds one or several pictures to a collection and shows the result to the user. Returns how many pictures were added,
+ * were already in the collection, or failed. Null if the whole request failed.
  */
 export async function addToCollection(
   collectionId: string,

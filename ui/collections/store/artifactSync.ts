@@ -22,8 +22,8 @@ export const reconcileSyncedLocalArtifacts: UserCollections['reconcileSyncedLoca
 )
 
 /**
- * Works out what to tell the library, or null if there is nothing. A file counts as removed on another device only if its
- * row was known before the rows were read and is missing now. Any other file without a row is still being added.
+ * Works out what to tell the library, or null if there is nothing. A file counts as removed on another device only if
+ * its row was known before the rows were read and is missing now. Other files without a row are kept.
  */
 export function planSync(collection: UserCollection, rowsReadAt: number | null): SyncPlan | null {
   const { userId, imagesLoadFailed, serverRowMissing, localArtifacts: files } = collection

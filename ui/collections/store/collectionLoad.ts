@@ -106,7 +106,8 @@ export class CollectionLoad {
   private async tellLibrary(account: UserCollection[], summaries: CollectionSummary[], userId: string) {
     const listed = new Set(summaries.map(({ id }) => id))
     const others = account.filter(({ id }) => !listed.has(id)).map(({ id }) => id)
-    // The library also keeps names of collections without files, which it doesn't list.
+    // `summaries` has only collections with a folder in the library. The library may also store names of the account's
+    // other collections, so these names are read here.
     const states = await this.still(readDesktopStates(others).catch(() => ({})))
     // Keeps names that the user has changed while the account was being read, because they are newer than the
     // account's.

@@ -27,7 +27,8 @@ export async function createOnAccount(
   const still = forThisSignIn()
   const list = await still(userCollectionsApi.getUserCollections())
   const attempts = read()
-  // All waiting collections use the list from before the first attempt, because any attempt since may have succeeded.
+  // All collections that must still be created use the list from before the first attempt, because any attempt since
+  // then may have succeeded.
   const earlier = Object.values(attempts).find((attempt) => attempt.userId === userId)
   if (earlier) {
     const unknown = list.filter((place) => place.name === name && !earlier.listed.includes(place.id))

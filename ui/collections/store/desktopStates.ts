@@ -7,8 +7,9 @@ const newest = new Map<string, { turn: number; state: CollectionState }>()
 let lastTurn = 0
 
 /**
- * Reads the library's state of each collection. Answers can arrive in another order than their requests, so this always
- * returns the newest state. Otherwise, a photo that was just added could disappear because of a slow older answer.
+ * Reads the library's data about these collections. Answers can arrive in another order than their requests, so this
+ * always returns the newest state. Otherwise, a photo that was just added could disappear because of a slow older
+ * answer.
  */
 export async function readDesktopStates(ids: string[]): Promise<Record<string, CollectionState>> {
   if (!hostBridge || ids.length === 0) return {}

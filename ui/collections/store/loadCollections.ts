@@ -6,7 +6,7 @@ import type { UserCollections } from './userCollections'
 import type { UserCollection } from '../userCollection'
 import { CollectionLoad } from './collectionLoad'
 
-/** After a failed load, the server isn't asked again for this time, even if screens request a load. */
+/** After a failed load, the server isn't asked again for this time, unless a caller sets `force`. */
 const COLLECTIONS_LOAD_COOLDOWN_MS = 15_000
 
 interface Turn {

@@ -15,7 +15,7 @@ export interface Promotion {
   desktopSummary: CollectionSummary
 }
 
-/** Moves a collection of this computer to the account: creates a new collection there, and assigns the files to it. */
+/** Moves a collection of this computer to the account: creates a collection there, and assigns the files to it. */
 export const promoteLocalOnlyCollection: UserCollections['promoteLocalOnlyCollection'] = thunk(
   async (_, { collection, userId, restoreMissing = false }) => {
     const isFit = restoreMissing ? isMissingFromAccount(collection) : collection.isLocalOnly

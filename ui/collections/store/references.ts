@@ -16,7 +16,10 @@ const thumbnailSize = 480
 /** The key of a render. Different renders of one catalogue picture count as different pictures. */
 const variantOf = (variantKey: string | null | undefined, id: Artwork['id']) => `${variantKey || ''}\n${id}`
 
-/** Whether a collection already has this render: the same picture with the same crop and frame. */
+/**
+ * Whether the collection's rows on the account already contain this render: the same picture with the same crop and
+ * frame.
+ */
 export const hasRender = (collection: UserCollection, { variantKey, remoteImageId }: Artwork): boolean =>
   Boolean(variantKey) && rendersOf(collection).has(variantOf(variantKey, remoteImageId))
 

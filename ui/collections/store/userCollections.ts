@@ -53,7 +53,7 @@ interface UserCollectionsState {
   /** Whether the current user's collections have been loaded. */
   hasLoaded: boolean
   error: string | null
-  /** The time in milliseconds. Null if the last load has succeeded. */
+  /** The time in milliseconds. Null if the last load has succeeded, or if nothing was loaded yet. */
   lastLoadFailureAt: number | null
   /** The collection that the collections screen shows. Imported photos go there unless another one is named. */
   activeCollectionId: string | null
@@ -109,7 +109,9 @@ export interface UserCollections extends UserCollectionsState {
   restoreMissingCollection: Operation<string, UserCollection | null>
   refreshCollectionDesktopState: Operation<string, CollectionState | null>
   deleteCollection: Operation<string, void>
-  /** Refreshes the collections with these ids, or all collections if no ids are given. */
+  /**
+   * Refreshes the collections with these ids, or all if no ids are given. Skips collections that aren't on the account.
+   */
   refreshExternalCollectionImages: Operation<string[] | void, number>
   removeImageThunk: Operation<
     { collectionId: string; imageId: Artwork['id']; imageData?: Artwork | null },

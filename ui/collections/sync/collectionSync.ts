@@ -19,7 +19,7 @@ export interface ActiveSync extends SyncTarget, Partial<Counts> {
 }
 
 export interface CollectionSync {
-  /** Stays set after the end of the sync, until a screen clears it. */
+  /** Stays set after the end of the sync, until the card in the sidebar clears it or another sync starts. */
   active: ActiveSync | null
   setActive: Action<CollectionSync, ActiveSync | null>
   clear: Action<CollectionSync>

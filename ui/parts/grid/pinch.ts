@@ -1,5 +1,4 @@
-/** Converts a trackpad pinch into a scale for the thumbnails, and that scale into a number of columns. */
-
+/** The number of columns when a pinch on the trackpad begins, and the range in which the pinch can change it. */
 interface ColumnLimits {
   startColumns: number
   minColumns: number

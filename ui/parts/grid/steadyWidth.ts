@@ -3,7 +3,7 @@ const flickerMs = 500
 /**
  * Returns a function that takes each measured width of a grid and returns the width to use. This prevents a flickering
  * scrollbar: a scrollbar makes the pictures smaller, so they fit and the scrollbar disappears. Then the pictures grow,
- * and the scrollbar appears again. When the width changes back that quickly, the smaller width stays in use.
+ * and the scrollbar appears again. If the width changes back within half a second, the smaller width stays in use.
  */
 export function steadyWidth(now = () => performance.now()): (width: number) => number {
   let known = 0

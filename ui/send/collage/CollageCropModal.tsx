@@ -15,7 +15,7 @@ export interface CroppedPhoto {
   imageSize: Size
   /** Null if the photo hasn't been cropped, so that its middle is shown. */
   cropPct: CropPct | null
-  /** The aspect ratio of the photo's slot. */
+  /** The aspect ratio of the slot, or of the whole collage if the photo is spread over all slots. */
   aspect: number
 }
 

@@ -21,7 +21,7 @@ import { emptySlots, fillSlots, shownSlots, type CollageSlot, type CollageSlots 
 export interface Collage {
   /** All photos that the user can place, in order. */
   tray: readonly Artwork[]
-  /** One slot for each opening of the template. If a photo is spread over all openings, there is only one slot. */
+  /** One slot for each opening. If a photo is spread over all openings, only the first filled slot is used. */
   slots: CollageSlots
   settings: CollageSettings
   /** The index of the slot that gets the next photo. */
@@ -77,7 +77,10 @@ export const changeMat = (
 /** Resets the dividers to the positions in the template. */
 const untouched = { splits: undefined, flow: undefined }
 
-/** Changes the template. Choosing the current one again only resets its dividers. */
+/**
+ * Changes the template. Choosing the current one again only resets its dividers. A template with more slots than there
+ * are photos is only possible for a spread photo.
+ */
 export function chooseTemplate(collage: Collage, templateId: string): Collage {
   const { settings, slots, selected } = collage
   const next = changeSettings({ ...collage, swapping: null }, { templateId, ...untouched })
@@ -149,7 +152,10 @@ export function clickPhoto(collage: Collage, photo: Artwork): Collage {
   return { ...withSlot(collage, place, uncropped(photo)), swapping: null }
 }
 
-/** Adds photos to the tray and to empty slots. Chooses a larger template if there are too few slots. */
+/**
+ * Adds photos to the tray and to empty slots. Chooses a larger template if there are too few slots. If a photo is spread
+ * over all openings, only the tray changes.
+ */
 export function addPhotos(collage: Collage, photos: readonly Artwork[]): Collage {
   const tray = [...collage.tray, ...photos]
   let next: Collage = { ...collage, tray, swapping: null }

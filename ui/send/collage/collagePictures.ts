@@ -9,13 +9,14 @@ import { fileNameOf } from '../importing/stagedFiles'
 /** The width of the copy for a slot, enough for a slot as large as the screen. */
 const slotCopyPx = 1920
 /**
- * The width of the copy for the tray. The grids use the same width, so that the browser has usually loaded it already.
+ * The width of the copy for the tray. Grids with small pictures use the same width, so the browser has often loaded the
+ * copy already.
  */
 const trayCopyPx = 480
 
 /**
- * The address of a smaller copy from the host, because photos can be very large or in a format that browsers can't
- * show.
+ * The address of a smaller copy that the host makes of a photo file. The file itself can be very large, or in a format
+ * that browsers can't show. Null for a picture without a local file.
  */
 const copyOf = ({ localPath }: Artwork, width: number): string | null => {
   const file = localFileUrl(localPath)
@@ -62,7 +63,7 @@ export const photoOfFile = (localPath: string, title = fileNameOf(localPath)): A
 export const collageImageKey = (image: Artwork, otherwise: string | number): string =>
   String(image.assetId || image.image_id || image.id || image.localPath || otherwise)
 
-/** The size of a picture in pixels. Null if it can't be loaded. */
+/** The size in pixels of a photo file, or of a web picture as slots load it. Null if it can't be loaded. */
 export async function measureImageSize(image: Artwork): Promise<Size | null> {
   if (image.localPath) return hostBridge.image.getDimensions(image.localPath).catch(() => null)
   const url = collageCellImageUrl(image)

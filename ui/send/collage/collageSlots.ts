@@ -6,8 +6,9 @@ import { adaptCropPctToAspect, getCollageGeometry, getSpanCellCrops } from '../.
 export interface CollageSlot {
   image: Artwork
   /**
-   * The crop that the user has chosen, or null for the middle of the photo. It is never changed to fit a slot: each slot
-   * adapts it when it is drawn. Otherwise a photo would stay zoomed in after it has been in a narrow slot.
+   * The crop that the user has chosen, or null for the middle of the photo. The editor stores it unchanged, and
+   * `shownSlots` returns copies that fit the slots. Otherwise a photo would stay zoomed in after it has been in a narrow
+   * slot.
    */
   cropPct: CropPct | null
   /** Undefined until the photo's size is known. */

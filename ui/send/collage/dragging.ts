@@ -11,7 +11,7 @@ export interface Drag {
   over: number | null
 }
 
-/** The collage as it would look if the user dropped the photo now. */
+/** The collage as it would look if the user dropped the photo now. Unchanged if a photo is spread over all openings. */
 export function previewDrop(collage: Collage, drag: Drag | null): Collage {
   if (!drag || drag.over === null || isSpread(collage)) return collage
   const { dragged, over } = drag

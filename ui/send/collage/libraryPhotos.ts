@@ -4,7 +4,7 @@ import type { UserCollection } from '../../collections/userCollection'
 import type { Collage } from './collage'
 
 /**
- * Updates the paths of library photos in a saved collage. The paths change if the library is moved, and at the first
+ * Updates the paths of library photos in a collage. The paths change if the library is moved, and at the first
  * sign-in. The photos are found by their ids, which stay the same.
  */
 export function findLibraryPhotos(

@@ -56,7 +56,7 @@ export function openCollage(entry: CollageEntryState | null, orientation: Orient
     templateId: pickDefaultTemplateId(toSpread ? 3 : laidOut.length),
     mat: { ...createDefaultMatSettings(orientation), enabled: true },
   })
-  // Until the size of the photo to spread is known, every opening shows the whole photo.
+  // Until the size of the photo to spread is known, every opening shows the middle of that photo.
   const photos = toSpread ? Array.from({ length: MAX_COLLAGE_CELLS }, () => toSpread) : laidOut
   const slots = layOutPhotos(photos, settings.templateId)
   return { collage: { tray, slots, settings, selected: 0, swapping: null }, toSpread, saved: null }

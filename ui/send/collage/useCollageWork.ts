@@ -100,7 +100,7 @@ export function useCollageWork(
       finish()
     })
 
-  /** Resolves when the collage is in its collection. Its temp file is deleted afterwards. */
+  /** Settles when adding the collage to a collection has succeeded or failed. Its temp file is deleted afterwards. */
   const adding = useRef<Promise<unknown>>(Promise.resolve())
   useEffect(() => {
     const path = toCollect?.localPath

@@ -48,7 +48,7 @@ interface TvComposerProps {
   inset?: number
   /** With "tile", the drawn TV screen fills the whole element. */
   variant?: 'tile'
-  /** Called for each step of a drag. The distances are fractions of the picture's width and height. */
+  /** Called for each step of a drag, and for arrow keys. The distances are fractions of the picture's width and height. */
   onPan?(dx: number, dy: number): void
   onZoom?(factor: number): void
 }

@@ -123,7 +123,7 @@ interface ResolvedAdjustment {
   cropPct: CropPct
   matOn: boolean
   background: ArtworkBackground | null
-  /** True for a picture with a mat or a background. Otherwise, it is cropped and resized to fill the screen. */
+  /** True if the picture has a mat or a shape other than "fill". Otherwise, it is cropped to fill the screen. */
   framed: boolean
 }
 

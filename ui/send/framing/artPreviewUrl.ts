@@ -2,7 +2,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { localFileUrl } from '../../parts/pictureAddress'
 import { routeArticImageUrl } from '../../window/imageUrls'
 
-/** The address of a small picture of the artwork. The window has usually loaded it already. */
+/** The address of the artwork's file on this computer, or of its small version on the web. */
 export function artPreviewUrl(artwork: Artwork): string | null {
   const { localPath, urls, thumb_url, thumbnail, regular_url, url } = artwork
   return (

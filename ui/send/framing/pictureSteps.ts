@@ -11,8 +11,8 @@ import { unsplashApi } from '../../window/clients/unsplashApi'
 import { cropPctToCropData } from './pictureRecipes'
 
 /**
- * Returns the path of a download or a temp copy of the picture. It is never the user's own file, because the next step
- * deletes the file.
+ * Copies, downloads or renders the picture into a temp file, and returns its path. It is never the user's own file,
+ * because the next step deletes the file.
  */
 export async function fetchOriginal(image: Artwork): Promise<string> {
   if (image.isLocal && image.localPath) return hostBridge.file.copyToTemp(image.localPath)
@@ -94,7 +94,7 @@ export async function saveImageToDownloads(
   }
 }
 
-/** Reports to the account and to the photo service that a catalogue picture was downloaded. Never throws. */
+/** Reports the download of a catalogue picture to the account, and to Unsplash if it comes from there. Never throws. */
 export async function trackImageDownload(image: Artwork | null | undefined): Promise<boolean> {
   if (!image || image.isLocal) return false
   const { urls, user } = image

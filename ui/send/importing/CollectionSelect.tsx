@@ -28,7 +28,7 @@ export function CollectionSelect({ staging }: { staging: Staging }) {
   )
 }
 
-/** Tells users without an account where their pictures are saved. */
+/** Tells users who aren't signed in where their pictures are saved. */
 export function GuestNote({ onSignIn }: { onSignIn(): void }) {
   return (
     <p className={styles.guest}>

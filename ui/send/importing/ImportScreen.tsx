@@ -218,7 +218,8 @@ function FitSelector({ photos, fit, onChoose }: FitSelectorProps) {
 }
 
 /**
- * The number of columns that the user has chosen, with functions that change it. Null if the user hasn't chosen one.
+ * The number of columns for the photos, with functions that change it. `columns` is null until the user has chosen a
+ * number.
  */
 function useColumns(grid: RefObject<HTMLElement | null>) {
   const [columns, setColumns] = useState(importSettings.columns)

@@ -5,7 +5,10 @@ export function isImportableImage(fileName: string): boolean {
   return importableImageExtensions.includes(fileName.slice(fileName.lastIndexOf('.') + 1).toLowerCase())
 }
 
-/** True if picture files are dragged. False for pictures and links of web pages, whose data also contains text. */
+/**
+ * True if files are dragged. If the data also contains a link or text, as from a web page, at least one file must be a
+ * picture.
+ */
 export function isImageFileDrag(data: Pick<DataTransfer, 'items' | 'types'> | null | undefined): boolean {
   if (!data) return false
   if (Array.from(data.items).some(({ kind, type }) => kind === 'file' && type.startsWith('image')))

@@ -24,7 +24,7 @@ interface Sequence {
   /** How many photos were sent but not saved. */
   onlySent: number
   saved: Artwork[]
-  /** Lets the user close the page again. */
+  /** Called at the end of the import. Until then, closing the window only hides it. */
   release(): void
 }
 

@@ -74,7 +74,7 @@ export function useStagedPhotos(files: readonly StagedFile[], orientationMode: O
     }
   }, [])
 
-  /** True once all photos have a crop and a mat for this orientation. */
+  /** True once the mat settings are loaded, and the crop of each photo that needs one is known for this orientation. */
   const areShaped =
     savedMat !== null &&
     photos.every(
@@ -150,7 +150,7 @@ function usePreviews(files: readonly StagedFile[], sizes: ByPath<Size | null>, o
   return { previews, coverCrops }
 }
 
-/** The mat that new pictures get by default. Null until it is loaded. */
+/** The first mat settings for new pictures. Null until they are loaded. */
 function useSavedMat(orientationMode: Orientation): MatSettings | null {
   const [saved, setSaved] = useState<{ orientationMode: Orientation; mat: MatSettings } | null>(null)
   useEffect(() => {

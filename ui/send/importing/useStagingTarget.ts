@@ -7,7 +7,7 @@ import { isSameTv, tvKeyOf, type WindowTv } from '../../window/savedTvs'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
 
 export interface StagingTarget {
-  /** Null if there are no saved TVs. */
+  /** Null if there are no saved TVs, and until one can be suggested. */
   tv: WindowTv | null
   name: string
   state: 'connected' | 'connecting' | 'none'
@@ -19,7 +19,8 @@ const isConnecting = (state: TvConnectionState | undefined) =>
 
 /**
  * The TV for the pictures, and the state of its connection. If the caller gives no TV, a saved one is suggested. The
- * suggestion stays the same if the window opens another TV, and only the user can change it.
+ * suggestion stays the same if the window opens another TV. It changes if the user chooses another TV or removes this
+ * one.
  */
 export function useStagingTarget(given: WindowTv | null = null): StagingTarget {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)

@@ -9,8 +9,8 @@ import { canHangOnWall, SendToContext, sendToPlaces, type OpenSendTo, type SendT
 import { SendToModal } from './SendToModal'
 
 /**
- * Lets the user choose a TV for artworks, and calls the caller's `onSendToTv` with it. A single TV is chosen
- * automatically.
+ * Lets the user choose a TV for artworks, and calls the caller's `onSendToTv` with it. If the user chooses a wall, its
+ * screen opens instead. If there is only one TV and no wall to choose, the TV is chosen automatically.
  */
 export function SendToProvider({ children }: { children: ReactNode }) {
   const { getState, getActions } = useStore()
@@ -27,7 +27,7 @@ export function SendToProvider({ children }: { children: ReactNode }) {
     [getActions],
   )
 
-  /** Sends the artworks. If the TV already has the artwork, a card offers to show it instead. */
+  /** Sends the artworks. If there is only one and the TV already has it, a card offers to show it instead. */
   const choose = useCallback(
     async (request: SendToRequest, tv: WindowTv) => {
       const current = turn.current

@@ -6,7 +6,7 @@ import { appStore } from '../../window/store/appStore'
 const longestWaitMs = 3000
 const lookAgainMs = 50
 
-/** TVs that never report their orientation, so that later sends don't wait for it. */
+/** TVs that haven't reported their orientation in time. Later sends don't wait for it again. */
 const silentTvs = new Set<string | null>()
 
 interface SendTargetOptions {

@@ -22,14 +22,14 @@ interface Delivery {
   /** An earlier attempt has saved the picture already. */
   isSaved: boolean
   isInSequence: boolean
-  /** The last picture of an import, or the only one. Success messages are shown after this one. */
+  /** True for the last picture of an import and for a single picture. Other pictures get no success message. */
   isLast: boolean
   /** The caller adds the picture to a collection and shows the message about it. */
   isForCollection: boolean
   sendOnCard: ReturnType<typeof useSingleSend>['sendPreparedImageToTV']
   /** Called once the picture is saved, before it is sent. */
   onSaved(savedPath: string | null): void
-  /** Called if a picture that is also saved couldn't be sent. If this function throws, `deliverPicture` fails too. */
+  /** Called if the send fails, but not with `isSendOnly`. If this function throws, `deliverPicture` fails too. */
   onSendFailed(failure: unknown): void
 }
 
@@ -101,7 +101,7 @@ export async function noteDownload(
   await trackImageDownload(source)
 }
 
-/** Stores the mat, which the crop dialog suggests for the next picture. */
+/** Stores the mat. If the user has no default mat, the crop dialog starts with these settings for later pictures. */
 const rememberMat = (lastUsedSettings: MatSettings) =>
   void hostBridge.settings
     .updateMatPreferences({ lastUsedSettings })

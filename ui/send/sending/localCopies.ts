@@ -11,7 +11,7 @@ interface Copy {
   isOnTv?: true
 }
 
-/** Saved pictures that are deleted after the send, because the user keeps no local copies. The keys are their paths. */
+/** Saved pictures to delete once a TV has them, because the user keeps no local copies. The keys are their paths. */
 const unwanted = new Map<string, Copy>()
 
 /** Whether the user wants to keep local copies of sent pictures. */
@@ -54,7 +54,8 @@ export async function deleteUnwantedCopies(paths: readonly (string | null | unde
 }
 
 /**
- * Shows why sent pictures couldn't be saved, unless the user didn't want to keep them. Several calls show one message.
+ * Shows why sent pictures couldn't be saved. If the user keeps no local copies, it is only shown for pictures that
+ * should be added to a collection. Several calls show one message.
  */
 export function announceUnsaved(failure: unknown, isForCollection: boolean): void {
   if (!isForCollection && !keepsCopies()) return

@@ -12,7 +12,7 @@ interface PreparingStep {
   currentStep: string
 }
 
-/** Makes the file for a TV in the temp folder, without a mat or a crop by hand. The caller deletes the file. */
+/** Fits a picture to a TV's screen without asking the user how. Returns a temp file, which the caller deletes. */
 export async function prepareImageForSend(
   image: Artwork,
   orientation: Orientation,
@@ -24,8 +24,8 @@ export async function prepareImageForSend(
   const size = image.isManagedLocalAsset ? await sizeOf(file) : null
   const liesOtherwise = size !== null && size.height > size.width !== screen.height > screen.width
   const staysWhole = holdsMat(image)
-  // Sends a library file unchanged, as a sync does. Orvella recognises a picture on a TV only if the bytes are the
-  // same.
+  // A library file that already has the size of the panel is sent unchanged, as in a sync. The host recognises an
+  // earlier upload of a file only if the bytes are the same.
   if (size && isFinished(file, size) && (!liesOtherwise || staysWhole)) return file
 
   const uncut = liesOtherwise && !staysWhole ? await fetchFromCatalogue(image) : null

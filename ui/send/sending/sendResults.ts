@@ -55,7 +55,10 @@ function announceFailed(count: number, total: number, what: string) {
 export const announceMissingOnTv = (count: number, total: number, tv: NamedTv) =>
   announceFailed(count, total, `sent to ${tvNameOf(tv)}`)
 
-/** Shows how many images of a batch were saved, sent, already on the TV, or failed. Leaves out numbers that are 0. */
+/**
+ * Shows how many images of a batch were sent, were already on the TV, or failed. The number of saved images is shown
+ * only if none of them is on a TV.
+ */
 export function announceBatchResult(result: BatchResult, { sentTo, collectionName }: BatchEnd): void {
   const { successCount, uploadCount, duplicateCount, totalImages } = result
   const tellSaved = () => {

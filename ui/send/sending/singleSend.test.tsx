@@ -46,7 +46,7 @@ function installHost({
   const deleted: string[] = []
   const fake = createFakeBridge({
     tvConnection: {
-      // The window shows this TV, also while pictures are sent to the other one.
+      // The window shows the TV `hall`, even while pictures are sent to another TV.
       getStatus: () => ({ state: 'authorized', ip: hall.ip }) as TvConnectionStatus,
       reach,
     },

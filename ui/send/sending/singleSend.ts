@@ -104,7 +104,7 @@ async function upload(
 
 /**
  * Shows the result on the card, then asks whether the TV should show the piece. Does neither while a batch has the
- * card.
+ * card, and doesn't ask if the piece's id is unknown.
  */
 async function showResult(result: SingleSendResult, card: SendCard): Promise<SingleSendResult> {
   const [sent] = result.uploads

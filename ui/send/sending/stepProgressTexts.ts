@@ -1,5 +1,5 @@
 export interface StepProgressState {
-  /** The heading during the work, if there is no `tvName`. */
+  /** The heading during the work. Not used with a `tvName`, or if `kind` is "save". */
   label?: string
   /** The number of the current picture, starting at 1. */
   current?: number

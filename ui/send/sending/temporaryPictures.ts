@@ -2,7 +2,7 @@ import { hostBridge } from '../../bridge'
 import { localFileUrl } from '../../parts/pictureAddress'
 import { appStore } from '../../window/store/appStore'
 
-/** Deletes a file that was made for a send, but only after the progress card has stopped showing it. */
+/** Deletes a temp file as soon as neither the progress card nor the question after a send shows it. */
 export async function deleteTemporaryPicture(path: string): Promise<void> {
   const address = localFileUrl(path)
   const isShown = () => {

@@ -5,8 +5,8 @@ import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 
 /**
- * Sends one of several pictures, and tries a second time if that fails. Otherwise the user would have to find out which
- * of the pictures is missing.
+ * Sends one of several pictures. If that fails, it tries a second time, unless the TV can't be reached. Without the
+ * second attempt, the user would more often have to find out which picture is missing.
  */
 export async function uploadWithRetry(tv: WindowTv, file: string, artwork: Artwork): Promise<UploadResult> {
   try {

@@ -17,7 +17,7 @@ export async function checkForUpdates(): Promise<void> {
   }
 }
 
-/** Tells the user the result of a check. Does nothing while a check or a download is still running. */
+/** Tells the user the result of a check. Does nothing for states that aren't results, such as a running download. */
 export async function showUpdateOutcome({ status, info, error }: UpdaterState): Promise<void> {
   if (status === 'idle') await showUpToDateMessage()
   else if (status === 'available') await promptUpdateDownload(info)

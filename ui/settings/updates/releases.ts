@@ -42,7 +42,7 @@ export function markWhatsNewSeen(): void {
   }
 }
 
-/** True once after an update, if there are notes about the new version. */
+/** True if there are notes about the current version, and `markWhatsNewSeen` hasn't been called for it yet. */
 export function shouldShowWhatsNew(): boolean {
   const seen = readLastSeenVersion()
   if (seen && compareVersions(seen, appVersion) >= 0) return false

@@ -28,7 +28,7 @@ const requests = {
     hostBridge?.updater.moveToApplications() ?? unsupported,
 }
 
-/** The state of the host's updater, and the requests to it. Store builds don't use it: the store updates them. */
+/** The state of the host's updater, and the requests to it. In store builds, the state is "unsupported". */
 export function useUpdater(): UpdaterState & typeof requests {
   const [state, setState] = useState(initialState)
 

@@ -5,7 +5,7 @@ import { isBelow, SidebarLink } from './SidebarRow'
 import styles from './Sidebar.module.css'
 
 const isHome = ({ pathname }: Location) => pathname === '/'
-/** False for one of the user's own collections, because that is marked in the sidebar's list of them. */
+/** False for one of the user's own collections, because the sidebar marks that collection itself. */
 const isAtCollections = (location: Location) =>
   isBelow('/collections')(location) && !location.state?.viewUserCollection
 const collectionsList = { showCollectionsList: true }

@@ -11,7 +11,7 @@ interface SidebarRowProps extends Omit<ComponentProps<'button'>, 'name' | 'child
   /** Marks and counts at the end of the row. */
   marks?: ReactNode
   hint?: string
-  /** True if the row stands for something that doesn't exist yet. Its text then says how to add it. */
+  /** True for a row that offers to add or turn on something, such as "Add a TV...". */
   isPlaceholder?: boolean
   isConnected?: boolean
   isNested?: boolean
@@ -55,7 +55,7 @@ export function SidebarRow({
 interface SidebarLinkProps extends SidebarRowProps {
   to: string
   state?: Record<string, unknown>
-  /** Whether the row is marked as current. By default it is on its own screen and on those below it. */
+  /** Whether the row is marked as current. By default, it is marked while its own screen or one below it is open. */
   isAt?(location: Location): boolean
 }
 

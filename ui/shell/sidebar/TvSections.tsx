@@ -132,7 +132,7 @@ function PrimaryStar({ ip, name }: { ip: string; name: string }) {
       pressed={isPrimary}
       icon={<Star />}
       className={styles.star}
-      // Ignores the second click of a double click: the row has moved to the top, so it would hit another TV.
+      // Ignores the second click of a double click: the row has moved, so that click would hit another TV.
       onClick={({ detail }) => detail < 2 && savePrimary(isPrimary ? null : ip)}
     />
   )

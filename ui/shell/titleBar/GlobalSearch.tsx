@@ -63,7 +63,7 @@ export function GlobalSearch({ area }: GlobalSearchProps) {
   }
 
   const onKeyDown = (event: KeyboardEvent) => {
-    // While the user composes a Japanese or Chinese word, these keys belong to the input method.
+    // While the user composes a Japanese or Chinese word, Enter and the arrow keys belong to the input method.
     if (event.nativeEvent.isComposing) return
     const { length } = isOpen ? items : []
     const active = isOpen ? items[activeIndex] : undefined

@@ -8,7 +8,8 @@ export interface VisitedPlaces {
 export type Move = 'POP' | 'PUSH' | 'REPLACE'
 
 /**
- * Updates the list after a navigation. For "POP", the router doesn't say how far it went, so the place is looked up.
+ * Updates the list after a navigation. For "POP", the router doesn't say how many entries the user went back or
+ * forward, so the place is looked up.
  */
 export function visit({ entries, cursor }: VisitedPlaces, place: string, move: Move): VisitedPlaces {
   if (move === 'POP') {

@@ -9,7 +9,7 @@ interface ColorChipProps {
   color: (typeof FALLBACK_MATTE_COLORS)[number]
   isActive: boolean
   isDisabled?: boolean
-  /** True if no piece in the library has this colour. */
+  /** True if no listed piece has a mat in this colour. */
   isDimmed?: boolean
   onChoose(): void
 }

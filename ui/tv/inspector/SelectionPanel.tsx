@@ -41,7 +41,10 @@ function choicesOf({ matte, filter }: OpenTvArtLibrary['inspectorState']): Choic
   }
 }
 
-/** Shows the selected pieces, changes their mat and photo filter, and offers to show or delete them. */
+/**
+ * Shows the first selected piece. Below it, the user can change the mat and photo filter of all selected pieces, delete
+ * them, or show a single one on the TV.
+ */
 export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
   const { library, state, inspectorState } = art
   const [choices, setChoices] = useState(() => choicesOf(inspectorState))

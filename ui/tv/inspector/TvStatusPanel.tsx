@@ -62,7 +62,7 @@ export function TvStatusPanel({ art, status, portrait }: TvStatusPanelProps) {
   )
 }
 
-/** Automations without a TV of their own run on the primary TV, so only the primary TV lists them. */
+/** Only the primary TV lists the automations, because those without a TV of their own run on it. */
 export function AutomationsPanel({
   schedules,
   isPrimary,

@@ -45,7 +45,10 @@ interface TvArtGridProps {
 /** Rows within this distance (in pixels) of the visible area are rendered too. */
 const margin = 200
 
-/** The pieces on the TV. Renders only tiles in or near view. The Tab key stops once, arrow keys move between tiles. */
+/**
+ * The pieces on the TV. Renders only tiles in or near view. The Tab key stops at only one tile; arrow keys move between
+ * tiles.
+ */
 export function TvArtGrid({
   scroller,
   items,

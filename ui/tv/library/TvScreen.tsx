@@ -169,8 +169,8 @@ function Library({ art, content, width, columns, portrait }: LibraryProps) {
 }
 
 /**
- * Clears the selection when the user clicks outside the art. Menus, dialogs and questions that the host draws over the
- * page don't count as outside: after "Cancel", the same pieces are still selected.
+ * Clears the selection when the user clicks outside the art and the inspector. Menus, dialogs and questions that the
+ * host draws over the page don't count as outside: after "Cancel", the same pieces are still selected.
  */
 function useClickElsewhere(isActive: boolean, onClick: () => void) {
   useEffect(() => {

@@ -9,7 +9,7 @@ export const isOwnPhoto = ({ content_id: id, category_id: category }: Listed) =>
 
 export const isStoreArt = ({ content_id: id }: Listed) => id.startsWith('SAM-')
 
-/** True for pieces as large as the TV panel. Only these support mats. */
+/** True for pieces with the resolution of the TV's screen (4K). Only these support mats. */
 export function isFullFrameArtItem({ width, height }: Pick<TvArtItem, 'width' | 'height'>): boolean {
   const [w, h] = [width, height].map((side) => parseInt(String(side ?? 0), 10))
   return (w === 3840 && h === 2160) || (w === 2160 && h === 3840)

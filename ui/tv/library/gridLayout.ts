@@ -1,7 +1,10 @@
 import type { Box } from '../../parts/grid/geometry'
 import { TV_GRID_GAP } from './gridColumns'
 
-/** The sizes, in pixels, from which the position of each tile is calculated, also of tiles that aren't rendered. */
+/**
+ * The numbers from which the position of each tile is calculated, also of tiles that aren't rendered. Sizes are in
+ * pixels.
+ */
 interface GridLayout {
   count: number
   columns: number

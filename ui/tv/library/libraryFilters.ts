@@ -25,7 +25,10 @@ export function changeLibraryFilter<Field extends keyof TvArtLibraryFilters>(
   return next.matteState === 'with_mat' ? { ...next, matteState: 'all' } : next
 }
 
-/** Resets filters whose option is no longer offered, because the user could neither see nor undo them. */
+/**
+ * Resets filters whose option is no longer offered. Otherwise, the list could be empty, and the user wouldn't see which
+ * filter causes that.
+ */
 export function withoutMissingChoices(
   filters: TvArtLibraryFilters,
   options: TvArtLibraryFilterOptions,

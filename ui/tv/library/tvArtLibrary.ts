@@ -70,7 +70,7 @@ export class TvArtLibrary {
     this.itemSettings = new TvArtItemSettings(tv)
   }
 
-  /** Starts following the TV's current piece. Returns a function that stops it. */
+  /** Starts following the TV's current piece. Returns a function that stops following and ignores late answers. */
   open(): () => void {
     const stopListening = hostBridge.tvArt.onCurrentArtChange((change) => this.currentArtChanged(change))
     return () => {
@@ -80,7 +80,7 @@ export class TvArtLibrary {
     }
   }
 
-  /** Reloads the art when the TV becomes usable again, because it may have changed in the meantime. */
+  /** Loads the art whenever the TV becomes usable, because the art may have changed in the meantime. */
   setUsable(isUsable: boolean): void {
     this.isUsable = isUsable
     if (isUsable) {
@@ -93,7 +93,7 @@ export class TvArtLibrary {
     this.update({ currentArt: null, isLoading: false })
   }
 
-  /** Called after Orvella has changed the art on this TV. */
+  /** Called after a sync has changed the art on this TV. */
   reload(): void {
     if (this.isUsable) void this.load()
   }
@@ -266,8 +266,8 @@ export class TvArtLibrary {
   }
 
   /**
-   * Called when a request fails because the piece was deleted and another one has its id now. Reloads the list, so that
-   * the user sees the new piece.
+   * Called when a request fails because the piece is no longer on the TV. Reloads the list, because another piece may
+   * have its id now.
    */
   private pieceGone(): void {
     toast.error(PIECE_GONE)

@@ -4,8 +4,8 @@ import type { LibraryItem } from './artTypes'
 
 const fetchesAtOnce = 10
 /**
- * The number of thumbnails that are read from the cache at the same time. It keeps the host busy; with more, the
- * requests for visible thumbnails would have to wait.
+ * The number of thumbnails that are read from the cache at the same time. This number keeps the host busy; with more,
+ * the requests for visible thumbnails would have to wait.
  */
 const cacheReadsAtOnce = 4
 const mostAttempts = 3

@@ -15,7 +15,7 @@ import {
   TV_GRID_NARROW_WIDTH,
 } from './gridColumns'
 
-/** Identifies each tile, so that a change of columns can animate it from its old to its new place. */
+/** Identifies each tile, for example to animate it from its old to its new place when the number of columns changes. */
 export const tileKeyAttribute = 'data-content-id'
 
 /** The number of columns in the grid, and the controls with which the user changes it. */

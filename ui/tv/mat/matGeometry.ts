@@ -1,6 +1,6 @@
 /**
- * The openings of a TV's mats. All values are percentages of the screen: x and width of its width, y and height of its
- * height.
+ * A rectangle on a TV's screen, for example an opening in a mat. `x` and `width` are percentages of the screen's width,
+ * `y` and `height` of its height.
  */
 export interface Rect {
   x: number

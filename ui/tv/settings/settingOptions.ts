@@ -6,7 +6,7 @@ export const MOTION_SENSITIVITY_OPTIONS = [
   { label: 'High', value: '3' },
 ]
 
-/** Minutes without movement until the TV turns off. */
+/** Minutes without movement until the TV turns off. With 0, the TV stays on. */
 export const MOTION_TIMER_OPTIONS = [
   { label: 'Off', value: '0' },
   { label: '5min', value: '5' },

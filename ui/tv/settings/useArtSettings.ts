@@ -5,7 +5,7 @@ import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 import { isShuffled, settingsByName, slideshowMinutes } from './artmodeSettings'
 
-/** Minutes and levels are strings, as in the TV's own answers. */
+/** Minutes and the motion sensitivity are strings, as in the TV's own answers. */
 interface ArtSettingsValues {
   brightness: number
   colorTone: number

@@ -61,7 +61,7 @@ export const isMoved = ({ zoom, cx, cy }: Framing): boolean => zoom !== 1 || cx 
 
 type Tray = Pick<WallArt, 'staged' | 'arrangement'>
 
-/** The single picture that all TVs get. Null if each TV gets art of its own. */
+/** The single picture that all TVs get. Null if the tray is empty, or if each TV gets art of its own. */
 export const wholeWallPicture = ({ staged, arrangement }: Tray): StagedArt | null =>
   staged.length === 1 && arrangement !== 'one' ? staged[0]! : null
 
@@ -70,7 +70,7 @@ export const isHandedOut = (art: Tray): boolean => art.staged.length > 0 && !who
 export const stagedById = ({ staged }: Pick<WallArt, 'staged'>, id: string | undefined): StagedArt | null =>
   staged.find((piece) => piece.id === id) ?? null
 
-/** The TV whose art the user can move at the moment. Null if there is none. */
+/** The selected TV, if it has art of its own that the user can move. Otherwise null. */
 export const cropTargetOf = (art: WallArt): PoolTvKey | null =>
   isHandedOut(art) && art.selected !== null && art.queues.has(art.selected) ? art.selected : null
 

@@ -51,7 +51,9 @@ export function queueMark(payload: WallDragPayload | null, { tvKey, place }: Dro
   return { piece: place, side: place > payload.stackIndex ? 'after' : 'before' }
 }
 
-/** Says what a drop on a TV would do. Null if nothing is being dragged, or if it comes from the same TV. */
+/**
+ * Says what a drop on a TV would do. Null if nothing is being dragged, or if the dragged art comes from the same TV.
+ */
 export function dropHint(art: WallArt, tvKey: PoolTvKey, payload: WallDragPayload | null): string | null {
   if (!payload) return null
   if ('fromTvKey' in payload) return payload.fromTvKey === tvKey ? null : 'Swap'

@@ -24,7 +24,10 @@ interface WallCanvasProps {
   isDirect?: boolean
   /** Called when the user clicks the wall beside the TVs. */
   onPressWall?(): void
-  /** Called when the user pinches over an element. Returns true if this has zoomed art there, instead of the wall. */
+  /**
+   * Called when the user pinches over an element. If the function zooms the art there, it returns true, and the view of
+   * the wall isn't zoomed.
+   */
   onPinch?(over: Element, factor: number): boolean
   children(view: WallView): ReactNode
 }
@@ -129,7 +132,7 @@ export function WallCanvas({ panels, bezel, isDirect, onPressWall, onPinch, chil
   )
 }
 
-/** Disables the animation of the wall while the user moves or zooms it with the touchpad. */
+/** Disables the animation of the wall while the user moves or zooms it by hand. */
 function useFollowing(element: { readonly current: HTMLElement | null }) {
   const timer = useRef<number | undefined>(undefined)
   const [follow] = useState(() => () => {

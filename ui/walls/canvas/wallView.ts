@@ -9,7 +9,7 @@ interface Viewpoint {
   y: number
 }
 
-/** Converts positions on a wall to positions on the screen. */
+/** The values that convert a position on the wall to a position in the canvas. */
 export interface WallView {
   /** Pixels per centimetre. */
   scale: number

@@ -15,7 +15,7 @@ interface ArrangeTvsProps {
   isSpacing: boolean
   selected: PoolTvKey | null
   onSelect(tvKey: PoolTvKey | null): void
-  /** Called once per drag, when it ends. */
+  /** Called once at the end of each move, by pointer or by arrow keys. */
   onMove(panel: WallPanel): void
 }
 

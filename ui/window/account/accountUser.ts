@@ -27,7 +27,10 @@ export interface AccountUser extends AccountRecord {
   linkedProviders?: string[]
 }
 
-/** Makes sure that the user's names are strings, because accounts and sign-in providers can contain other types. */
+/**
+ * Makes sure that the user's names and addresses are strings, because accounts and sign-in providers can contain other
+ * types.
+ */
 export function readableUser(user: AccountUser): AccountUser {
   const { user_metadata: profile, ...others } = withStringFields(user, ['email', 'display_name'])
   if (!isObject(profile)) return others

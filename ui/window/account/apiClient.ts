@@ -18,7 +18,7 @@ interface ApiRequest {
   body?: unknown
   query?: Query
   /**
-   * Aborting this signal cancels the request. That makes room for others, because a browser opens only a few
+   * Aborting this signal cancels the request. That makes room for other requests, because a browser opens only a few
    * connections at a time.
    */
   until?: AbortSignal

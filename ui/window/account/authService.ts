@@ -95,7 +95,10 @@ export class AuthService {
     })
   }
 
-  /** Returns false only if the server refuses the token, so that a user stays signed in without a network. */
+  /**
+   * Returns false if the token is missing, expired or refused. Returns true if the server can't be reached, so that a
+   * user stays signed in without a network.
+   */
   async verifyToken(): Promise<boolean> {
     if (!this.getToken() || this.isTokenExpired()) return false
     try {

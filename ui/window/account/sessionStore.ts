@@ -36,7 +36,7 @@ export class SessionStore {
     this.now = now
   }
 
-  /** Aborted when the user signs out or another one signs in. Use it to cancel requests for this user. */
+  /** Aborted at the next sign-out or sign-in. Use it to cancel requests for this user. */
   get signIn(): AbortSignal {
     return this.ending.signal
   }

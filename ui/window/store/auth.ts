@@ -15,7 +15,7 @@ export interface Auth {
   isLoading: boolean
   /** The error of the last sign-in or sign-up. */
   error: string | null
-  /** False until it is known whether somebody is signed in. */
+  /** False while it isn't known whether somebody is signed in: at the start and during a sign-in. */
   hasResolvedSession: boolean
   setUser: Action<Auth, AccountUser | null>
   setLoading: Action<Auth, boolean>

@@ -19,7 +19,7 @@ function preference<T>(key: string, otherwise: T): Preference<T> {
 }
 
 export interface Preferences {
-  /** The orientation for which art is prepared if no TV is chosen. */
+  /** The orientation from the settings. Art is prepared for it if no TV is chosen. */
   orientationMode: Preference<Orientation>
   saveFolderPath: Preference<string | null>
   primaryTvIp: Preference<string | null>

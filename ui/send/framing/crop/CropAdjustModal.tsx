@@ -22,7 +22,7 @@ export interface CropAdjustModalProps {
   /** The picture is sent without being saved on this computer. */
   tempOnlyTvSend?: boolean
   onClose(): void
-  /** Both arguments are null if the picture was sent without being saved. */
+  /** `savedPath` is null if the picture wasn't saved. With `tempOnlyTvSend`, `artwork` is null too. */
   onComplete?(savedPath: string | null, artwork: Artwork | null): void
   /**
    * Called if the user skips the picture. Both arguments are null, unless the picture was saved before the send failed.
@@ -44,7 +44,7 @@ export interface OpenedPicture extends Omit<CropAdjustModalProps, 'isOpen'> {
   sendOnCard: ReturnType<typeof useSingleSend>['sendPreparedImageToTV']
 }
 
-/** The dialog in which the user frames one picture. It then makes, saves and sends the picture. */
+/** The dialog in which one picture is framed. Without `onApply`, it also makes the picture, and saves or sends it. */
 export function CropAdjustModal({ isOpen, image, ...rest }: CropAdjustModalProps) {
   // Called before the early return, so that a send keeps its progress card after the dialog has closed.
   const { sendPreparedImageToTV } = useSingleSend()

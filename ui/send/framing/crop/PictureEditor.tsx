@@ -21,7 +21,7 @@ import styles from './PictureEditor.module.css'
 interface PictureEditorProps extends Pick<OpenedPicture, 'onClose' | 'currentIndex' | 'totalCount'> {
   picture: PictureEditing
   orientationMode: Orientation
-  /** Disables all controls. */
+  /** Disables all controls except "Cancel". */
   isBusy?: boolean
   canClose?: boolean
   onSkip?(): void

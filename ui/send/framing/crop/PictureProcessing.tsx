@@ -9,7 +9,7 @@ import { useEditing } from './useEditing'
 import { usePictureRun } from './usePictureRun'
 import { useTarget } from './useTarget'
 
-/** The crop dialog that makes, saves and sends the picture. */
+/** The crop dialog that also makes the picture, and saves or sends it. */
 export function PictureProcessing(opened: OpenedPicture) {
   const { image, saveToCollection, tempOnlyTvSend } = opened
   const { tv, orientationMode } = useTarget(opened)

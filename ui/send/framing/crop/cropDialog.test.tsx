@@ -83,7 +83,7 @@ function installHost({
   const fake = createFakeBridge({
     settings: { get: () => ({ mat }) as never, updateMatPreferences: () => ({ mat }) as never },
     tvConnection: {
-      // The window shows this TV, also while pictures are sent to the other one.
+      // The window shows the TV `hall`, even while pictures are sent to another TV.
       getStatus: () => ({ state: 'authorized', ip: hall.ip }) as TvConnectionStatus,
       reach,
     },

@@ -124,7 +124,7 @@ export const resetEditing = (editing: Editing): Editing =>
     ? { ...editing, ...untouched, isDrawing: true }
     : { ...editing, framing: DEFAULT_FRAMING }
 
-/** Uses the drawn crop, or the whole picture if nothing was drawn. */
+/** Uses the crop that was just drawn. Without one, uses the crop drawn earlier, or the whole picture. */
 export const endDrawing = (editing: Editing): Editing =>
   editing.isDrawing
     ? {

@@ -27,11 +27,11 @@ import {
 import { usePicturePreview } from './usePicturePreview'
 
 interface State {
-  /** Identifies the opened picture, so that the next one starts with fresh choices. */
+  /** Identifies the opened picture. When it changes, `beginEditing` returns the first choices for the new picture. */
   key: string
   orientationMode: Orientation
   editing: Editing
-  /** True until the default mat is loaded. */
+  /** True while the first mat settings for a new picture are loaded. */
   awaitsMat: boolean
   isRestored: boolean
 }
@@ -123,12 +123,12 @@ export function useEditing({ image, orientationMode, initialAdjustment }: Opened
     editing,
     actions,
     preview,
-    /** True once the default mat is loaded, so that a picture can be made automatically. */
+    /** True once the mat settings are known, so that a picture can be made automatically. */
     isReady: !awaitsMat,
     isMovable: isMovable(shape),
     artAspect,
     cropPct,
-    /** How blurred the picture will look on the TV; null if it will be sharp. */
+    /** How blurred the picture will look on the TV. Null if it will be sharp, or if its size isn't known. */
     warning: sharpness?.level === 'sharp' ? null : sharpness,
     /** Returns the choices as an adjustment, including a crop that the user is still drawing. */
     toAdjustment(): ImageAdjustment {

@@ -25,8 +25,8 @@ interface Loaded {
 const copyPx = 1920
 
 /**
- * Loads a small picture of the artwork, and then a large one unless `isSmallEnough`. Pictures of an earlier artwork are
- * ignored if they load late.
+ * Loads a small picture of the artwork, and a large one. With `isSmallEnough`, the large one is only loaded if there is
+ * no small one. Pictures of an earlier artwork are ignored if they load late.
  */
 export function usePicturePreview(image: Artwork, isSmallEnough = false): PicturePreview {
   const [small, setSmall] = useState<Loaded | null>(null)

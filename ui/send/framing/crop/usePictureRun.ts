@@ -65,7 +65,7 @@ export function usePictureRun({
   const running = useRef<string | null>(null)
   /** The last saved picture. Another attempt to send it with the same choices doesn't save a second copy. */
   const lastSave = useRef<Save | null>(null)
-  /** True once the TV couldn't be reached. The other pictures of an import are then only saved. */
+  /** True once the TV couldn't be reached. The other pictures of an automatic import are then only saved. */
   const [isTvAway, setTvAway] = useState(false)
   const noteSave = useReloadAfterSaves()
 

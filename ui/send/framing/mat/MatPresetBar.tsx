@@ -29,8 +29,8 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
   const bar = useRef<HTMLDivElement>(null)
   const opener = useRef<HTMLButtonElement>(null)
   /**
-   * The preset that was just renamed by keyboard. It gets the focus, so that Escape closes this menu and not the dialog
-   * around it.
+   * The preset whose name field was just closed by Enter or Escape. It gets the focus, so that the next Escape closes
+   * this menu and not the dialog around it.
    */
   const justNamedId = useRef<string | null>(null)
 
@@ -183,7 +183,7 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
   )
 }
 
-/** Calls `onEnd` with the new name, or with null after Escape. */
+/** The text field for a preset's name. Calls `onEnd` with the new name, or with null after Escape. */
 function NameField({
   preset,
   onEnd,

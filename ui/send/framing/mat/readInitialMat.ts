@@ -6,7 +6,7 @@ import {
 import type { MatSettings, Orientation } from '../../../../shared/bridge/pictures'
 import { hostBridge } from '../../../bridge'
 
-/** The mat for a new picture, from the user's settings. */
+/** The first mat settings for a new picture: the default mat, or the last used one, switched off. */
 export async function readInitialMat(orientationMode: Orientation): Promise<MatSettings> {
   try {
     const { mat } = await hostBridge.settings.get()

@@ -15,7 +15,7 @@ interface SidebarCardProps {
   children?: ReactNode
 }
 
-/** A message in the sidebar that stays until the user has dealt with it. */
+/** A card with a message in the sidebar, for example about a sync or an update. */
 export function SidebarCard({ title, icon, corner, folds, children }: SidebarCardProps) {
   return (
     <section aria-label={title} className={classes(styles.card, folds && styles.folds)}>

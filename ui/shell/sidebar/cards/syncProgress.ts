@@ -20,7 +20,10 @@ export function syncTitle({ state, phase, tvName }: FollowedSync): string {
   return isUploading && tvName ? `Syncing to ${tvName}` : syncStatusLabel(state, phase)
 }
 
-/** The length of the progress bar. Each phase has its own part of the bar, so that it never moves backwards. */
+/**
+ * The length of the progress bar in percent. While a sync runs, each phase has its own part of the bar, so that the bar
+ * doesn't move backwards.
+ */
 export function syncPercentage(sync: FollowedSync): number {
   const total = uploadTotalOf(sync)
   if (sync.state === 'completed') return 100
