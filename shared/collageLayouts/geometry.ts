@@ -28,7 +28,7 @@ export interface CollageGeometry {
   cornerRadius: number
 }
 
-/** A collage that is scaled to a box in the window. Everything is in the units of that box. */
+/** A collage, scaled to fit a box in the window. Positions and sizes are in pixels, from the box's top left corner. */
 export interface CollagePreviewLayout {
   color: string
   scale: number

@@ -2,7 +2,7 @@ let works = 0
 
 /**
  * Protects work that would be lost if the page closed, such as sending ten pictures one after another. Until the work
- * ends, closing the window only hides the window, and the page isn't reloaded.
+ * ends, closing the window only minimises it, and the page isn't reloaded.
  */
 export async function withWorkUnderWay<T>(work: () => Promise<T>): Promise<T> {
   if (++works === 1) window.addEventListener('beforeunload', stay)

@@ -24,7 +24,7 @@ interface Sequence {
   /** How many photos were sent but not saved. */
   onlySent: number
   saved: Artwork[]
-  /** Called at the end of the import. Until then, closing the window only hides it. */
+  /** Called at the end of the import. Until then, closing the window only minimises it. */
   release(): void
 }
 
