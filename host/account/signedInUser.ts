@@ -1,6 +1,6 @@
 import type { AccountCloudSyncService } from './accountCloudSyncService'
 
-/** Thrown when the user for whom some work was started is no longer signed in. */
+/** Stops work that was started for a user who has signed out since. */
 export class SignedOutMeanwhile extends Error {
   constructor() {
     super('The user has signed out')

@@ -24,6 +24,6 @@ function canBeParsed(text: string): boolean {
   }
 }
 
-/** The next run after a time, in milliseconds. Null if there is none, for example for February 31. */
+/** The time of the first run later than `after`. Null if the automation never runs, for example on February 31. */
 export const nextTime = (text: string, timezone: string, after: number): number | null =>
   new Cron(text, { timezone, paused: true }).nextRun(new Date(after))?.getTime() ?? null

@@ -15,8 +15,8 @@ const readProcess: ProcessLine = async (pid) =>
   (await promisify(execFile)('ps', ['-ww', '-o', 'ppid=,command=', '-p', String(pid)])).stdout
 
 /**
- * Searches the parent processes of this process for an app of `HOST_APPS`, and returns its name. Null if there is none,
- * and always on Windows.
+ * The name of the app of `HOST_APPS` that has started this process, directly or through other processes. Null if none
+ * has, and always on Windows.
  */
 export async function hostAppName(
   platform: NodeJS.Platform = process.platform,
