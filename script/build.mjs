@@ -14,7 +14,6 @@ import { fileURLToPath } from 'node:url'
 import { strToU8, zipSync } from 'fflate'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
-const stamp = join(root, 'dist', 'built-from')
 
 /** Programs that run on Node, by the name of their file in dist/. */
 export const programs = {
@@ -27,22 +26,37 @@ export const programs = {
 }
 
 /**
- * If a source has changed, builds the layer with menus and dialogs, all programs and, unless `page` is false, the page.
+ * Builds what has changed since the last build: the programs with the layer for menus and dialogs, and, unless `page` is
+ * false, the page. Nothing else may be built anew, because a running Orvella loads the page's scripts from dist/ when
+ * their screens are first opened.
  */
 export async function buildAll({ page = true } = {}) {
-  const sources = fingerprint(page)
-  if (isBuiltFrom(sources)) return
+  const wanted = [
+    { stamp: join(root, 'dist', 'programs-built-from'), sources: fingerprint(false), build: buildPrograms },
+    page && { stamp: join(root, 'dist', 'page-built-from'), sources: fingerprint(true), build: buildPage },
+  ]
+  const outdated = wanted.filter((part) => part && !isBuilt(part))
+  if (outdated.length === 0) return
   mkdirSync(join(root, 'dist'), { recursive: true })
   const release = await takeTurn(join(root, 'dist', 'building'))
+  // Sets NODE_ENV, because tests run with another value. With that value, Vite would build React's slow development
+  // version, and the next start of Orvella would use it.
+  const { NODE_ENV } = process.env
+  process.env.NODE_ENV = 'production'
   try {
-    if (!isBuiltFrom(sources)) await build(page)
-    writeFileSync(stamp, sources)
+    await Promise.all(outdated.filter((part) => !isBuilt(part)).map(buildPart))
   } finally {
+    if (NODE_ENV) process.env.NODE_ENV = NODE_ENV
     release()
   }
 }
 
-const isBuiltFrom = (sources) => existsSync(stamp) && readFileSync(stamp, 'utf8') === sources
+const isBuilt = ({ stamp, sources }) => existsSync(stamp) && readFileSync(stamp, 'utf8') === sources
+
+async function buildPart({ stamp, sources, build }) {
+  await build()
+  writeFileSync(stamp, sources)
+}
 
 /**
  * Waits until no other process is building. The returned function lets the next one build. Locks of processes that have
@@ -71,15 +85,15 @@ function isHeld(lock) {
   }
 }
 
-async function build(page) {
+async function buildPage() {
+  const { build } = await import('vite')
+  await build({ logLevel: 'error', configFile: join(root, 'vite.config.ts') })
+}
+
+async function buildPrograms() {
   const { build } = await import('vite')
   const quiet = { logLevel: 'error', configFile: false, root }
-  // Sets NODE_ENV, because tests run with another value. With that value, Vite would build React's slow development
-  // version, and the next start of Orvella would use it.
-  const { NODE_ENV } = process.env
-  process.env.NODE_ENV = 'production'
   await Promise.all([
-    page && build({ logLevel: 'error', configFile: join(root, 'vite.config.ts') }),
     build({
       ...quiet,
       build: {
@@ -110,9 +124,7 @@ async function build(page) {
       },
     }),
     buildAdapter(build, quiet),
-  ]).finally(() => {
-    if (NODE_ENV) process.env.NODE_ENV = NODE_ENV
-  })
+  ])
   if (existsSync(join(root, 'host/icons'))) {
     cpSync(join(root, 'host/icons'), join(root, 'dist/icons'), { recursive: true })
   }

@@ -1,10 +1,11 @@
-import { useEffect, useState, type RefObject } from 'react'
+import { useLayoutEffect, useState, type RefObject } from 'react'
 
 /** Gives an element the focus if it replaces a focused one, for example a spinner that replaces a button. */
 export function useInheritedFocus(successor: RefObject<HTMLElement | null>) {
   // Read while rendering, because the replaced element loses the focus before any effect runs.
   const [before] = useState(() => document.activeElement)
-  useEffect(() => {
+  // A layout effect, so that a key pressed right after the change already reaches the new element.
+  useLayoutEffect(() => {
     if (before?.isConnected || document.activeElement !== document.body) return
     successor.current?.focus({ preventScroll: true })
   }, [before, successor])
