@@ -136,12 +136,7 @@ it('a collection is synced to a TV, and a second sync sends nothing', async () =
     await page.getByRole('button', { name: 'Sync Full Collection' }).click()
     await press(/^Add to TV/)
   }
-  await eventually(async () => {
-    // Another row may appear above the collection's row at the moment of the click. The click then misses the
-    // collection.
-    await page.getByRole('link', { name: 'Holiday' }).click()
-    await page.getByRole('button', { name: 'Sync Full Collection' }).waitFor({ timeout: 5000 })
-  })
+  await page.getByRole('link', { name: 'Holiday' }).click()
   await hangAll()
   await says('Synced 2 images to Salon.')
   for (const piece of gallery.pieces.slice(before)) expect(piece).toMatchObject({ width: 3840, height: 2160 })

@@ -1,10 +1,15 @@
 import { lazy, Suspense, type ComponentType } from 'react'
 import { Navigate, Route, Routes, useLocation } from 'react-router'
-import { ScreenGuard } from './ScreenGuard'
+import { MissingCode, ScreenGuard } from './ScreenGuard'
 
 /** A component whose code is loaded when the screen is first opened. */
 export function screen<Name extends string>(load: () => Promise<Record<Name, ComponentType>>, name: Name) {
-  return lazy(async () => ({ default: (await load())[name] }))
+  return lazy(async () => {
+    const code = await load().catch((cause: unknown) => {
+      throw new MissingCode(`The code of ${name} is missing`, { cause })
+    })
+    return { default: code[name] }
+  })
 }
 
 const HomePrimaryTv = screen(() => import('../tv/HomePrimaryTv'), 'HomePrimaryTv')
@@ -67,9 +72,9 @@ const routes: Array<[path: string, Screen: ComponentType]> = [
 ]
 
 export function AppRoutes() {
-  const { pathname } = useLocation()
+  const { key } = useLocation()
   return (
-    <ScreenGuard place={pathname}>
+    <ScreenGuard place={key}>
       <Suspense>
         <Routes>
           {routes.map(([path, Screen]) => (
