@@ -1,4 +1,5 @@
-import { useRef, useState, type DragEvent, type ReactNode } from 'react'
+import { useState, type DragEvent, type ReactNode } from 'react'
+import { flushSync } from 'react-dom'
 import { Upload } from 'lucide-react'
 import toast from 'react-hot-toast'
 import { hostBridge } from '../../bridge'
@@ -9,37 +10,31 @@ import styles from './DropOverlay.module.css'
 
 /** Imports photos that are dropped anywhere on the window. */
 export function DropOverlay({ children }: { children: ReactNode }) {
-  /**
-   * How many nested elements the drag is over. It can't be a boolean: the browser reports the next element before it
-   * reports leaving the last one.
-   */
-  const inside = useRef(0)
-  const [isShown, setShown] = useState(false)
-  const count = (entered: number) => {
-    inside.current = Math.max(0, entered)
-    setShown(inside.current > 0)
-  }
-  const take = (event: DragEvent, next: () => void) => {
+  const [isDragging, setDragging] = useState(false)
+  const take = (event: DragEvent, next?: () => void) => {
     if (!isImageFileDrag(event.dataTransfer)) return
     event.preventDefault()
-    next()
+    next?.()
   }
 
   return (
     <div
       className={styles.area}
-      onDragEnter={(event) => take(event, () => count(inside.current + 1))}
-      onDragLeave={(event) => take(event, () => count(inside.current - 1))}
-      onDragOver={(event) => take(event, () => {})}
+      // The overlay must lie under the pointer at once. The browser drops on the element that was there last, and
+      // without the overlay that may be a tile that has just been replaced, so that nobody would receive the photo.
+      onDragEnter={(event) => take(event, () => flushSync(() => setDragging(true)))}
+      onDragOver={(event) => take(event)}
+      // Without `relatedTarget`, the drag has left the window, not only an element.
+      onDragLeave={({ relatedTarget }) => relatedTarget ?? setDragging(false)}
       onDrop={(event) =>
         take(event, () => {
-          count(0)
+          setDragging(false)
           void importDropped(Array.from(event.dataTransfer.files))
         })
       }
     >
       {children}
-      {isShown && (
+      {isDragging && (
         <div className={styles.overlay}>
           <Upload aria-hidden />
           Drop to crop
