@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { openOrvella } from '../script/openOrvella'
-import { median, type Comparison } from './compare'
+import { typicalRound, type Comparison } from './compare'
 import { countDrawn, noteDrawn } from './drawn'
 import { signIn } from './firstFrame'
 import { openSamplesPage } from './samplesPage'
@@ -26,15 +26,12 @@ async function besideFewPictures(buttons: string[]): Promise<Comparison> {
   }
   try {
     await Promise.all([many, few].map(({ showTile }) => showTile('tile-60')))
-    const rounds = []
+    const rounds: Comparison[] = []
     for (let round = -5; round < 20; round++) {
-      const times = { ours: await press(many), baseline: await press(few) }
+      const times = { oursMs: await press(many), baselineMs: await press(few) }
       if (round >= 0) rounds.push(times)
     }
-    return {
-      oursMs: median(rounds.map(({ ours }) => ours)),
-      baselineMs: median(rounds.map(({ baseline }) => baseline)),
-    }
+    return typicalRound(rounds)
   } finally {
     await Promise.all([many.close(), few.close()])
   }

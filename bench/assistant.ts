@@ -12,7 +12,7 @@ import { searchTools } from '../host/assistant/tools/searchTools'
 import type { ToolContext } from '../host/assistant/tools/context'
 import { ImageLibraryService } from '../host/images/imageLibraryService'
 import { startAccountServer } from '../simulators/account/server'
-import { compare, median, type Comparison } from './compare'
+import { compare, typicalRound, type Comparison } from './compare'
 
 const adapter = fileURLToPath(new URL('adapter.cjs', import.meta.url))
 const MiB = 1024 * 1024
@@ -81,12 +81,11 @@ export const chatBegins = (): Promise<Comparison> =>
       await app.end()
       return ms
     }
-    const [ours, baseline]: [number[], number[]] = [[], []]
+    const rounds: Comparison[] = []
     for (let round = 0; round < 20; round++) {
-      ours.push(await begin([adapter]))
-      baseline.push(await begin(['-e', bare]))
+      rounds.push({ oursMs: await begin([adapter]), baselineMs: await begin(['-e', bare]) })
     }
-    return { oursMs: median(ours), baselineMs: median(baseline) }
+    return typicalRound(rounds)
   })
 
 /** An AI app sends a picture of 30 MB through the adapter and its socket. Baseline: a picture of 3 MB. */

@@ -7,7 +7,7 @@ import { servePictures } from './batch'
 import { compare, type Comparison } from './compare'
 import { startBesideAnEmptyStore } from './start'
 
-const ROUNDS = 5
+const ROUNDS = 9
 const PANEL = { width: 3840, height: 2160 }
 
 /**

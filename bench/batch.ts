@@ -7,18 +7,19 @@ import type { SavedTv } from '../shared/bridge/settings'
 import { pictureOf } from '../simulators/art/gallery'
 import { findWork } from '../simulators/art/works'
 import { startWebServer } from '../simulators/web/server'
-import type { Comparison } from './compare'
+import { typicalRound, type Comparison } from './compare'
 
-const PICTURES = 10
+const PICTURES = 5
+const TURNS = 9
 const PANEL = { width: 3840, height: 2160 }
 
 /**
- * Saving and sending ten pictures of 24 megapixels. Baseline: only the necessary steps on the host for each picture,
+ * Saving and sending five pictures of 24 megapixels. Baseline: only the necessary steps on the host for each picture,
  * one after another: download, fit to the panel, save and send.
  */
 export async function batchOfLargePictures(): Promise<Comparison> {
   const orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows', pieces: 0 }] })
-  const server = await servePictures(2 * PICTURES + 2)
+  const server = await servePictures(2 * PICTURES * TURNS + 2)
   const { host, home } = orvella
   try {
     const [{ ip, name }] = home.tvs as [(typeof home.tvs)[0]]
@@ -34,20 +35,18 @@ export async function batchOfLargePictures(): Promise<Comparison> {
 
     const works = server.works()
     const take = (count: number) => works.splice(0, count)
-    const result: Comparison = { oursMs: 0, baselineMs: 0 }
+    const turns: Comparison[] = []
     await runBatch({ images: take(1), tv })
     for (const work of take(1)) await bare(work)
-    // Measures the application and the baseline in turns, so that other load on the machine affects both equally.
-    for (let turn = 0; turn < 2; turn++) {
+    for (let turn = 0; turn < TURNS; turn++) {
       const start = performance.now()
-      const batch = await runBatch({ images: take(PICTURES / 2), tv })
-      if (batch?.uploadCount !== PICTURES / 2) throw new Error('not all pictures have arrived')
+      const batch = await runBatch({ images: take(PICTURES), tv })
+      if (batch?.uploadCount !== PICTURES) throw new Error('not all pictures have arrived')
       const between = performance.now()
-      for (const work of take(PICTURES / 2)) await bare(work)
-      result.oursMs += between - start
-      result.baselineMs += performance.now() - between
+      for (const work of take(PICTURES)) await bare(work)
+      turns.push({ oursMs: between - start, baselineMs: performance.now() - between })
     }
-    return result
+    return typicalRound(turns)
   } finally {
     await server.close()
     await orvella.end()
@@ -60,7 +59,7 @@ export async function servePictures(count: number) {
   const photo = await view.jpeg({ quality: 92 }).toBuffer()
   const pictures: Buffer[] = []
   for (let i = 0; i < count; i++) {
-    const background = { r: i * 10, g: 255 - i * 10, b: 90 }
+    const background = { r: (i * 10) % 256, g: 255 - i * 2, b: 90 }
     const mark = { input: { create: { width: 600, height: 600, channels: 3 as const, background } } }
     pictures.push(await sharp(photo).composite([mark]).jpeg({ quality: 92 }).toBuffer())
   }

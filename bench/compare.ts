@@ -4,25 +4,30 @@ export interface Comparison {
 }
 
 /**
- * Runs `ours` and `baseline` in turns, so that other load on the machine affects both equally. The first three rounds
- * don't count.
+ * Returns the round with the median ratio. Other load on the machine, or a processor that changes its speed, then
+ * changes the result less than with the sum or the median of each side, because it affects both sides of a round.
  */
+export function typicalRound(rounds: Comparison[]): Comparison {
+  const ratio = ({ oursMs, baselineMs }: Comparison) => oursMs / baselineMs
+  return rounds.sort((a, b) => ratio(a) - ratio(b))[rounds.length >> 1]!
+}
+
+/** Runs `ours` and `baseline` in turns, and returns the typical round. The first three rounds don't count. */
 export async function compare(
   rounds: number,
   ours: () => unknown,
   baseline: () => unknown,
 ): Promise<Comparison> {
-  const result = { oursMs: 0, baselineMs: 0 }
+  const measured: Comparison[] = []
   for (let round = -3; round < rounds; round++) {
     const start = performance.now()
     await ours()
     const between = performance.now()
     await baseline()
-    if (round < 0) continue
-    result.oursMs += between - start
-    result.baselineMs += performance.now() - between
+    const end = performance.now()
+    if (round >= 0) measured.push({ oursMs: between - start, baselineMs: end - between })
   }
-  return result
+  return typicalRound(measured)
 }
 
 export class NoDisplayError extends Error {}
@@ -33,5 +38,3 @@ export function needDisplay(): void {
   if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY)
     throw new NoDisplayError('this needs a display')
 }
-
-export const median = (values: number[]): number => values.sort((a, b) => a - b)[values.length >> 1]!

@@ -7,17 +7,15 @@ import { PictureFiles, type FolderAccess } from '../host/images/pictureFiles'
 import { createDefaultMatSettings } from '../shared/frameMatting'
 import { pictureOf } from '../simulators/art/gallery'
 import { findWork } from '../simulators/art/works'
-import { median } from './compare'
+import { typicalRound, type Comparison } from './compare'
 
 const PANEL = { width: 3840, height: 2160 }
-const ROUNDS = 7
+const ROUNDS = 21
 
-export interface PictureComparison {
+export interface PictureComparison extends Comparison {
   name: string
   /** The limit, as a multiple of the baseline. */
   atMost: number
-  oursMs: number
-  baselineMs: number
 }
 
 /**
@@ -72,10 +70,8 @@ export async function picturesForThePanel(): Promise<PictureComparison[]> {
 
     const comparisons: PictureComparison[] = []
     for (const [name, atMost, operation] of operations) {
-      const ours: number[] = []
-      const baselines: number[] = []
-      // Measures the operation and the baseline in turns, so that other load on the machine affects both equally. The
-      // first three rounds don't count.
+      const rounds: Comparison[] = []
+      // The first three rounds don't count.
       for (let round = -3; round < ROUNDS; round++) {
         const photo = join(folder, 'photo.jpg')
         copyFileSync(original, photo)
@@ -86,11 +82,9 @@ export async function picturesForThePanel(): Promise<PictureComparison[]> {
         const end = performance.now()
         rmSync(result)
         rmSync(baselineResult)
-        if (round < 0) continue
-        ours.push(between - start)
-        baselines.push(end - between)
+        if (round >= 0) rounds.push({ oursMs: between - start, baselineMs: end - between })
       }
-      comparisons.push({ name, atMost, oursMs: median(ours), baselineMs: median(baselines) })
+      comparisons.push({ name, atMost, ...typicalRound(rounds) })
     }
     return comparisons
   } finally {

@@ -58,7 +58,7 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('connecting to a paired TV', 1.2, connectingToPairedTv),
   // The limit leaves room for slow disks, because storing the record takes two small writes.
   one('a new picture of 4 MB, with its record', 1.4, newPictureToTheTv),
-  one('a batch of 10 pictures of 24 megapixels', 1.15, batchOfLargePictures),
+  one('a batch of five pictures of 24 megapixels', 1.15, batchOfLargePictures),
   one('"Run Now" with a picture of 24 megapixels', 1.2, runNowWithALargePicture),
   one('the automation wizard with 2,000 pictures, not 50', 1.5, wizardWithManyPictures),
   one('a photo of 24 megapixels across three TVs', 1.3, photoAcrossAWall),
@@ -135,5 +135,9 @@ function print({ subject, atMost, oursMs, baselineMs, unit = 'ms' }: Row): void 
   isFine &&= ratio <= atMost
   const times = `${ratio.toFixed(2)} ${mark}`.padStart(20)
   const limit = atMost.toFixed(1).padStart(7)
-  say(`${subject.padEnd(width)}${times}  ${limit}    ${oursMs.toFixed(0)} / ${baselineMs.toFixed(0)} ${unit}`)
+  say(`${subject.padEnd(width)}${times}  ${limit}    ${brief(oursMs)} / ${brief(baselineMs)} ${unit}`)
+}
+
+function brief(measured: number): string {
+  return String(Number(measured.toPrecision(3)))
 }

@@ -10,7 +10,7 @@ import { fileURLToPath } from 'node:url'
 import { readConfiguration } from '../host/configuration'
 import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import { trackedPieces } from './store'
-import { median, needDisplay } from './compare'
+import { typicalRound, needDisplay } from './compare'
 import type { Comparison } from './compare'
 
 const STARTS = 5
@@ -36,12 +36,14 @@ export async function startBesideAnEmptyStore(
     store.open()
     await fill(store)
 
-    const [large, empty]: [number[], number[]] = [[], []]
+    const rounds: Comparison[] = []
     for (let i = 0; i < STARTS; i++) {
-      large.push(await msToFirstWindow(join(folder, 'large')))
-      empty.push(await msToFirstWindow(join(folder, 'empty')))
+      rounds.push({
+        oursMs: await msToFirstWindow(join(folder, 'large')),
+        baselineMs: await msToFirstWindow(join(folder, 'empty')),
+      })
     }
-    return { oursMs: median(large), baselineMs: median(empty) }
+    return typicalRound(rounds)
   } finally {
     rmSync(folder, { recursive: true, force: true })
   }

@@ -2,7 +2,7 @@ import { chromium } from 'playwright-core'
 import { showMainWindow } from '../host/desktop/windows'
 import { findBrowser } from '../platform/chromium/findBrowser'
 import { openOrvella } from '../script/openOrvella'
-import { median, type Comparison } from './compare'
+import { typicalRound, type Comparison } from './compare'
 import { paintedAt } from './window'
 
 const OPENINGS = 5
@@ -12,7 +12,7 @@ export async function windowFromTheTray(): Promise<Comparison> {
   const orvella = await openOrvella()
   const window = orvella.host.windows.mainWindow!
   const loaded = () => new Promise<void>((resolve) => window.on('load-finished', resolve))
-  const [ours, baseline]: [number[], number[]] = [[], []]
+  const rounds: Comparison[] = []
   try {
     for (let i = 0; i < OPENINGS; i++) {
       const isHidden = loaded()
@@ -23,16 +23,16 @@ export async function windowFromTheTray(): Promise<Comparison> {
       const start = Date.now()
       showMainWindow(orvella.host)
       await isBack
-      ours.push((await paintedAt(await orvella.nextPage())) - start)
+      const oursMs = (await paintedAt(await orvella.nextPage())) - start
 
       const bareStart = Date.now()
       const browser = await chromium.launch({ executablePath: findBrowser()! })
       const page = await browser.newPage()
       await page.goto('data:text/html,<h1>Empty</h1>')
-      baseline.push((await paintedAt(page)) - bareStart)
+      rounds.push({ oursMs, baselineMs: (await paintedAt(page)) - bareStart })
       await browser.close()
     }
-    return { oursMs: median(ours), baselineMs: median(baseline) }
+    return typicalRound(rounds)
   } finally {
     await orvella.end()
   }

@@ -13,7 +13,7 @@ import { WebSocketServer } from 'ws'
 import { findBrowser } from '../platform/chromium/findBrowser'
 import { openOrvella } from '../script/openOrvella'
 import type { HostBridge } from '../shared/bridge'
-import { compare, median, needDisplay } from './compare'
+import { compare, typicalRound, needDisplay } from './compare'
 import type { Comparison } from './compare'
 import { freePort } from './start'
 
@@ -73,7 +73,7 @@ export async function commandToFirstPaint(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   const browser = findBrowser()!
   const flags = ['--no-first-run', ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [])]
-  const [ours, baseline]: [number[], number[]] = [[], []]
+  const rounds: Comparison[] = []
   try {
     // The first start of Orvella and of the empty window doesn't count, because it creates a browser profile.
     for (let i = -1; i < STARTS; i++) {
@@ -86,11 +86,9 @@ export async function commandToFirstPaint(): Promise<Comparison> {
         `--remote-debugging-port=${port}`,
         '--app=data:text/html,<title>Empty</title><h1>Empty</h1>',
       ])
-      if (i < 0) continue
-      ours.push(run)
-      baseline.push(bare)
+      if (i >= 0) rounds.push({ oursMs: run, baselineMs: bare + 500 })
     }
-    return { oursMs: median(ours), baselineMs: median(baseline) + 500 }
+    return typicalRound(rounds)
   } finally {
     rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
   }
