@@ -134,7 +134,7 @@ function print({ subject, atMost, oursMs, baselineMs, unit = 'ms' }: Row): void 
   const mark = ratio > atMost ? '!' : ' '
   isFine &&= ratio <= atMost
   const times = `${ratio.toFixed(2)} ${mark}`.padStart(20)
-  const limit = atMost.toFixed(1).padStart(7)
+  const limit = brief(atMost).padStart(7)
   say(`${subject.padEnd(width)}${times}  ${limit}    ${brief(oursMs)} / ${brief(baselineMs)} ${unit}`)
 }
 
