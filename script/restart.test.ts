@@ -82,3 +82,13 @@ it('a window that has lost its storage and its port gets the sign-in and the TVs
   expect(new URL(orvella.page.url()).port).not.toBe(String(port))
   stranger.close()
 })
+
+it('a screen whose code could not be loaded opens after "Try Again"', async () => {
+  const { page } = orvella
+  await page.route(/AutomationsScreen/, (route) => route.abort())
+  await page.getByRole('link', { name: 'Automations' }).click()
+  await page.getByText('This screen ran into a problem').waitFor()
+  await page.unroute(/AutomationsScreen/)
+  await page.getByRole('button', { name: 'Try Again' }).click()
+  await page.getByRole('heading', { name: 'Automations' }).waitFor()
+})
