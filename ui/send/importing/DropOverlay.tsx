@@ -20,12 +20,12 @@ export function DropOverlay({ children }: { children: ReactNode }) {
   return (
     <div
       className={styles.area}
-      // The overlay must lie under the pointer at once. The browser drops on the element that was there last, and
-      // without the overlay that may be a tile that has just been replaced, so that nobody would receive the photo.
+      // The browser drops on the element that was last under the pointer. Without the overlay, that can be a tile that has
+      // just been replaced, and the photo would be lost. So the overlay must appear at once.
       onDragEnter={(event) => take(event, () => flushSync(() => setDragging(true)))}
       onDragOver={(event) => take(event)}
       // Without `relatedTarget`, the drag has left the window, not only an element.
-      onDragLeave={({ relatedTarget }) => relatedTarget ?? setDragging(false)}
+      onDragLeave={({ relatedTarget }) => !relatedTarget && setDragging(false)}
       onDrop={(event) =>
         take(event, () => {
           setDragging(false)
