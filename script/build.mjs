@@ -31,9 +31,10 @@ export const programs = {
  * their screens are first opened.
  */
 export async function buildAll({ page = true } = {}) {
+  const sources = fingerprints()
   const wanted = [
-    { stamp: join(root, 'dist', 'programs-built-from'), sources: fingerprint(false), build: buildPrograms },
-    page && { stamp: join(root, 'dist', 'page-built-from'), sources: fingerprint(true), build: buildPage },
+    { stamp: join(root, 'dist', 'programs-built-from'), sources: sources.programs, build: buildPrograms },
+    page && { stamp: join(root, 'dist', 'page-built-from'), sources: sources.page, build: buildPage },
   ]
   const outdated = wanted.filter((part) => part && !isBuilt(part))
   if (outdated.length === 0) return
@@ -178,19 +179,21 @@ function packExtension() {
   writeFileSync(join(root, 'dist/orvella.mcpb'), zipSync(files))
 }
 
-/** A hash of the names, sizes and times of the source files. Without `page`, the files of the page are left out. */
-function fingerprint(page) {
-  const hash = createHash('sha256').update(String(page))
+/** Hashes of the names, sizes and times of the source files: without the folder of the page, and with it. */
+function fingerprints() {
+  const hash = createHash('sha256')
   const visit = (path) => {
     const stats = statSync(path)
     if (stats.isDirectory()) readdirSync(path).forEach((name) => visit(join(path, name)))
     else hash.update(`${path} ${stats.size} ${stats.mtimeMs}\n`)
   }
-  const rooms = ['platform', 'host', 'shared', 'simulators', 'bench', 'script', page && 'ui']
+  const rooms = ['platform', 'host', 'shared', 'simulators', 'bench', 'script']
   for (const room of [...rooms, 'vite.config.ts', 'package-lock.json']) {
-    if (room && existsSync(join(root, room))) visit(join(root, room))
+    if (existsSync(join(root, room))) visit(join(root, room))
   }
-  return hash.digest('hex')
+  const programs = hash.copy().digest('hex')
+  if (existsSync(join(root, 'ui'))) visit(join(root, 'ui'))
+  return { programs, page: hash.digest('hex') }
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url))

@@ -47,7 +47,7 @@ export class SignInCallbacks {
 
   /**
    * Asks the user first. Sign-ins that are started in Orvella don't return through a link, so this one comes from a
-   * confirmation mail, or from a malicious website that wants to sign the user in to somebody else's account.
+   * confirmation mail, or from a malicious website that wants to sign the user in to the attacker's account.
    */
   private async askAndQueue(payload: AuthCallbackPayload): Promise<void> {
     if (this.asking) return

@@ -77,8 +77,7 @@ async function connect(
     log(event, { tv, connectionState: state ?? 'disconnected' })
   }
   if (tvConnections.isConnected(tv)) return note('tv-connection-ready')
-  // If somebody has chosen Deny on the TV, it isn't connected, because it would ask for permission again, on top of the
-  // art.
+  // Doesn't connect a TV on which Deny was chosen, because it would show the permission prompt again, over the art.
   if (tvConnections.hasRefused(tv)) {
     const name = getTvDisplayName(tv)
     throw new Error(`${name} hasn't let Orvella in. Open it in Orvella, connect, and choose Allow on the TV.`)

@@ -307,7 +307,7 @@ export class SchedulerService {
     this.runningScheduleIds.add(id)
     const startedAt = this.timestamp()
     const event = { schedule: summarizeScheduleForLog(schedule), source, startedAt }
-    // A one-time automation that somebody runs by hand will still run at its time.
+    // "Run Now" doesn't replace the scheduled run of a one-time automation.
     const isLast = schedule.runType === 'one-time' && source === 'one-time'
     log('run-started', event)
     try {

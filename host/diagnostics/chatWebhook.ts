@@ -30,7 +30,7 @@ async function post(message: ChatMessage, webhook: string, timeoutMs: number): P
   if (!answer.ok) throw new Error(`Slack webhook failed (${answer.status}): ${await answer.text()}`)
 }
 
-/** Removes the webhook's address from an error message. The address is secret: anybody who knows it can post there. */
+/** Removes the webhook's address from an error message. The address is a secret: posting needs no other credentials. */
 export function reasonWithout(webhook: string, error: unknown): string {
   const message = messageOf(error)
   const path = webhook.replace(/^\w+:\/\/[^/]*/, '')

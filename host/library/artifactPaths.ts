@@ -52,7 +52,7 @@ export const isOwnFile = ({ localPath, thumbnailPath, localUrl }: LocalArtifact,
 
 /**
  * Corrects the path of an entry in a manifest. A copied library still names the files of the original one, and a
- * library from somebody else could name any file of this computer. So a path outside the collection's folder is
+ * library from an untrusted source could name any file of this computer. So a path outside the collection's folder is
  * replaced by the file with the same name inside it. If there is no such file, the path only stays if this computer's
  * store has it too.
  */

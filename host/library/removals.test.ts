@@ -99,7 +99,7 @@ test('A collection is deleted with its folder and its syncs; Downloads never is'
   expect(contentOf(saveFolder)).toEqual(before)
 })
 
-/** A library from somebody else could contain links to other folders of this computer. */
+/** A library from an untrusted source could contain links to other folders of this computer. */
 test.each(['', 'artifacts'])(
   'files behind a linked folder are never deleted: "Collections/trip/%s"',
   async (link) => {

@@ -93,9 +93,8 @@ async function prepareItem(
 }
 
 /**
- * Returns the wall to which a scene with these TVs belongs. This is a wall with exactly the same TVs, or null if there
- * is none. `before` is the wall to which the scene has belonged so far. The scene stays there as long as that wall has
- * all of the scene's TVs.
+ * Returns the wall to which a scene with these TVs belongs. A scene stays on its previous wall (`before`) as long as that
+ * wall has all of the scene's TVs. Otherwise, it belongs to the wall with exactly the same TVs, or to no wall (null).
  */
 export function wallOfScene(
   tvKeys: ReadonlySet<PoolTvKey>,
