@@ -159,7 +159,6 @@ export function createHost(options: HostOptions) {
     walls: wallSync,
     keptSetups,
     addressBooks,
-    windowServices,
   })
   const ledger = new TvUploadDeduplicationService(storage)
   const tracking = new TvArtworkTrackingService(storage)

@@ -204,7 +204,6 @@ export const bridgeGroups = {
     disconnect: request<() => void>(),
     getStatus: request<() => TvConnectionStatus>(),
     sendCommand: request<(command: string) => void>(),
-    setAutoReconnect: request<(enabled: boolean) => void>(),
     onConnectionChange: rawEvent<[TvConnectionChange]>(),
     onAuthorizationPrompt: event<[TvAuthorizationPrompt]>(),
     onMessage: rawEvent<[TvMessage]>(),

@@ -4,7 +4,6 @@ import type { AppSettings, SavedTv, TvPreferences } from '../../shared/bridge/se
 import { SerialQueue } from '../../shared/serialQueue'
 import type { SchedulerService } from '../automations/schedulerService'
 import type { Tray } from '../desktop/tray/tray'
-import type { WindowServices } from '../desktop/windowServices'
 import type { KeptSetups } from '../scenes/keptSetups'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { normalizeSettings } from '../storage/settingsRecord'
@@ -43,7 +42,6 @@ interface Services {
   walls: Pick<WallCloudSync, 'reconcile' | 'followTv'>
   keptSetups: Pick<KeptSetups, 'moveIntoScenes'>
   addressBooks: Pick<AddressBooks, 'applyExchanges'>
-  windowServices: Pick<WindowServices, 'pool'>
 }
 
 /**
@@ -169,12 +167,11 @@ export class AccountState {
   }
 
   private async applyLocalTvPreferences(userId: string, tv: TvPreferences): Promise<void> {
-    const { settings, addressBooks, windowServices } = this.services
+    const { settings, addressBooks } = this.services
     const before = settings.current().tv.selectedTVs
     const record = await settings.replaceTvPreferences(tv)
     await addressBooks.applyExchanges(before, record.tv.selectedTVs)
     await this.followTvs(before, record.tv.selectedTVs)
-    windowServices.pool?.connectedTv?.setAutoReconnectEnabled(record.tv.autoReconnectEnabled)
     await this.disableSchedulesWithRemovedTargets(userId, record)
   }
 

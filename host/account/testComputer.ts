@@ -62,7 +62,6 @@ export function createComputer({
     walls,
     keptSetups: new KeptSetups(wallSetups, scenes),
     addressBooks: { applyExchanges: async () => {} },
-    windowServices: { pool: null },
   })
   const callbacks = { forgetPending() {} }
   const session = new AccountSession({ settings, account, accountState, callbacks, scheduler, tray })

@@ -6,7 +6,6 @@ import type { Handlers } from './registry'
 export const settingsHandlers = ({
   settings,
   library,
-  windowServices,
   accountState,
   tvLink,
   tray,
@@ -26,9 +25,6 @@ export const settingsHandlers = ({
       void tray.updateTrayContextMenu()
       trackedArt.scheduleTvTrackingChangeBroadcast()
       await tvLink.tokens.forgetRemovedTvs(before.selectedTVs, tv.selectedTVs)
-      if (typeof patch?.autoReconnectEnabled === 'boolean') {
-        windowServices.pool?.connectedTv?.setAutoReconnectEnabled(patch.autoReconnectEnabled)
-      }
       return accountState.tvPreferencesChanged(before)
     },
     'settings.updateLibraryPreferences': (_context, patch) => library.updateLibraryPreferences(patch),

@@ -38,8 +38,6 @@ export const tvConnectionHandlers = (host: Host): Handlers => {
       }
     },
     'tvConnection.sendCommand': async (_context, command) => connectedTv()?.sendCommand(command),
-    'tvConnection.setAutoReconnect': (_context, enabled) =>
-      connectedTv()?.setAutoReconnectEnabled(Boolean(enabled)),
   }
 }
 

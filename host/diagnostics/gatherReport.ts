@@ -79,8 +79,7 @@ async function gatherFacts(
     },
     connection: {
       currentState: info?.currentConnectionState ?? 'disconnected',
-      autoReconnectEnabled: autoReconnect ?? info?.autoReconnectEnabled ?? false,
-      reconnectAttempts: info?.reconnectAttempts ?? 0,
+      autoReconnectEnabled: autoReconnect ?? false,
       httpConnectivity: info?.httpConnectivity ?? null,
       websocket: info?.websocket ?? null,
       authorizationPromptState: info?.authorizationPromptState ?? null,

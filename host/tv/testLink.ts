@@ -18,7 +18,6 @@ const shortLimits: TvTimeLimits = {
   ...defaultTimeLimits,
   probe: 500,
   probePause: 20,
-  reconnect: 30,
   rePairing: 30,
   legacyAnswer: 300,
   sideTransferLinger: 50,

@@ -13,11 +13,6 @@ export interface TvTimeLimits {
   socketOpen: number
   heartbeatInterval: number
   heartbeatSilent: number
-  /**
-   * The pause before a single connection's first automatic reconnect. It doubles with each further one. The pause of
-   * the connection pool is separate.
-   */
-  reconnect: number
   rePairing: number
   /** A TV that reports a timeout sooner than this hasn't asked its viewer, so the saved token is stale. */
   staleToken: number
@@ -47,7 +42,6 @@ export const defaultTimeLimits: TvTimeLimits = {
   socketOpen: 30_000,
   heartbeatInterval: HEARTBEAT_INTERVAL_MS,
   heartbeatSilent: HEARTBEAT_SILENT_MS,
-  reconnect: 1000,
   rePairing: 1000,
   staleToken: STALE_TOKEN_TIMEOUT_MS,
   tokenApproval: 30_000,

@@ -13,19 +13,13 @@ export function TvConnectionSettings() {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const primary = primaryIp ? tvs.find(({ ip }) => ip === primaryIp) : undefined
 
-  const apply = (enabled: boolean) => {
-    setOn(enabled)
-    hostBridge.tvConnection
-      .setAutoReconnect(enabled)
-      .catch((error: unknown) => console.error('The TV connection did not follow:', error))
-  }
   const toggle = async () => {
-    apply(!isOn)
+    setOn(!isOn)
     try {
       await hostBridge.settings.updateTvPreferences({ autoReconnectEnabled: !isOn })
     } catch (error) {
       console.error('Failed to persist auto-reconnect preference:', error)
-      apply(isOn)
+      setOn(isOn)
       toast.error('Failed to save auto-reconnect preference')
     }
   }

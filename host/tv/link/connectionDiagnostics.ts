@@ -32,8 +32,6 @@ export interface TvDiagnosticInfo {
   arch: string
   nodeVersion: string
   hostname: string
-  autoReconnectEnabled: boolean
-  reconnectAttempts: number
   currentConnectionState: SimpleTvConnection['connectionState']
   websocket: { hasSocket: boolean; readyState: string; isOpen: boolean }
   authorizationPromptState: { phase: string; waiting: boolean; terminal: boolean } | null
@@ -171,8 +169,6 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
       arch: process.arch,
       nodeVersion: process.version,
       hostname: hostname(),
-      autoReconnectEnabled: connection.autoReconnectEnabled,
-      reconnectAttempts: connection.reconnectAttempts,
       currentConnectionState: connection.connectionState,
       websocket: {
         hasSocket: connection.socketState !== 'NO_SOCKET',

@@ -14,7 +14,6 @@ export interface PairingContext {
   device(): DeviceInformation | null
   updateConnectionState(state: TvConnectionState): void
   dropSocket(): void
-  stopRetrying(): void
   /** Connects to the same TV again after a delay, unless another attempt or a disconnect comes first. */
   connectLater(delayMs: number): void
   authorized(tv: TvRecord): void
@@ -83,7 +82,6 @@ export class Pairing {
     if (this.isUsingStoredToken) return this.pairAgain(socket)
     this.context.tokens.noteRefusal(socket.tv.ip)
     this.context.prompt.emitAuthorizationPrompt({ phase: 'authorization_rejected', is2024OrNewer: true })
-    this.context.stopRetrying()
     this.forgetToken(socket)
     this.context.updateConnectionState('disconnected')
   }
@@ -105,7 +103,6 @@ export class Pairing {
       return this.pairAgain(socket)
     }
     this.context.prompt.emitAuthorizationPrompt({ phase: 'authorization_timed_out' })
-    this.context.stopRetrying()
     this.context.updateConnectionState('disconnected')
   }
 

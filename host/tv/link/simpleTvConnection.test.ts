@@ -65,7 +65,6 @@ test('an older TV keeps the channel open until its viewer allows it', async () =
   expect(main.connection.connectionState).toBe('awaiting_authorization')
   tv.allow()
   expect(await main.connection.waitUntilAuthorized(1000)).toBe(true)
-  expect(main.connection.autoReconnectEnabled).toBe(false)
   expect(opened(tv)).toEqual(['art channel'])
 })
 
@@ -261,29 +260,6 @@ test('a TV that stops answering pings is disconnected; one that never answered a
   expect(other.connection.connectionState).toBe('authorized')
   expect(otherTv.channels.clients.size).toBe(1)
 })
-
-test.each([
-  { code: 1000, pairs: true, returns: true },
-  { code: 1006, pairs: true, returns: true },
-  { code: 1000, pairs: false, returns: true },
-  { code: 1006, pairs: false, returns: false },
-  { code: 1005, pairs: false, returns: false },
-])(
-  'after close code $code (paired: $pairs), the connection is opened again automatically: $returns',
-  async ({ code, pairs, returns }) => {
-    const { tv, main } = await start([{ kind: 'frame-2022', person: pairs ? 'allows' : 'ask' }])
-    await main.connection.connect(first)
-    await main.connection.waitUntilAuthorized(pairs ? 1000 : 30)
-    main.connection.setAutoReconnectEnabled(true)
-    tv.closeChannels(code)
-    await until(() => main.states().includes('disconnected'))
-    expect(main.states()).not.toContain('error')
-    if (returns) await until(() => opened(tv).length === 2)
-    else await pause(100)
-    expect(opened(tv)).toHaveLength(returns ? 2 : 1)
-    await until(() => main.connection.autoReconnectEnabled === (returns && !pairs))
-  },
-)
 
 test('one attempt wakes a sleeping TV and connects it', async () => {
   const { link, tv, main, lan } = await start([

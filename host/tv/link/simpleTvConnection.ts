@@ -80,9 +80,6 @@ export interface TvConnectionOptions {
 export class SimpleTvConnection {
   currentTv: TvRecord | null = null
   connectionState: TvConnectionState = 'disconnected'
-  autoReconnectEnabled = false
-  reconnectAttempts = 0
-  readonly maxReconnectAttempts = 3
   onArtmodeStatusChanged: ((value: string) => void) | null = null
 
   private readonly services: Required<TvConnectionServices>
@@ -101,7 +98,7 @@ export class SimpleTvConnection {
   /** The device information that the current TV gave at the start of this attempt. */
   private device: DeviceInformation | null = null
   private profile = newTvProfile()
-  private retryTimer: NodeJS.Timeout | undefined
+  private pairAgainTimer: NodeJS.Timeout | undefined
   private tvKeyResolver: ((tv: TvRecord) => HostTvKey | null) | null = null
 
   constructor(
@@ -138,7 +135,6 @@ export class SimpleTvConnection {
       device: () => this.device,
       updateConnectionState: (state) => this.updateConnectionState(state),
       dropSocket: () => this.cleanup(),
-      stopRetrying: () => this.stopRetrying(),
       connectLater: (delayMs) => this.connectLater(delayMs),
       authorized: (tv) => this.authorized(tv),
     })
@@ -241,15 +237,8 @@ export class SimpleTvConnection {
   }
 
   disconnect(): void {
-    this.autoReconnectEnabled = false
-    this.startAttempt()
     this.prompt.clearAuthorizationPrompt()
-    this.cleanup()
-    this.updateConnectionState('disconnected')
-  }
-
-  setAutoReconnectEnabled(enabled: boolean): void {
-    this.autoReconnectEnabled = enabled
+    this.resetForWake()
   }
 
   /**
@@ -257,9 +246,9 @@ export class SimpleTvConnection {
    * dead, but still looks open.
    */
   resetForWake(): void {
-    this.reconnectAttempts = 0
     this.startAttempt()
     this.cleanup()
+    this.failUploads()
     this.updateConnectionState('disconnected')
   }
 
@@ -384,7 +373,7 @@ export class SimpleTvConnection {
    * changed.
    */
   private startAttempt(): number {
-    this.cancelRetry()
+    clearTimeout(this.pairAgainTimer)
     return (this.attempt += 1)
   }
 
@@ -472,7 +461,6 @@ export class SimpleTvConnection {
 
   private opened(socket: ArtSocket): void {
     if (!this.ownsConnectionState(socket)) return
-    this.reconnectAttempts = 0
     if (this.connectionState !== 'authorized') this.updateConnectionState('awaiting_authorization')
   }
 
@@ -484,24 +472,22 @@ export class SimpleTvConnection {
 
   private failed(error: Error, socket: ArtSocket): void {
     if (!this.ownsConnectionState(socket)) return
-    const { connectionState, reconnectAttempts } = this
+    const { connectionState } = this
     // Some TVs send an invalid close code while their viewer can still choose Allow. This doesn't count as an error.
     if (connectionState === 'awaiting_authorization' && error.message.includes('invalid status code 1005')) {
       socket.closedOddly = true
       return
     }
     const message = error.message || 'WebSocket connection failed'
-    const context = { connectionState, reconnectAttempts, errorMessage: message }
+    const context = { connectionState, errorMessage: message }
     this.services.errorLog.captureTvConnectionError(message, 'websocket_error', socket.tv, context)
     this.updateConnectionState('error')
-    this.attemptReconnection()
   }
 
   private closed(code: number, reason: string, socket: ArtSocket): void {
     if (socket !== this.socket) return
-    const { connectionState, reconnectAttempts } = this
-    const details = { code, reason, reconnectAttempts }
-    this.leaveBreadcrumb('WebSocket closed for TV', 'warning', 'tv.disconnect', details)
+    const { connectionState } = this
+    this.leaveBreadcrumb('WebSocket closed for TV', 'warning', 'tv.disconnect', { code, reason })
     this.cleanup()
     this.failUploads()
     if (connectionState === 'pre-check') return
@@ -510,10 +496,6 @@ export class SimpleTvConnection {
       this.services.tokens.noteRefusal(socket.tv.ip)
     }
     this.updateConnectionState('disconnected')
-    // If a TV drops the connection before it is paired, it would also drop the next one, so Orvella doesn't reconnect.
-    const isUnpaired = connectionState === 'awaiting_authorization' || connectionState === 'disconnected'
-    if (code === 1006 && isUnpaired) this.autoReconnectEnabled = false
-    this.attemptReconnection()
   }
 
   /** Rejects all running uploads: without a connection, the TV can't confirm them any more. */
@@ -523,7 +505,6 @@ export class SimpleTvConnection {
   }
 
   private authorized(tv: TvRecord): void {
-    this.autoReconnectEnabled = false
     this.services.tokens.forgetRefusal(tv.ip)
     this.isSwitchedOff = false
     this.profile = newTvProfile()
@@ -533,38 +514,17 @@ export class SimpleTvConnection {
     void this.settings.preloadArtSettings()
   }
 
-  // Automatic reconnection
-
-  private attemptReconnection(): void {
-    const isSpent = this.reconnectAttempts >= this.maxReconnectAttempts
-    if (!this.autoReconnectEnabled || isSpent || this.retryTimer) return
-    this.reconnectAttempts += 1
-    this.connectLater(
-      this.services.limits.reconnect * 2 ** (this.reconnectAttempts - 1),
-      () => this.autoReconnectEnabled,
-    )
-  }
-
-  /** Connects to the same TV again after a delay, unless another attempt or a disconnect comes first. */
-  private connectLater(delayMs: number, isAllowed = () => true): void {
-    this.cancelRetry()
-    this.retryTimer = setTimeout(() => {
-      this.retryTimer = undefined
-      if (!this.currentTv || !isAllowed()) return
+  /**
+   * Pairs with the TV again after it has rejected an old token. Only the connection pool reconnects in all other cases.
+   */
+  private connectLater(delayMs: number): void {
+    clearTimeout(this.pairAgainTimer)
+    this.pairAgainTimer = setTimeout(() => {
+      if (!this.currentTv) return
       this.connect(this.currentTv).catch((error: unknown) =>
-        console.warn(`[Simple] Connecting again failed: ${messageOf(error)}`),
+        console.warn(`[Simple] Pairing again failed: ${messageOf(error)}`),
       )
     }, delayMs)
-  }
-
-  private stopRetrying(): void {
-    this.autoReconnectEnabled = false
-    this.cancelRetry()
-  }
-
-  private cancelRetry(): void {
-    clearTimeout(this.retryTimer)
-    this.retryTimer = undefined
   }
 
   // Reporting

@@ -340,14 +340,14 @@ describe('With a connection that the test controls', () => {
     pool.retryOffline()
     await vi.advanceTimersByTimeAsync(0)
     expect(connect).toHaveBeenCalledTimes(3)
-    expect(pool.diagnostics()[0]).toMatchObject({ retryingInMs: 40_000, lastError: 'TV is not reachable' })
+    expect(pool.diagnostics()[0]).toMatchObject({ retryingInMs: 10_000, lastError: 'TV is not reachable' })
 
-    await vi.advanceTimersByTimeAsync(39_999)
-    expect(connect).toHaveBeenCalledTimes(3)
-    await vi.advanceTimersByTimeAsync(1)
-    expect(connect).toHaveBeenCalledTimes(4)
-    await vi.advanceTimersByTimeAsync(10 * MINUTE)
-    expect(connect).toHaveBeenCalledTimes(6)
+    for (const [index, seconds] of [10, 20, 40, 80, 160, 300, 300].entries()) {
+      await vi.advanceTimersByTimeAsync(seconds * 1000 - 1)
+      expect(connect).toHaveBeenCalledTimes(3 + index)
+      await vi.advanceTimersByTimeAsync(1)
+      expect(connect).toHaveBeenCalledTimes(4 + index)
+    }
   })
 
   test('retryOffline connects only disconnected TVs', async () => {

@@ -102,7 +102,7 @@ interface PoolEntry {
   connection: SimpleTvConnection
   state: TvConnectionState
   reconnectTimer: NodeJS.Timeout | undefined
-  /** How many attempts were scheduled in a row. The pause before the next attempt depends on it. */
+  /** How often in a row the TV was lost or couldn't be connected. The pause before the next attempt depends on it. */
   failures: number
   /** When the TV last reacted to Orvella. A refused connection counts, too. */
   heardAt: number
@@ -339,7 +339,7 @@ export class TvConnectionPool {
         totalConnectedMs: stats.connectedMs + connectedForMs,
         trackedForMs: now - stats.addedAt,
         lastDropAt: stats.lastDropAt === null ? null : new Date(stats.lastDropAt).toISOString(),
-        retryingInMs: state === 'authorized' ? null : this.waitAfter(Math.max(failures - 1, 0)),
+        retryingInMs: state === 'authorized' ? null : this.waitAfter(failures),
         lastError: stats.lastError,
       }
     })
@@ -359,6 +359,8 @@ export class TvConnectionPool {
       tv,
       connection: this.options.makeConnection((...event) => {
         if (this.has(entry)) this.handleEvent(entry, event)
+        // The window must not go on telling the user to choose Allow on a removed TV.
+        else if (event[0] === 'authorization-prompt') this.questions.withdraw(tvKey, event[1], true)
       }),
       state: 'disconnected',
       reconnectTimer: undefined,
@@ -415,8 +417,8 @@ export class TvConnectionPool {
   }
 
   private async connect(entry: PoolEntry): Promise<void> {
+    this.cancelReconnect(entry)
     if (entry.connection.hasRefused(entry.tv)) return this.scheduleReconnect(entry)
-    clearTimeout(entry.reconnectTimer)
     try {
       await entry.connection.connect(entry.tv)
     } catch (error) {
@@ -429,16 +431,20 @@ export class TvConnectionPool {
     }
   }
 
+  /** A connection may report one failure several times. Only the first report counts. */
   private scheduleReconnect(entry: PoolEntry): void {
-    clearTimeout(entry.reconnectTimer)
-    entry.reconnectTimer = setTimeout(() => {
-      if (entry.state !== 'authorized') void this.connect(entry)
-    }, this.waitAfter(entry.failures))
+    if (entry.reconnectTimer) return
     entry.failures += 1
+    entry.reconnectTimer = setTimeout(() => void this.connect(entry), this.waitAfter(entry.failures))
+  }
+
+  private cancelReconnect(entry: PoolEntry): void {
+    clearTimeout(entry.reconnectTimer)
+    entry.reconnectTimer = undefined
   }
 
   private waitAfter(failures: number): number {
-    return Math.min(this.limits.longestReconnect, this.limits.reconnect * 2 ** failures)
+    return Math.min(this.limits.longestReconnect, this.limits.reconnect * 2 ** Math.max(failures - 1, 0))
   }
 
   private handleEvent(entry: PoolEntry, event: TvConnectionEvent): void {
@@ -495,6 +501,7 @@ export class TvConnectionPool {
 
   private authorized(entry: PoolEntry): void {
     const { tvKey, connection } = entry
+    this.cancelReconnect(entry)
     entry.failures = 0
     entry.hasAsked = false
     // The TV's pieces may have changed while it wasn't connected.
