@@ -6,6 +6,7 @@ import { servePictures } from './batch'
 import type { Comparison } from './compare'
 import { countDrawn, noteDrawn } from './drawn'
 import { signIn } from './firstFrame'
+import { tvKeyOf } from '../shared/tvKeys'
 
 const PICTURES = 12
 
@@ -34,7 +35,7 @@ export async function collectionToASlowTv(): Promise<Comparison> {
       finished.push(await host.pictures.resizeImage(original, { width: 3840, height: 2160 }, null))
     }
     const start = performance.now()
-    const request = { collectionId: 'sea', tvKey: host.ledger.getTvKey(tv), remoteImages: works }
+    const request = { collectionId: 'sea', tvKey: tvKeyOf(tv), remoteImages: works }
     const status = (await host.handlers.call('collections.applyCollectionToConnectedTv', context, [
       request,
     ])) as TvSyncStatus

@@ -12,10 +12,10 @@ import { FileSystemService } from '../host/storage/fileSystemService'
 import { ScriptedDesktop } from '../platform/scripted/desktop'
 import { TvArtworkTrackingService } from '../host/sending/tvArtworkTrackingService'
 import { TvUploadDeduplicationService } from '../host/sending/tvUploadDeduplicationService'
-import { getTvIdentityKey } from '../host/tv/identity'
 import type { CollectionState, LocalArtifact, SyncStatusItem } from '../shared/bridge/library'
 import { compare } from './compare'
 import type { Comparison } from './compare'
+import { tvKeyOf } from '../shared/tvKeys'
 
 const COLLECTIONS = 100
 const PICTURES_EACH = 50
@@ -65,7 +65,7 @@ export async function recordsOfASyncedPicture(): Promise<Comparison> {
     const collections = Object.fromEntries(ids.map((id) => [id, describeCollection(id, join(base, id))]))
     await storage.atomicWrite('localCollectionsState', { collections, tvSync: {} })
     const tv = { ip: '192.168.77.21', name: 'Living Room' }
-    const tvKey = getTvIdentityKey(tv)!
+    const tvKey = tvKeyOf(tv)!
     const tracking = new TvArtworkTrackingService(storage)
     const ledger = new TvUploadDeduplicationService(storage)
     const pieceOf = (number: number) => ({

@@ -49,9 +49,10 @@ import { BreadcrumbService } from './storage/breadcrumbService'
 import { ErrorLogService } from './storage/errorLogService'
 import { FileSystemService } from './storage/fileSystemService'
 import { deviceIdForIp } from './tv/deviceInformation'
-import { AddressBooks } from './tv/addressBooks'
 import { ExchangedAddresses } from './tv/exchangedAddresses'
+import { TvThumbnailCache } from './tv/art/tvThumbnailCache'
 import { TvConnections } from './tv/tvConnections'
+import { TvRecords } from './tv/tvRecords'
 import { createTvLink } from './tv/tvLink'
 import { OwedWalls } from './walls/owedWalls'
 import { WallCloudSync } from './walls/wallCloudSync'
@@ -138,10 +139,10 @@ export function createHost(options: HostOptions) {
     scheduler,
     owed: new OwedAutomations(storage, scheduler),
   })
-  const addressBooks = new AddressBooks(
-    () => [tvLink.tokens, tvLink.waker, ledger, tracking, library, windowServices.thumbnailCache],
-    pushes,
-  )
+  const tvRecords = new TvRecords(() => {
+    const thumbnails = windowServices.thumbnailCache ?? new TvThumbnailCache(userData)
+    return [tvLink.tokens, tvLink.waker, ledger, tracking, library, thumbnails]
+  }, storage)
   const wallSync = new WallCloudSync({
     cloud: account,
     settings,
@@ -158,7 +159,8 @@ export function createHost(options: HostOptions) {
     tray,
     walls: wallSync,
     keptSetups,
-    addressBooks,
+    tvRecords,
+    pushes,
   })
   const ledger = new TvUploadDeduplicationService(storage)
   const tracking = new TvArtworkTrackingService(storage)
@@ -200,7 +202,8 @@ export function createHost(options: HostOptions) {
     }),
     tvLink,
     tvConnections,
-    exchangedAddresses: new ExchangedAddresses({ settings, accountState, addressBooks }),
+    tvRecords,
+    exchangedAddresses: new ExchangedAddresses({ settings, accountState, pushes }),
     ledger,
     tracking,
     cloudRecord,

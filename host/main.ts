@@ -60,6 +60,10 @@ const readySteps: Step[] = [
   },
   { name: 'read the settings', run: ({ settings }) => settings.getSettings() },
   {
+    name: 'move the data that earlier versions stored under the addresses of TVs',
+    run: ({ tvRecords, settings }) => tvRecords.leaveAddresses(settings.current().tv.selectedTVs),
+  },
+  {
     name: 'open the collections library',
     // This step isn't awaited, because the library's disk may be slow or disconnected. Only requests for collections
     // have to wait for it.

@@ -127,7 +127,7 @@ import type {
   TvMessage,
   TvRecord,
 } from './bridge/tv'
-import type { HostTvKey, PoolTvKey } from './tvKeys'
+import type { TvKey } from './tvKeys'
 
 /** The groups of the page's `hostBridge`. */
 export const bridgeGroups = {
@@ -159,7 +159,8 @@ export const bridgeGroups = {
      */
     replaceWalls: request<(walls?: Wall[], seen?: Wall[]) => AppSettings>(),
     /** Two saved TVs have swapped their addresses. */
-    onAddressesExchanged: event<[left: string, right: string]>(),
+    /** The host has corrected the saved TVs, for example because one has a new address. */
+    onTvsChanged: event<[]>(),
   },
 
   assistant: {
@@ -294,7 +295,7 @@ export const bridgeGroups = {
     applyCollectionToConnectedTv: request<(payload: CollectionSyncRequest) => TvSyncStatus | CancelledSync>(),
     cancelCollectionTvSync: request<(payload: SyncTarget) => { ok: true; running: boolean }>(),
     simulateCollectionTvSync: request<(payload: SimulatedSyncRequest) => TvSyncStatus>(),
-    getTvSyncStatus: request<(collectionId: string, tvKey: HostTvKey) => TvSyncStatus | null>(),
+    getTvSyncStatus: request<(collectionId: string, tvKey: TvKey) => TvSyncStatus | null>(),
     getActiveTvSyncs: request<() => ActiveTvSync[]>(),
     onConversionProgress: event<[ConversionProgress]>(),
     onTvSyncProgress: event<[CollectionSyncProgress]>(),
@@ -309,8 +310,8 @@ export const bridgeGroups = {
   scenes: {
     list: request<() => Scene[]>(),
     save: request<(scene: SceneSaveRequest) => Scene>(),
-    tvLibrary: request<(tvKey: PoolTvKey) => SceneTvLibrary>(),
-    tvThumbnail: request<(tvKey: PoolTvKey, contentId: string, version?: string | null) => string | null>(),
+    tvLibrary: request<(tvKey: TvKey) => SceneTvLibrary>(),
+    tvThumbnail: request<(tvKey: TvKey, contentId: string, version?: string | null) => string | null>(),
     show: request<(sceneId: string) => SceneShowResult[]>(),
     rename: request<(sceneId: string, name: string) => Scene | null>(),
     duplicate: request<(sceneId: string, name?: string | null) => Scene>(),
@@ -323,7 +324,7 @@ export const bridgeGroups = {
     connectTvs: request<(targets?: PoolTarget[]) => PooledTvStatus[]>(),
     getStatus: request<() => PooledTvStatus[]>(),
     retryOffline: request<() => void>(),
-    getCurrentArt: request<(tvKey: PoolTvKey) => PooledTvArt | null>(),
+    getCurrentArt: request<(tvKey: TvKey) => PooledTvArt | null>(),
     send: request<(picture: WallSendRequest) => WallSendResult[]>(),
     listSetups: request<(wallId: string) => ListedWallSetup[]>(),
     showSetup: request<(setupId: string) => SceneShowResult[]>(),
@@ -331,9 +332,9 @@ export const bridgeGroups = {
     saveCurrent: request<(wallId: string, name: string) => { setup: Scene; missing: number }>(),
     keepSetup: request<(setupId: string, name?: string | null) => Scene | null>(),
     deleteSetup: request<(setupId: string) => boolean>(),
-    onTvState: event<[{ tvKey: PoolTvKey; state: TvConnectionState | 'removed' }]>(),
-    onTvOrientation: event<[{ tvKey: PoolTvKey; orientation: Orientation }]>(),
-    onArtChanged: event<[{ tvKey: PoolTvKey }]>(),
+    onTvState: event<[{ tvKey: TvKey; state: TvConnectionState | 'removed' }]>(),
+    onTvOrientation: event<[{ tvKey: TvKey; orientation: Orientation }]>(),
+    onArtChanged: event<[{ tvKey: TvKey }]>(),
     onSendProgress: event<[WallSendProgress]>(),
     /** `wallId` is missing if the walls on this computer were changed by a sync with the account. */
     onSetupsChanged: event<[{ wallId?: string }]>(),

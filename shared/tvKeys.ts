@@ -1,12 +1,29 @@
-/**
- * A TV has three keys that look alike but must not be mixed up. Each has a type of its own, so that the compiler finds
- * mistakes. At run time, all three are strings.
- */
 declare const kind: unique symbol
 
-/** The host's key of a TV, in the upload ledger, the record of sent art, the thumbnail cache and connection events. */
-export type HostTvKey = string & { readonly [kind]?: 'host' }
-/** The window's key of a TV, in the connection pool and on walls. */
-export type PoolTvKey = string & { readonly [kind]?: 'pool' }
-/** The account's key of a TV. */
-export type TvDeviceKey = string & { readonly [kind]?: 'device' }
+/**
+ * A TV's key: the device id that the TV gives, or `manual:<address>` if it gave none when it was added. All records of a
+ * TV are stored under it, here and on the account. A TV's address only says where the TV is now.
+ */
+export type TvKey = string & { readonly [kind]?: 'tv' }
+
+/** The fields of a TV's record that identify the TV. */
+export interface TvIdentity {
+  ip?: string | null
+  deviceKey?: TvKey | null
+  deviceInfo?: { id?: string | null } | null
+}
+
+/** Null if the record has neither a device id nor an address. */
+export function tvKeyOf(tv: TvIdentity | null | undefined): TvKey | null {
+  return tv?.deviceKey || tv?.deviceInfo?.id || (tv?.ip ? `manual:${tv.ip}` : null)
+}
+
+/**
+ * Compares the keys. A record without a device id stands for any TV at its address. Two device ids at one address are
+ * two TVs: one of the records has an outdated address.
+ */
+export function isSameTv(left: TvIdentity | null | undefined, right: TvIdentity | null | undefined): boolean {
+  const [leftKey, rightKey] = [tvKeyOf(left), tvKeyOf(right)]
+  if (!leftKey || !rightKey) return false
+  return leftKey === rightKey || leftKey === `manual:${right!.ip}` || rightKey === `manual:${left!.ip}`
+}

@@ -1,6 +1,5 @@
 import type { Schedule } from '../../shared/bridge/automations'
 import type { SessionUser, Wall } from '../../shared/bridge/settings'
-import { buildTvDeviceKey } from '../tv/identity'
 import { askAccountServer } from './accountAnswer'
 import { AccountRefusal } from './accountRefusal'
 import { bearer, trimmedOrNull } from './bearer'
@@ -14,6 +13,7 @@ import type {
   WallSetupPayload,
 } from './records'
 import type { RemoteTvState } from './remoteTvState'
+import { tvKeyOf } from '../../shared/tvKeys'
 
 export interface RequestOptions {
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
@@ -179,7 +179,7 @@ const setupPath = (id: string) => `/api/user-walls/setups/${encodeURIComponent(i
 function toTvState(answer: unknown, options?: ListOptions): RemoteTvState {
   const { tvs, primaryDeviceKey, autoReconnectEnabled } = fieldsOf(answer)
   // Rejects the whole list if one TV has no key, because the sync would treat that TV as deleted.
-  const isReadable = Array.isArray(tvs) && tvs.every((tv) => textOf(buildTvDeviceKey(fieldsOf(tv))))
+  const isReadable = Array.isArray(tvs) && tvs.every((tv) => textOf(tvKeyOf(fieldsOf(tv))))
   return {
     tvs: listOf(isReadable ? tvs : null, options),
     primaryDeviceKey: textOf(primaryDeviceKey),

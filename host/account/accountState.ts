@@ -3,12 +3,12 @@ import type { Schedule } from '../../shared/bridge/automations'
 import type { AppSettings, SavedTv, TvPreferences } from '../../shared/bridge/settings'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { SchedulerService } from '../automations/schedulerService'
+import type { Pushes } from '../bridge/pushes'
 import type { Tray } from '../desktop/tray/tray'
 import type { KeptSetups } from '../scenes/keptSetups'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { normalizeSettings } from '../storage/settingsRecord'
-import type { AddressBooks } from '../tv/addressBooks'
-import { buildTvDeviceKey, poolKeyOf } from '../tv/identity'
+import type { TvRecords } from '../tv/tvRecords'
 import type { WallCloudSync } from '../walls/wallCloudSync'
 import type { AccountAutomations } from './accountAutomations'
 import type { AccountCloudSyncService } from './accountCloudSyncService'
@@ -17,7 +17,6 @@ import { reasonOf } from './reasonOf'
 import {
   buildRemoteTvStatePayload,
   isRemoteTvStateEmpty,
-  isSameAccountTv,
   keepLocalOnlyFields,
   applyTvChanges,
   mapRemoteTvStateToLocalPreferences,
@@ -26,6 +25,7 @@ import {
   type TvPreferencesDraft,
 } from './remoteTvState'
 import { signedInUser, SignedOutMeanwhile, assertStillSignedIn } from './signedInUser'
+import { isSameTv, tvKeyOf } from '../../shared/tvKeys'
 
 export interface HydratedState {
   automations: Schedule[]
@@ -41,7 +41,8 @@ interface Services {
   tray: Pick<Tray, 'updateTrayContextMenu'>
   walls: Pick<WallCloudSync, 'reconcile' | 'followTv'>
   keptSetups: Pick<KeptSetups, 'moveIntoScenes'>
-  addressBooks: Pick<AddressBooks, 'applyExchanges'>
+  tvRecords: Pick<TvRecords, 'followTv'>
+  pushes: Pick<Pushes, 'toActiveWindow'>
 }
 
 /**
@@ -88,7 +89,7 @@ export class AccountState {
     const user = account.getSessionUser()
     const { selectedTVs } = this.localTvs()
     const isNew = (tv: (typeof selectedTVs)[number]) =>
-      !before.selectedTVs.some((other) => isSameAccountTv(other, tv))
+      !before.selectedTVs.some((other) => isSameTv(other, tv))
     if (user) owed.noteChange(user.id, before, selectedTVs.filter(isNew))
     await this.syncTvPreferencesToCloud().catch((error: unknown) =>
       console.warn(`Failed to sync TV preferences to cloud: ${reasonOf(error)}`),
@@ -167,34 +168,35 @@ export class AccountState {
   }
 
   private async applyLocalTvPreferences(userId: string, tv: TvPreferences): Promise<void> {
-    const { settings, addressBooks } = this.services
+    const { settings, pushes } = this.services
     const before = settings.current().tv.selectedTVs
     const record = await settings.replaceTvPreferences(tv)
-    await addressBooks.applyExchanges(before, record.tv.selectedTVs)
+    if (!isDeepStrictEqual(before, record.tv.selectedTVs)) pushes.toActiveWindow('settings.onTvsChanged')
     await this.followTvs(before, record.tv.selectedTVs)
     await this.disableSchedulesWithRemovedTargets(userId, record)
   }
 
   /**
-   * Updates automations and walls when a TV's key has changed. This happens when a TV was added here by its IP address
+   * Updates automations, walls and records when a TV's key has changed. This happens when a TV was added here by its IP address
    * and the account knows its device id.
    */
   private async followTvs(before: readonly SavedTv[], now: readonly SavedTv[]): Promise<void> {
-    const { scheduler, automations, walls } = this.services
+    const { scheduler, automations, walls, tvRecords } = this.services
     for (const tv of before) {
       if (now.some(({ deviceKey }) => deviceKey === tv.deviceKey)) continue
-      const renamed = now.find((other) => isSameAccountTv(other, tv))
+      const renamed = now.find((other) => isSameTv(other, tv))
       if (!renamed) continue
+      await tvRecords.followTv(tv.deviceKey, renamed.deviceKey)
       const moved = await scheduler.followTv(tv.deviceKey, renamed.deviceKey)
       await Promise.all(moved.map((schedule) => automations.tell(schedule, ['targetDeviceKey'])))
-      await walls.followTv(poolKeyOf(tv), poolKeyOf(renamed))
+      await walls.followTv(tv.deviceKey, renamed.deviceKey)
     }
   }
 
   private async disableSchedulesWithRemovedTargets(userId: string, { tv }: AppSettings): Promise<void> {
     const { scheduler, automations, tray } = this.services
     this.assertStillSignedIn(userId)
-    const keys = tv.selectedTVs.flatMap((saved) => buildTvDeviceKey(saved) ?? [])
+    const keys = tv.selectedTVs.flatMap((saved) => tvKeyOf(saved) ?? [])
     let disabled: Schedule[]
     try {
       disabled = await scheduler.disableSchedulesWithMissingTargetTv(keys)

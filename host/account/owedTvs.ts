@@ -1,6 +1,7 @@
 import type { SavedTv, TvPreferences } from '../../shared/bridge/settings'
 import type { AtomicStorageService, DeepReadonly } from '../storage/atomicStorageService'
-import { isSameAccountTv, type RemoteTv } from './remoteTvState'
+import { type RemoteTv } from './remoteTvState'
+import { isSameTv } from '../../shared/tvKeys'
 
 const KEY = 'accountOwed'
 
@@ -40,14 +41,14 @@ export class OwedTvs {
   among(userId: string, local: TvPreferences): TvPreferences {
     const { tvs } = this.read(userId)
     // Comparing only the keys isn't enough: a TV that was added by its IP address may have got its device's key since.
-    const isOwed = (tv: SavedTv) => tvs.some((deviceKey) => isSameAccountTv({ deviceKey }, tv))
+    const isOwed = (tv: SavedTv) => tvs.some((deviceKey) => isSameTv({ deviceKey }, tv))
     return { ...local, selectedTVs: local.selectedTVs.filter(isOwed) }
   }
 
   /** Call with the account's answer. The TVs that it contains needn't be sent any more. */
   settle(userId: string, answered: readonly RemoteTv[], local: TvPreferences): void {
     const open = this.among(userId, local).selectedTVs.filter(
-      (tv) => !answered.some((other) => isSameAccountTv(other, tv)),
+      (tv) => !answered.some((other) => isSameTv(other, tv)),
     )
     this.write(userId, { ...this.read(userId), tvs: keysOf(open) })
   }

@@ -1,13 +1,13 @@
 import { describe, expect, it, test } from 'vitest'
 import type { SavedTv, TvPreferences } from '../../shared/bridge/settings'
 import {
-  isSameAccountTv,
   keepLocalOnlyFields,
   applyTvChanges,
   mapRemoteTvStateToLocalPreferences,
   mergeLocalTvsIntoRemote,
   type RemoteTv,
 } from './remoteTvState'
+import { isSameTv } from '../../shared/tvKeys'
 
 const tv = (deviceKey: string, ip = '10.0.0.1', more: Partial<SavedTv> = {}) =>
   ({ deviceKey, ip, ...more }) as SavedTv
@@ -25,7 +25,7 @@ it.each<[string, RemoteTv, RemoteTv, boolean]>([
   ['a device id only in the device information', { deviceInfo: { id: 'x' } }, tv('x', '10.0.0.2'), true],
   ['no key at all', {}, {}, false],
 ])('whether two records are the same TV: %s', (_, left, right, same) => {
-  expect(isSameAccountTv(left, right)).toBe(same)
+  expect(isSameTv(left, right)).toBe(same)
 })
 
 describe('Merging this computer’s TVs into the account’s', () => {

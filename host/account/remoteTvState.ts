@@ -1,6 +1,5 @@
 import type { SavedTv, TvPreferences } from '../../shared/bridge/settings'
-import type { TvDeviceKey } from '../../shared/tvKeys'
-import { buildTvDeviceKey } from '../tv/identity'
+import { isSameTv, tvKeyOf, type TvKey } from '../../shared/tvKeys'
 
 /** A TV as the account stores it. Fields that only this computer knows may be missing. */
 export type RemoteTv = Partial<SavedTv> & { deviceInfo?: { id?: string } }
@@ -8,7 +7,7 @@ export type RemoteTv = Partial<SavedTv> & { deviceInfo?: { id?: string } }
 /** The user's TVs as the account keeps them for all their computers. */
 export interface RemoteTvState {
   tvs: RemoteTv[]
-  primaryDeviceKey: TvDeviceKey | null
+  primaryDeviceKey: TvKey | null
   autoReconnectEnabled: boolean
 }
 
@@ -25,39 +24,24 @@ export const isRemoteTvStateEmpty = ({
 }: Partial<RemoteTvState>): boolean => !tvs?.length && !primaryDeviceKey && !autoReconnectEnabled
 
 /** Leaves out TVs without a key: other devices couldn't tell them apart. */
-function withDeviceKeys(tvs: readonly RemoteTv[]): (RemoteTv & { deviceKey: TvDeviceKey })[] {
+function withDeviceKeys(tvs: readonly RemoteTv[]): (RemoteTv & { deviceKey: TvKey })[] {
   return tvs.flatMap((tv) => {
-    const deviceKey = buildTvDeviceKey(tv)
+    const deviceKey = tvKeyOf(tv)
     return deviceKey ? [{ ...tv, deviceKey }] : []
   })
-}
-
-/**
- * A TV that was added by its IP address has this address as its key, so it is the same as a TV with a device id at
- * that address. Two device ids at one address are two TVs: one of the records has an outdated address.
- */
-export function isSameAccountTv(left: RemoteTv, right: RemoteTv): boolean {
-  const leftKey = buildTvDeviceKey(left)
-  const rightKey = buildTvDeviceKey(right)
-  if (!leftKey || !rightKey) return false
-  return (
-    leftKey === rightKey ||
-    Boolean(right.ip && leftKey === `manual:${right.ip}`) ||
-    Boolean(left.ip && rightKey === `manual:${left.ip}`)
-  )
 }
 
 export function buildRemoteTvStatePayload(tv: TvPreferencesDraft): RemoteTvState {
   const primary = tv.selectedTVs.find(({ ip }) => ip === tv.primaryTvIp)
   return {
     tvs: withDeviceKeys(tv.selectedTVs),
-    primaryDeviceKey: buildTvDeviceKey(primary),
+    primaryDeviceKey: tvKeyOf(primary),
     autoReconnectEnabled: Boolean(tv.autoReconnectEnabled),
   }
 }
 
 export function mapRemoteTvStateToLocalPreferences(remote: RemoteTvState): TvPreferencesDraft {
-  const selectedTVs = remote.tvs.map((tv) => ({ ...tv, deviceKey: buildTvDeviceKey(tv) ?? undefined }))
+  const selectedTVs = remote.tvs.map((tv) => ({ ...tv, deviceKey: tvKeyOf(tv) ?? undefined }))
   const primary = remote.primaryDeviceKey
     ? selectedTVs.find(({ deviceKey }) => deviceKey === remote.primaryDeviceKey)
     : undefined
@@ -77,24 +61,24 @@ export function mergeLocalTvsIntoRemote(
   let { primaryDeviceKey = null } = remote
   let autoReconnectEnabled = Boolean(remote.autoReconnectEnabled)
   for (const tv of remote.tvs) {
-    const kept = tvs.find((other) => isSameAccountTv(other, tv))
+    const kept = tvs.find((other) => isSameTv(other, tv))
     if (!kept) tvs.push(tv)
-    else if (primaryDeviceKey && primaryDeviceKey === buildTvDeviceKey(tv)) {
-      primaryDeviceKey = buildTvDeviceKey(kept)
+    else if (primaryDeviceKey && primaryDeviceKey === tvKeyOf(tv)) {
+      primaryDeviceKey = tvKeyOf(kept)
     }
   }
   const removed = remote.tvs.length - tvs.length
 
   const added: RemoteTv[] = []
   for (const tv of withDeviceKeys(local?.selectedTVs ?? [])) {
-    if (tvs.some((other) => isSameAccountTv(other, tv))) continue
+    if (tvs.some((other) => isSameTv(other, tv))) continue
     tvs.push(tv)
     added.push(tv)
   }
   if (!primaryDeviceKey && local?.primaryTvIp) {
     const primary = added.find(({ ip }) => ip === local.primaryTvIp)
     if (primary) {
-      primaryDeviceKey = buildTvDeviceKey(primary)
+      primaryDeviceKey = tvKeyOf(primary)
       autoReconnectEnabled = Boolean(local.autoReconnectEnabled)
     }
   }
@@ -107,7 +91,7 @@ export function keepLocalOnlyFields(
   saved: readonly SavedTv[],
 ): Partial<SavedTv>[] {
   return incoming.map((tv) => {
-    const known = saved.find(({ deviceKey }) => deviceKey && deviceKey === buildTvDeviceKey(tv))
+    const known = saved.find(({ deviceKey }) => deviceKey && deviceKey === tvKeyOf(tv))
     const learned = LOCAL_ONLY_TV_FIELDS.filter((field) => tv[field] == null && known?.[field] != null)
     return { ...tv, ...Object.fromEntries(learned.map((field) => [field, known?.[field]])) }
   })
@@ -120,7 +104,7 @@ export function applyTvChanges(
   over: TvPreferencesDraft,
 ): TvPreferencesDraft {
   const find = (tvs: readonly Partial<SavedTv>[], tv: Partial<SavedTv>) =>
-    tvs.find((other) => isSameAccountTv(other, tv))
+    tvs.find((other) => isSameTv(other, tv))
   const gone = before.selectedTVs.filter((tv) => !find(after.selectedTVs, tv))
   const changed = after.selectedTVs.filter(
     (tv) => JSON.stringify(find(before.selectedTVs, tv)) !== JSON.stringify(tv),

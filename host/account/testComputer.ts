@@ -61,7 +61,8 @@ export function createComputer({
     tray,
     walls,
     keptSetups: new KeptSetups(wallSetups, scenes),
-    addressBooks: { applyExchanges: async () => {} },
+    tvRecords: { followTv: async () => {} },
+    pushes: { toActiveWindow() {} },
   })
   const callbacks = { forgetPending() {} }
   const session = new AccountSession({ settings, account, accountState, callbacks, scheduler, tray })

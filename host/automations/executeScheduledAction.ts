@@ -4,12 +4,13 @@ import type { SavedTv } from '../../shared/bridge/settings'
 import { hasCode } from '../../shared/errorCodes'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { Host } from '../host'
-import { buildTvDeviceKey, getTvDisplayName, poolKeyOf } from '../tv/identity'
+import { getTvDisplayName } from '../tv/identity'
 import { withCurrentPictures } from './currentPictures'
 import { executionLog, type LogExecution } from './executionLog'
 import { needsStepRunner, runSteps } from './runSteps'
 import type { ActionExecutor, RunContext } from './schedulerService'
 import { stepTypeOf } from './stepTypes'
+import { tvKeyOf } from '../../shared/tvKeys'
 
 /** Returns the function that runs an automation. Only one runs at a time; others wait. */
 export function createActionExecutor(host: Host): ActionExecutor {
@@ -48,7 +49,7 @@ async function resolveScheduledTargetTv(host: Host, schedule: Schedule, log: Log
   const { targetType, targetDeviceKey } = schedule
   const persistedSelectedTvCount = selectedTVs.length
   if (targetType === 'specific-tv') {
-    const tv = targetDeviceKey && selectedTVs.find((saved) => buildTvDeviceKey(saved) === targetDeviceKey)
+    const tv = targetDeviceKey && selectedTVs.find((saved) => tvKeyOf(saved) === targetDeviceKey)
     if (tv) return tv
     log('missing-target-tv', { targetDeviceKey, persistedSelectedTvCount })
     throw new Error('The TV assigned to this automation is no longer available')
@@ -73,7 +74,7 @@ async function connect(
   const { pool } = windowServices
   if (!pool) throw new Error('The main window must be initialized before schedules can run')
   const note = (event: string) => {
-    const state = pool.status().find(({ tvKey }) => tvKey === poolKeyOf(tv))?.state
+    const state = pool.status().find(({ tvKey }) => tvKey === tv.deviceKey)?.state
     log(event, { tv, connectionState: state ?? 'disconnected' })
   }
   if (tvConnections.isConnected(tv)) return note('tv-connection-ready')

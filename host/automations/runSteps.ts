@@ -1,7 +1,6 @@
 import { readTarget, SEQUENCE_ACTION, stepsOf } from '../../shared/automationActions'
 import type { AutomationStep, Schedule } from '../../shared/bridge/automations'
 import type { Host } from '../host'
-import { poolKeyOf } from '../tv/identity'
 import type { SeveralTvsRun, StepResult } from './stepRuns'
 import { stepTypeOf } from './stepTypes'
 
@@ -83,7 +82,7 @@ function severalTvsOf(host: Host, schedule: Schedule): SeveralTvsRun | null {
   }
   if (target.kind !== 'all') return null
   const panels = tv.selectedTVs.map((saved) => ({
-    tvKey: poolKeyOf(saved),
+    tvKey: saved.deviceKey,
     orientation: saved.orientation ?? 'landscape',
   }))
   if (panels.length === 0) throw new Error(noTv)

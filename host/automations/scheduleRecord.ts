@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { showsLocalPictures } from '../../shared/artworkSnapshots'
 import type { RunType, Schedule, ScheduleAction, ScheduleConfig } from '../../shared/bridge/automations'
 import { isObject } from '../../shared/jsonObject'
-import type { TvDeviceKey } from '../../shared/tvKeys'
+import type { TvKey } from '../../shared/tvKeys'
 
 /** An automation as it comes from the disk, the window or the account. Any version may have written it. */
 type ScheduleDraft = { readonly [Field in keyof Schedule]?: unknown }
@@ -37,7 +37,7 @@ export function normalizeSchedule(record: unknown): Schedule {
     oneTimeAt: trimmed(given.oneTimeAt),
     timezone: timezone && isValidTimezone(timezone) ? timezone : getSystemTimezone(),
     targetType: (targetTypes.includes(targetType) ? targetType : 'primary-tv') as Schedule['targetType'],
-    targetDeviceKey: trimmed(given.targetDeviceKey) as TvDeviceKey | null,
+    targetDeviceKey: trimmed(given.targetDeviceKey) as TvKey | null,
     targetTvName: trimmed(given.targetTvName),
     action,
     scheduleConfig: isObject(given.scheduleConfig)

@@ -3,7 +3,7 @@ import type { Schedule, ScheduleRunResult } from '../../shared/bridge/automation
 import type { SessionUser } from '../../shared/bridge/settings'
 import { isObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
-import type { TvDeviceKey } from '../../shared/tvKeys'
+import type { TvKey } from '../../shared/tvKeys'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import type { ErrorLogService } from '../storage/errorLogService'
 import { normalizeSessionUser } from '../storage/settingsRecord'
@@ -289,7 +289,7 @@ export class SchedulerService {
   }
 
   /** Updates the automations of a saved TV whose key has changed, and returns them. */
-  async followTv(from: TvDeviceKey, to: TvDeviceKey): Promise<Schedule[]> {
+  async followTv(from: TvKey, to: TvKey): Promise<Schedule[]> {
     return this.changeVisible(({ targetDeviceKey }) =>
       targetDeviceKey === from ? { targetDeviceKey: to } : null,
     )

@@ -1,6 +1,7 @@
 import type { SyncCollectionStep } from '../../shared/bridge/automations'
 import { applyCollectionToConnectedTv } from '../sending/collectionSync/collectionSync'
 import type { OneTvRun } from './stepRuns'
+import { tvKeyOf } from '../../shared/tvKeys'
 
 /** Syncs a collection to one TV. The window shows the progress, as for a sync that the user starts in the window. */
 export async function syncCollection({ host, tv }: OneTvRun, params: SyncCollectionStep['params']) {
@@ -13,7 +14,7 @@ export async function syncCollection({ host, tv }: OneTvRun, params: SyncCollect
   }
   const request = {
     collectionId,
-    tvKey: host.ledger.getTvKey(tv)!,
+    tvKey: tvKeyOf(tv)!,
     clearExisting: Boolean(clearExisting),
     clearScope,
     orientationMode,

@@ -6,7 +6,6 @@ import { createMainWindow } from '../desktop/windows'
 import { createHost } from '../host'
 import { createTestHost, scriptedHostOptions } from '../testHost'
 import { soon } from '../testWait'
-import { poolKeyOf } from '../tv/identity'
 import type { PoolTimeLimits } from '../tv/link/tvConnectionPool'
 import { defaultTimeLimits, type TvTimeLimits } from '../tv/timeLimits'
 import { registerHandlers } from './handlers'
@@ -50,7 +49,7 @@ export function openTestWindow(
   /** Connects the saved TVs in the same way as the page, and waits until all are connected. */
   const connectSavedTvs = async () => {
     const { selectedTVs } = host.settings.current().tv
-    const targets = selectedTVs.map((tv) => ({ tvKey: poolKeyOf(tv), tv }))
+    const targets = selectedTVs.map((tv) => ({ tvKey: tv.deviceKey, tv }))
     await talk.ask('walls.connectTvs', targets)
     await soon(() => selectedTVs.map((tv) => host.tvConnections.to(tv)))
   }

@@ -29,7 +29,7 @@ test('the window connects a TV, and gets its state, its art and the host’s key
   })
   await ask('settings.updateTvPreferences', { selectedTVs: [{ ip: first.ip, customName: 'Hallway' }] })
   await ask('tvConnection.connect', first)
-  const status = { state: 'authorized', tvKey: first.ip }
+  const status = { state: 'authorized', tvKey: `manual:${first.ip}` }
   expect(await ask('tvConnection.getStatus')).toMatchObject({ ...status, ip: first.ip, tvName: 'Hallway' })
   expect(heard('tvConnection.onConnectionChange').at(-1)).toMatchObject({
     ...status,

@@ -1,8 +1,8 @@
 import type { ArtworkPresence } from '../../shared/bridge/sending'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
-import { isSameTv } from '../tv/identity'
 import type { Handlers } from './registry'
+import { isSameTv, tvKeyOf } from '../../shared/tvKeys'
 
 /**
  * Handlers that say which TVs have which artworks. Most requests first compare the stored record with the connected TV,
@@ -23,7 +23,7 @@ export const tvTrackingHandlers = ({ tracking, trackedArt, settings, windowServi
   }
   /** Leaves out TVs that the user has removed. The record keeps them, because the user may add them again. */
   const onSavedTvs = (presences: readonly ArtworkPresence[]): ArtworkPresence[] => {
-    const saved = new Set(settings.current().tv.selectedTVs.map((tv) => tracking.getTvKey(tv)))
+    const saved = new Set(settings.current().tv.selectedTVs.map((tv) => tvKeyOf(tv)))
     return presences.map(({ tvs }) => ({ tvs: tvs.filter(({ tvKey }) => saved.has(tvKey)) }))
   }
   return {

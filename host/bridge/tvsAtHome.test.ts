@@ -31,7 +31,9 @@ test('the window keeps its TVs connected, and the host knows them by its own key
   await soon(() =>
     expect(heard('walls.onTvOrientation')).toEqual([{ tvKey: 'a device id', orientation: 'portrait' }]),
   )
-  expect(host.windowServices.pool?.getConnection('a device id')?.connection.getTvKey()).toBe(known.ip)
+  expect(host.windowServices.pool?.getConnection('a device id')?.connection.getTvKey()).toBe(
+    `manual:${known.ip}`,
+  )
   expect(await ask('walls.getCurrentArt', 'a device id')).toMatchObject({ artMode: 'on' })
   expect(await ask('walls.connectTvs')).toEqual([])
   expect(heard('walls.onTvState').at(-1)).toEqual({ tvKey: 'a device id', state: 'removed' })
@@ -42,7 +44,7 @@ test('after a refusal, a TV asks for permission again only on the user’s reque
   await ask('walls.connectTvs', [{ tvKey: `manual:${known.ip}`, tv: known }])
   await soon(() => expect(tv.pairing.asking).not.toBeNull())
   tv.deny()
-  await soon(() => expect(host.tvLink.tokens.hasRefused(known)).toBe(true))
+  await soon(() => expect(host.tvLink.tokens.hasRefused({ ip: known.ip })).toBe(true))
   const byItself = ask('tvConnection.connect', known, null, { byItself: true })
   await expect(byItself).rejects.toThrow('Not connected to TV')
   expect(tv.pairing.asking).toBeNull()
@@ -61,7 +63,7 @@ test('a thumbnail is fetched once, can be read while the TV is off, and is delet
   const picture = await ask('tvArt.getThumbnail', known, 'MY_F0001', { version })
   expect(picture).toMatch(/^data:image\/jpeg;base64,/)
   await soon(async () => expect(await ask('tvArt.listCachedThumbnails', known)).toHaveLength(1))
-  expect(readdirSync(join(desktop.paths.userData, 'tv_thumbnails'))).toEqual(['192_168_77_21'])
+  expect(readdirSync(join(desktop.paths.userData, 'tv_thumbnails'))).toEqual(['manual_192_168_77_21'])
 
   const asked = tv.requests('get_thumbnail_list').length
   expect(await ask('tvArt.getThumbnail', known, 'MY_F0001', { version })).toBe(picture)

@@ -1,5 +1,4 @@
 import type { StartupTvPreferences } from '../account/startupTvPreferences'
-import { poolKeyOf } from '../tv/identity'
 import type { WindowServices } from './windowServices'
 
 const AFTER_LOAD_MS = 1500
@@ -25,7 +24,7 @@ export class AutoReconnect {
         await this.startupTvs.getStartupTvPreferences()
       const primary = selectedTVs.find(({ ip }) => ip === primaryTvIp)
       const { pool } = this.windowServices
-      if (autoReconnectEnabled && primary && pool && !pool.connectedTv) pool.choose(poolKeyOf(primary))
+      if (autoReconnectEnabled && primary && pool && !pool.connectedTv) pool.choose(primary.deviceKey)
     } catch (error) {
       console.warn('[AutoReconnect] Could not choose the primary TV:', error)
     }

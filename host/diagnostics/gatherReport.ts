@@ -124,7 +124,7 @@ async function gatherSavedTvs({ settings, tvLink }: ReportSources, currentIp: st
     is2024OrNewer: tv._is2024OrNewer ?? null,
     isPrimary: tv.ip === primaryTvIp,
     isCurrent: tv.ip === currentIp,
-    hasWakeMac: tvLink.waker.getMac(tv.ip) !== null,
+    hasWakeMac: tvLink.waker.getMac(tv) !== null,
   }))
 }
 

@@ -164,7 +164,7 @@ export class LocalCollectionService {
   getTvSyncStatus: TvSyncStatuses['getTvSyncStatus'] = (...args) => this.syncs.getTvSyncStatus(...args)
   listTvSyncStatuses: TvSyncStatuses['listTvSyncStatuses'] = (...args) =>
     this.syncs.listTvSyncStatuses(...args)
-  exchangeAddresses: TvSyncStatuses['exchangeAddresses'] = (...args) => this.syncs.exchangeAddresses(...args)
+  followTv: TvSyncStatuses['followTv'] = (...args) => this.syncs.followTv(...args)
   markActiveTvSyncsInterrupted: TvSyncStatuses['markActiveTvSyncsInterrupted'] = (...args) =>
     this.syncs.markActiveTvSyncsInterrupted(...args)
 

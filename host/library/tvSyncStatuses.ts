@@ -1,11 +1,11 @@
 import type { ListedTvSync, SyncState, TvSyncStatus } from '../../shared/bridge/library'
-import type { HostTvKey } from '../../shared/tvKeys'
+import type { TvKey } from '../../shared/tvKeys'
 import type { DeepReadonly } from '../storage/atomicStorageService'
 import { isObject } from '../../shared/jsonObject'
 import { requireCollectionId } from './collections'
 import type { LibraryRecord } from './libraryRecord'
 import { ownMember } from './libraryRecord'
-import { withExchanged } from '../storage/withExchanged'
+import { withMoved } from '../storage/withMoved'
 
 export interface StatusUpdate {
   /** Replace all stored items by the given ones. */
@@ -25,7 +25,7 @@ export class TvSyncStatuses {
 
   async updateTvSyncStatus(
     collectionId: string,
-    tvKey: HostTvKey,
+    tvKey: TvKey,
     patch: Partial<TvSyncStatus>,
     options: StatusUpdate = {},
   ): Promise<TvSyncStatus> {
@@ -35,7 +35,7 @@ export class TvSyncStatuses {
   /** Updates a running sync. Returns null if its status no longer exists, because the collection was deleted. */
   continueTvSyncStatus(
     collectionId: string,
-    tvKey: HostTvKey,
+    tvKey: TvKey,
     patch: Partial<TvSyncStatus>,
   ): Promise<TvSyncStatus | null> {
     return this.change(collectionId, tvKey, patch, { mustExist: true })
@@ -43,7 +43,7 @@ export class TvSyncStatuses {
 
   private change(
     collectionId: string,
-    tvKey: HostTvKey,
+    tvKey: TvKey,
     patch: Partial<TvSyncStatus>,
     { replaceItems = false, pruneItemIds = [], mustExist = false }: StatusUpdate & { mustExist?: boolean },
   ): Promise<TvSyncStatus | null> {
@@ -69,7 +69,7 @@ export class TvSyncStatuses {
     })
   }
 
-  async getTvSyncStatus(collectionId: string, tvKey: HostTvKey): Promise<TvSyncStatus | null> {
+  async getTvSyncStatus(collectionId: string, tvKey: TvKey): Promise<TvSyncStatus | null> {
     const ofCollection = ownMember(this.record.readState().tvSync, collectionId)
     return ofCollection && structuredClone(ownMember(ofCollection, tvKey) as TvSyncStatus | null)
   }
@@ -108,11 +108,11 @@ export class TvSyncStatuses {
     })
   }
 
-  /** Call this when two TVs have swapped their IP addresses. It swaps their statuses too. */
-  exchangeAddresses(left: HostTvKey, right: HostTvKey): Promise<void> {
+  /** Call this when a TV's key has changed. */
+  followTv(from: TvKey, to: TvKey): Promise<void> {
     return this.record.runExclusive(() =>
       this.record.writeSyncsOrThrow(
-        mapValues(this.record.readState().tvSync, (statuses) => withExchanged(statuses, left, right)),
+        mapValues(this.record.readState().tvSync, (statuses) => withMoved(statuses, from, to)),
       ),
     )
   }

@@ -3,12 +3,12 @@ import type { Scene, SceneSaveItem, SceneSaveRequest } from '../../shared/bridge
 import type { Wall } from '../../shared/bridge/settings'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { messageOf } from '../../shared/messageOf'
-import type { PoolTvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
 import type { TrackingState } from '../sending/trackingRecord'
 import { asSavedTv, getTvDisplayName } from '../tv/identity'
 import { wallSceneChanged } from '../walls/wallSceneChanged'
 import { isLasting, prepareSceneSource, resolveSceneSource } from './sceneSources'
+import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 
 const THUMBNAIL_EDGE_PX = 480
 
@@ -41,7 +41,7 @@ export async function saveScene(
 }
 
 /** The saved record of a connected TV. Null while the TV isn't connected. */
-export function connectedTv({ windowServices, settings }: Host, tvKey: PoolTvKey): TvRecord | null {
+export function connectedTv({ windowServices, settings }: Host, tvKey: TvKey): TvRecord | null {
   const tv = windowServices.pool?.getConnection(tvKey)?.tv
   return tv ? asSavedTv(tv, settings.current().tv.selectedTVs) : null
 }
@@ -49,7 +49,7 @@ export function connectedTv({ windowServices, settings }: Host, tvKey: PoolTvKey
 /** The date under which a TV lists a piece. It is stored with the id, because TVs reuse the ids of deleted pieces. */
 export async function versionOnTv(
   { windowServices }: Host,
-  tvKey: PoolTvKey,
+  tvKey: TvKey,
   contentId: string,
 ): Promise<string | null> {
   const list = await windowServices.pool?.getConnection(tvKey)?.connection.getArtList()
@@ -72,8 +72,7 @@ async function prepareItem(
     // window doesn't know its version, so it is read from the TV's list.
     const isNew = item.thumbData !== undefined && !item.version
     const version = isNew ? await versionOnTv(host, item.tvKey, contentId) : item.version
-    const found =
-      sent && tv && resolveSceneSource(sent, host.tracking.getTvKey(tv), { contentId, version }, tempFolders)
+    const found = sent && tv && resolveSceneSource(sent, tvKeyOf(tv), { contentId, version }, tempFolders)
     return { ...item, tvName, version, source: given ?? found }
   }
   if (!item.source || (given && (item.thumbData || item.thumb))) return { ...item, tvName, source: given }
@@ -97,7 +96,7 @@ async function prepareItem(
  * wall has all of the scene's TVs. Otherwise, it belongs to the wall with exactly the same TVs, or to no wall (null).
  */
 export function wallOfScene(
-  tvKeys: ReadonlySet<PoolTvKey>,
+  tvKeys: ReadonlySet<TvKey>,
   walls: readonly Wall[],
   before?: string | null,
 ): string | null {

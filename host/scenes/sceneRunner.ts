@@ -10,7 +10,7 @@ import type { UploadResult } from '../../shared/bridge/sending'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { hasCode } from '../../shared/errorCodes'
 import { messageOf } from '../../shared/messageOf'
-import type { PoolTvKey } from '../../shared/tvKeys'
+import type { TvKey } from '../../shared/tvKeys'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import { OFFLINE, offlineError, PIECE_LOST, selectPiece, tvHasPiece } from './pieceOnTv'
 
@@ -23,18 +23,15 @@ export type PieceProgress = Omit<SceneShowProgress, 'sceneId' | 'tvKey'>
 
 /** The functions with which `showScene` accesses the TVs, the files and the saved scenes. */
 export interface SceneDependencies {
-  getConnection(tvKey: PoolTvKey): ConnectedTv | null
+  getConnection(tvKey: TvKey): ConnectedTv | null
   /** Whether somebody is watching something on the TV, which must not be interrupted. */
   isBusy?(connection: SimpleTvConnection): Promise<boolean>
   prepareSource(source: SceneItemSource, tv: TvRecord): Promise<string>
   upload(path: string, tv: TvRecord, artwork: Artwork | null): Promise<UploadResult>
   cleanUp(path: string): Promise<unknown>
   /** Called with the id that a piece has on its TV after it was sent there. */
-  updateItem(
-    tvKey: PoolTvKey,
-    piece: Pick<SceneItem, 'contentId' | 'categoryId' | 'version'>,
-  ): Promise<unknown>
-  onProgress(tvKey: PoolTvKey, progress: PieceProgress): void
+  updateItem(tvKey: TvKey, piece: Pick<SceneItem, 'contentId' | 'categoryId' | 'version'>): Promise<unknown>
+  onProgress(tvKey: TvKey, progress: PieceProgress): void
 }
 
 /** Shows a scene on all its TVs at the same time. A failure on one TV only affects that TV's result. */
@@ -87,7 +84,7 @@ async function showSceneItem(item: SceneItem, dependencies: SceneDependencies): 
 }
 
 async function sendAnew(
-  tvKey: PoolTvKey,
+  tvKey: TvKey,
   source: SceneItemSource,
   tv: TvRecord,
   { getConnection, prepareSource, upload, cleanUp, updateItem }: SceneDependencies,

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import type { Scene, SceneItem, SceneSaveItem, WallSetup } from '../../shared/bridge/scenesAndWalls'
-import type { PoolTvKey } from '../../shared/tvKeys'
+import type { TvKey } from '../../shared/tvKeys'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { isSamePiece } from '../tv/art/samePiece'
 import { showsSamePieces, type ShownPiece } from '../walls/shownPieces'
@@ -174,7 +174,7 @@ export class SceneService {
   /** Stores the new id of a piece that was sent to its TV again, so that the next showing needs no upload. */
   updateItem(
     id: string,
-    tvKey: PoolTvKey,
+    tvKey: TvKey,
     { contentId, ...piece }: Partial<Pick<SceneItem, 'contentId' | 'categoryId' | 'version'>>,
   ): Promise<Scene | null> {
     return this.scenes

@@ -9,7 +9,7 @@ import {
   type ArtworkRecipe,
   type OrientationMode,
 } from '../../shared/frameMatting'
-import type { HostTvKey } from '../../shared/tvKeys'
+import type { TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
 import { readHeader } from '../images/source'
 import { isFramingKey } from '../sending/trackingKeys'
@@ -25,7 +25,7 @@ import { isSamePiece, type Piece } from '../tv/art/samePiece'
  */
 export function resolveSceneSource(
   { contentIndex, artworks }: TrackingState,
-  tvKey: HostTvKey | null,
+  tvKey: TvKey | null,
   piece: Piece,
   tempFolders: readonly string[],
 ): SceneItemSource | null {

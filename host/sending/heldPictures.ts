@@ -1,7 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
 import type { TvArtItem } from '../../shared/bridge/tv'
 import { isPortraitDimensions } from '../images/dimensions'
-import { isSameTv } from '../tv/identity'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import { uniqueContentIds } from '../tv/art/artItems'
 import { isSamePiece, pieceOf, versionsOf } from '../tv/art/samePiece'
@@ -9,6 +8,7 @@ import { parseImageDate } from '../tv/art/thumbnailFiles'
 import type { TrackedTv, TvArtworkTrackingService } from './tvArtworkTrackingService'
 import type { TvArtCloudRecord } from './tvArtCloudRecord'
 import type { DedupEntry, TvUploadDeduplicationService } from './tvUploadDeduplicationService'
+import { isSameTv } from '../../shared/tvKeys'
 
 type ArtLister = Pick<SimpleTvConnection, 'currentTv' | 'getArtList'>
 

@@ -4,7 +4,6 @@ import type { TvRecord } from '../../shared/bridge/tv'
 import { codedError, hasCode, isOutOfReach } from '../../shared/errorCodes'
 import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
-import type { PoolTvKey } from '../../shared/tvKeys'
 import type { WindowServices } from '../desktop/windowServices'
 import type { ImageLibraryService } from '../images/imageLibraryService'
 import type { FileSystemService } from '../storage/fileSystemService'
@@ -16,6 +15,7 @@ import type { TrackedArtUpdates } from './trackedArtUpdates'
 import type { TvArtCloudRecord } from './tvArtCloudRecord'
 import type { TvArtworkTrackingService } from './tvArtworkTrackingService'
 import type { DedupEntry, TvUploadDeduplicationService } from './tvUploadDeduplicationService'
+import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 
 interface Context {
   ledger: TvUploadDeduplicationService
@@ -50,7 +50,7 @@ const OWN_PREVIEW_QUALITY = 85
 export class PictureUploads {
   private readonly held: HeldPictures
   /** Each TV gets one picture at a time, because some TVs don't say which picture they confirm. */
-  private readonly queues = new Map<PoolTvKey, SerialQueue>()
+  private readonly queues = new Map<TvKey, SerialQueue>()
 
   constructor(private readonly context: Context) {
     this.held = new HeldPictures(context.ledger, context.cloudRecord, context.tracking)
@@ -184,7 +184,7 @@ export class PictureUploads {
     tv: TvRecord,
     { content_id, image_date, width, height }: TransferResult,
   ): Promise<void> {
-    const { images, ledger, windowServices } = this.context
+    const { images, windowServices } = this.context
     if (!content_id || !image_date || !width || !height || height <= width) return
     try {
       const preview = await images
@@ -192,12 +192,7 @@ export class PictureUploads {
         .resize({ width: OWN_PREVIEW_WIDTH })
         .jpeg({ quality: OWN_PREVIEW_QUALITY })
         .toBuffer()
-      await windowServices.thumbnailCache?.saveOwnThumbnail(
-        ledger.getTvKey(tv),
-        content_id,
-        preview,
-        image_date,
-      )
+      await windowServices.thumbnailCache?.saveOwnThumbnail(tvKeyOf(tv), content_id, preview, image_date)
     } catch (error) {
       console.warn('[ThumbnailCache] Could not keep a preview of the portrait art:', messageOf(error))
     }

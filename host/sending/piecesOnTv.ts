@@ -7,6 +7,7 @@ import { notConnectedError } from '../tv/tvErrors'
 import type { TrackedArtUpdates } from './trackedArtUpdates'
 import type { TvArtworkTrackingService } from './tvArtworkTrackingService'
 import type { TvUploadDeduplicationService } from './tvUploadDeduplicationService'
+import { tvKeyOf } from '../../shared/tvKeys'
 
 interface Context {
   ledger: TvUploadDeduplicationService
@@ -79,7 +80,7 @@ export class PiecesOnTv {
     deleted: readonly string[],
   ): Promise<void> {
     const { ledger, tracking, trackedArt, windowServices } = this.context
-    const tvKey = ledger.getTvKey(tv)
+    const tvKey = tvKeyOf(tv)
     await Promise.all(asked.map((id) => windowServices.thumbnailCache?.deleteThumbnail(tvKey, id)))
     if (tv) {
       await ledger.removeByContentIds(tv, deleted)

@@ -168,7 +168,7 @@ test('a sleeping TV is woken for a picture, and sends to other TVs don’t wait 
     { asleep: 'refuses', wakesAfterMs: anHour },
     { poolLimits: { reconnect: anHour, reach: anHour } },
   )
-  await soon(() => expect(host.tvLink.waker.getMac(tv.ip)).toBe(tv.mac))
+  await soon(() => expect(host.tvLink.waker.getMac(hall)).toBe(tv.mac))
   tv.setPower('standby')
   tv.servers.cutAll()
   await soon(() => expect(host.tvConnections.isConnected(hall)).toBe(false))

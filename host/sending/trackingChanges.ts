@@ -1,13 +1,13 @@
 import type { Artwork } from '../../shared/artwork'
 import type { TvPresence } from '../../shared/bridge/sending'
 import type { PieceVersions } from '../../shared/bridge/tv'
-import type { HostTvKey } from '../../shared/tvKeys'
+import type { TvKey } from '../../shared/tvKeys'
 import type { ArtworkTrackingPayload } from '../../shared/tvArtworkTrackingUtils'
 import { isSamePiece } from '../tv/art/samePiece'
 import { identityOf } from './artworkIdentity'
 import { isFramingKey } from './trackingKeys'
 import type { TrackingState } from './trackingRecord'
-import { withExchanged } from '../storage/withExchanged'
+import { withMoved } from '../storage/withMoved'
 
 /** How long it may take until a TV lists a new piece. */
 export const LISTED_LATE_MS = 2 * 60 * 1000
@@ -47,7 +47,7 @@ export function withPresent(
 /** Removes pieces that are no longer on a TV. Returns the same state if none of them was recorded. */
 export function withoutContentIds(
   state: TrackingState,
-  tvKey: HostTvKey,
+  tvKey: TvKey,
   contentIds: readonly string[],
 ): TrackingState {
   const listed = state.contentIndex[tvKey] ?? {}
@@ -61,7 +61,7 @@ export function withoutContentIds(
  */
 export function withoutMissing(
   state: TrackingState,
-  tvKey: HostTvKey,
+  tvKey: TvKey,
   liveContentIds: readonly string[],
   versions: PieceVersions,
   now: number,
@@ -85,23 +85,24 @@ export function withoutMissing(
   return { ...left, replaced: { ...state.replaced, [tvKey]: { ...state.replaced?.[tvKey], ...replaced } } }
 }
 
-/** Swaps the records of two TVs. */
-export function withExchangedTvs(state: TrackingState, left: HostTvKey, right: HostTvKey): TrackingState {
+/** Moves the records of a TV whose key has changed. */
+export function withMovedTv(state: TrackingState, from: TvKey, to: TvKey): TrackingState {
   const artworks = Object.entries(state.artworks).map(([key, artwork]) => {
-    const tvs = Object.entries(withExchanged(artwork.tvs, left, right))
-    return [key, { ...artwork, tvs: Object.fromEntries(tvs.map(([tvKey, on]) => [tvKey, { ...on, tvKey }])) }]
+    if (!artwork.tvs[from]) return [key, artwork]
+    const tvs = withMoved(artwork.tvs, from, to)
+    return [key, { ...artwork, tvs: { ...tvs, [to]: { ...tvs[to], tvKey: to } } }]
   })
   return {
     artworks: Object.fromEntries(artworks) as TrackingState['artworks'],
-    contentIndex: withExchanged(state.contentIndex, left, right),
-    replaced: withExchanged(state.replaced ?? {}, left, right),
+    contentIndex: withMoved(state.contentIndex, from, to),
+    replaced: withMoved(state.replaced ?? {}, from, to),
   }
 }
 
 const isJustSent = ({ lastSentAt }: Pick<TvPresence, 'lastSentAt'>, now: number): boolean =>
   now - Date.parse(lastSentAt) < LISTED_LATE_MS
 
-function withoutPresences(state: TrackingState, tvKey: HostTvKey, keys: readonly string[]): TrackingState {
+function withoutPresences(state: TrackingState, tvKey: TvKey, keys: readonly string[]): TrackingState {
   const artworks = { ...state.artworks }
   const listed = { ...state.contentIndex[tvKey] }
   let hasChanged = false
@@ -131,7 +132,7 @@ function unlist(
 
 function withListed(
   { contentIndex }: TrackingState,
-  tvKey: HostTvKey,
+  tvKey: TvKey,
   listed: Record<string, readonly string[]>,
 ): TrackingState['contentIndex'] {
   const { [tvKey]: _before, ...others } = contentIndex

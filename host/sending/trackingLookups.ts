@@ -1,6 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
 import type { ArtworkPresence, TrackedArtwork, TvPresence } from '../../shared/bridge/sending'
-import type { HostTvKey } from '../../shared/tvKeys'
+import type { TvKey } from '../../shared/tvKeys'
 import {
   getRemoteImageIds,
   getRemoteImageUrl,
@@ -39,7 +39,7 @@ export function getSourcePresenceFromState(
 }
 
 /** The artworks on a TV, the newest first. Each piece is listed once, although it is recorded under several keys. */
-export function getPresentArtworksFromState(state: TrackingState, tvKey: HostTvKey): TrackedArtwork[] {
+export function getPresentArtworksFromState(state: TrackingState, tvKey: TvKey): TrackedArtwork[] {
   const pieces = new Map<string, { artwork: Artwork; presence: TvPresence }>()
   for (const record of Object.values(state.artworks)) {
     const presence = record.tvs[tvKey]
@@ -71,14 +71,14 @@ export const isLater = (
 const compareText = (left: string, right: string) => (left < right ? -1 : left > right ? 1 : 0)
 
 function statusOf(state: TrackingState, { candidateKeys }: ArtworkTrackingPayload): TvPresence[] {
-  const presences = new Map<HostTvKey, TvPresence>()
+  const presences = new Map<TvKey, TvPresence>()
   for (const key of candidateKeys) {
     addLater(presences, Object.values(state.artworks[key]?.tvs ?? {}))
   }
   return [...presences.values()].sort((left, right) => left.name.localeCompare(right.name))
 }
 
-function addLater(held: Map<HostTvKey, TvPresence>, presences: readonly TvPresence[]): void {
+function addLater(held: Map<TvKey, TvPresence>, presences: readonly TvPresence[]): void {
   for (const presence of presences) {
     const { tvKey, state } = presence
     if (tvKey && state === 'present' && isLater(presence, held.get(tvKey))) held.set(tvKey, presence)

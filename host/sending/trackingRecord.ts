@@ -1,6 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
 import type { TvPresence } from '../../shared/bridge/sending'
-import type { HostTvKey } from '../../shared/tvKeys'
+import type { TvKey } from '../../shared/tvKeys'
 import type { ArtworkTrackingPayload } from '../../shared/tvArtworkTrackingUtils'
 
 /** An artwork under one of its keys, and the TVs that have it. */
@@ -11,7 +11,7 @@ export interface ArtworkOnTvs extends Pick<
   key: string
   /** The stored fields of the artwork that was last sent under this key. Null if there are none. */
   artwork: Artwork | null
-  tvs: Readonly<Record<HostTvKey, TvPresence>>
+  tvs: Readonly<Record<TvKey, TvPresence>>
 }
 
 /** The artwork keys that belong to each content id on one TV. */
@@ -20,10 +20,10 @@ export type ContentIndex = Readonly<Record<string, readonly string[]>>
 /** Records which artwork is on which TV. A state is never modified: each change creates a new one. */
 export interface TrackingState {
   readonly artworks: Readonly<Record<string, ArtworkOnTvs>>
-  readonly contentIndex: Readonly<Record<HostTvKey, ContentIndex>>
+  readonly contentIndex: Readonly<Record<TvKey, ContentIndex>>
   /**
    * For each TV, the content ids that belong to another piece now, with the time at which the old piece was sent. The
    * account's record may still contain the old piece, which is recognised by this time.
    */
-  readonly replaced?: Readonly<Record<HostTvKey, Readonly<Record<string, string>>>>
+  readonly replaced?: Readonly<Record<TvKey, Readonly<Record<string, string>>>>
 }

@@ -1,7 +1,7 @@
 import type { Artwork } from '../../shared/artwork'
 import { SerialQueue } from '../../shared/serialQueue'
 import { getRemoteImageSource } from '../../shared/tvArtworkTrackingUtils'
-import type { TvDeviceKey } from '../../shared/tvKeys'
+import type { TvKey } from '../../shared/tvKeys'
 import type { AccountCloudSyncService } from '../account/accountCloudSyncService'
 import { reasonOf } from '../account/reasonOf'
 import type { TvArtCloudItem, TvArtMatch } from '../account/records'
@@ -32,7 +32,7 @@ interface Options {
 /** The user and the TV that a request belongs to. The request is dropped if this user is no longer signed in. */
 interface Place {
   userId: string
-  deviceKey: TvDeviceKey
+  deviceKey: TvKey
 }
 
 export type CloudCopy = Omit<TvArtMatch, 'variantKey'>
@@ -260,7 +260,7 @@ export class TvArtCloudRecord implements TrackingMirror {
 }
 
 /** The device id that the TV itself has reported. Null if the record has only keys that Orvella has generated. */
-function deviceKeyFor({ deviceKey, deviceInfo }: TrackedTv): TvDeviceKey | null {
+function deviceKeyFor({ deviceKey, deviceInfo }: TrackedTv): TvKey | null {
   const isOfTheTv = (key: unknown) =>
     typeof key === 'string' && key.trim() !== '' && !/^\s*(manual:|samsung-)/i.test(key)
   return [deviceKey, deviceInfo?.id].find(isOfTheTv) ?? null

@@ -1,6 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
 import type { DisplayLabels } from '../../shared/bridge/tv'
-import type { HostTvKey } from '../../shared/tvKeys'
+import type { TvKey } from '../../shared/tvKeys'
 import { isMyPhotosArtItem } from '../tv/art/artItems'
 import { isSamePiece } from '../tv/art/samePiece'
 import { isObject } from '../../shared/jsonObject'
@@ -50,7 +50,7 @@ function getReadableTvTitle(item: TvItem): string | null {
 
 function getDisplayLabelForContentIdFromState(
   state: TrackingState,
-  tvKey: HostTvKey | null,
+  tvKey: TvKey | null,
   contentId: string | null,
   version: string | null = null,
 ): TrackedLabel | null {
@@ -80,7 +80,7 @@ function readableSource({ artwork, source, assetId }: ArtworkOnTvs): string | nu
 
 export function decorateArtItemForTvFromState<Item extends TvItem>(
   state: TrackingState,
-  tvKey: HostTvKey | null,
+  tvKey: TvKey | null,
   item: Item,
 ): Item & DisplayLabels {
   const contentId = firstText(contentIdOf(item))
@@ -105,7 +105,7 @@ export function decorateArtItemForTvFromState<Item extends TvItem>(
 
 export const decorateArtListForTvFromState = <Item extends TvItem>(
   state: TrackingState,
-  tvKey: HostTvKey | null,
+  tvKey: TvKey | null,
   items: readonly Item[],
 ): (Item & DisplayLabels)[] =>
   Array.isArray(items)

@@ -3,8 +3,8 @@ import type { Artwork } from '../../shared/artwork'
 import { testStore } from '../storage/testStore'
 import { TvArtworkTrackingService } from './tvArtworkTrackingService'
 
-const hall = { ip: '192.168.77.21', name: 'Hall' }
-const attic = { ip: '192.168.77.22', name: 'Attic', customName: 'Studio' }
+const hall = { ip: '192.168.77.21', deviceKey: '192.168.77.21', name: 'Hall' }
+const attic = { ip: '192.168.77.22', deviceKey: '192.168.77.22', name: 'Attic', customName: 'Studio' }
 const hills: Artwork = { id: 7, source: 'met', title: 'Hills', urls: { full: 'https://art.example/7.jpg' } }
 const crop: Artwork = { ...hills, variantKey: 'orvella:1', trackAsDistinctVariant: true }
 const at = (minute: number) => new Date(minute * 60_000).toISOString()

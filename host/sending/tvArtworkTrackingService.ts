@@ -3,11 +3,10 @@ import type { ArtworkPresence, TrackedArtwork, TvPresence } from '../../shared/b
 import type { DisplayLabels, PieceVersions } from '../../shared/bridge/tv'
 import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
-import type { HostTvKey } from '../../shared/tvKeys'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
-import { getTvDisplayName, getTvIdentityKey, type TvIdentity } from '../tv/identity'
+import { getTvDisplayName } from '../tv/identity'
 import { snapshotOf } from './artworkSnapshot'
-import { withExchangedTvs, withoutContentIds, withoutMissing, withPresent } from './trackingChanges'
+import { withMovedTv, withoutContentIds, withoutMissing, withPresent } from './trackingChanges'
 import { trackedAs } from './trackingKeys'
 import {
   ArtworkVersions,
@@ -18,6 +17,7 @@ import {
 import type { TrackingState } from './trackingRecord'
 import { TrackingStore } from './trackingStore'
 import { decorateArtItemForTvFromState, decorateArtListForTvFromState } from './tvArtworkDisplayLabels'
+import { tvKeyOf, type TvKey, type TvIdentity } from '../../shared/tvKeys'
 
 /** The TV that a picture is sent to. */
 export interface TrackedTv extends TvIdentity {
@@ -54,10 +54,6 @@ export class TvArtworkTrackingService {
     this.store = new TrackingStore(storage)
   }
 
-  getTvKey(tv: TvIdentity | null | undefined): HostTvKey | null {
-    return getTvIdentityKey(tv)
-  }
-
   setMirror(mirror: TrackingMirror | null): void {
     this.mirror = mirror
   }
@@ -81,7 +77,7 @@ export class TvArtworkTrackingService {
     { fromCloud = false, ...piece }: SentPiece & { fromCloud?: boolean },
   ): Promise<boolean> {
     return this.changes.run(async () => {
-      const tvKey = this.getTvKey(tv)
+      const tvKey = tvKeyOf(tv)
       const payload = trackedAs(artwork)
       if (!tvKey || payload.candidateKeys.length === 0) return false
       await this.writeState(
@@ -103,7 +99,7 @@ export class TvArtworkTrackingService {
     tv: TrackedTv,
   ): Promise<boolean> {
     return this.changes.run(async () => {
-      const tvKey = this.getTvKey(tv)
+      const tvKey = tvKeyOf(tv)
       const tracked = pieces.flatMap(({ artwork, piece }) => {
         const payload = trackedAs(artwork)
         return payload.candidateKeys.length > 0 ? [{ artwork, piece, payload }] : []
@@ -124,7 +120,7 @@ export class TvArtworkTrackingService {
   /** Removes pieces that are no longer on a TV. The mirror is informed even if they weren't recorded here. */
   removeByContentIds(tv: TrackedTv, contentIds: readonly string[]): Promise<boolean> {
     return this.changes.run(() => {
-      const tvKey = this.getTvKey(tv)
+      const tvKey = tvKeyOf(tv)
       if (!tvKey || contentIds.length === 0) return false
       this.tell('removed', (mirror) => mirror.removed(tv, contentIds))
       return this.change((state) => withoutContentIds(state, tvKey, contentIds))
@@ -133,7 +129,7 @@ export class TvArtworkTrackingService {
 
   /** Removes the old record of an id that the TV has given to a new piece. TVs reuse the ids of deleted pieces. */
   async forgetReplaced(tv: TrackedTv, contentId: string): Promise<void> {
-    const tvKey = this.getTvKey(tv)
+    const tvKey = tvKeyOf(tv)
     if (tvKey && this.store.read().contentIndex[tvKey]?.[contentId])
       await this.removeByContentIds(tv, [contentId])
   }
@@ -148,7 +144,7 @@ export class TvArtworkTrackingService {
     versions: PieceVersions = {},
   ): Promise<boolean> {
     return this.changes.run(() => {
-      const tvKey = this.getTvKey(tv)
+      const tvKey = tvKeyOf(tv)
       if (!tvKey) return false
       return this.change((state) => withoutMissing(state, tvKey, liveContentIds, versions, this.now()))
     })
@@ -156,14 +152,14 @@ export class TvArtworkTrackingService {
 
   /** True if the piece that was sent at this time is no longer on the TV, and its id belongs to another piece now. */
   wasReplaced(tv: TvIdentity, contentId: string, sentAt: string | null): boolean {
-    const tvKey = this.getTvKey(tv)
+    const tvKey = tvKeyOf(tv)
     const ours = tvKey && this.store.read().replaced?.[tvKey]?.[contentId]
     return Boolean(ours && sentAt) && Date.parse(ours!) === Date.parse(sentAt!)
   }
 
-  /** Swaps the records of two TVs that have exchanged their addresses. */
-  exchangeAddresses(left: HostTvKey, right: HostTvKey): Promise<boolean> {
-    return this.changes.run(() => this.change((state) => withExchangedTvs(state, left, right)))
+  /** Call this when a TV's key has changed. */
+  followTv(from: TvKey, to: TvKey): Promise<boolean> {
+    return this.changes.run(() => this.change((state) => withMovedTv(state, from, to)))
   }
 
   async getStatusesForArtworkPayloads(artworks: readonly Artwork[]): Promise<ArtworkPresence[]> {
@@ -175,7 +171,7 @@ export class TvArtworkTrackingService {
   }
 
   async getPresentArtworksForTv(tv: TvIdentity): Promise<TrackedArtwork[]> {
-    const tvKey = this.getTvKey(tv)
+    const tvKey = tvKeyOf(tv)
     return tvKey ? getPresentArtworksFromState(this.store.read(), tvKey) : []
   }
 
@@ -183,18 +179,18 @@ export class TvArtworkTrackingService {
     tv: TvIdentity | null,
     items: readonly Item[],
   ): Promise<(Item & DisplayLabels)[]> {
-    return decorateArtListForTvFromState(this.store.read(), this.getTvKey(tv), items)
+    return decorateArtListForTvFromState(this.store.read(), tvKeyOf(tv), items)
   }
 
   async decorateArtItemForTv<Item extends Record<string, unknown>>(
     tv: TvIdentity | null,
     item: Item,
   ): Promise<Item & DisplayLabels> {
-    return decorateArtItemForTvFromState(this.store.read(), this.getTvKey(tv), item)
+    return decorateArtItemForTvFromState(this.store.read(), tvKeyOf(tv), item)
   }
 
   private presenceOf(
-    tvKey: HostTvKey,
+    tvKey: TvKey,
     name: string,
     { contentId, categoryId, lastSentAt, version }: SentPiece,
   ): TvPresence {

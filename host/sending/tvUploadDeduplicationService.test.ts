@@ -34,7 +34,7 @@ test('the ledger stores for each TV which files were sent', async () => {
   expect(await ledger.getEntry(hall, 'a')).toBeNull()
   expect(await ledger.getEntry(attic, 'a')).toEqual(piece('MY_F0001'))
   expect(await ledger.removeHash(hall, 'b')).toBe(true)
-  expect(Object.keys(storage.view('tvUploadDeduplication')!)).toEqual([attic.ip])
+  expect(Object.keys(storage.view('tvUploadDeduplication')!)).toEqual([`manual:${attic.ip}`])
 })
 
 test('removing or saving invalid entries writes nothing', async () => {

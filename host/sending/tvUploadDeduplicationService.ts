@@ -1,10 +1,9 @@
 import { SerialQueue } from '../../shared/serialQueue'
-import type { HostTvKey } from '../../shared/tvKeys'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { computeFileHash } from '../storage/fileHash'
-import { getTvIdentityKey, type TvIdentity } from '../tv/identity'
 import { isObject } from '../../shared/jsonObject'
-import { withExchanged } from '../storage/withExchanged'
+import { withMoved } from '../storage/withMoved'
+import { tvKeyOf, type TvKey, type TvIdentity } from '../../shared/tvKeys'
 
 /** The piece that a file has become on a TV. */
 export interface DedupEntry {
@@ -18,7 +17,7 @@ export interface DedupEntry {
 /** The keys are the SHA-256 hashes of the files. */
 export type TvUploads = Readonly<Record<string, DedupEntry>>
 
-type Ledger = Readonly<Record<HostTvKey, TvUploads>>
+type Ledger = Readonly<Record<TvKey, TvUploads>>
 
 const LEDGER_KEY = 'tvUploadDeduplication'
 
@@ -31,20 +30,16 @@ export class TvUploadDeduplicationService {
     private readonly now: () => number = Date.now,
   ) {}
 
-  getTvKey(tv: TvIdentity | null | undefined): HostTvKey | null {
-    return getTvIdentityKey(tv)
-  }
-
   computeFileHash(filePath: string): Promise<string> {
     return computeFileHash(filePath)
   }
 
   async getEntry(tv: TvIdentity, hash: string): Promise<DedupEntry | null> {
-    return (hash && this.uploadsTo(this.getTvKey(tv))[hash]) || null
+    return (hash && this.uploadsTo(tvKeyOf(tv))[hash]) || null
   }
 
   async getEntries(tv: TvIdentity): Promise<Record<string, DedupEntry>> {
-    return { ...this.uploadsTo(this.getTvKey(tv)) }
+    return { ...this.uploadsTo(tvKeyOf(tv)) }
   }
 
   saveEntry(tv: TvIdentity, hash: string, entry: Partial<DedupEntry>): Promise<boolean> {
@@ -77,10 +72,10 @@ export class TvUploadDeduplicationService {
     return this.removeWhere(tv, (_hash, { contentId }) => Boolean(contentId) && gone.has(contentId!))
   }
 
-  /** Swaps the entries of two TVs that have exchanged their addresses. */
-  exchangeAddresses(left: HostTvKey, right: HostTvKey): Promise<boolean> {
+  /** Call this when a TV's key has changed. */
+  followTv(from: TvKey, to: TvKey): Promise<boolean> {
     return this.changes.run(() =>
-      this.storage.atomicWrite(LEDGER_KEY, withExchanged(this.ledger(), left, right), isObject),
+      this.storage.atomicWrite(LEDGER_KEY, withMoved(this.ledger(), from, to), isObject),
     )
   }
 
@@ -98,7 +93,7 @@ export class TvUploadDeduplicationService {
   /** Writes the edited entries of a TV. If `edit` returns null, nothing is written and the result is false. */
   private change(tv: TvIdentity, edit: (uploads: TvUploads) => TvUploads | null): Promise<boolean> {
     return this.changes.run(() => {
-      const tvKey = this.getTvKey(tv)
+      const tvKey = tvKeyOf(tv)
       const edited = tvKey && edit(this.uploadsTo(tvKey))
       if (!edited) return false
       const { [tvKey]: _before, ...others } = this.ledger()
@@ -107,7 +102,7 @@ export class TvUploadDeduplicationService {
     })
   }
 
-  private uploadsTo(tvKey: HostTvKey | null): TvUploads {
+  private uploadsTo(tvKey: TvKey | null): TvUploads {
     const uploads = tvKey && this.ledger()[tvKey]
     return isObject(uploads) ? uploads : {}
   }

@@ -79,7 +79,7 @@ test('after two TVs have exchanged addresses, pictures reach the right one, and 
   ]
   expect(savedTvs()).toEqual(exchanged)
   expect((await host.settings.getPrimaryTv())?.deviceKey).toBe(first.deviceInfo!.id)
-  expect(heard('settings.onAddressesExchanged')).toHaveLength(1)
+  expect(heard('settings.onTvsChanged')).toHaveLength(1)
   await soon(() => expect(ada.tvList.tvs.map(({ deviceKey, ip }) => [deviceKey, ip])).toEqual(exchanged))
 
   await ask('tvConnection.reach', second)
@@ -130,7 +130,7 @@ test('data stored by address follows the TVs if another computer has corrected t
   ]
   await host.scheduler.setSessionUser({ id: ada.id, email: ada.email })
   await host.accountState.hydrateAccountStateFromCloud()
-  expect(heard('settings.onAddressesExchanged')).toHaveLength(1)
+  expect(heard('settings.onTvsChanged')).toHaveLength(1)
   expect(await send()).toMatchObject({ skippedDuplicate: true })
 })
 

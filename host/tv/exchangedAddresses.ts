@@ -1,14 +1,14 @@
 import type { SavedTv, TvPreferences } from '../../shared/bridge/settings'
 import type { TvRecord } from '../../shared/bridge/tv'
 import type { AccountState } from '../account/accountState'
+import type { Pushes } from '../bridge/pushes'
 import type { AppSettingsService } from '../storage/appSettingsService'
-import type { AddressBooks } from './addressBooks'
-import { asSavedTv, isAddedByAddress } from './identity'
+import { asSavedTv } from './identity'
 
 interface Context {
   settings: AppSettingsService
   accountState: Pick<AccountState, 'tvPreferencesChanged'>
-  addressBooks: AddressBooks
+  pushes: Pick<Pushes, 'toActiveWindow'>
 }
 
 /**
@@ -28,19 +28,19 @@ export class ExchangedAddresses {
     const before = settings.current().tv
     const meant = before.selectedTVs.find((saved) => saved === asSavedTv(tv, before.selectedTVs))
     const answering = before.selectedTVs.find(({ deviceKey }) => deviceKey === deviceId)
-    if (!meant || !answering || meant === answering || isAddedByAddress(meant)) return null
+    if (!meant || !answering || meant === answering || meant.deviceKey.startsWith('manual:')) return null
     if (meant.ip === tv.ip && answering.ip !== tv.ip) await this.exchange(before, meant, answering)
     return { ...tv, ip: asSavedTv(meant, settings.current().tv.selectedTVs).ip }
   }
 
   private async exchange(before: TvPreferences, one: SavedTv, other: SavedTv): Promise<void> {
-    const { settings, accountState, addressBooks } = this.context
+    const { settings, accountState, pushes } = this.context
     const newIp = (ip: string) => (ip === one.ip ? other.ip : ip === other.ip ? one.ip : ip)
-    const { tv: now } = await settings.rejecting().updateTvPreferences({
+    await settings.rejecting().updateTvPreferences({
       selectedTVs: before.selectedTVs.map((tv) => ({ ...tv, ip: newIp(tv.ip) })),
       primaryTvIp: before.primaryTvIp && newIp(before.primaryTvIp),
     })
-    await addressBooks.applyExchanges(before.selectedTVs, now.selectedTVs)
+    pushes.toActiveWindow('settings.onTvsChanged')
     void accountState.tvPreferencesChanged(before)
   }
 }

@@ -1,6 +1,6 @@
 import type { SavedTv } from '../../shared/bridge/settings'
 import type { TvConnectionState, TvRecord } from '../../shared/bridge/tv'
-import type { PoolTvKey } from '../../shared/tvKeys'
+import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import type { WindowServices } from '../desktop/windowServices'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { asSavedTv } from './identity'
@@ -49,7 +49,7 @@ export class TvConnections {
     const { pool } = this.context.windowServices
     if (!pool) throw new Error('TV connection is not available')
     const saved = this.recordOf(tv)
-    if (asksAgain) this.context.tokens.forgetRefusal(saved.ip)
+    if (asksAgain) this.context.tokens.forgetRefusal(saved)
     await pool.reach(this.keyOf(tv), saved, { onQuestion })
   }
 
@@ -66,8 +66,7 @@ export class TvConnections {
   }
 
   /** The key of the TV in the pool. The window uses the same one. */
-  keyOf(tv: TvRecord): PoolTvKey {
-    const { deviceKey, deviceInfo, ip }: TvRecord = this.recordOf(tv)
-    return deviceKey || deviceInfo?.id || ip
+  keyOf(tv: TvRecord): TvKey {
+    return tvKeyOf(this.recordOf(tv)) ?? ''
   }
 }

@@ -4,7 +4,6 @@ import type { Host } from '../host'
 import type { ImageLibraryService } from '../images/imageLibraryService'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { ConnectionDiagnostics } from './link/connectionDiagnostics'
-import { asSavedTv, getTvIdentityKey } from './identity'
 import { ImageTransferService } from './transfer/imageTransferService'
 import { OwnRequests } from './link/ownRequests'
 import {
@@ -46,18 +45,12 @@ export function createTvLink({ lan, storage, images, errorLog, breadcrumbs }: Tv
   }
 }
 
-/**
- * Creates a connection. It looks up the key of its TV each time, because the TV may be saved only after it is
- * connected.
- */
 export function makeConnection(
-  { tvLink, settings, exchangedAddresses }: Pick<Host, 'tvLink' | 'settings' | 'exchangedAddresses'>,
+  { tvLink, exchangedAddresses }: Pick<Host, 'tvLink' | 'exchangedAddresses'>,
   options: TvConnectionOptions,
 ): SimpleTvConnection {
   const findMovedTv = exchangedAddresses.findMovedTv.bind(exchangedAddresses)
-  const connection = new SimpleTvConnection(tvLink, { ...options, findMovedTv })
-  connection.setTvKeyResolver((tv) => getTvIdentityKey(asSavedTv(tv, settings.current().tv.selectedTVs)))
-  return connection
+  return new SimpleTvConnection(tvLink, { ...options, findMovedTv })
 }
 
 /**

@@ -6,6 +6,7 @@ import { resolveSceneSource } from '../scenes/sceneSources'
 import type { TrackingState } from '../sending/trackingRecord'
 import { getTvDisplayName } from '../tv/identity'
 import { wallSceneChanged } from './wallSceneChanged'
+import { tvKeyOf } from '../../shared/tvKeys'
 
 /** Saves what a wall shows now as one of its scenes. Sends nothing to the TVs. */
 export async function saveCurrentWall(
@@ -35,7 +36,7 @@ type ShownItem = SceneSaveItem & { contentId: string }
 
 /** Returns null if the TV doesn't answer or doesn't say which piece it shows. */
 async function itemOn(host: Host, tvKey: string, sent: TrackingState | null): Promise<ShownItem | null> {
-  const { windowServices, tracking, desktop } = host
+  const { windowServices, desktop } = host
   const art = await windowServices.pool?.getCurrentArt(tvKey).catch(() => null)
   const { contentId } = art ?? {}
   if (!art || !contentId) return null
@@ -49,7 +50,6 @@ async function itemOn(host: Host, tvKey: string, sent: TrackingState | null): Pr
     categoryId: art.categoryId,
     version,
     thumbData: art.thumbnail,
-    source:
-      sent && tv && resolveSceneSource(sent, tracking.getTvKey(tv), { contentId, version }, tempFolders),
+    source: sent && tv && resolveSceneSource(sent, tvKeyOf(tv), { contentId, version }, tempFolders),
   }
 }

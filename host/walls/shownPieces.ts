@@ -1,9 +1,9 @@
-import type { PoolTvKey } from '../../shared/tvKeys'
+import type { TvKey } from '../../shared/tvKeys'
 import { isSamePiece, type Piece } from '../tv/art/samePiece'
 
 /** A piece together with the TV that has it. */
 export interface ShownPiece extends Piece {
-  tvKey: PoolTvKey
+  tvKey: TvKey
 }
 
 /** Whether both lists have the same pieces on the same TVs, in any order. */

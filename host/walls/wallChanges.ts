@@ -1,8 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { SavedTv, Wall } from '../../shared/bridge/settings'
-import type { PoolTvKey } from '../../shared/tvKeys'
-import { isSameAccountTv } from '../account/remoteTvState'
-import { poolKeyOf } from '../tv/identity'
+import { isSameTv, type TvKey } from '../../shared/tvKeys'
 
 /** The ids of changed walls. */
 export interface WallChanges {
@@ -31,7 +29,7 @@ export function applyWallChanges(
   return [...left.map((wall) => find(own, wall.id) ?? wall), ...own.filter(({ id }) => !find(left, id))]
 }
 
-export type NameTv = (tvKey: PoolTvKey) => PoolTvKey
+export type NameTv = (tvKey: TvKey) => TvKey
 
 /**
  * Returns a function that translates a TV's key into the one in this computer's settings. Other devices may still use
@@ -40,13 +38,13 @@ export type NameTv = (tvKey: PoolTvKey) => PoolTvKey
 export const savedKey =
   (saved: readonly SavedTv[]): NameTv =>
   (tvKey) => {
-    if (saved.some((tv) => poolKeyOf(tv) === tvKey)) return tvKey
-    const renamed = saved.find((tv) => isSameAccountTv({ deviceKey: tvKey as string }, tv))
-    return renamed ? poolKeyOf(renamed) : tvKey
+    if (saved.some((tv) => tv.deviceKey === tvKey)) return tvKey
+    const renamed = saved.find((tv) => isSameTv({ deviceKey: tvKey as string }, tv))
+    return renamed ? renamed.deviceKey : tvKey
   }
 
 /** Changes the TV keys of a list. If two entries then have the same TV, only the first one stays. */
-export function renameTvs<T extends { tvKey: PoolTvKey }>(entries: readonly T[], name: NameTv): T[] {
+export function renameTvs<T extends { tvKey: TvKey }>(entries: readonly T[], name: NameTv): T[] {
   const renamed = entries.map((entry) => ({ ...entry, tvKey: name(entry.tvKey) }))
   return renamed.filter(({ tvKey }, place) => renamed.findIndex((one) => one.tvKey === tvKey) === place)
 }

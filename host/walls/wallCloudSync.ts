@@ -4,7 +4,7 @@ import type { Scene, SceneItem } from '../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../shared/bridge/settings'
 import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
-import type { PoolTvKey } from '../../shared/tvKeys'
+import type { TvKey } from '../../shared/tvKeys'
 import type { AccountCloudSyncService } from '../account/accountCloudSyncService'
 import { AccountRefusal } from '../account/accountRefusal'
 import type { RemoteWalls, WallSetupPayload, WallSetupTv } from '../account/records'
@@ -83,9 +83,9 @@ export class WallCloudSync {
   }
 
   /** Changes a TV's key in all walls and scenes, because the account knows the TV under another key. */
-  async followTv(from: PoolTvKey, to: PoolTvKey): Promise<void> {
+  async followTv(from: TvKey, to: TvKey): Promise<void> {
     const { settings, scenes, wallSetups } = this.services
-    const name = (tvKey: PoolTvKey) => (tvKey === from ? to : tvKey)
+    const name = (tvKey: TvKey) => (tvKey === from ? to : tvKey)
     const { walls } = settings.current()
     await settings.replaceWalls(walls.map((wall) => ({ ...wall, panels: renameTvs(wall.panels, name) })))
     await scenes.renameTvs(name)

@@ -5,7 +5,7 @@ import type { WallAssignment, WallSendProgress, WallSendRequest } from '../../sh
 import type { WallPanel } from '../../shared/bridge/settings'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { messageOf } from '../../shared/messageOf'
-import type { PoolTvKey } from '../../shared/tvKeys'
+import type { TvKey } from '../../shared/tvKeys'
 import { panelPixelSize, splitImageAcrossWall } from '../../shared/wallGeometry'
 import type { WindowServices } from '../desktop/windowServices'
 import type { TestBuildReporter } from '../diagnostics/testBuildReporter'
@@ -25,7 +25,7 @@ import {
 
 /** A picture that was sent to a TV. The caller has to keep or delete the thumbnail's file. */
 export interface SentToTv {
-  tvKey: PoolTvKey
+  tvKey: TvKey
   success: true
   contentId: string | null
   categoryId: string | null
@@ -35,7 +35,7 @@ export interface SentToTv {
 }
 
 export interface NotSentToTv {
-  tvKey: PoolTvKey
+  tvKey: TvKey
   success: false
   error: string
 }
@@ -125,7 +125,7 @@ export class WallSends {
     }
   }
 
-  private async upload(tvKey: PoolTvKey, pieces: Piece[]): Promise<Ready | NotSentToTv> {
+  private async upload(tvKey: TvKey, pieces: Piece[]): Promise<Ready | NotSentToTv> {
     const { windowServices, settings, onProgress } = this.context
     const pooled = windowServices.pool?.getConnection(tvKey)
     if (!pooled) return this.failed(tvKey, OFFLINE)
@@ -190,7 +190,7 @@ export class WallSends {
     }
   }
 
-  private failed(tvKey: PoolTvKey, error: string): NotSentToTv {
+  private failed(tvKey: TvKey, error: string): NotSentToTv {
     this.context.onProgress({ tvKey, status: 'failed', error })
     return { tvKey, success: false, error }
   }

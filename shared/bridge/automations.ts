@@ -1,5 +1,5 @@
 import type { Artwork, ArtworkUrls } from '../artwork'
-import type { TvDeviceKey } from '../tvKeys'
+import type { TvKey } from '../tvKeys'
 import type { ClearScope } from './library'
 import type { ArtworkRecipe, CollageRecipe, Orientation } from './pictures'
 import type { SlideshowMode } from './tv'
@@ -149,7 +149,7 @@ export interface Schedule {
   /** The time zone in which the cron expression is read. */
   timezone: string
   targetType: 'primary-tv' | 'specific-tv'
-  targetDeviceKey: TvDeviceKey | null
+  targetDeviceKey: TvKey | null
   targetTvName: string | null
   action: ScheduleAction
   scheduleConfig: ScheduleConfig | null

@@ -1,5 +1,5 @@
 import type { Artwork, ProcessingMode, RemoteEntry, ServerSync } from '../artwork'
-import type { HostTvKey } from '../tvKeys'
+import type { TvKey } from '../tvKeys'
 import type { ArtworkRecipe, CollageRecipe, Orientation } from './pictures'
 
 /** A finished file in a collection. Times are ISO 8601 strings in UTC. */
@@ -189,13 +189,13 @@ export interface TvSyncStatus {
   updatedAt: string | null
 }
 
-export type ListedTvSync = TvSyncStatus & { collectionId: string; tvKey: HostTvKey }
+export type ListedTvSync = TvSyncStatus & { collectionId: string; tvKey: TvKey }
 export type ActiveTvSync = ListedTvSync & { isRunning: boolean }
 
 export interface CollectionSyncRequest {
   collectionId?: string
   /** The TV that gets the collection. It needn't be the connected TV. */
-  tvKey: HostTvKey
+  tvKey: TvKey
   resume?: boolean
   /** True has the same effect as the scope "all". Earlier versions used it instead. */
   clearExisting?: boolean
@@ -216,7 +216,7 @@ export interface SimulatedSyncRequest {
 
 export interface SyncTarget {
   collectionId: string
-  tvKey: HostTvKey
+  tvKey: TvKey
 }
 
 /** The result of a sync that the user stopped before anything was stored or deleted. */

@@ -1,5 +1,5 @@
 import type { Artwork } from '../artwork'
-import type { PoolTvKey } from '../tvKeys'
+import type { TvKey } from '../tvKeys'
 import type { ArtworkRecipe, CollageRecipe, Orientation } from './pictures'
 import type { WallPanel } from './settings'
 
@@ -13,7 +13,7 @@ export type SceneItemSource = {
 
 /** What one TV shows in a scene. */
 export interface SceneItem {
-  tvKey: PoolTvKey
+  tvKey: TvKey
   tvName: string | null
   /** Null for a picture that is uploaded when the scene is shown for the first time. */
   contentId: string | null
@@ -46,7 +46,7 @@ export interface Scene {
 
 /** A piece that is on the TV, or a picture (`source`) to upload when the scene is shown for the first time. */
 export interface SceneSaveItem {
-  tvKey: PoolTvKey
+  tvKey: TvKey
   tvName: string | null
   orientation?: Orientation | null
   contentId?: string | null
@@ -68,7 +68,7 @@ export interface SceneSaveRequest {
 }
 
 export interface SceneShowResult {
-  tvKey: PoolTvKey
+  tvKey: TvKey
   success: boolean
   /** True if an automation left the TV as it is, because somebody is watching a programme on it. */
   skipped?: true
@@ -82,7 +82,7 @@ export interface SceneShowResult {
 
 export interface SceneShowProgress {
   sceneId: string
-  tvKey: PoolTvKey
+  tvKey: TvKey
   status: 'showing' | 'uploading' | 'done' | 'failed'
   error?: string
   firstSend?: boolean
@@ -111,7 +111,7 @@ export interface WallFraming {
 }
 
 export interface WallAssignment {
-  tvKey: PoolTvKey
+  tvKey: TvKey
   imagePath: string
   framing?: WallFraming | null
   artwork?: Artwork | null
@@ -133,10 +133,10 @@ export interface WallSendRequest {
 }
 
 export type WallSendResult =
-  | { tvKey: PoolTvKey; success: true; contentId: string | null; categoryId: string | null }
-  | { tvKey: PoolTvKey; success: false; error: string }
+  | { tvKey: TvKey; success: true; contentId: string | null; categoryId: string | null }
+  | { tvKey: TvKey; success: false; error: string }
 
-export type WallSendProgress = { tvKey: PoolTvKey } & (
+export type WallSendProgress = { tvKey: TvKey } & (
   | { status: 'sending'; index: number; total: number }
   | { status: 'done' }
   | { status: 'failed'; error: string }

@@ -1,5 +1,5 @@
 import type { Artwork } from '../artwork'
-import type { HostTvKey } from '../tvKeys'
+import type { TvKey } from '../tvKeys'
 
 /** What the TV reported about a picture that it has received. */
 export interface TransferResult {
@@ -34,7 +34,7 @@ export interface UploadResult {
 
 /** A TV that has an artwork. */
 export interface TvPresence {
-  tvKey: HostTvKey
+  tvKey: TvKey
   name: string
   contentId: string | null
   categoryId: string | null

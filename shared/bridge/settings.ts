@@ -1,9 +1,9 @@
 import type { MatSettings, Orientation } from './pictures'
-import type { PoolTvKey, TvDeviceKey } from '../tvKeys'
+import type { TvKey } from '../tvKeys'
 
 export interface SavedTv {
   ip: string
-  deviceKey: TvDeviceKey
+  deviceKey: TvKey
   name: string | null
   /** The user's own name for the TV. */
   customName: string | null
@@ -37,7 +37,7 @@ export type BezelColor = 'gray' | 'white' | 'beige' | 'teak' | 'brown' | 'red'
 
 /** One TV's place on a wall; `x` and `y` are the top left corner of its screen in centimetres. */
 export interface WallPanel {
-  tvKey: PoolTvKey
+  tvKey: TvKey
   x: number
   y: number
   sizeInches: number

@@ -1,5 +1,5 @@
 import type { ErrorCode } from '../errorCodes'
-import type { HostTvKey, PoolTvKey } from '../tvKeys'
+import type { TvKey } from '../tvKeys'
 import type { Orientation } from './pictures'
 
 export type TvConnectionState =
@@ -70,14 +70,14 @@ export type TvConnectResult =
 export interface TvConnectionStatus {
   state: TvConnectionState
   ip: string | null
-  tvKey: HostTvKey | null
+  tvKey: TvKey | null
   tvName: string | null
 }
 
 export interface TvConnectionChange {
   state: TvConnectionState
   tv: TvRecord | null
-  tvKey: HostTvKey | null
+  tvKey: TvKey | null
 }
 
 interface AuthorizationPromptBase {
@@ -278,12 +278,12 @@ export interface CachedArtSettings {
 }
 
 export interface PoolTarget {
-  tvKey: PoolTvKey
+  tvKey: TvKey
   tv: TvRecord
 }
 
 export interface PooledTvStatus {
-  tvKey: PoolTvKey
+  tvKey: TvKey
   state: TvConnectionState
   /** Null until the TV has reported its orientation. */
   orientation: Orientation | null

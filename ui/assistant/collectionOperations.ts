@@ -1,6 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
 import { COLLECTION_COLORS } from '../../shared/collectionColours'
-import type { HostTvKey } from '../../shared/tvKeys'
+import type { TvKey } from '../../shared/tvKeys'
 import { hostBridge } from '../bridge'
 import { getCollectionDisplayImages } from '../collections/collectionDisplayImages'
 import { defaultCollection } from '../collections/libraryRecords'
@@ -271,7 +271,7 @@ export const collectionOperations: Operations = {
     }
     const artworks = images?.length || localArtifacts?.length || 0
     if (artworks === 0) throw new Error(`${name} has no artworks to send.`)
-    const sync = collectionActions().applyCollectionToTv({ collectionId: id, tvKey: tvKey as HostTvKey })
+    const sync = collectionActions().applyCollectionToTv({ collectionId: id, tvKey: tvKey as TvKey })
     sync.catch((error: unknown) => console.warn('[Assistant] collection sync failed:', error))
     const begun = new Promise((resolve) => setTimeout(resolve, REFUSAL_MS))
     await Promise.race([sync, begun]).catch((error: unknown) => {

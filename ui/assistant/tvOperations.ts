@@ -1,7 +1,8 @@
-import { tvDisplayName, tvKeyOf, type WindowTv } from '../window/savedTvs'
+import { tvDisplayName, type WindowTv } from '../window/savedTvs'
 import { appStore } from '../window/store/appStore'
 import type { Operations } from './assistantRequests'
 import { savedTvs } from './whenReady'
+import { tvKeyOf } from '../../shared/tvKeys'
 
 const primaryIp = () => appStore.getState().primaryTvIp.value
 

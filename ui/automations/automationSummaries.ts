@@ -7,10 +7,11 @@ import {
   parseCronExpression,
   weekdaysLabel,
 } from '../../shared/automationTiming'
-import { tvDisplayName, tvKeyOf, type WindowTv } from '../window/savedTvs'
+import { tvDisplayName, type WindowTv } from '../window/savedTvs'
 import { oneTimeIsoFromForm, type AutomationFormState } from './form/formState'
 import { settingsOf, type StepFormState } from './form/stepFormState'
 import { stepTypeOf, type CollectionNames, type StepContext } from './stepTypes'
+import { tvKeyOf } from '../../shared/tvKeys'
 
 /** When a stored automation runs, like "Every day at 9:00 AM". */
 export function describeAutomationSchedule(

@@ -1,11 +1,11 @@
 import type { Orientation } from '../../shared/bridge/pictures'
 import type { Wall, WallPanel } from '../../shared/bridge/settings'
-import type { PoolTvKey } from '../../shared/tvKeys'
+import type { TvKey } from '../../shared/tvKeys'
 import { wallBounds, type WallRect } from '../../shared/wallGeometry'
 
 /** The facts about a scene's TV that its drawing needs. */
 export interface SceneTv {
-  tvKey: PoolTvKey
+  tvKey: TvKey
   orientation: Orientation
 }
 
@@ -19,7 +19,7 @@ export interface SceneBlock {
   /** Width and height are in centimetres. */
   width: number
   height: number
-  tvKeys: readonly PoolTvKey[]
+  tvKeys: readonly TvKey[]
   wall?: { id: string; panels: readonly WallPanel[]; bounds: WallRect }
 }
 
@@ -35,7 +35,7 @@ const SCENE_UNIT_SIZE = {
 /** Groups the TVs of a wall if all of them are in the scene. Each group takes the place of its first TV. */
 export function groupSceneScreens(items: readonly SceneTv[], walls: readonly Wall[]): SceneBlock[] {
   const inScene = new Set(items.map(({ tvKey }) => tvKey))
-  const claimed = new Map<PoolTvKey, SceneBlock>()
+  const claimed = new Map<TvKey, SceneBlock>()
   for (const { id, panels: all } of walls) {
     const panels = all.filter(({ tvKey }) => tvKey)
     const isWhole = panels.every(({ tvKey }) => inScene.has(tvKey) && !claimed.has(tvKey))

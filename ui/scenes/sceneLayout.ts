@@ -1,6 +1,6 @@
 import type { Size } from '../../shared/bridge/pictures'
 import type { Wall, WallPanel } from '../../shared/bridge/settings'
-import type { PoolTvKey } from '../../shared/tvKeys'
+import type { TvKey } from '../../shared/tvKeys'
 import { BEZEL_WIDTH_CM, panelRect, wallBounds } from '../../shared/wallGeometry'
 import { groupSceneScreens, type BlockKind, type SceneBlock, type SceneTv } from './sceneBlocks'
 
@@ -13,7 +13,7 @@ export interface ScreenRect {
 
 /** The positions in a drawing, in pixels. The rectangle of a screen doesn't include its bezel. */
 export interface SceneLayout {
-  rects: ReadonlyMap<PoolTvKey, ScreenRect>
+  rects: ReadonlyMap<TvKey, ScreenRect>
   /** For each wall that keeps its arrangement, the rectangle around its screens. */
   walls: ReadonlyMap<string, ScreenRect>
   bezel: number
@@ -173,7 +173,7 @@ function scoreSceneRows(rows: readonly Row[], { box, labelPx, marginPx }: Space)
 
 /** Calculates the positions. The blocks of a row have the same lower edge. */
 function placeRows({ rows, scale, heightPx }: ScoredRows, { box, labelPx }: Space): SceneLayout {
-  const rects = new Map<PoolTvKey, ScreenRect>()
+  const rects = new Map<TvKey, ScreenRect>()
   const walls = new Map<string, ScreenRect>()
   const bezel = BEZEL_WIDTH_CM * scale
   let y = (box.height - heightPx) / 2

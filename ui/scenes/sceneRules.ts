@@ -1,14 +1,14 @@
 import type { Orientation } from '../../shared/bridge/pictures'
 import type { Scene, SceneItem, SceneShowProgress } from '../../shared/bridge/scenesAndWalls'
 import { messageOf } from '../../shared/messageOf'
-import type { PoolTvKey } from '../../shared/tvKeys'
+import type { TvKey } from '../../shared/tvKeys'
 import { localFileUrl } from '../parts/pictureAddress'
 import type { TvLiveState, TvLiveStates } from '../tv/useTvLiveStates'
 import { tvNameOf } from '../tv/sendTarget'
 import type { WindowTv } from '../window/savedTvs'
 import { withoutTransportPrefix } from '../window/toUserMessage'
 
-export type TvsByKey = ReadonlyMap<PoolTvKey, WindowTv>
+export type TvsByKey = ReadonlyMap<TvKey, WindowTv>
 export type TvProgress = Pick<SceneShowProgress, 'status' | 'firstSend'>
 
 export const NO_SOURCE =
@@ -47,7 +47,7 @@ export const isShowing = (
 ): boolean => Boolean(contentId) && live?.state === 'authorized' && live.contentId === contentId
 
 export const countShowing = (
-  items: readonly { tvKey: PoolTvKey; contentId: string | null }[],
+  items: readonly { tvKey: TvKey; contentId: string | null }[],
   live: TvLiveStates,
 ): number => items.filter((item) => isShowing(item, live[item.tvKey])).length
 

@@ -3,7 +3,7 @@ import toast from 'react-hot-toast'
 import { useNavigate } from 'react-router'
 import type { ContextMenuItem } from '../../shared/bridge/application'
 import type { Scene, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
-import type { PoolTvKey } from '../../shared/tvKeys'
+import type { TvKey } from '../../shared/tvKeys'
 import { hostBridge } from '../bridge'
 import { ConfirmModal } from '../parts/ConfirmModal'
 import { useStoreState } from '../window/store/appStore'
@@ -29,7 +29,7 @@ export const sceneMenuWithout = (...ids: SceneAction[]): readonly ContextMenuIte
 /** A scene while the TVs are switching to it, with the progress on each TV. */
 export interface Showing {
   sceneId: string
-  byTv: Readonly<Record<PoolTvKey, TvProgress>>
+  byTv: Readonly<Record<TvKey, TvProgress>>
 }
 
 interface SceneActionsOptions {

@@ -8,7 +8,7 @@ import { useSessionRefresh } from './useSessionRefresh'
 
 /** Keeps the store in sync with the host while the window exists. */
 export function AppEffects() {
-  const { loadSelectedTVs: loadTvs, followExchange } = useStoreActions((actions) => actions.tvManagement)
+  const loadTvs = useStoreActions((actions) => actions.tvManagement.loadSelectedTVs)
   const loadWalls = useStoreActions((actions) => actions.walls.load)
   const { loadUser, setUser, forgetUser, resyncHostSession } = useStoreActions((actions) => actions.auth)
   const updateFromProgress = useStoreActions((actions) => actions.collectionSync.updateFromProgress)
@@ -28,10 +28,7 @@ export function AppEffects() {
 
   useEffect(() => hostBridge?.collections.onTvSyncProgress(updateFromProgress), [updateFromProgress])
 
-  useEffect(
-    () => hostBridge?.settings.onAddressesExchanged((...ips) => void followExchange(ips)),
-    [followExchange],
-  )
+  useEffect(() => hostBridge?.settings.onTvsChanged(() => void loadTvs()), [loadTvs])
 
   // Loads the TVs again after a sign-in, because the host then adds the TVs of the user's account.
   useEffect(() => {

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { TvConnectionState } from '../../shared/bridge/tv'
-import type { HostTvKey } from '../../shared/tvKeys'
+import type { TvKey } from '../../shared/tvKeys'
 import { hostBridge } from '../bridge'
 
 /**
@@ -11,7 +11,7 @@ export interface ConnectedTv {
   state: TvConnectionState
   ip: string | null
   /** The key under which the host stores this TV's syncs. */
-  tvKey: HostTvKey | null
+  tvKey: TvKey | null
   /** False until the host has answered for the first time. */
   isKnown: boolean
 }

@@ -1,4 +1,5 @@
 import type { Orientation } from '../../shared/bridge/pictures'
+import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import type { WindowTv } from '../window/savedTvs'
 import { normalizeOrientation } from './tvOrientation'
 
@@ -8,10 +9,10 @@ import { normalizeOrientation } from './tvOrientation'
  */
 export function suggestTv(
   tvs: readonly WindowTv[],
-  { lastIp, connectedIp }: { lastIp: string | null; connectedIp: string | null },
+  { lastKey, connectedKey }: { lastKey: TvKey | null; connectedKey: TvKey | null },
 ): WindowTv | null {
-  const at = (ip: string | null) => tvs.find((tv) => tv.ip === ip)
-  return at(lastIp) ?? at(connectedIp) ?? tvs[0] ?? null
+  const find = (tvKey: TvKey | null) => tvs.find((tv) => tvKeyOf(tv) === tvKey)
+  return find(lastKey) ?? find(connectedKey) ?? tvs[0] ?? null
 }
 
 /** The orientation that pictures for this TV need, or `fallback` if it isn't known. */

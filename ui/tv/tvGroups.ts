@@ -1,6 +1,7 @@
 import type { Wall } from '../../shared/bridge/settings'
 import { panelsInWallOrder } from '../../shared/wallGeometry'
-import { tvKeyOf, type WindowTv } from '../window/savedTvs'
+import { type WindowTv } from '../window/savedTvs'
+import { tvKeyOf } from '../../shared/tvKeys'
 
 interface TvGroups {
   /** TVs that belong to no wall. */

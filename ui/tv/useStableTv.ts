@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { isSameTv, type WindowTv } from '../window/savedTvs'
+import { type WindowTv } from '../window/savedTvs'
+import { isSameTv } from '../../shared/tvKeys'
 
 /**
  * Returns the same object for the same TV, even after its name or orientation has changed, so that effects which depend

@@ -1,16 +1,16 @@
 import { useCallback, useSyncExternalStore } from 'react'
 import type { PooledTvArt, TvConnectionState } from '../../shared/bridge/tv'
-import type { PoolTvKey } from '../../shared/tvKeys'
 import { hostBridge } from '../bridge'
-import { tvKeyOf, type WindowTv } from '../window/savedTvs'
+import { type WindowTv } from '../window/savedTvs'
 import { availabilityOf, type TvAvailability } from './connectedTv'
+import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 
 /** What is known of a TV in the connection pool. Fields are missing until the host has reported them. */
 export interface TvLiveState extends Partial<PooledTvArt> {
   state?: TvConnectionState
 }
 
-export type TvLiveStates = Readonly<Record<PoolTvKey, TvLiveState>>
+export type TvLiveStates = Readonly<Record<TvKey, TvLiveState>>
 
 /**
  * The value until the host's first answer. Always compare it with `===`: an empty object from the host means that there
@@ -30,7 +30,7 @@ class PoolWatch {
   /** Only the connection states. The object is replaced only when one of them changes. */
   statesOnly = notHeardYet
   private readonly watchers = new Map<() => void, { withArt: boolean }>()
-  private readonly requests = new Map<PoolTvKey, { timer?: number }>()
+  private readonly requests = new Map<TvKey, { timer?: number }>()
   private stops: (() => void)[] = []
 
   watch(listener: () => void, withArt: boolean): () => void {
@@ -50,7 +50,7 @@ class PoolWatch {
 
   private start() {
     const { walls } = hostBridge
-    const heard = new Set<PoolTvKey>()
+    const heard = new Set<TvKey>()
     this.stops = [
       walls.onTvState(({ tvKey, state }) => {
         heard.add(tvKey)
@@ -88,7 +88,7 @@ class PoolWatch {
     }
   }
 
-  private readArt(tvKey: PoolTvKey, attempt = 0) {
+  private readArt(tvKey: TvKey, attempt = 0) {
     window.clearTimeout(this.requests.get(tvKey)?.timer)
     this.requests.delete(tvKey)
     if (!this.wantsArt) return
@@ -106,7 +106,7 @@ class PoolWatch {
     )
   }
 
-  private merge(tvKey: PoolTvKey, news: TvLiveState) {
+  private merge(tvKey: TvKey, news: TvLiveState) {
     this.all = { ...this.all, [tvKey]: { ...this.all[tvKey], ...news } }
     if (news.state && this.statesOnly[tvKey]?.state !== news.state) {
       this.statesOnly = { ...this.statesOnly, [tvKey]: { state: news.state } }
@@ -114,7 +114,7 @@ class PoolWatch {
     this.tell()
   }
 
-  private remove(tvKey: PoolTvKey) {
+  private remove(tvKey: TvKey) {
     window.clearTimeout(this.requests.get(tvKey)?.timer)
     this.requests.delete(tvKey)
     const { [tvKey]: _gone, ...all } = this.all

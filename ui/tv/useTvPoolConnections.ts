@@ -1,8 +1,9 @@
 import { useEffect, useMemo, useRef } from 'react'
 import type { PoolTarget } from '../../shared/bridge/tv'
 import { hostBridge } from '../bridge'
-import { tvKeyOf, type WindowTv } from '../window/savedTvs'
+import { type WindowTv } from '../window/savedTvs'
 import { useStoreState } from '../window/store/appStore'
+import { tvKeyOf } from '../../shared/tvKeys'
 
 function poolTargets(tvs: readonly WindowTv[]): PoolTarget[] {
   const byKey = new Map<string, PoolTarget>()

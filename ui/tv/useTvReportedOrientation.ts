@@ -1,9 +1,9 @@
 import { useEffect, useRef } from 'react'
 import type { PooledTvStatus } from '../../shared/bridge/tv'
 import { hostBridge } from '../bridge'
-import { tvKeyOf } from '../window/savedTvs'
 import { useStoreActions, useStoreState } from '../window/store/appStore'
 import { applyReportedOrientation } from './tvOrientation'
+import { tvKeyOf } from '../../shared/tvKeys'
 
 /** Saves the orientation that TVs report. */
 export function useTvReportedOrientation(): void {

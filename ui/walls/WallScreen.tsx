@@ -3,7 +3,7 @@ import { useLocation, useNavigate, useParams } from 'react-router'
 import { Bookmark, Check, History, LayoutGrid, Trash2 } from 'lucide-react'
 import type { Artwork } from '../../shared/artwork'
 import type { Wall } from '../../shared/bridge/settings'
-import type { PoolTvKey } from '../../shared/tvKeys'
+import type { TvKey } from '../../shared/tvKeys'
 import { Button } from '../parts/Button'
 import { ConfirmModal } from '../parts/ConfirmModal'
 import { IconButton } from '../parts/IconButton'
@@ -55,7 +55,7 @@ function OpenWall({ wall, edits, isEditing }: WallProps & { isEditing: boolean }
   const saved = useStoreState((state) => state.tvManagement.selectedTVs)
   const tvs = useMemo(() => tvsByKey(saved), [saved])
   const openArt = useWallArt()
-  const nameOf = useCallback((tvKey: PoolTvKey) => wallTvLabel(tvs.get(tvKey)), [tvs])
+  const nameOf = useCallback((tvKey: TvKey) => wallTvLabel(tvs.get(tvKey)), [tvs])
   const sending = useWallSend(wall, openArt, nameOf)
   useArrivingArt(openArt.stage)
   if (isEditing) return <EditWall wall={wall} edits={edits} />
@@ -86,7 +86,7 @@ interface WallProps {
 const pathOf = ({ id }: Wall) => `/walls/${encodeURIComponent(id)}`
 
 function EditWall({ wall, edits }: WallProps) {
-  const [selected, select] = useState<PoolTvKey | null>(null)
+  const [selected, select] = useState<TvKey | null>(null)
   const [isDeleting, setDeleting] = useState(false)
   const walls = useStoreState((state) => state.walls.items)
   const saveAll = useStoreActions((actions) => actions.walls.save)
@@ -153,10 +153,10 @@ function EditWall({ wall, edits }: WallProps) {
 }
 
 interface ShowWallProps extends WallProps {
-  tvs: ReadonlyMap<PoolTvKey, WindowTv>
+  tvs: ReadonlyMap<TvKey, WindowTv>
   openArt: OpenWallArt
   sending: ReturnType<typeof useWallSend>
-  nameOf(tvKey: PoolTvKey): string
+  nameOf(tvKey: TvKey): string
 }
 
 function ShowWall({ wall, edits, tvs, openArt, sending, nameOf }: ShowWallProps) {

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
-import { normalizeSavedTv, normalizeSavedTvList, tvKeyOf } from './savedTvs'
+import { normalizeSavedTv, normalizeSavedTvList } from './savedTvs'
+import { tvKeyOf } from '../../shared/tvKeys'
 
 test('a TV without a device id gets a key that is made from its IP address', () => {
   const found = { ip: '192.168.77.21', name: 'Anna &amp; Ben&#x27;s Frame' }
-  expect(tvKeyOf(found)).toBe('192.168.77.21')
+  expect(tvKeyOf(found)).toBe('manual:192.168.77.21')
   const saved = normalizeSavedTv(found)
   expect(saved).toMatchObject({ deviceKey: 'manual:192.168.77.21', name: "Anna & Ben's Frame" })
   expect(tvKeyOf(saved)).toBe('manual:192.168.77.21')

@@ -2,7 +2,7 @@ import type { Orientation } from '../../shared/bridge/pictures'
 import type { SavedTv } from '../../shared/bridge/settings'
 import type { TvDeviceInfo } from '../../shared/bridge/tv'
 import { decodeHtmlEntities } from '../../shared/htmlEntities'
-import type { PoolTvKey } from '../../shared/tvKeys'
+import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 
 /** A saved TV in the window: the host's record, and fields that only the window stores. */
 export interface WindowTv extends Partial<SavedTv> {
@@ -15,15 +15,6 @@ export interface WindowTv extends Partial<SavedTv> {
   orientationOverride?: Orientation | null
 }
 
-type TvIdentity = Pick<WindowTv, 'deviceInfo'> & { ip?: string | null; deviceKey?: string | null }
-
-/** The window's key for a TV. It is used in the connection pool, on walls, and to compare two records. */
-export function tvKeyOf(tv: TvIdentity | null | undefined): PoolTvKey | null {
-  return tv?.deviceKey || tv?.deviceInfo?.id || tv?.ip || null
-}
-
-export const isSameTv = (left: TvIdentity, right: TvIdentity) => tvKeyOf(left) === tvKeyOf(right)
-
 export const tvDisplayName = (tv: Pick<WindowTv, 'customName' | 'name' | 'ip'>): string =>
   tv.customName || tv.name || tv.ip
 
@@ -31,7 +22,7 @@ export const tvDisplayName = (tv: Pick<WindowTv, 'customName' | 'name' | 'ip'>):
 export const wallTvLabel = (tv: WindowTv | null | undefined): string =>
   (tv && tvDisplayName(tv)) || 'Missing TV'
 
-export const tvsByKey = (tvs: readonly WindowTv[]): ReadonlyMap<PoolTvKey, WindowTv> =>
+export const tvsByKey = (tvs: readonly WindowTv[]): ReadonlyMap<TvKey, WindowTv> =>
   new Map(tvs.map((tv) => [tvKeyOf(tv) ?? '', tv]))
 
 export function normalizeSavedTv<T>(tv: T): T
@@ -39,7 +30,7 @@ export function normalizeSavedTv(tv: WindowTv): unknown {
   if (typeof tv !== 'object' || tv === null) return tv
   return {
     ...tv,
-    deviceKey: tv.deviceKey || tv.deviceInfo?.id || (tv.ip ? `manual:${tv.ip}` : null),
+    deviceKey: tvKeyOf(tv),
     name: readable(tv.name),
     customName: readable(tv.customName),
     deviceName: readable(tv.deviceName),

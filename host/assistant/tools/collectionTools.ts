@@ -1,13 +1,13 @@
 import type { Artwork } from '../../../shared/artwork'
 import { COLLECTION_COLORS } from '../../../shared/collectionColours'
 import type { JsonObject } from '../../../shared/jsonObject'
-import { getTvIdentityKey } from '../../tv/identity'
 import type { ToolHandlers } from '../controlServer'
 import { asManyAsFit } from '../thumbnails'
 import { ToolError } from '../toolError'
 import type { Previews, ToolContext } from './context'
 import type { KnownArtwork } from './knownArtworks'
 import { downloadToTemp, imageInput } from './sendTools'
+import { tvKeyOf } from '../../../shared/tvKeys'
 
 interface ListedArtwork {
   artwork_id: string
@@ -134,7 +134,7 @@ export function collectionTools(context: ToolContext): ToolHandlers {
     },
 
     async sync_collection_to_tv({ collection_id: collectionId }, chat) {
-      const tvKey = getTvIdentityKey(await tv.connected(chat))
+      const tvKey = tvKeyOf(await tv.connected(chat))
       return askWindow('syncCollection', { collectionId, tvKey })
     },
   }

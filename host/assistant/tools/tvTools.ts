@@ -1,11 +1,11 @@
 import type { SavedTv } from '../../../shared/bridge/settings'
 import type { TvRecord } from '../../../shared/bridge/tv'
-import type { PoolTvKey } from '../../../shared/tvKeys'
 import { uniqueTvArt } from '../../tv/art/tvArtSelection'
-import { getTvDisplayName, getTvIdentityKey } from '../../tv/identity'
+import { getTvDisplayName } from '../../tv/identity'
 import type { ToolHandlers } from '../controlServer'
 import { connectTv } from './connectTv'
 import { limited, type ToolContext } from './context'
+import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 
 /** The intervals in minutes that TVs accept for a slideshow. */
 const slideshowDurations = [3, 15, 60, 720, 1440, 10080]
@@ -13,14 +13,14 @@ const slideshowDurations = [3, 15, 60, 720, 1440, 10080]
 interface ListedTv {
   name: string
   model: string | null
-  tvKey: PoolTvKey
+  tvKey: TvKey
   primary: boolean
 }
 
 /** Tools that show the state of TVs and control them. */
 export function tvTools(context: ToolContext): ToolHandlers {
   const { invoke, askWindow, tv, tvConnections } = context
-  const pieceKey = (on: TvRecord, contentId: unknown) => `${getTvIdentityKey(on)} ${String(contentId)}`
+  const pieceKey = (on: TvRecord, contentId: unknown) => `${tvKeyOf(on)} ${String(contentId)}`
 
   return {
     async get_tv_status(_args, chat) {

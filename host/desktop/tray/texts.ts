@@ -2,8 +2,9 @@ import { readTarget, SCENE_ACTION, stepsOf } from '../../../shared/automationAct
 import type { AutomationStep, Schedule, ScheduleAction } from '../../../shared/bridge/automations'
 import type { SavedTv } from '../../../shared/bridge/settings'
 import { stepTypeOf } from '../../automations/stepTypes'
-import { buildTvDeviceKey, getTvDisplayName } from '../../tv/identity'
+import { getTvDisplayName } from '../../tv/identity'
 import { formatScheduleTrayTiming } from './timing'
+import { tvKeyOf } from '../../../shared/tvKeys'
 
 interface TrayTv {
   isConnected: boolean
@@ -55,7 +56,7 @@ export function getScheduleTargetTrayState(
   }
   if (schedule.targetType !== 'specific-tv') return primary
 
-  const tv = savedTvs.find((saved) => buildTvDeviceKey(saved) === schedule.targetDeviceKey)
+  const tv = savedTvs.find((saved) => tvKeyOf(saved) === schedule.targetDeviceKey)
   if (tv) return stateOf('Target', tv, isConnected(tv))
   const name = schedule.targetTvName ? `: ${schedule.targetTvName}` : ''
   return { isConnected: false, statusLabel: `Target TV unavailable${name}` }

@@ -14,6 +14,7 @@ import { soon } from '../../testWait'
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
 const [first, second] = ['192.168.77.21', '192.168.77.22'] as [string, string]
+const firstKey = 'uuid:5f0c1a8e-3d52-4c6b-9e7a-a4307a0b1c15'
 
 /**
  * Makes a collection of two photos and three catalogue pictures, and two connected TVs. `sync` sends it to the first
@@ -61,7 +62,7 @@ async function start(tv: TvOptions = {}, options: TestWindowOptions = {}) {
     sync: (request: Partial<CollectionSyncRequest> = {}) =>
       ask('collections.applyCollectionToConnectedTv', {
         collectionId: 'sea',
-        tvKey: first,
+        tvKey: firstKey,
         remoteImages,
         ...request,
       }) as Promise<TvSyncStatus>,
@@ -156,7 +157,7 @@ test('A stopped sync ends after the current picture, and a second collection can
   await expect(sync({ collectionId: 'other' })).rejects.toThrow(
     'Another collection is already syncing to Living Room. Wait for it to finish or stop it first.',
   )
-  await ask('collections.cancelCollectionTvSync', { collectionId: 'sea', tvKey: first })
+  await ask('collections.cancelCollectionTvSync', { collectionId: 'sea', tvKey: firstKey })
   const status = await running
   expect(status).toMatchObject({ state: 'interrupted', failedCount: 0 })
   expect(await sync({ resume: true })).toMatchObject({ state: 'completed' })
@@ -222,5 +223,5 @@ test('If two TVs exchange their addresses during a sync, it continues with the s
   for (const tv of home.tvs) tv.servers.cutAll()
   expect(await running).toMatchObject({ state: 'completed', tvName: one.name })
   expect(sent()).toEqual([5, 0])
-  expect(await host.library.listTvSyncStatuses()).toMatchObject([{ tvKey: second, state: 'completed' }])
+  expect(await host.library.listTvSyncStatuses()).toMatchObject([{ tvKey: firstKey, state: 'completed' }])
 })

@@ -24,6 +24,7 @@ import {
 } from './collectionSyncItems'
 import { PreparedPictures, type PreparedPicture } from './preparedPictures'
 import { withOrientation } from './syncOrientation'
+import { tvKeyOf } from '../../../shared/tvKeys'
 
 export const stoppedText = 'Sync was stopped. Resume to continue uploading the remaining images.'
 const notConnected = 'Connect to a TV before syncing a collection'
@@ -56,7 +57,7 @@ export async function applyCollectionToConnectedTv(
   reach: (tv: TvRecord) => Promise<void>,
 ): Promise<TvSyncStatus | CancelledSync> {
   const { selectedTVs } = host.settings.current().tv
-  const tv = selectedTVs.find((saved) => host.ledger.getTvKey(saved) === request.tvKey)
+  const tv = selectedTVs.find((saved) => tvKeyOf(saved) === request.tvKey)
   if (!tv) throw new Error(notConnected)
   const run = new CollectionSync(host, tv, request)
   const giveBack = host.collectionSyncRuns.start({ ...run.target, startedAt: new Date().toISOString() })
@@ -84,7 +85,7 @@ class CollectionSync {
     private readonly tv: TvRecord,
     private readonly request: CollectionSyncRequest,
   ) {
-    const tvKey = host.ledger.getTvKey(tv)!
+    const tvKey = tvKeyOf(tv)!
     this.target = { collectionId: request.collectionId ?? '', tvKey, tvName: getTvDisplayName(tv) }
     this.scope = clearScopeOf(request)
   }
@@ -363,7 +364,7 @@ class CollectionSync {
   private async store(patch: Partial<TvSyncStatus>): Promise<TvSyncStatus> {
     const { host, tv, target } = this
     // The key may be the TV's address, which may have changed since the start of the sync.
-    const tvKey = host.ledger.getTvKey(asSavedTv(tv, host.settings.current().tv.selectedTVs)) ?? target.tvKey
+    const tvKey = tvKeyOf(asSavedTv(tv, host.settings.current().tv.selectedTVs)) ?? target.tvKey
     const status = await host.library.continueTvSyncStatus(target.collectionId, tvKey, patch)
     if (!status) {
       this.isStored = false

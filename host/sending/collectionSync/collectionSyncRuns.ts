@@ -1,12 +1,12 @@
 import type { SyncTarget } from '../../../shared/bridge/library'
-import type { HostTvKey } from '../../../shared/tvKeys'
+import type { TvKey } from '../../../shared/tvKeys'
 
 export interface CollectionSyncRun extends SyncTarget {
   tvName: string | null
   startedAt: string
 }
 
-const getCollectionSyncRunKey = (collectionId: string, tvKey: HostTvKey): string => `${collectionId}:${tvKey}`
+const getCollectionSyncRunKey = (collectionId: string, tvKey: TvKey): string => `${collectionId}:${tvKey}`
 
 /**
  * Stores which collection is being synced, and which sync the user wants to stop. Only one sync runs at a time. Some TVs
@@ -38,15 +38,15 @@ export class CollectionSyncRuns {
     }
   }
 
-  requestCollectionSyncCancel(collectionId: string, tvKey: HostTvKey): void {
+  requestCollectionSyncCancel(collectionId: string, tvKey: TvKey): void {
     this.cancelled.add(getCollectionSyncRunKey(collectionId, tvKey))
   }
 
-  clearCollectionSyncCancel(collectionId: string, tvKey: HostTvKey): void {
+  clearCollectionSyncCancel(collectionId: string, tvKey: TvKey): void {
     this.cancelled.delete(getCollectionSyncRunKey(collectionId, tvKey))
   }
 
-  isCollectionSyncCancelRequested(collectionId: string, tvKey: HostTvKey): boolean {
+  isCollectionSyncCancelRequested(collectionId: string, tvKey: TvKey): boolean {
     return this.cancelled.has(getCollectionSyncRunKey(collectionId, tvKey))
   }
 

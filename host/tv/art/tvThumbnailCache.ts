@@ -3,7 +3,7 @@ import { mkdir, readdir, readFile, rename, rm, stat } from 'node:fs/promises'
 import { join } from 'node:path'
 import type { CachedThumbnail } from '../../../shared/bridge/tv'
 import { SerialQueue } from '../../../shared/serialQueue'
-import type { HostTvKey } from '../../../shared/tvKeys'
+import type { TvKey } from '../../../shared/tvKeys'
 import { replaceFile } from '../../storage/replaceFile'
 import {
   isThumbnailOf,
@@ -15,7 +15,7 @@ import {
   thumbnailFile,
 } from './thumbnailFiles'
 
-type TvKey = HostTvKey | null | undefined
+type Key = TvKey | null | undefined
 type ContentId = string | null | undefined
 
 /**
@@ -44,7 +44,7 @@ export class TvThumbnailCache {
   }
 
   async saveThumbnail(
-    tvKey: TvKey,
+    tvKey: Key,
     contentId: ContentId,
     base64DataUri: string,
     version?: string | null,
@@ -62,7 +62,7 @@ export class TvThumbnailCache {
     }
   }
 
-  async getThumbnail(tvKey: TvKey, contentId: ContentId, version?: string | null): Promise<string | null> {
+  async getThumbnail(tvKey: Key, contentId: ContentId, version?: string | null): Promise<string | null> {
     if (!tvKey || !contentId) return null
     const own = await this.getOwnThumbnail(tvKey, contentId, version)
     return own ?? this.read(join(this.folderOf(tvKey), thumbnailFile(contentId, version)))
@@ -72,7 +72,7 @@ export class TvThumbnailCache {
    * Saves Orvella's own preview of a picture. `sentDate` is the date that was sent to the TV along with the picture.
    */
   async saveOwnThumbnail(
-    tvKey: TvKey,
+    tvKey: Key,
     contentId: ContentId,
     jpegBuffer: Buffer | null | undefined,
     sentDate: string | null | undefined,
@@ -87,7 +87,7 @@ export class TvThumbnailCache {
     }
   }
 
-  async getOwnThumbnail(tvKey: TvKey, contentId: ContentId, version?: string | null): Promise<string | null> {
+  async getOwnThumbnail(tvKey: Key, contentId: ContentId, version?: string | null): Promise<string | null> {
     if (!tvKey || !contentId) return null
     await this.ready
     const folder = this.folderOf(tvKey)
@@ -95,7 +95,7 @@ export class TvThumbnailCache {
     return file && this.read(join(folder, file))
   }
 
-  async deleteThumbnail(tvKey: TvKey, contentId: ContentId, { keepOwn = false } = {}): Promise<void> {
+  async deleteThumbnail(tvKey: Key, contentId: ContentId, { keepOwn = false } = {}): Promise<void> {
     if (!tvKey || !contentId) return
     try {
       await this.changes.run(() => this.remove(tvKey, contentId, { keepOwn }))
@@ -104,19 +104,11 @@ export class TvThumbnailCache {
     }
   }
 
-  /** Call this when the router has exchanged the addresses of two TVs. */
-  async exchangeAddresses(left: HostTvKey, right: HostTvKey): Promise<void> {
-    const [ofLeft, ofRight] = [this.folderOf(left), this.folderOf(right)]
-    const between = `${ofLeft}-moving`
-    const moves = [
-      [ofLeft, between],
-      [ofRight, ofLeft],
-      [between, ofRight],
-    ] as const
+  /** Call this when a TV's key has changed. A TV without a folder has no thumbnails yet. */
+  async followTv(from: TvKey, to: TvKey): Promise<void> {
     await this.changes.run(async () => {
       this.contents.clear()
-      // A TV without a folder has no thumbnails yet.
-      for (const [from, to] of moves) await rename(from, to).catch(() => {})
+      await rename(this.folderOf(from), this.folderOf(to)).catch(() => {})
     })
   }
 
@@ -154,7 +146,7 @@ export class TvThumbnailCache {
     }
   }
 
-  async listThumbnails(tvKey: TvKey): Promise<CachedThumbnail[]> {
+  async listThumbnails(tvKey: Key): Promise<CachedThumbnail[]> {
     if (!tvKey) return []
     await this.ready
     try {
@@ -168,7 +160,7 @@ export class TvThumbnailCache {
     }
   }
 
-  private folderOf(tvKey: HostTvKey): string {
+  private folderOf(tvKey: TvKey): string {
     return join(this.root, fileSafe(tvKey))
   }
 
@@ -203,7 +195,7 @@ export class TvThumbnailCache {
     }
   }
 
-  private async write(tvKey: HostTvKey, file: string, picture: Buffer): Promise<string> {
+  private async write(tvKey: TvKey, file: string, picture: Buffer): Promise<string> {
     const folder = this.folderOf(tvKey)
     const path = join(folder, file)
     await mkdir(folder, { recursive: true })
@@ -214,11 +206,7 @@ export class TvThumbnailCache {
     return path
   }
 
-  private async remove(
-    tvKey: HostTvKey,
-    contentId: string,
-    { keepOwn }: { keepOwn: boolean },
-  ): Promise<void> {
+  private async remove(tvKey: TvKey, contentId: string, { keepOwn }: { keepOwn: boolean }): Promise<void> {
     const folder = this.folderOf(tvKey)
     const files = (await this.filesOf(folder, contentId)).filter(
       (file) => !(keepOwn && file.includes(OWN_MARKER)),

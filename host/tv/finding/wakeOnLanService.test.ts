@@ -40,9 +40,9 @@ test('MAC addresses are stored for each TV, and written only when they are new',
   const arp = vi.fn(async (ip: string) => `${ip} ether a4:30:7a:0b:1c:${ip.slice(-2)} C eth0`)
   const waker = new WakeOnLanService(lanWith({ arp }), storage)
   const write = vi.spyOn(storage, 'atomicWrite')
-  await Promise.all([IP, '192.168.77.22', IP].map((ip) => waker.resolveAndRememberMac(ip)))
+  await Promise.all([IP, '192.168.77.22', IP].map((ip) => waker.resolveAndRememberMac({ ip })))
   expect(write).toHaveBeenCalledTimes(2)
-  expect([waker.getMac(IP), waker.getMac('192.168.77.22')]).toEqual([
+  expect([waker.getMac({ ip: IP }), waker.getMac({ ip: '192.168.77.22' })]).toEqual([
     'a4:30:7a:0b:1c:21',
     'a4:30:7a:0b:1c:22',
   ])
@@ -86,7 +86,7 @@ test('the wake-up packet goes to every network of the computer and then to the T
       network('10.0.5.7', ''),
     ]
     const waker = new WakeOnLanService(lanWith({ interfaces, openUdp: async () => socket }), storage)
-    waker.rememberMac('192.168.1.20', 'A4-30-7A-0B-1C-2D')
+    waker.rememberMac({ ip: '192.168.1.20' }, 'A4-30-7A-0B-1C-2D')
     expect(waker.wake({ ip: '192.168.1.20' })).toBe(true)
     expect(sent).toEqual([])
   })

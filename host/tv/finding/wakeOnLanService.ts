@@ -1,8 +1,10 @@
 import type { Lan, LanInterface } from '../../../platform/lan'
 import type { AtomicStorageService } from '../../storage/atomicStorageService'
 import { isObject, type JsonObject } from '../../../shared/jsonObject'
-import { withExchanged } from '../../storage/withExchanged'
+import { tvKeyOf, type TvIdentity, type TvKey } from '../../../shared/tvKeys'
+import { withMoved } from '../../storage/withMoved'
 
+/** Earlier versions stored the MAC addresses by the TVs' network addresses. */
 const STORAGE_KEY = 'tv_mac_by_ip'
 const WAKE_PORT = 9
 const ARP_TIMEOUT_MS = 4000
@@ -17,38 +19,38 @@ export class WakeOnLanService {
     private readonly storage: Pick<AtomicStorageService, 'view' | 'atomicWrite'>,
   ) {}
 
-  getMac(ip: string): string | null {
-    const known = this.known()
-    return Object.hasOwn(known, ip) ? normalizeMac(known[ip]) : null
+  getMac(tv: TvIdentity): string | null {
+    const [known, tvKey] = [this.known(), tvKeyOf(tv) ?? '']
+    return Object.hasOwn(known, tvKey) ? normalizeMac(known[tvKey]) : null
   }
 
-  rememberMac(ip: string, mac: unknown): string | null {
+  rememberMac(tv: TvIdentity, mac: unknown): string | null {
     const canonical = normalizeMac(mac)
-    if (!ip || !canonical) return null
-    const known = this.known()
-    if (known[ip] !== canonical) void this.storage.atomicWrite(STORAGE_KEY, { ...known, [ip]: canonical })
+    const tvKey = tvKeyOf(tv)
+    if (!tvKey || !canonical) return null
+    if (this.known()[tvKey] !== canonical) void this.store({ ...this.known(), [tvKey]: canonical })
     return canonical
   }
 
-  /** Call this when the router has exchanged the addresses of two TVs. */
-  async exchangeAddresses(left: string, right: string): Promise<void> {
-    await this.storage.atomicWrite(STORAGE_KEY, withExchanged(this.known(), left, right))
+  /** Call this when a TV's key has changed. */
+  async followTv(from: TvKey, to: TvKey): Promise<void> {
+    await this.store(withMoved(this.known(), from, to))
   }
 
-  async resolveAndRememberMac(ip: string): Promise<string | null> {
-    if (!ip) return null
+  async resolveAndRememberMac(tv: TvIdentity): Promise<string | null> {
+    if (!tv.ip) return null
     try {
-      return this.rememberMac(ip, macIn(await this.lan.arp(ip, ARP_TIMEOUT_MS)))
+      return this.rememberMac(tv, macIn(await this.lan.arp(tv.ip, ARP_TIMEOUT_MS)))
     } catch {
       return null
     }
   }
 
   /** Sends the wake-up packet in the background. Returns false if the TV's MAC address is unknown. */
-  wake({ ip }: { ip: string }): boolean {
-    const mac = this.getMac(ip)
+  wake(tv: TvIdentity & { ip: string }): boolean {
+    const mac = this.getMac(tv)
     if (!mac) return false
-    this.send(magicPacket(mac), ip).catch(() => {})
+    this.send(magicPacket(mac), tv.ip).catch(() => {})
     return true
   }
 
@@ -57,6 +59,10 @@ export class WakeOnLanService {
     const socket = await this.lan.openUdp({ broadcast: true })
     await Promise.allSettled(addresses.map((host) => socket.send(packet, { host, port: WAKE_PORT })))
     socket.close()
+  }
+
+  private store(macs: JsonObject): Promise<boolean> {
+    return this.storage.atomicWrite(STORAGE_KEY, macs)
   }
 
   private known(): JsonObject {

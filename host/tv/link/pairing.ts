@@ -80,7 +80,7 @@ export class Pairing {
     // Older TVs send "unauthorized" while their viewer can still choose Allow.
     if (!pairsByToken(model)) return this.context.updateConnectionState('awaiting_authorization')
     if (this.isUsingStoredToken) return this.pairAgain(socket)
-    this.context.tokens.noteRefusal(socket.tv.ip)
+    this.context.tokens.noteRefusal(socket.tv)
     this.context.prompt.emitAuthorizationPrompt({ phase: 'authorization_rejected', is2024OrNewer: true })
     this.forgetToken(socket)
     this.context.updateConnectionState('disconnected')
@@ -114,7 +114,7 @@ export class Pairing {
   }
 
   private forgetToken(socket: ArtSocket): void {
-    if (this.offeredToken) void this.context.tokens.clearTokenForTV(socket.tv.ip, this.offeredToken)
+    if (this.offeredToken) void this.context.tokens.clearTokenForTV(socket.tv, this.offeredToken)
     this.isUsingStoredToken = false
   }
 }

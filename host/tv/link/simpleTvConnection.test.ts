@@ -270,7 +270,7 @@ test('one attempt wakes a sleeping TV and connects it', async () => {
   Object.assign(link.services, { waker })
   const woken = link.connection()
   await woken.pair(first)
-  await until(() => waker.getMac(first.ip) === tv.mac)
+  await until(() => waker.getMac(first) === tv.mac)
   woken.connection.disconnect()
   tv.setPower('standby')
   await woken.pair(first)

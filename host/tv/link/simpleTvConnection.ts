@@ -13,7 +13,6 @@ import type {
 } from '../../../shared/bridge/tv'
 import { codedError, NOT_CONNECTED } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
-import type { HostTvKey } from '../../../shared/tvKeys'
 import type { BreadcrumbService } from '../../storage/breadcrumbService'
 import type { ErrorLogService } from '../../storage/errorLogService'
 import { AllowPrompt } from './allowPrompt'
@@ -26,7 +25,6 @@ import { ArtSocket, type SocketState } from './artSocket'
 import { openChannel } from './channel'
 import type { ConnectionDiagnostics } from './connectionDiagnostics'
 import { deviceIdForIp, type DeviceInformation } from '../deviceInformation'
-import { isSameTv } from '../identity'
 import type { ImageTransferService } from '../transfer/imageTransferService'
 import { eventOf, type IncomingFrame } from './incomingFrame'
 import { dispatchFrame, type DispatchContext } from './messageDispatch'
@@ -38,6 +36,7 @@ import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
 import { notConnectedError } from '../tvErrors'
 import { newTvProfile } from '../tvProfile'
 import type { TokenAuthorizationEvent, TvTokenService } from './tvTokenService'
+import { isSameTv, tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 
 export type TvConnectionEvent =
   | [kind: 'connection-change', payload: TvConnectionChange]
@@ -47,7 +46,7 @@ export type TvConnectionEvent =
 /** Wakes sleeping TVs. `wake` must not throw, and its result is ignored. */
 export interface TvWaker {
   wake(tv: TvRecord): unknown
-  resolveAndRememberMac(ip: string): Promise<unknown>
+  resolveAndRememberMac(tv: TvRecord): Promise<unknown>
 }
 
 /** The services that all TV connections of the host share. */
@@ -99,7 +98,6 @@ export class SimpleTvConnection {
   private device: DeviceInformation | null = null
   private profile = newTvProfile()
   private pairAgainTimer: NodeJS.Timeout | undefined
-  private tvKeyResolver: ((tv: TvRecord) => HostTvKey | null) | null = null
 
   constructor(
     services: TvConnectionServices,
@@ -110,8 +108,9 @@ export class SimpleTvConnection {
     this.prompt = new AllowPrompt(
       () => this.currentTv,
       (prompt) => {
-        const { phase, tv } = prompt
-        if (phase === 'authorization_timed_out' && tv?.ip) this.services.tokens.noteSilence(tv.ip)
+        const { currentTv } = this
+        if (prompt.phase === 'authorization_timed_out' && currentTv)
+          this.services.tokens.noteSilence(currentTv)
         this.emit('authorization-prompt', prompt)
       },
     )
@@ -303,17 +302,8 @@ export class SimpleTvConnection {
     return this.services.tokens.hasRefused(tv)
   }
 
-  setTvKeyResolver(resolver: ((tv: TvRecord) => HostTvKey | null) | null): void {
-    this.tvKeyResolver = resolver
-  }
-
-  getTvKey(tv = this.currentTv): HostTvKey | null {
-    if (!tv) return null
-    try {
-      return this.tvKeyResolver?.(tv) || tv.ip || null
-    } catch {
-      return tv.ip || null
-    }
+  getTvKey(): TvKey | null {
+    return tvKeyOf(this.currentTv)
   }
 
   gatherDiagnosticInfo: ConnectionDiagnostics['gatherDiagnosticInfo'] = (tv, options) =>
@@ -493,7 +483,7 @@ export class SimpleTvConnection {
     if (connectionState === 'pre-check') return
     // Older TVs report a Deny only by closing the connection with this code.
     if (code === 1006 && this.pairing.isAsking && !socket.wentSilent && !socket.closedOddly) {
-      this.services.tokens.noteRefusal(socket.tv.ip)
+      this.services.tokens.noteRefusal(socket.tv)
     }
     this.updateConnectionState('disconnected')
   }
@@ -505,12 +495,12 @@ export class SimpleTvConnection {
   }
 
   private authorized(tv: TvRecord): void {
-    this.services.tokens.forgetRefusal(tv.ip)
+    this.services.tokens.forgetRefusal(tv)
     this.isSwitchedOff = false
     this.profile = newTvProfile()
     this.updateConnectionState('authorized')
     this.waitingForAuthorization.forEach((settle) => settle())
-    this.services.waker.resolveAndRememberMac(tv.ip).catch(() => {})
+    this.services.waker.resolveAndRememberMac(tv).catch(() => {})
     void this.settings.preloadArtSettings()
   }
 

@@ -100,7 +100,7 @@ describe('With simulated TVs', () => {
       await pause(400)
       expect([questions(), pool.status()[0]?.state]).toEqual([1, 'disconnected'])
 
-      tokens.forgetRefusal(tv!.ip)
+      tokens.forgetRefusal(tv!)
       pool.retryOffline()
       await until(() => tv!.pairing.asking !== null)
       tv!.allow()
@@ -117,7 +117,7 @@ describe('With simulated TVs', () => {
       await until(() => tokens.hasRefused(tv!))
       await pause(400)
       expect(questionsOf(tv!)).toBe(3)
-      tokens.forgetRefusal(tv!.ip)
+      tokens.forgetRefusal(tv!)
       tv!.allow()
       await allAuthorized()
     },

@@ -12,7 +12,6 @@ import type {
   TvRecord,
 } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
-import type { PoolTvKey } from '../../../shared/tvKeys'
 import type { Pushes } from '../../bridge/pushes'
 import { getTvDisplayName } from '../identity'
 import { textOf } from '../../../shared/jsonObject'
@@ -20,6 +19,7 @@ import { notConnectedError, TvUnreachableError } from '../tvErrors'
 import { DELETED_EVENTS, SELECTED_EVENTS } from './artRequests'
 import type { SimpleTvConnection, TvConnectionEvent } from './simpleTvConnection'
 import { TvQuestions } from './tvQuestions'
+import type { TvKey } from '../../../shared/tvKeys'
 
 /**
  * Events after which a TV may show another piece. After each of them, the window asks the TV what it shows. The answers
@@ -80,7 +80,7 @@ export interface TvConnectionPoolOptions {
 }
 
 export interface TvPoolDiagnostics {
-  tvKey: PoolTvKey
+  tvKey: TvKey
   name: string
   ip: string
   model: string | null
@@ -97,7 +97,7 @@ export interface TvPoolDiagnostics {
 }
 
 interface PoolEntry {
-  tvKey: PoolTvKey
+  tvKey: TvKey
   tv: TvRecord
   connection: SimpleTvConnection
   state: TvConnectionState
@@ -145,17 +145,17 @@ interface ReachOptions {
  * the TV belongs to the pool.
  */
 export class TvConnectionPool {
-  private readonly entries = new Map<PoolTvKey, PoolEntry>()
+  private readonly entries = new Map<TvKey, PoolEntry>()
   private readonly limits: PoolTimeLimits
   private readonly now: () => number
   private pollTimer: NodeJS.Timeout | undefined
   private wakeTimer: NodeJS.Timeout | undefined
   private startedAt: number
   /** The TV that is selected in the window. */
-  private connectedKey: PoolTvKey | null = null
+  private connectedKey: TvKey | null = null
   private readonly questions: TvQuestions
   /** How many callers are waiting in `reach` for each TV. */
-  private readonly awaited = new Map<PoolTvKey, number>()
+  private readonly awaited = new Map<TvKey, number>()
 
   constructor(private readonly options: TvConnectionPoolOptions) {
     this.limits = { ...defaultLimits, ...options.limits }
@@ -190,7 +190,7 @@ export class TvConnectionPool {
    * Connections to a TV that has already allowed Orvella also have this state for a moment. For them, the result is
    * "connecting".
    */
-  stateOf(tvKey: PoolTvKey): TvConnectionState {
+  stateOf(tvKey: TvKey): TvConnectionState {
     const { state = 'disconnected', connection } = this.entries.get(tvKey) ?? {}
     if (connection?.isAsking) return 'awaiting_authorization'
     return state === 'awaiting_authorization' ? 'connecting' : state
@@ -226,9 +226,9 @@ export class TvConnectionPool {
    * another reason, this waits only in the first 30 s after Orvella has started or the computer has woken up. After
    * that, the TV probably has no power.
    */
-  async waitForConnections(tvKeys: readonly PoolTvKey[]): Promise<void> {
-    const isMissing = (tvKey: PoolTvKey) => this.entries.get(tvKey)?.state !== 'authorized'
-    const wake = async (tvKey: PoolTvKey) => {
+  async waitForConnections(tvKeys: readonly TvKey[]): Promise<void> {
+    const isMissing = (tvKey: TvKey) => this.entries.get(tvKey)?.state !== 'authorized'
+    const wake = async (tvKey: TvKey) => {
       const entry = this.entries.get(tvKey)
       if (entry?.connection.isSwitchedOff) await this.reach(tvKey, entry.tv).catch(() => {})
     }
@@ -240,7 +240,7 @@ export class TvConnectionPool {
    * Wakes and connects the TV. Resolves when it is connected, and rejects if it doesn't answer or allow Orvella in
    * time. Call `getConnection` again for each request, because a TV with a new address gets a new connection.
    */
-  async reach(tvKey: PoolTvKey, tv: TvRecord, { onQuestion }: ReachOptions = {}): Promise<void> {
+  async reach(tvKey: TvKey, tv: TvRecord, { onQuestion }: ReachOptions = {}): Promise<void> {
     // Right after Orvella has started, the TV may be missing, because the window hasn't called `sync` yet.
     if (!this.entries.has(tvKey)) this.add(tvKey, tv)
     this.awaited.set(tvKey, (this.awaited.get(tvKey) ?? 0) + 1)
@@ -295,18 +295,18 @@ export class TvConnectionPool {
   }
 
   /** Sets which TV is selected in the window; null means none. This neither opens nor closes connections. */
-  choose(tvKey: PoolTvKey | null): void {
+  choose(tvKey: TvKey | null): void {
     this.connectedKey = tvKey
     this.tellConnectedTv()
   }
 
   /** The connection to a TV, or null while it isn't connected. */
-  getConnection(tvKey: PoolTvKey): { connection: SimpleTvConnection; tv: TvRecord } | null {
+  getConnection(tvKey: TvKey): { connection: SimpleTvConnection; tv: TvRecord } | null {
     const entry = this.entries.get(tvKey)
     return entry?.state === 'authorized' ? { connection: entry.connection, tv: entry.tv } : null
   }
 
-  async getCurrentArt(tvKey: PoolTvKey): Promise<PooledTvArt | null> {
+  async getCurrentArt(tvKey: TvKey): Promise<PooledTvArt | null> {
     const entry = this.entries.get(tvKey)
     if (entry?.state !== 'authorized') return null
     const [current, artMode] = await Promise.all([
@@ -353,7 +353,7 @@ export class TvConnectionPool {
 
   // Adding and removing TVs
 
-  private add(tvKey: PoolTvKey, tv: TvRecord): void {
+  private add(tvKey: TvKey, tv: TvRecord): void {
     const entry: PoolEntry = {
       tvKey,
       tv,

@@ -1,30 +1,30 @@
 import type { TvAuthorizationPrompt } from '../../../shared/bridge/tv'
-import type { PoolTvKey } from '../../../shared/tvKeys'
+import type { TvKey } from '../../../shared/tvKeys'
 
 /** Tells the window on which TV to choose Allow. Several TVs may ask at once, but the window shows one at a time. */
 export class TvQuestions {
-  private readonly waiting = new Map<PoolTvKey, TvAuthorizationPrompt>()
+  private readonly waiting = new Map<TvKey, TvAuthorizationPrompt>()
   /** The TVs whose question the window knows about. */
-  private readonly told = new Set<PoolTvKey>()
-  private shown: { tvKey: PoolTvKey; waiting: boolean } | null = null
+  private readonly told = new Set<TvKey>()
+  private shown: { tvKey: TvKey; waiting: boolean } | null = null
 
   constructor(private readonly send: (prompt: TvAuthorizationPrompt) => void) {}
 
   /** Handles a prompt of a TV's connection. Set `isWanted` if the user should see it. */
-  handlePrompt(tvKey: PoolTvKey, prompt: TvAuthorizationPrompt, isWanted: boolean): void {
+  handlePrompt(tvKey: TvKey, prompt: TvAuthorizationPrompt, isWanted: boolean): void {
     if (prompt.waiting) this.waiting.set(tvKey, prompt)
     else this.waiting.delete(tvKey)
     if (isWanted || this.told.has(tvKey)) this.show(tvKey, prompt)
   }
 
   /** Shows a TV's question again, for work that needs the answer now: the user may have closed the first message. */
-  remind(tvKey: PoolTvKey): void {
+  remind(tvKey: TvKey): void {
     const prompt = this.waiting.get(tvKey)
     if (prompt) this.show(tvKey, prompt)
   }
 
   /** Withdraws a TV's prompt. An error message is only withdrawn if `isSolved`, so that the user can read it. */
-  withdraw(tvKey: PoolTvKey, complete: TvAuthorizationPrompt, isSolved: boolean): void {
+  withdraw(tvKey: TvKey, complete: TvAuthorizationPrompt, isSolved: boolean): void {
     this.waiting.delete(tvKey)
     this.told.delete(tvKey)
     if (this.shown?.tvKey !== tvKey || !(this.shown.waiting || isSolved)) return
@@ -34,7 +34,7 @@ export class TvQuestions {
     this.send(complete)
   }
 
-  private show(tvKey: PoolTvKey, prompt: TvAuthorizationPrompt): void {
+  private show(tvKey: TvKey, prompt: TvAuthorizationPrompt): void {
     this.told.add(tvKey)
     this.shown = { tvKey, waiting: prompt.waiting }
     this.send(prompt)

@@ -26,7 +26,7 @@ test('a token is requested once, stored for thirty days, and deleted together wi
   expect([...screen.pairing.tokens.keys()]).toEqual([one])
   expect(events).toEqual(['token_waiting_for_approval', 'token_acquisition_succeeded'])
 
-  const record = link.stored.get('tv_token_192.168.77.21') as { expiresAt: number; acquiredAt: number }
+  const record = link.stored.get('tv_token_manual:192.168.77.21') as { expiresAt: number; acquiredAt: number }
   expect(record).toMatchObject({ token: one, tvIp: tv.ip, tvName: tv.name })
   expect(record.expiresAt - record.acquiredAt).toBe(30 * DAY)
   expect(await tokens.getStoredToken({ ip: tv.ip })).toBe(one)
@@ -35,7 +35,7 @@ test('a token is requested once, stored for thirty days, and deleted together wi
   expect(await tokens.getStoredToken(tv)).toBeNull()
   expect(await tokens.getStoredToken({ ip: tv.ip })).toBeNull()
 
-  link.stored.set('tv_token_192.168.77.21', { ...record, expiresAt: Date.now() - 1 })
+  link.stored.set('tv_token_manual:192.168.77.21', { ...record, expiresAt: Date.now() - 1 })
   expect(await tokens.getStoredToken(tv)).toBeNull()
   expect(await tokens.ensureTokenForTV(tv)).not.toBe(one)
 })

@@ -2,6 +2,7 @@ import type { WebSocket } from 'ws'
 import type { Lan } from '../../../platform/lan'
 import type { TvMessage, TvRecord } from '../../../shared/bridge/tv'
 import type { ErrorLogService } from '../../storage/errorLogService'
+import { isSameTv, tvKeyOf, type TvIdentity, type TvKey } from '../../../shared/tvKeys'
 import { openChannel } from './channel'
 import { isObject, parseObject, textOf } from '../../../shared/jsonObject'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
@@ -55,17 +56,18 @@ const REFUSALS_KEY = 'tv_refusals'
  */
 const MAX_IGNORED_QUESTIONS = 3
 
-const storeKey = (ip: string) => `tv_token_${ip}`
+const keyOf = (tv: TvIdentity): TvKey => tvKeyOf(tv) ?? ''
+const storeKey = (tvKey: TvKey) => `tv_token_${tvKey}`
 
 /**
  * Remembers which TVs have allowed or refused Orvella. Newer TVs require a token, which they give after their viewer
  * has chosen Allow. It is requested once for all connections, and stored for thirty days.
  */
 export class TvTokenService {
-  private readonly tokenCache = new Map<string, TvTokenRecord>()
-  private readonly acquisitionInProgress = new Map<string, Acquisition>()
-  /** How many questions in a row each TV's viewer has ignored, by the TV's address. */
-  private readonly unanswered = new Map<string, number>()
+  private readonly tokenCache = new Map<TvKey, TvTokenRecord>()
+  private readonly acquisitionInProgress = new Map<TvKey, Acquisition>()
+  /** How many questions in a row each TV's viewer has ignored. */
+  private readonly unanswered = new Map<TvKey, number>()
   private readonly now: () => number
   private readonly limits: Pick<TvTimeLimits, 'tokenApproval'>
 
@@ -75,11 +77,11 @@ export class TvTokenService {
   }
 
   async getStoredToken(tv: TvRecord): Promise<string | null> {
-    const key = this.getCacheKey(tv)
+    const key = keyOf(tv)
     const cached = this.tokenCache.get(key)
     if (this.isTokenValid(cached)) return cached.token
     this.tokenCache.delete(key)
-    const stored = await this.options.store.atomicRead(storeKey(tv.ip))
+    const stored = await this.options.store.atomicRead(storeKey(key))
     if (!this.isTokenValid(stored)) return null
     this.tokenCache.set(key, stored)
     return stored.token
@@ -95,7 +97,7 @@ export class TvTokenService {
 
   /** Requests a token from the TV. Simultaneous callers share one request, so that the TV asks its viewer only once. */
   async acquireTokenFromTV(tv: TvRecord, listener: TokenListener = () => {}): Promise<string | null> {
-    const key = this.getCacheKey(tv)
+    const key = keyOf(tv)
     const running = this.acquisitionInProgress.get(key)
     if (running) {
       running.listeners.push(listener)
@@ -112,83 +114,73 @@ export class TvTokenService {
     }
   }
 
-  noteRefusal(ip: string): void {
-    if (!this.hasRefused({ ip })) this.keepRefusals([...this.refusals, ip])
+  noteRefusal(tv: TvIdentity): void {
+    if (!this.hasRefused(tv)) this.keepRefusals([...this.refusals, keyOf(tv)])
   }
 
   /**
    * Call this when nobody has answered the TV's Allow question in time. After three such questions in a row, the TV
    * counts as refusing.
    */
-  noteSilence(ip: string): void {
-    const questions = (this.unanswered.get(ip) ?? 0) + 1
-    this.unanswered.set(ip, questions)
-    if (questions >= MAX_IGNORED_QUESTIONS) this.noteRefusal(ip)
+  noteSilence(tv: TvIdentity): void {
+    const questions = (this.unanswered.get(keyOf(tv)) ?? 0) + 1
+    this.unanswered.set(keyOf(tv), questions)
+    if (questions >= MAX_IGNORED_QUESTIONS) this.noteRefusal(tv)
   }
 
   /**
    * Whether the TV has refused Orvella. Orvella then doesn't connect by itself, because the TV would show its question
    * over the art again.
    */
-  hasRefused({ ip }: { ip: string }): boolean {
-    return this.refusals.includes(ip)
+  hasRefused(tv: TvIdentity): boolean {
+    return this.refusals.includes(keyOf(tv))
   }
 
-  /** Allows Orvella to connect to the TV by itself again. Returns whether the TV had refused. */
-  forgetRefusal(ip: string): boolean {
-    this.unanswered.delete(ip)
-    const hasRefused = this.hasRefused({ ip })
-    if (hasRefused) this.keepRefusals(this.refusals.filter((refusing) => refusing !== ip))
-    return hasRefused
+  /** Allows Orvella to connect to the TV by itself again. */
+  forgetRefusal(tv: TvIdentity): void {
+    this.unanswered.delete(keyOf(tv))
+    if (this.hasRefused(tv)) this.keepRefusals(this.refusals.filter((refusing) => refusing !== keyOf(tv)))
   }
 
   /** Whether the TV is being asked for a token right now. */
   isAcquiring(tv: TvRecord): boolean {
-    return this.acquisitionInProgress.has(this.getCacheKey(tv))
+    return this.acquisitionInProgress.has(keyOf(tv))
   }
 
   async storeToken(tv: TvRecord, token: string): Promise<void> {
     const acquiredAt = this.now()
     const expiresAt = acquiredAt + TOKEN_LIFE_MS
     const record: TvTokenRecord = { token, tvIp: tv.ip, tvName: tv.name, acquiredAt, expiresAt }
-    this.tokenCache.set(this.getCacheKey(tv), record)
-    await this.options.store.atomicWrite(storeKey(tv.ip), record)
+    this.tokenCache.set(keyOf(tv), record)
+    await this.options.store.atomicWrite(storeKey(keyOf(tv)), record)
   }
 
   /**
    * Deletes the TV's token. If `refused` is given, only this token is deleted, because another connection may have
    * stored a new one since.
    */
-  async clearTokenForTV(ip: string, refused?: string): Promise<void> {
-    const goes = (token: unknown) => refused === undefined || token === refused
-    for (const [key, { tvIp, token }] of this.tokenCache) {
-      if (tvIp === ip && goes(token)) this.tokenCache.delete(key)
-    }
-    const stored = await this.options.store.atomicRead(storeKey(ip))
-    if (isObject(stored) && goes(stored.token)) await this.options.store.atomicDelete(storeKey(ip))
+  async clearTokenForTV(tv: TvIdentity, refused?: string): Promise<void> {
+    const { store } = this.options
+    const goes = (record: unknown) => isObject(record) && (refused === undefined || record.token === refused)
+    const key = keyOf(tv)
+    if (goes(this.tokenCache.get(key))) this.tokenCache.delete(key)
+    if (goes(await store.atomicRead(storeKey(key)))) await store.atomicDelete(storeKey(key))
   }
 
-  /** Call this when the router has exchanged the addresses of two TVs. */
-  async exchangeAddresses(left: string, right: string): Promise<void> {
+  /** Call this when a TV's key has changed. */
+  async followTv(from: TvKey, to: TvKey): Promise<void> {
     const { store } = this.options
-    const [ofLeft, ofRight] = await Promise.all([left, right].map((ip) => store.atomicRead(storeKey(ip))))
-    const keep = (ip: string, record: unknown) =>
-      this.isTokenValid(record)
-        ? store.atomicWrite(storeKey(ip), { ...record, tvIp: ip })
-        : store.atomicDelete(storeKey(ip))
-    this.tokenCache.clear()
-    const [leftRefuses, rightRefuses] = [this.forgetRefusal(left), this.forgetRefusal(right)]
-    if (leftRefuses) this.noteRefusal(right)
-    if (rightRefuses) this.noteRefusal(left)
-    await Promise.all([keep(left, ofRight), keep(right, ofLeft)])
+    const record = await store.atomicRead(storeKey(from))
+    if (this.isTokenValid(record)) await store.atomicWrite(storeKey(to), record)
+    await store.atomicDelete(storeKey(from))
+    this.keepRefusals(this.refusals.map((refusing) => (refusing === from ? to : refusing)))
   }
 
   /** Deletes the tokens and refusals of removed TVs. A TV that is added again may no longer accept its old token. */
-  async forgetRemovedTvs(earlier: readonly { ip: string }[], kept: readonly { ip: string }[]): Promise<void> {
-    const removed = earlier.filter(({ ip }) => ip && !kept.some((tv) => tv.ip === ip))
-    for (const { ip } of removed) {
-      this.forgetRefusal(ip)
-      await this.clearTokenForTV(ip)
+  async forgetRemovedTvs(earlier: readonly TvIdentity[], kept: readonly TvIdentity[]): Promise<void> {
+    for (const tv of earlier.filter((one) => !kept.some((other) => isSameTv(one, other)))) {
+      this.forgetRefusal(tv)
+      await this.clearTokenForTV(tv)
     }
   }
 
@@ -197,18 +189,14 @@ export class TvTokenService {
     return typeof record.expiresAt === 'number' && this.now() < record.expiresAt
   }
 
-  getCacheKey(tv: TvRecord): string {
-    return `${tv.ip}_${tv.name || 'unknown'}`
-  }
-
-  /** The addresses of TVs that have refused Orvella. */
-  private get refusals(): readonly string[] {
+  /** The keys of TVs that have refused Orvella. */
+  private get refusals(): readonly TvKey[] {
     const stored = this.options.store.view(REFUSALS_KEY)
     return Array.isArray(stored) ? stored : []
   }
 
-  private keepRefusals(ips: readonly string[]): void {
-    void this.options.store.atomicWrite(REFUSALS_KEY, ips)
+  private keepRefusals(keys: readonly TvKey[]): void {
+    void this.options.store.atomicWrite(REFUSALS_KEY, keys)
   }
 
   private async performTokenAcquisition(
@@ -258,7 +246,7 @@ export class TvTokenService {
             finish(token)
           })
         } else if (ending !== undefined) {
-          if (ending === 'token_acquisition_rejected') this.noteRefusal(tv.ip)
+          if (ending === 'token_acquisition_rejected') this.noteRefusal(tv)
           tell(ending)
           finish(null)
         }

@@ -5,10 +5,11 @@ import type { Wall } from '../../../shared/bridge/settings'
 import { ChoiceRow } from '../../parts/ChoiceRow'
 import { classes } from '../../parts/classes'
 import { SingleTvIcon } from '../../parts/WallIcon'
-import { tvDisplayName, tvKeyOf, type WindowTv } from '../../window/savedTvs'
+import { tvDisplayName, type WindowTv } from '../../window/savedTvs'
 import type { AutomationFormState } from '../form/formState'
 import { SpreadChoice } from './SpreadChoice'
 import styles from './AutomationTargetList.module.css'
+import { tvKeyOf } from '../../../shared/tvKeys'
 
 interface TargetProps {
   form: AutomationFormState

@@ -2,10 +2,11 @@ import { useMemo } from 'react'
 import { showsOnlyScenes } from '../../../shared/automationActions'
 import type { Wall } from '../../../shared/bridge/settings'
 import type { CollectionsById } from '../../collections/userCollection'
-import { tvDisplayName, tvKeyOf, type WindowTv } from '../../window/savedTvs'
+import { tvDisplayName, type WindowTv } from '../../window/savedTvs'
 import { describeFormScheduleForReview, describeStepsForReview } from '../automationSummaries'
 import type { AutomationFormState } from '../form/formState'
 import styles from './SchedulerModal.module.css'
+import { tvKeyOf } from '../../../shared/tvKeys'
 
 interface ReviewSentenceProps {
   form: AutomationFormState

@@ -9,7 +9,7 @@ import { Dialog } from '../../parts/Dialog'
 import { TextField } from '../../parts/TextField'
 import { useIgnoreSecondClick } from '../../parts/useIgnoreSecondClick'
 import { useScenes } from '../../scenes/useScenes'
-import { tvDisplayName, tvKeyOf, type WindowTv } from '../../window/savedTvs'
+import { tvDisplayName, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
 import { actionLook } from '../actionLook'
 import { createAutomationFormState, type AutomationFormState } from '../form/formState'
@@ -21,6 +21,7 @@ import { isActionReady, isTargetReady, isTimingReady } from './nextRules'
 import { ReviewSentence } from './ReviewSentence'
 import { SchedulePage } from './SchedulePage'
 import styles from './SchedulerModal.module.css'
+import { tvKeyOf } from '../../../shared/tvKeys'
 
 interface SchedulerModalProps {
   isOpen: boolean

@@ -2,10 +2,10 @@ import { showsOnlyScenes } from '../../../shared/automationActions'
 import type { Wall } from '../../../shared/bridge/settings'
 import type { CollectionsById } from '../../collections/userCollection'
 import type { WindowTv } from '../../window/savedTvs'
-import { tvKeyOf } from '../../window/savedTvs'
 import type { AutomationFormState } from '../form/formState'
 import { settingsOf, type StepFormState } from '../form/stepFormState'
 import { stepTypeOf } from '../stepTypes'
+import { tvKeyOf } from '../../../shared/tvKeys'
 
 /**
  * Whether the wizard can leave the page "Action". This may read thousands of pictures, so don't call it at each key

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from 'react'
 import type { ClearScope, TvSyncStatus } from '../../../shared/bridge/library'
-import type { HostTvKey } from '../../../shared/tvKeys'
+import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { useConnectedTv } from '../../tv/connectedTv'
 import { tvNameOf } from '../../tv/sendTarget'
 import { useStore, useStoreActions, useStoreState } from '../../window/store/appStore'
@@ -13,16 +13,16 @@ const following: readonly string[] = ['syncing', 'failed', 'interrupted']
 
 /** The TV of a sync, with the host's key for it. */
 export interface SyncedTv {
-  tvKey: HostTvKey
+  tvKey: TvKey
   tvName: string | null
 }
 
 /** The state of a collection's sync to the connected TV, and functions that start or continue it. */
 export function useCollectionSync({ id, name }: UserCollection, totalItems: number) {
   const store = useStore()
-  const { state, ip, tvKey } = useConnectedTv()
+  const { state, tvKey } = useConnectedTv()
   const tvs = useStoreState((all) => all.tvManagement.selectedTVs)
-  const saved = tvs.find((tv) => tv.ip === ip)
+  const saved = tvs.find((tv) => tvKeyOf(tv) === tvKey)
   const connected: SyncedTv | null =
     state === 'authorized' && tvKey ? { tvKey, tvName: saved ? tvNameOf(saved) : null } : null
   const active = useStoreState((all) => all.collectionSync.active)
@@ -32,7 +32,7 @@ export function useCollectionSync({ id, name }: UserCollection, totalItems: numb
   /**
    * The last sync to each TV. They are stored by TV, because the user may open another TV before the host has answered.
    */
-  const [statuses, setStatuses] = useState<Readonly<Record<HostTvKey, TvSyncStatus | null>>>({})
+  const [statuses, setStatuses] = useState<Readonly<Record<TvKey, TvSyncStatus | null>>>({})
   const stored = (tvKey && statuses[tvKey]) || null
   const read = useCallback(async () => {
     if (!tvKey) return
@@ -68,7 +68,7 @@ export function useCollectionSync({ id, name }: UserCollection, totalItems: numb
   return { connected, status, stored, isSyncing, start, resume }
 }
 
-const runOf = (status: TvSyncStatus, collectionId: string, tvKey: HostTvKey): ActiveSync => ({
+const runOf = (status: TvSyncStatus, collectionId: string, tvKey: TvKey): ActiveSync => ({
   ...status,
   collectionId,
   tvKey,

@@ -5,7 +5,7 @@ import { ChevronDown } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
 import type { Scene } from '../../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../../shared/bridge/settings'
-import type { PoolTvKey } from '../../../shared/tvKeys'
+import type { TvKey } from '../../../shared/tvKeys'
 import { hostBridge } from '../../bridge'
 import { Button } from '../../parts/Button'
 import { InfoMark } from '../../parts/InfoMark'
@@ -58,7 +58,7 @@ interface ComposerProps {
 
 /** Art that the user is currently framing for a TV. */
 interface Adjusting {
-  tvKey: PoolTvKey
+  tvKey: TvKey
   image: Artwork
   adjustment: ImageAdjustment | null
 }
@@ -76,7 +76,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
   const [slots, setSlots] = useState<SceneSlots>(new Map())
   const [name, setName] = useState('')
   const [look, setLook] = useState(noLook)
-  const [pickerFor, setPickerFor] = useState<PoolTvKey | null>(null)
+  const [pickerFor, setPickerFor] = useState<TvKey | null>(null)
   const [adjusting, setAdjusting] = useState<Adjusting | null>(null)
   const [isSaving, setSaving] = useState(false)
 
@@ -94,18 +94,18 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
   const count = tvs.filter(({ tvKey }) => slots.has(tvKey)).length
   const suggested = sceneLookFromName(name)
 
-  const setSlot = (tvKey: PoolTvKey, slot: SceneSlot | null) =>
+  const setSlot = (tvKey: TvKey, slot: SceneSlot | null) =>
     setSlots((all) => {
       const next = new Map(all)
       if (slot) next.set(tvKey, slot)
       else next.delete(tvKey)
       return next
     })
-  const setArt = (tvKey: PoolTvKey, image: Artwork, adjustment: ImageAdjustment) =>
+  const setArt = (tvKey: TvKey, image: Artwork, adjustment: ImageAdjustment) =>
     setSlot(tvKey, { kind: 'art', image, adjustment, preview: imageThumbUrl(image) })
   /** Adds what these TVs show now to the scene. Returns false if none of them reports a piece. */
-  const fillFromLive = (tvKeys: readonly PoolTvKey[]): boolean => {
-    const shown = tvKeys.flatMap((tvKey): [PoolTvKey, SceneSlot][] => {
+  const fillFromLive = (tvKeys: readonly TvKey[]): boolean => {
+    const shown = tvKeys.flatMap((tvKey): [TvKey, SceneSlot][] => {
       const slot = slotFromLive(live[tvKey])
       return slot ? [[tvKey, slot]] : []
     })

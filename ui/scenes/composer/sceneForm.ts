@@ -9,17 +9,17 @@ import type {
 } from '../../../shared/bridge/scenesAndWalls'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { buildArtworkVariantKey } from '../../../shared/frameMatting'
-import type { PoolTvKey } from '../../../shared/tvKeys'
 import { localFileUrl } from '../../parts/pictureAddress'
 import { isOnlyFitted, recipeFromAdjustment, type ImageAdjustment } from '../../send/framing/adjustment'
 import type { TvLiveState } from '../../tv/useTvLiveStates'
 import { toDisplayImageUrl } from '../../window/imageUrls'
-import { tvKeyOf, type WindowTv } from '../../window/savedTvs'
+import { type WindowTv } from '../../window/savedTvs'
 import { orientationOf, sceneTvLabel } from '../sceneRules'
+import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 
 /** A TV in the scene editor. */
 export interface ComposerTv {
-  tvKey: PoolTvKey
+  tvKey: TvKey
   name: string
   orientation: Orientation
   /** True for a TV that is in the edited scene but isn't saved any more. */
@@ -41,10 +41,10 @@ export type SceneSlot =
   /** A picture that is sent when the scene is shown for the first time. */
   | { kind: 'art'; image: Artwork; adjustment: ImageAdjustment; preview: string | null }
 
-export type SceneSlots = ReadonlyMap<PoolTvKey, SceneSlot>
+export type SceneSlots = ReadonlyMap<TvKey, SceneSlot>
 
 export function composerTvs(saved: readonly WindowTv[], slots: SceneSlots): ComposerTv[] {
-  const tvs = new Map<PoolTvKey, ComposerTv>()
+  const tvs = new Map<TvKey, ComposerTv>()
   for (const tv of saved) {
     const tvKey = tvKeyOf(tv)
     if (tvKey && !tvs.has(tvKey)) {

@@ -46,7 +46,7 @@ beforeEach(() => {
   fake = createFakeBridge({
     settings: { get: () => ({ mat: {} }) as never },
     tvConnection: {
-      getStatus: () => ({ state: 'authorized', ip: hall.ip }) as TvConnectionStatus,
+      getStatus: () => ({ state: 'authorized', ip: hall.ip, tvKey: hall.deviceKey }) as TvConnectionStatus,
       reach: () => reach(),
     },
     walls: { getStatus: () => [{ tvKey: 'h', state: poolState, orientation: null }] },
@@ -132,9 +132,9 @@ test('photos go to the TV on the screen, also if the window opens another TV in 
   const chosen = open()
   await screen.findByText('Hall')
   act(() => {
-    const tv = { state: 'authorized', tv: attic, tvKey: attic.ip } as const
+    const tv = { state: 'authorized', tv: attic, tvKey: attic.deviceKey } as const
     fake.fire('tvConnection.onConnectionChange', tv)
-    appStore.getActions().sendTargetTvIp.set(attic.ip)
+    appStore.getActions().sendTargetTvKey.set(attic.deviceKey)
   })
   await press('Send')
   expect(chosen).toMatchObject([{ tv: hall }])
@@ -147,7 +147,7 @@ test('photos go to the TV on the screen, also if the window opens another TV in 
   await waitFor(() => expect(screen.queryByText('Photos you send will go to this TV')).toBeNull())
   await press('Send')
   expect(next).toMatchObject([{ tv: hall }])
-  expect(appStore.getState().sendTargetTvIp.value).toBe(hall.ip)
+  expect(appStore.getState().sendTargetTvKey.value).toBe(hall.deviceKey)
 })
 
 test('saving without any collection asks for a new one first, and saves nothing if the user cancels', async () => {

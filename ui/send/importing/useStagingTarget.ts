@@ -3,8 +3,9 @@ import type { TvConnectionState } from '../../../shared/bridge/tv'
 import { useConnectedTv } from '../../tv/connectedTv'
 import { suggestTv } from '../../tv/sendTarget'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
-import { isSameTv, tvKeyOf, type WindowTv } from '../../window/savedTvs'
+import { type WindowTv } from '../../window/savedTvs'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
+import { isSameTv, tvKeyOf } from '../../../shared/tvKeys'
 
 export interface StagingTarget {
   /** Null if there are no saved TVs, and until one can be suggested. */
@@ -24,17 +25,17 @@ const isConnecting = (state: TvConnectionState | undefined) =>
  */
 export function useStagingTarget(given: WindowTv | null = null): StagingTarget {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
-  const { value: lastIp } = useStoreState((state) => state.sendTargetTvIp)
-  const setLastIp = useStoreActions((actions) => actions.sendTargetTvIp.set)
-  const { ip: connectedIp, isKnown } = useConnectedTv()
+  const { value: lastKey } = useStoreState((state) => state.sendTargetTvKey)
+  const setLastKey = useStoreActions((actions) => actions.sendTargetTvKey.set)
+  const { tvKey: connectedKey, isKnown } = useConnectedTv()
   const live = useTvLiveStates({ withArt: false })
 
   const [own, setOwn] = useState<WindowTv | null>(null)
   const chosen = given ?? own
   const saved = chosen && tvs.find((tv) => isSameTv(tv, chosen))
   // The suggestion waits for the host to report the connected TV, unless the TV of the last send is known.
-  const canSuggest = isKnown || tvs.some((tv) => tv.ip === lastIp)
-  const suggestion = !given && !saved && canSuggest ? suggestTv(tvs, { lastIp, connectedIp }) : null
+  const canSuggest = isKnown || tvs.some((tv) => tvKeyOf(tv) === lastKey)
+  const suggestion = !given && !saved && canSuggest ? suggestTv(tvs, { lastKey, connectedKey }) : null
   if (suggestion) setOwn(suggestion)
 
   const tv = saved ?? suggestion ?? given
@@ -45,7 +46,7 @@ export function useStagingTarget(given: WindowTv | null = null): StagingTarget {
     state: state === 'authorized' ? 'connected' : isConnecting(state) ? 'connecting' : 'none',
     choose(next) {
       setOwn(next)
-      setLastIp(next.ip)
+      setLastKey(tvKeyOf(next))
     },
   }
 }

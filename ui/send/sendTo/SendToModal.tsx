@@ -7,11 +7,12 @@ import { Dialog } from '../../parts/Dialog'
 import { tvNameOf } from '../../tv/sendTarget'
 import { useTvLiveStates, type TvLiveStates } from '../../tv/useTvLiveStates'
 import { SingleTvIcon, WallIcon } from '../../parts/WallIcon'
-import { tvKeyOf, type WindowTv } from '../../window/savedTvs'
+import { type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
 import { nowhere, presenceOn } from './presence'
 import { canHangOnWall, sendToPlaces, type SendToRequest } from './sendTo'
 import styles from './SendToModal.module.css'
+import { tvKeyOf } from '../../../shared/tvKeys'
 
 interface SendToModalProps {
   request: SendToRequest | null

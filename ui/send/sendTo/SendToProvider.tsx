@@ -1,5 +1,6 @@
 import { useCallback, useRef, useState, type ReactNode } from 'react'
 import toast from 'react-hot-toast'
+import { tvKeyOf } from '../../../shared/tvKeys'
 import { useGo } from '../../window/place'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStore } from '../../window/store/appStore'
@@ -21,7 +22,7 @@ export function SendToProvider({ children }: { children: ReactNode }) {
 
   const send = useCallback(
     ({ images, onSendToTv }: SendToRequest, tv: WindowTv) => {
-      getActions().sendTargetTvIp.set(tv.ip)
+      getActions().sendTargetTvKey.set(tvKeyOf(tv))
       onSendToTv(images, tv)
     },
     [getActions],

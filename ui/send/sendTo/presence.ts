@@ -1,11 +1,11 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { TvPresence } from '../../../shared/bridge/sending'
-import type { HostTvKey } from '../../../shared/tvKeys'
+import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 
 /** The TVs that already have an artwork, with any crop or mat. */
-export type Presences = ReadonlyMap<HostTvKey, TvPresence>
+export type Presences = ReadonlyMap<TvKey, TvPresence>
 
 export const nowhere: Presences = new Map()
 
@@ -29,9 +29,6 @@ export async function lookUpPresence(images: readonly Artwork[]): Promise<Presen
   }
 }
 
-/**
- * What the host knows about the artwork on this TV; null if the TV doesn't have it. The host uses the address of a
- * saved TV as its key, because saved records contain no device id.
- */
+/** What the host knows about the artwork on this TV; null if the TV doesn't have it. */
 export const presenceOn = (tv: WindowTv, presences: Presences): TvPresence | null =>
-  presences.get(tv.ip) ?? null
+  presences.get(tvKeyOf(tv) ?? '') ?? null

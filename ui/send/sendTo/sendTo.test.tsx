@@ -31,7 +31,7 @@ const collage: Artwork = {
 }
 
 const onHall: TvPresence = {
-  tvKey: hall.ip,
+  tvKey: 'Hall',
   name: 'Hall',
   contentId: 'MY_F0007',
   categoryId: 'MY-C0002',
@@ -94,7 +94,7 @@ test('the dialog doesn’t open if there is no TV or only one', async () => {
   cleanup()
   const { onSendToTv, store } = await open({ tvs: [hall], walls: [stairs] })
   expect(onSendToTv.mock.calls).toEqual([[[monet], hall]])
-  expect(store.getState().sendTargetTvIp.value).toBe(hall.ip)
+  expect(store.getState().sendTargetTvKey.value).toBe('Hall')
 })
 
 test('the caller gets the chosen TV, and the next import suggests the same TV', async () => {
@@ -107,7 +107,7 @@ test('the caller gets the chosen TV, and the next import suggests the same TV', 
   ])
   await press(/^Attic/)
   expect(onSendToTv.mock.calls).toEqual([[[monet], attic]])
-  expect(store.getState().sendTargetTvIp.value).toBe(attic.ip)
+  expect(store.getState().sendTargetTvKey.value).toBe('Attic')
 })
 
 test('choosing a wall opens it with the artworks, but no wall is offered for a single collage', async () => {

@@ -6,10 +6,11 @@ import { Dialog } from '../../parts/Dialog'
 import { SingleTvIcon } from '../../parts/WallIcon'
 import { tvNameOf } from '../../tv/sendTarget'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
-import { tvKeyOf, type WindowTv } from '../../window/savedTvs'
+import { type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
 import { sendFailureMessage } from './sendFailureMessage'
 import styles from './TvSelectModal.module.css'
+import { tvKeyOf } from '../../../shared/tvKeys'
 
 interface TvSelectModalProps<Connected> {
   isOpen: boolean

@@ -1,7 +1,8 @@
 import { reachTv } from '../../tv/reachTv'
 import { normalizeOrientation } from '../../tv/tvOrientation'
-import { isSameTv, tvKeyOf, type WindowTv } from '../../window/savedTvs'
+import { type WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../window/store/appStore'
+import { isSameTv, tvKeyOf } from '../../../shared/tvKeys'
 
 const longestWaitMs = 3000
 const lookAgainMs = 50

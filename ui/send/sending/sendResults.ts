@@ -3,7 +3,7 @@ import { Info, Monitor } from 'lucide-react'
 import toast from 'react-hot-toast'
 import type { WallSendResult } from '../../../shared/bridge/scenesAndWalls'
 import type { UploadResult } from '../../../shared/bridge/sending'
-import type { PoolTvKey } from '../../../shared/tvKeys'
+import type { TvKey } from '../../../shared/tvKeys'
 import { tvNameOf, type NamedTv } from '../../tv/sendTarget'
 import type { BatchResult } from './processBatch'
 import { sendFailureMessage } from './sendFailureMessage'
@@ -25,7 +25,7 @@ export function announceSendResults(uploads: readonly SentUpload[]): void {
 /** Shows a message that a wall's TVs got their pictures, or which TVs didn't. Returns whether all TVs got them. */
 export function announceWallResults(
   results: readonly WallSendResult[],
-  nameOf: (tvKey: PoolTvKey) => string,
+  nameOf: (tvKey: TvKey) => string,
 ): boolean {
   const failed = results.filter(({ success }) => !success)
   const areAllThere = results.length > 0 && failed.length === 0

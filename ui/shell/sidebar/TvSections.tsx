@@ -9,13 +9,14 @@ import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { SingleTvIcon, WallIcon } from '../../parts/WallIcon'
 import { groupTvs } from '../../tv/tvGroups'
 import { useGo } from '../../window/place'
-import { tvDisplayName, tvKeyOf, type WindowTv } from '../../window/savedTvs'
+import { tvDisplayName, type WindowTv } from '../../window/savedTvs'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
 import { SidebarMenu, type MenuPlace } from './SidebarMenu'
 import { SidebarLink, SidebarRow } from './SidebarRow'
 import { SidebarSection } from './SidebarSection'
 import { useCollapsed } from './useCollapsed'
 import styles from './Sidebar.module.css'
+import { tvKeyOf } from '../../../shared/tvKeys'
 
 /** The sections "My TVs" and "Walls" of the sidebar. They also show which TVs are connected. */
 export function TvSections() {

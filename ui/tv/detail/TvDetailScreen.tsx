@@ -26,7 +26,7 @@ import { Row } from '../../parts/Row'
 import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
 import { tooltipWhenCut } from '../../parts/Tooltip'
-import { tvDisplayName, tvKeyOf, type WindowTv } from '../../window/savedTvs'
+import { tvDisplayName, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
 import { availabilityOf, useConnectedTv } from '../connectedTv'
 import { ConnectButton } from '../ConnectButton'
@@ -39,6 +39,7 @@ import { useStableTv } from '../useStableTv'
 import { RenameTvDialog } from './RenameTvDialog'
 import { namesOf, useCurrentPiece } from './useCurrentPiece'
 import styles from './TvDetailScreen.module.css'
+import { tvKeyOf } from '../../../shared/tvKeys'
 
 /** The details of one saved TV: the art that it shows, its settings and its technical data. */
 export function TvDetailScreen() {

@@ -7,7 +7,7 @@ import { GridZoom } from '../../parts/grid/GridZoom'
 import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
 import { useInheritedFocus } from '../../parts/useInheritedFocus'
-import { tvKeyOf, type WindowTv } from '../../window/savedTvs'
+import { type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
 import { TvArtInspector } from '../inspector/TvArtInspector'
 import { useTvStatusFeed } from '../inspector/useTvStatusFeed'
@@ -23,6 +23,7 @@ import { useTvArtLibrary, type OpenTvArtLibrary } from './useTvArtLibrary'
 import { useTvConnection, type TvConnection } from './useTvConnection'
 import { useTvGridColumns } from './useTvGridColumns'
 import styles from './TvScreen.module.css'
+import { tvKeyOf } from '../../../shared/tvKeys'
 
 /**
  * Gives each TV a screen of its own, so that no state of one TV is left when another opens. The key contains more than

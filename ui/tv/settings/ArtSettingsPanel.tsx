@@ -4,7 +4,7 @@ import { Row } from '../../parts/Row'
 import { Segments, type Segment } from '../../parts/Segments'
 import { Slider } from '../../parts/Slider'
 import { Switch } from '../../parts/Switch'
-import { tvKeyOf, type WindowTv } from '../../window/savedTvs'
+import { type WindowTv } from '../../window/savedTvs'
 import type { TvAvailability } from '../connectedTv'
 import { ArtSettingsPlaceholder } from './ArtSettingsPlaceholder'
 import {
@@ -14,6 +14,7 @@ import {
 } from './settingOptions'
 import { useArtSettings } from './useArtSettings'
 import styles from './ArtSettingsPanel.module.css'
+import { tvKeyOf } from '../../../shared/tvKeys'
 
 interface ArtSettingsPanelProps {
   tv: WindowTv

@@ -1,6 +1,6 @@
 import { Card } from '../../parts/Card'
 import { Segments } from '../../parts/Segments'
-import { isSameTv, type WindowTv } from '../../window/savedTvs'
+import { type WindowTv } from '../../window/savedTvs'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
 import {
   orientationSettingOf,
@@ -9,6 +9,7 @@ import {
   type OrientationSetting,
 } from '../tvOrientation'
 import styles from './TvSettingsModal.module.css'
+import { isSameTv } from '../../../shared/tvKeys'
 
 const TV_ORIENTATION_OPTIONS: { label: string; value: OrientationSetting }[] = [
   { label: 'Auto', value: 'auto' },

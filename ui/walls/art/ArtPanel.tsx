@@ -1,6 +1,6 @@
 import { memo } from 'react'
 import { Trash2 } from 'lucide-react'
-import type { PoolTvKey } from '../../../shared/tvKeys'
+import type { TvKey } from '../../../shared/tvKeys'
 import { Button } from '../../parts/Button'
 import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
@@ -18,7 +18,7 @@ interface ArtPanelProps extends Pick<WallArt, 'staged' | 'arrangement' | 'picked
   canSend: boolean
   change: ChangeArt
   drag: WallDrag
-  nameOf(tvKey: PoolTvKey): string
+  nameOf(tvKey: TvKey): string
   onSend(): void
 }
 

@@ -1,6 +1,6 @@
 import { memo, type CSSProperties } from 'react'
 import { X } from 'lucide-react'
-import type { PoolTvKey } from '../../../shared/tvKeys'
+import type { TvKey } from '../../../shared/tvKeys'
 import { IconButton } from '../../parts/IconButton'
 import { localCopyUrl } from '../../parts/pictureAddress'
 import { tooltip } from '../../parts/Tooltip'
@@ -13,12 +13,12 @@ import { clearQueue, removeFromQueue, type StagedArt } from './wallArt'
 import styles from './WallArt.module.css'
 
 export interface HoveredPiece {
-  tvKey: PoolTvKey
+  tvKey: TvKey
   id: string
 }
 
 interface QueueStripProps extends QueueLayout {
-  tvKey: PoolTvKey
+  tvKey: TvKey
   tvName: string
   pieces: readonly StagedArt[]
   /** The id of the piece that is being framed. */

@@ -1,6 +1,6 @@
 import { memo, useEffect, useMemo, useRef, type DragEvent, type MouseEvent } from 'react'
 import { Check, X } from 'lucide-react'
-import type { PoolTvKey } from '../../../shared/tvKeys'
+import type { TvKey } from '../../../shared/tvKeys'
 import { IconButton } from '../../parts/IconButton'
 import { localCopyUrl } from '../../parts/pictureAddress'
 import { tooltip, tooltipWhenCut } from '../../parts/Tooltip'
@@ -16,7 +16,7 @@ interface TrayProps extends Pick<WallArt, 'staged' | 'picked' | 'queues'> {
   isHandedOut: boolean
   change: ChangeArt
   drag: WallDrag
-  nameOf(tvKey: PoolTvKey): string
+  nameOf(tvKey: TvKey): string
 }
 
 /** The pieces that were added for the wall. The user selects them like files in a folder, and drags them onto TVs. */

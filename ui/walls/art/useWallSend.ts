@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
 import type { Wall } from '../../../shared/bridge/settings'
-import type { PoolTvKey } from '../../../shared/tvKeys'
+import type { TvKey } from '../../../shared/tvKeys'
 import { hostBridge } from '../../bridge'
 import { sendFailureMessage } from '../../send/sending/sendFailureMessage'
 import { announceWallResults } from '../../send/sending/sendResults'
@@ -14,7 +14,7 @@ export interface SendStatus {
   progress?: { index: number; total: number }
 }
 
-export type SendStatuses = Readonly<Record<PoolTvKey, SendStatus>>
+export type SendStatuses = Readonly<Record<TvKey, SendStatus>>
 
 const marksStayMs = 1500
 const none: SendStatuses = {}
@@ -59,4 +59,4 @@ export function useWallSend(wall: Wall, { art, clearSent, whileSending }: OpenWa
   return { statuses, send }
 }
 
-type NameOf = (tvKey: PoolTvKey) => string
+type NameOf = (tvKey: TvKey) => string

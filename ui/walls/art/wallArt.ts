@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { WallFraming } from '../../../shared/bridge/scenesAndWalls'
-import type { PoolTvKey } from '../../../shared/tvKeys'
+import type { TvKey } from '../../../shared/tvKeys'
 
 /** A picture for the next send to the wall, with a copy in a temporary file. */
 export interface StagedArt {
@@ -30,11 +30,11 @@ export interface WallArt {
   /**
    * The pieces that each TV will get. A TV will show its first piece. The TVs are in the order in which they got art.
    */
-  queues: ReadonlyMap<PoolTvKey, readonly string[]>
+  queues: ReadonlyMap<TvKey, readonly string[]>
   /** The TV whose art is being framed. */
-  selected: PoolTvKey | null
+  selected: TvKey | null
   /** For each TV, the piece that is being framed. */
-  active: ReadonlyMap<PoolTvKey, string>
+  active: ReadonlyMap<TvKey, string>
   /** The framings by `framingKey`. A piece without an entry is centred. */
   framings: ReadonlyMap<string, Framing>
   /** The framing of the picture that spans the wall. */
@@ -55,7 +55,7 @@ export const noArt: WallArt = {
   wallFraming: centred,
 }
 
-export const framingKey = (tvKey: PoolTvKey, id: string): string => `${tvKey}|${id}`
+export const framingKey = (tvKey: TvKey, id: string): string => `${tvKey}|${id}`
 
 export const isMoved = ({ zoom, cx, cy }: Framing): boolean => zoom !== 1 || cx !== 0.5 || cy !== 0.5
 
@@ -71,20 +71,20 @@ export const stagedById = ({ staged }: Pick<WallArt, 'staged'>, id: string | und
   staged.find((piece) => piece.id === id) ?? null
 
 /** The selected TV, if it has art of its own that the user can move. Otherwise null. */
-export const cropTargetOf = (art: WallArt): PoolTvKey | null =>
+export const cropTargetOf = (art: WallArt): TvKey | null =>
   isHandedOut(art) && art.selected !== null && art.queues.has(art.selected) ? art.selected : null
 
 /** The piece that is being framed on a TV. If there is none, the piece that the TV will show. */
-export function activePieceOf(art: WallArt, tvKey: PoolTvKey): StagedArt | null {
+export function activePieceOf(art: WallArt, tvKey: TvKey): StagedArt | null {
   const queue = art.queues.get(tvKey) ?? []
   const active = art.selected === tvKey ? art.active.get(tvKey) : undefined
   return stagedById(art, active && queue.includes(active) ? active : queue[0])
 }
 
-export const framingOf = (art: WallArt, tvKey: PoolTvKey, id: string): Framing =>
+export const framingOf = (art: WallArt, tvKey: TvKey, id: string): Framing =>
   art.framings.get(framingKey(tvKey, id)) ?? centred
 
-export function setFraming(art: WallArt, tvKey: PoolTvKey, id: string, framing: Framing | null): WallArt {
+export function setFraming(art: WallArt, tvKey: TvKey, id: string, framing: Framing | null): WallArt {
   const framings = new Map(art.framings)
   if (framing) framings.set(framingKey(tvKey, id), framing)
   else framings.delete(framingKey(tvKey, id))
@@ -134,7 +134,7 @@ export const clearArt = ({ arrangement, wallFraming }: WallArt): WallArt => ({
 
 // Functions for the queues: the pieces that each TV will get.
 
-export function removeFromQueue(art: WallArt, tvKey: PoolTvKey, id: string): WallArt {
+export function removeFromQueue(art: WallArt, tvKey: TvKey, id: string): WallArt {
   const queue = art.queues.get(tvKey)
   if (!queue?.includes(id)) return art
   return setFraming(
@@ -150,7 +150,7 @@ export function removeFromQueue(art: WallArt, tvKey: PoolTvKey, id: string): Wal
 }
 
 /** Removes all pieces that a TV was to get, so that it keeps what it shows now. */
-export function clearQueue(art: WallArt, tvKey: PoolTvKey): WallArt {
+export function clearQueue(art: WallArt, tvKey: TvKey): WallArt {
   return {
     ...withQueue(art, tvKey, []),
     framings: new Map([...art.framings].filter(([key]) => !key.startsWith(framingKey(tvKey, '')))),
@@ -158,14 +158,14 @@ export function clearQueue(art: WallArt, tvKey: PoolTvKey): WallArt {
   }
 }
 
-export function addToQueue(art: WallArt, tvKey: PoolTvKey, ids: readonly string[]): WallArt {
+export function addToQueue(art: WallArt, tvKey: TvKey, ids: readonly string[]): WallArt {
   const queue = art.queues.get(tvKey) ?? []
   const added = ids.filter((id) => !queue.includes(id))
   return added.length > 0 ? withQueue(art, tvKey, [...queue, ...added]) : art
 }
 
 /** Moves a piece within a TV's queue. `to` is its index after the piece was taken out; null means the end. */
-export function reorderQueue(art: WallArt, tvKey: PoolTvKey, from: number, to: number | null): WallArt {
+export function reorderQueue(art: WallArt, tvKey: TvKey, from: number, to: number | null): WallArt {
   const queue = art.queues.get(tvKey) ?? []
   const moved = queue[from]
   if (moved === undefined || from === to) return art
@@ -174,7 +174,7 @@ export function reorderQueue(art: WallArt, tvKey: PoolTvKey, from: number, to: n
 }
 
 /** Exchanges the queues of two TVs, including the framings of their pieces. */
-export function swapQueues(art: WallArt, one: PoolTvKey, other: PoolTvKey): WallArt {
+export function swapQueues(art: WallArt, one: TvKey, other: TvKey): WallArt {
   const swapped = withQueue(
     withQueue(art, one, art.queues.get(other) ?? []),
     other,
@@ -189,7 +189,7 @@ export function swapQueues(art: WallArt, one: PoolTvKey, other: PoolTvKey): Wall
   return { ...swapped, framings: new Map(framings), active: new Map() }
 }
 
-function withQueue(art: WallArt, tvKey: PoolTvKey, queue: readonly string[]): WallArt {
+function withQueue(art: WallArt, tvKey: TvKey, queue: readonly string[]): WallArt {
   const queues = new Map(art.queues)
   if (queue.length > 0) queues.set(tvKey, queue)
   else queues.delete(tvKey)

@@ -1,4 +1,4 @@
-import type { PoolTvKey } from '../../../shared/tvKeys'
+import type { TvKey } from '../../../shared/tvKeys'
 import { addToQueue, reorderQueue, swapQueues, removeFromQueue, type WallArt } from './wallArt'
 
 /** What the user is dragging on the wall's screen. */
@@ -8,15 +8,15 @@ export type WallDragPayload =
   /** All selected pieces of the tray. */
   | { stagedIds: readonly string[] }
   /** A piece from a TV's queue. */
-  | { stagedId: string; fromQueue: PoolTvKey; stackIndex: number }
+  | { stagedId: string; fromQueue: TvKey; stackIndex: number }
   /** The whole queue of a TV. */
-  | { fromTvKey: PoolTvKey }
+  | { fromTvKey: TvKey }
 
 /** Where something is dropped: on the TV, on its queue, or on the piece with this index in the queue. */
 export type DropPlace = 'tv' | 'queue' | number
 
 export interface DropTarget {
-  tvKey: PoolTvKey
+  tvKey: TvKey
   place: DropPlace
 }
 
@@ -26,7 +26,7 @@ export type QueueMark = 'queue' | { piece: number; side: 'before' | 'after' }
 /** The data type of drags that begin on the wall's screen. Dragged files and texts have other types. */
 export const dragType = 'application/x-orvella-wall-art'
 
-export function dropArt(art: WallArt, tvKey: PoolTvKey, payload: WallDragPayload, place: DropPlace): WallArt {
+export function dropArt(art: WallArt, tvKey: TvKey, payload: WallDragPayload, place: DropPlace): WallArt {
   if ('fromTvKey' in payload) {
     return payload.fromTvKey === tvKey ? art : swapQueues(art, payload.fromTvKey, tvKey)
   }
@@ -54,7 +54,7 @@ export function queueMark(payload: WallDragPayload | null, { tvKey, place }: Dro
 /**
  * Says what a drop on a TV would do. Null if nothing is being dragged, or if the dragged art comes from the same TV.
  */
-export function dropHint(art: WallArt, tvKey: PoolTvKey, payload: WallDragPayload | null): string | null {
+export function dropHint(art: WallArt, tvKey: TvKey, payload: WallDragPayload | null): string | null {
   if (!payload) return null
   if ('fromTvKey' in payload) return payload.fromTvKey === tvKey ? null : 'Swap'
   const queue = art.queues.get(tvKey)

@@ -1,7 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { WallAssignment, WallSendRequest } from '../../../shared/bridge/scenesAndWalls'
 import type { Wall, WallPanel } from '../../../shared/bridge/settings'
-import type { PoolTvKey } from '../../../shared/tvKeys'
+import type { TvKey } from '../../../shared/tvKeys'
 import { splitImageAcrossWall } from '../../../shared/wallGeometry'
 import { attachArtworkRecipe } from '../../send/framing/pictureRecipes'
 import {
@@ -50,7 +50,7 @@ export function sendRequestOf(wall: Wall, art: WallArt): WallSendRequest | null 
   return assignments.length > 0 ? { ...request, mode: 'assign', assignments } : null
 }
 
-export const recipientsOf = ({ mode, panels = [], assignments = [] }: WallSendRequest): PoolTvKey[] => [
+export const recipientsOf = ({ mode, panels = [], assignments = [] }: WallSendRequest): TvKey[] => [
   ...new Set((mode === 'assign' ? assignments : panels).map(({ tvKey }) => tvKey)),
 ]
 

@@ -1,6 +1,6 @@
 import { memo, useCallback, useMemo, useRef, useState, type KeyboardEvent, type PointerEvent } from 'react'
 import type { Wall, WallPanel } from '../../../shared/bridge/settings'
-import type { PoolTvKey } from '../../../shared/tvKeys'
+import type { TvKey } from '../../../shared/tvKeys'
 import { panelRect, snapPanel } from '../../../shared/wallGeometry'
 import { useTvLiveStates, type TvLiveState } from '../../tv/useTvLiveStates'
 import { tvsByKey, type WindowTv } from '../../window/savedTvs'
@@ -13,8 +13,8 @@ interface ArrangeTvsProps {
   wall: Wall
   /** True while the user drags the gap's slider. The TVs then follow without an animation. */
   isSpacing: boolean
-  selected: PoolTvKey | null
-  onSelect(tvKey: PoolTvKey | null): void
+  selected: TvKey | null
+  onSelect(tvKey: TvKey | null): void
   /** Called once at the end of each move, by pointer or by arrow keys. */
   onMove(panel: WallPanel): void
 }
@@ -158,7 +158,7 @@ interface MovableTvProps {
   isSelected: boolean
   onBegin(panel: WallPanel, event: PointerEvent<HTMLElement>): void
   onPress(panel: WallPanel, event: KeyboardEvent): void
-  onChoose(tvKey: PoolTvKey): void
+  onChoose(tvKey: TvKey): void
 }
 
 const MovableTv = memo(function MovableTv({ isHeld, onBegin, onPress, onChoose, ...shown }: MovableTvProps) {

@@ -1,7 +1,6 @@
 import { useState } from 'react'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type { BezelColor, Wall, WallPanel } from '../../../shared/bridge/settings'
-import type { PoolTvKey } from '../../../shared/tvKeys'
 import {
   arrangePanels,
   BEZEL_COLORS,
@@ -22,13 +21,14 @@ import { Slider } from '../../parts/Slider'
 import { Switch } from '../../parts/Switch'
 import { TextField } from '../../parts/TextField'
 import { tooltip } from '../../parts/Tooltip'
-import { tvKeyOf, tvsByKey, wallTvLabel, type WindowTv } from '../../window/savedTvs'
+import { tvsByKey, wallTvLabel, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
 import { SingleTvIcon } from '../../parts/WallIcon'
 import { LayoutIcon } from './LayoutIcon'
 import type { OpenWall } from './useWall'
 import inspector from '../../parts/Inspector.module.css'
 import styles from './WallInspector.module.css'
+import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 
 const WIDEST_GAP_CM = 100
 const SLIDER_END_CM = 40
@@ -36,8 +36,8 @@ const SLIDER_END_CM = 40
 interface WallInspectorProps {
   wall: Wall
   edits: OpenWall
-  selected: PoolTvKey | null
-  onSelect(tvKey: PoolTvKey | null): void
+  selected: TvKey | null
+  onSelect(tvKey: TvKey | null): void
 }
 
 /** The panel with the settings of a wall: its TVs, their arrangement, the gap and the bezels. */
@@ -106,11 +106,11 @@ function TvList({ wall, change, selected, onSelect }: TvListProps) {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const walls = useStoreState((state) => state.walls.items)
   const saved = tvsByKey(tvs)
-  const takeOff = (tvKey: PoolTvKey) => {
+  const takeOff = (tvKey: TvKey) => {
     change((wall) => ({ ...wall, panels: wall.panels.filter((panel) => panel.tvKey !== tvKey) }))
     if (selected === tvKey) onSelect(null)
   }
-  const hang = (tv: WindowTv, tvKey: PoolTvKey) => {
+  const hang = (tv: WindowTv, tvKey: TvKey) => {
     change((wall) => ({ ...wall, panels: [...wall.panels, newPanel(wall, tv, tvKey)] }))
     onSelect(tvKey)
   }
@@ -159,7 +159,7 @@ function TvList({ wall, change, selected, onSelect }: TvListProps) {
 }
 
 /** Places a new TV to the right of the others, aligned with their top. */
-function newPanel({ panels, gapCm }: Wall, tv: WindowTv, tvKey: PoolTvKey): WallPanel {
+function newPanel({ panels, gapCm }: Wall, tv: WindowTv, tvKey: TvKey): WallPanel {
   const bounds = wallBounds(panels)
   return {
     tvKey,

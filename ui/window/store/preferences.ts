@@ -1,5 +1,6 @@
 import { action, type Action } from 'easy-peasy'
 import type { Orientation } from '../../../shared/bridge/pictures'
+import type { TvKey } from '../../../shared/tvKeys'
 import { jsonStorage } from '../jsonStorage'
 
 /** A setting that is kept after a restart. It is written to the page's local storage before `set` returns. */
@@ -24,7 +25,7 @@ export interface Preferences {
   saveFolderPath: Preference<string | null>
   primaryTvIp: Preference<string | null>
   /** The TV to which the user last chose to send. */
-  sendTargetTvIp: Preference<string | null>
+  sendTargetTvKey: Preference<TvKey | null>
   autoReconnectEnabled: Preference<boolean>
   imageProcessing: {
     /** Whether a copy of each sent picture is saved on disk. */
@@ -37,7 +38,7 @@ export const preferences = (): Preferences => ({
   orientationMode: preference('orientation', 'landscape'),
   saveFolderPath: preference('saveFolderPath', null),
   primaryTvIp: preference('primaryTvIp', null),
-  sendTargetTvIp: preference('sendTargetTvIp', null),
+  sendTargetTvKey: preference('sendTargetTvKey', null),
   autoReconnectEnabled: preference('autoReconnectEnabled', false),
   imageProcessing: {
     saveLocallyEnabled: jsonStorage.get('saveLocallyEnabled', true),

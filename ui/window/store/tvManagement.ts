@@ -3,9 +3,10 @@ import toast from 'react-hot-toast'
 import type { TvPreferencesPatch } from '../../../shared/bridge/settings'
 import { hostBridge } from '../../bridge'
 import { jsonStorage } from '../jsonStorage'
-import { isSameTv, normalizeSavedTv, normalizeSavedTvList, type WindowTv } from '../savedTvs'
+import { normalizeSavedTv, normalizeSavedTvList, type WindowTv } from '../savedTvs'
 import { toUserMessage } from '../toUserMessage'
 import type { StoreModel } from './storeModel'
+import { isSameTv } from '../../../shared/tvKeys'
 
 type Operation<Payload = void> = Thunk<TvManagement, Payload, undefined, StoreModel, Promise<void>>
 
@@ -17,8 +18,6 @@ export interface TvManagement {
   addSelectedTV: Action<TvManagement, WindowTv>
   removeSelectedTV: Action<TvManagement, WindowTv>
   loadSelectedTVs: Operation
-  /** Call when the host has found that two TVs have swapped their IP addresses. */
-  followExchange: Operation<readonly [left: string, right: string]>
   /** Saves a new TV or a changed one. */
   saveSelectedTV: Operation<WindowTv>
   removeSelectedTVFromStorage: Operation<WindowTv>
@@ -97,14 +96,6 @@ export function tvManagement(): TvManagement {
       getStoreActions().autoReconnectEnabled.set(
         (isUntouched('autoReconnectEnabled') ? host.autoReconnectEnabled : null) ?? now.autoReconnectEnabled,
       )
-    }),
-
-    followExchange: thunk(async (actions, [left, right], { getStoreState, getStoreActions }) => {
-      const { value } = getStoreState().sendTargetTvIp
-      if (value === left || value === right) {
-        getStoreActions().sendTargetTvIp.set(value === left ? right : left)
-      }
-      await actions.loadSelectedTVs()
     }),
 
     saveSelectedTV: thunk(async (actions, record, { getStoreActions }) => {

@@ -1,8 +1,9 @@
 import type { Orientation } from '../../../../shared/bridge/pictures'
-import { isSameTv, type WindowTv } from '../../../window/savedTvs'
+import { type WindowTv } from '../../../window/savedTvs'
 import { useStoreState } from '../../../window/store/appStore'
 import { tvOrientationOr } from '../../../tv/sendTarget'
 import type { OpenedPicture } from './CropAdjustModal'
+import { isSameTv } from '../../../../shared/tvKeys'
 
 interface Target {
   /** Null if the picture isn't sent. */
