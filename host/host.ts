@@ -49,7 +49,7 @@ import { BreadcrumbService } from './storage/breadcrumbService'
 import { ErrorLogService } from './storage/errorLogService'
 import { FileSystemService } from './storage/fileSystemService'
 import { deviceIdForIp } from './tv/deviceInformation'
-import { ExchangedAddresses } from './tv/exchangedAddresses'
+import { MovedTvs } from './tv/movedTvs'
 import { TvThumbnailCache } from './tv/art/tvThumbnailCache'
 import { TvConnections } from './tv/tvConnections'
 import { TvRecords } from './tv/tvRecords'
@@ -104,6 +104,7 @@ export function createHost(options: HostOptions) {
     discovery: null,
     thumbnailCache: null,
   }
+  settings.whenChanged(({ tv }) => windowServices.pool?.follow(tv.selectedTVs))
   const tvLink = createTvLink({ lan: options.lan, storage, images, errorLog, breadcrumbs })
   const tvConnections = new TvConnections({ settings, windowServices, tokens: tvLink.tokens })
   const pushes = new Pushes(desktop, windows)
@@ -203,7 +204,7 @@ export function createHost(options: HostOptions) {
     tvLink,
     tvConnections,
     tvRecords,
-    exchangedAddresses: new ExchangedAddresses({ settings, accountState, pushes }),
+    movedTvs: new MovedTvs({ settings, accountState, pushes }),
     ledger,
     tracking,
     cloudRecord,

@@ -111,7 +111,6 @@ import type {
   MatteList,
   PhotoFilter,
   PieceVersions,
-  PoolTarget,
   PooledTvArt,
   PooledTvStatus,
   ScanProgress,
@@ -321,7 +320,6 @@ export const bridgeGroups = {
   },
 
   walls: {
-    connectTvs: request<(targets?: PoolTarget[]) => PooledTvStatus[]>(),
     getStatus: request<() => PooledTvStatus[]>(),
     retryOffline: request<() => void>(),
     getCurrentArt: request<(tvKey: TvKey) => PooledTvArt | null>(),

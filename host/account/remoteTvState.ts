@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { SavedTv, TvPreferences } from '../../shared/bridge/settings'
 import { isSameTv, tvKeyOf, type TvKey } from '../../shared/tvKeys'
 
@@ -110,8 +111,16 @@ export function applyTvChanges(
     (tv) => JSON.stringify(find(before.selectedTVs, tv)) !== JSON.stringify(tv),
   )
   const left = over.selectedTVs.filter((tv) => !find(gone, tv))
+  // Takes over only changed fields and new TVs, because another computer may have changed or removed the others.
+  const changesOf = (tv: Partial<SavedTv>) => {
+    const [was, now] = [find(before.selectedTVs, tv), find(changed, tv) ?? {}]
+    const isNew = ([field, value]: [string, unknown]) =>
+      !isDeepStrictEqual(value, was?.[field as keyof SavedTv])
+    return Object.fromEntries(Object.entries(now).filter(isNew))
+  }
+  const added = changed.filter((tv) => !find(before.selectedTVs, tv) && !find(left, tv))
   return {
-    selectedTVs: [...left.map((tv) => find(changed, tv) ?? tv), ...changed.filter((tv) => !find(left, tv))],
+    selectedTVs: [...left.map((tv) => ({ ...tv, ...changesOf(tv) })), ...added],
     primaryTvIp: after.primaryTvIp === before.primaryTvIp ? over.primaryTvIp : after.primaryTvIp,
     autoReconnectEnabled:
       after.autoReconnectEnabled === before.autoReconnectEnabled

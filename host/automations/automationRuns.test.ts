@@ -147,7 +147,7 @@ test('A random piece from the TV is never the one that the TV shows already', as
 })
 
 test('A step on all TVs reports the TVs that are off, and a new picture interrupts no programme', async () => {
-  const { home, host, ask, create, run } = await start()
+  const { home, host, create, run } = await start()
   home.tvs[1]!.art.setArtMode(false)
   const everywhere = { target: { kind: 'all' } } as const
   const both = await create({
@@ -168,7 +168,7 @@ test('A step on all TVs reports the TVs that are off, and a new picture interrup
   expect(home.tvs[1]!.art.artMode).toBe(false)
 
   home.tvs[1]!.setPower('off')
-  await ask('walls.connectTvs', [{ tvKey: 'tv 0', tv: { ip: ipOf(0) } }])
+  await soon(() => expect(host.tvConnections.isConnected({ ip: ipOf(1) })).toBe(false))
   // Skips the wait for missing TVs, because runs only wait for them right after the start of the host.
   vi.spyOn(host.windowServices.pool!, 'waitForConnections').mockResolvedValue()
   const dim = await create({ type: 'set-brightness', params: { ...everywhere, value: 2 } })
@@ -178,11 +178,7 @@ test('A step on all TVs reports the TVs that are off, and a new picture interrup
 })
 
 test('An automation for all TVs, or one that shows a scene, wakes its TVs when somebody has switched them off', async () => {
-  const { home, host, ask, create, run } = await start([{}, { wakesAfterMs: 10 }])
-  await ask(
-    'walls.connectTvs',
-    home.tvs.map((_, i) => ({ tvKey: `tv ${i}`, tv: { ip: ipOf(i) } })),
-  )
+  const { home, host, create, run } = await start([{}, { wakesAfterMs: 10 }])
   const [, second] = home.tvs
   const item = { tvKey: 'tv 1', tvName: null, contentId: 'MY_F0002' }
   const { id: sceneId } = (await host.scenes.create('Morning', [item]))!

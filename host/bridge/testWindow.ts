@@ -46,11 +46,9 @@ export function openTestWindow(
   const page = (createMainWindow(host) as ScriptedWindow).finishLoading()
   const talk = talkOf(page, host.handlers)
 
-  /** Connects the saved TVs in the same way as the page, and waits until all are connected. */
+  /** Waits until all saved TVs are connected. */
   const connectSavedTvs = async () => {
     const { selectedTVs } = host.settings.current().tv
-    const targets = selectedTVs.map((tv) => ({ tvKey: tv.deviceKey, tv }))
-    await talk.ask('walls.connectTvs', targets)
     await soon(() => selectedTVs.map((tv) => host.tvConnections.to(tv)))
   }
   return {

@@ -99,6 +99,7 @@ test('changes go to the TV that was named, not to the one that is open', async (
 test('an unreachable TV causes a message box only if the user has asked for it in the window', async () => {
   const { tv, desktop, ask, askAsAssistant } = await openWindow([{}], { poolLimits: { silence: 100 } })
   tv.setPower('off')
+  await ask('settings.updateTvPreferences', { selectedTVs: [first] })
   const failure = 'TV is not reachable at 192.168.77.21:8001'
   await expect(askAsAssistant('tvConnection.connect', first)).rejects.toThrow(failure)
   await expect(ask('tvConnection.connect', first, null, { byItself: true })).rejects.toThrow(failure)

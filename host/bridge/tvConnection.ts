@@ -1,7 +1,7 @@
 import type { TvRecord } from '../../shared/bridge/tv'
 import { getDialogIcon } from '../desktop/dialogIcon'
 import type { Host } from '../host'
-import { asSavedTv, getTvDisplayName } from '../tv/identity'
+import { getTvDisplayName } from '../tv/identity'
 import { TvUnreachableError } from '../tv/tvErrors'
 import type { Handlers, RequestContext } from './registry'
 
@@ -28,11 +28,9 @@ export const tvConnectionHandlers = (host: Host): Handlers => {
     'tvConnection.getStatus': () => {
       const connection = connectedTv()
       const { connectionState: state = 'disconnected', currentTv: tv = null } = connection ?? {}
-      // Returns no address if it is outdated, because the router may have given it to another TV.
-      const isAt = tv && asSavedTv(tv, settings.current().tv.selectedTVs).ip === tv.ip
       return {
         state,
-        ip: isAt ? tv.ip : null,
+        ip: tv?.ip ?? null,
         tvKey: connection?.getTvKey() ?? null,
         tvName: tv && getTvDisplayName(tv),
       }

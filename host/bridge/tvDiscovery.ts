@@ -11,7 +11,11 @@ export const tvDiscoveryHandlers = (host: Host): Handlers => {
   }
   return {
     'tvDiscovery.startScan': () => discovery().discoverTVs(),
-    'tvDiscovery.discoverByIP': (_context, ip) => discovery().discoverByIP(String(ip ?? '')),
+    'tvDiscovery.discoverByIP': async (_context, ip) => {
+      const tv = await discovery().discoverByIP(String(ip ?? ''))
+      if (tv) await host.movedTvs.answered(tv.ip, tv.deviceInfo.id).catch(() => {})
+      return tv
+    },
     'tvDiscovery.checkArtMode': ({ page }, tv) =>
       checkArtMode(tv, () =>
         makeConnection(host, {

@@ -11,6 +11,8 @@ for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).
 /** The window knows a device id that the saved record lacks. */
 const known = { ip: '192.168.77.21', name: 'Living Room', deviceInfo: { id: 'a device id' } }
 
+const tvKey = `manual:${known.ip}`
+
 async function openWindow(tv: TvOptions) {
   const home = await startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', ...tv }] })
   const window = openTestWindow(home.lan)
@@ -22,29 +24,22 @@ async function openWindow(tv: TvOptions) {
   return { ...window, tv: home.tvs[0]! }
 }
 
-test('the window keeps its TVs connected, and the host knows them by its own keys', async () => {
+test('saved TVs are connected until the user removes them', async () => {
   const { host, ask, heard } = await openWindow({ hangs: 'portrait' })
-  const targets = [{ tvKey: 'a device id', tv: known }, { tvKey: 'nowhere' }]
-  expect(await ask('walls.connectTvs', targets)).toEqual([
-    { tvKey: 'a device id', state: 'pre-check', orientation: null },
-  ])
-  await soon(() =>
-    expect(heard('walls.onTvOrientation')).toEqual([{ tvKey: 'a device id', orientation: 'portrait' }]),
-  )
-  expect(host.windowServices.pool?.getConnection('a device id')?.connection.getTvKey()).toBe(
-    `manual:${known.ip}`,
-  )
-  expect(await ask('walls.getCurrentArt', 'a device id')).toMatchObject({ artMode: 'on' })
-  expect(await ask('walls.connectTvs')).toEqual([])
-  expect(heard('walls.onTvState').at(-1)).toEqual({ tvKey: 'a device id', state: 'removed' })
+  await soon(() => expect(heard('walls.onTvOrientation')).toEqual([{ tvKey, orientation: 'portrait' }]))
+  expect(host.windowServices.pool?.getConnection(tvKey)?.connection.getTvKey()).toBe(tvKey)
+  expect(await ask('walls.getCurrentArt', tvKey)).toMatchObject({ artMode: 'on' })
+  await ask('settings.updateTvPreferences', { selectedTVs: [] })
+  expect(await ask('walls.getStatus')).toEqual([])
+  expect(heard('walls.onTvState').at(-1)).toEqual({ tvKey, state: 'removed' })
+  await expect(ask('tvConnection.reach', known)).rejects.toThrow('Not connected to TV')
 })
 
 test('after a refusal, a TV asks for permission again only on the user’s request, over the same connection', async () => {
   const { host, tv, ask } = await openWindow({ person: 'ask' })
-  await ask('walls.connectTvs', [{ tvKey: `manual:${known.ip}`, tv: known }])
   await soon(() => expect(tv.pairing.asking).not.toBeNull())
   tv.deny()
-  await soon(() => expect(host.tvLink.tokens.hasRefused({ ip: known.ip })).toBe(true))
+  await soon(() => expect(host.tvLink.tokens.hasRefused({ deviceKey: tvKey })).toBe(true))
   const byItself = ask('tvConnection.connect', known, null, { byItself: true })
   await expect(byItself).rejects.toThrow('Not connected to TV')
   expect(tv.pairing.asking).toBeNull()
@@ -71,9 +66,15 @@ test('a thumbnail is fetched once, can be read while the TV is off, and is delet
   expect(await ask('tvArt.getThumbnail', known, 'MY_F0001', { version, fresh: true })).toBe(picture)
   expect(tv.requests('get_thumbnail_list')).toHaveLength(asked + 1)
 
-  host.windowServices.pool!.disconnectAll()
+  tv.setPower('off')
+  tv.servers.cutAll()
+  await soon(() => expect(host.tvConnections.isConnected(known)).toBe(false))
   await expect(ask('tvArt.getThumbnail', known, 'MY_F0001', { version })).rejects.toThrow('Not connected')
-  expect(await ask('tvArt.getCachedThumbnail', known, 'MY_F0001', version)).toBe(picture)
+  // The renewed thumbnail is stored in the background.
+  await soon(async () =>
+    expect(await ask('tvArt.getCachedThumbnail', known, 'MY_F0001', version)).toBe(picture),
+  )
+  tv.setPower('on')
   await ask('tvConnection.reach', known)
   await ask('tvArt.deleteArtList', known, ['MY_F0001'])
   expect(await ask('tvArt.getThumbnailCacheStats')).toEqual({ sizeBytes: 0, count: 0 })

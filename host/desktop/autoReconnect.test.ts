@@ -39,7 +39,7 @@ async function hostWithTvs(preferences = {}) {
   }
   const pool = new TvConnectionPool({ makeConnection, push() {} })
   host.windowServices.pool = pool
-  await pool.sync(selectedTVs.map((tv) => ({ tvKey: tv.deviceKey, tv })))
+  pool.follow(selectedTVs)
   return { host, pool, calls }
 }
 
@@ -64,7 +64,7 @@ test('after a start, the primary TV is the connected one, unless the user has op
   await host.autoReconnect.restoreAutoReconnectFromSettings()
   expect(pool.connectedTv?.currentTv?.ip).toBe(other.ip)
 
-  await pool.sync([{ tvKey: primary.deviceKey, tv: primary }])
+  pool.follow([primary])
   await host.autoReconnect.restoreAutoReconnectFromSettings()
   expect(pool.connectedTv?.currentTv?.ip).toBe(primary.ip)
 })

@@ -5,7 +5,7 @@ import type { TvRecord } from '../../shared/bridge/tv'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
 import type { TrackingState } from '../sending/trackingRecord'
-import { asSavedTv, getTvDisplayName } from '../tv/identity'
+import { getTvDisplayName } from '../tv/identity'
 import { wallSceneChanged } from '../walls/wallSceneChanged'
 import { isLasting, prepareSceneSource, resolveSceneSource } from './sceneSources'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
@@ -41,9 +41,8 @@ export async function saveScene(
 }
 
 /** The saved record of a connected TV. Null while the TV isn't connected. */
-export function connectedTv({ windowServices, settings }: Host, tvKey: TvKey): TvRecord | null {
-  const tv = windowServices.pool?.getConnection(tvKey)?.tv
-  return tv ? asSavedTv(tv, settings.current().tv.selectedTVs) : null
+export function connectedTv({ windowServices }: Host, tvKey: TvKey): TvRecord | null {
+  return windowServices.pool?.getConnection(tvKey)?.tv ?? null
 }
 
 /** The date under which a TV lists a piece. It is stored with the id, because TVs reuse the ids of deleted pieces. */

@@ -2,7 +2,6 @@ import type { DesktopPage } from '../../platform/desktop'
 import type { SceneShowResult } from '../../shared/bridge/scenesAndWalls'
 import type { Host } from '../host'
 import { isInArtMode } from '../tv/art/isInArtMode'
-import { asSavedTv } from '../tv/identity'
 import { wallSceneChanged } from '../walls/wallSceneChanged'
 import { showScene, type SceneDependencies } from './sceneRunner'
 import { isSceneOf, SCENE_GONE } from './sceneService'
@@ -15,18 +14,13 @@ export async function showSceneOnTvs(
   sceneId: string,
   options: Pick<SceneDependencies, 'isBusy'> = {},
 ): Promise<SceneShowResult[]> {
-  const { scenes, settings, windowServices, uploads, files, pushes, account } = host
+  const { scenes, windowServices, uploads, files, pushes, account } = host
   const scene = scenes.get(sceneId)
   if (!scene) throw new Error(SCENE_GONE)
   const isAnotherUsers = !isSceneOf(scene, account.getSessionUser()?.id)
   const results = await showScene(scene, {
     ...options,
-    getConnection(tvKey) {
-      const pooled = windowServices.pool?.getConnection(tvKey)
-      // The pool's record was made when the TV was connected, and may lack its orientation. So the saved record is
-      // used.
-      return pooled ? { ...pooled, tv: asSavedTv(pooled.tv, settings.current().tv.selectedTVs) } : null
-    },
+    getConnection: (tvKey) => windowServices.pool?.getConnection(tvKey) ?? null,
     prepareSource: (source, tv) => prepareSceneSource(host, source, tv),
     upload: (path, tv, artwork) =>
       uploads.uploadReadableImagePathToTv(path, tv, artwork && { ...artwork, isAnotherUsers }),

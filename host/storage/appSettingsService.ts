@@ -8,6 +8,7 @@ import type {
   TvPreferencesPatch,
   Wall,
 } from '../../shared/bridge/settings'
+import { isSameTv } from '../../shared/tvKeys'
 import type { AtomicStorageService } from './atomicStorageService'
 import { normalizeLibrary, normalizeSettings } from './settingsRecord'
 
@@ -21,14 +22,20 @@ export class AppSettingsService {
   constructor(
     private readonly storage: AtomicStorageService,
     private readonly whenNotSaved: 'answer' | 'reject' = 'answer',
+    private readonly listeners = new Set<(settings: AppSettings) => void>(),
   ) {}
+
+  /** Calls `listener` after each change, whoever has made it. */
+  whenChanged(listener: (settings: AppSettings) => void): void {
+    this.listeners.add(listener)
+  }
 
   /**
    * Returns a service for the same settings that throws if a write fails. It is for requests of the user, who must
    * learn that nothing was saved.
    */
   rejecting(): AppSettingsService {
-    return new AppSettingsService(this.storage, 'reject')
+    return new AppSettingsService(this.storage, 'reject', this.listeners)
   }
 
   async getSettings(): Promise<AppSettings> {
@@ -42,12 +49,20 @@ export class AppSettingsService {
     if (!saved && this.whenNotSaved === 'reject') {
       throw new Error("Orvella couldn't save your settings. Try again.")
     }
+    if (saved) for (const listener of this.listeners) listener(settings)
     return settings
   }
 
+  /** The primary TV is stored by its address. If only that has changed, it stays the primary TV. */
   updateTvPreferences(patch: TvPreferencesPatch): Promise<AppSettings> {
     const settings = this.current()
-    return this.writeSettings({ ...settings, tv: { ...settings.tv, ...givenMembers(patch) } })
+    const { selectedTVs, primaryTvIp } = settings.tv
+    const tv: TvPreferencesPatch = { ...settings.tv, ...givenMembers(patch) }
+    const primary = selectedTVs.find(({ ip }) => ip === primaryTvIp)
+    if (primary && tv.primaryTvIp === primaryTvIp) {
+      tv.primaryTvIp = tv.selectedTVs?.find((other) => isSameTv(other, primary))?.ip ?? primaryTvIp
+    }
+    return this.writeSettings({ ...settings, tv })
   }
 
   replaceTvPreferences(tv: TvPreferencesPatch): Promise<AppSettings> {

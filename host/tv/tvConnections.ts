@@ -26,8 +26,8 @@ export class TvConnections {
   constructor(private readonly context: Context) {}
 
   /**
-   * Returns the TV's connection. Throws while the TV isn't connected. Use the result for one request only: when the TV
-   * gets a new address, it also gets a new connection.
+   * Returns the TV's connection. Throws while the TV isn't connected. Use the result for one request only, because the
+   * user may remove the TV.
    */
   to(tv: TvRecord): SimpleTvConnection {
     const connected = this.context.windowServices.pool?.getConnection(this.keyOf(tv))
@@ -44,13 +44,12 @@ export class TvConnections {
     return this.context.windowServices.pool?.stateOf(this.keyOf(tv)) ?? 'disconnected'
   }
 
-  /** Wakes and connects the TV if it isn't connected. Resolves when it can be used. */
+  /** Wakes and connects a saved TV if it isn't connected. Resolves when it can be used. */
   async reach(tv: TvRecord, { asksAgain = false, onQuestion }: ReachOptions = {}): Promise<void> {
     const { pool } = this.context.windowServices
     if (!pool) throw new Error('TV connection is not available')
-    const saved = this.recordOf(tv)
-    if (asksAgain) this.context.tokens.forgetRefusal(saved)
-    await pool.reach(this.keyOf(tv), saved, { onQuestion })
+    if (asksAgain) this.context.tokens.forgetRefusal(this.recordOf(tv))
+    await pool.reach(this.keyOf(tv), { onQuestion })
   }
 
   /** True if the TV's viewer has chosen Deny, or has ignored the Allow question several times. */

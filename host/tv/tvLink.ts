@@ -46,11 +46,10 @@ export function createTvLink({ lan, storage, images, errorLog, breadcrumbs }: Tv
 }
 
 export function makeConnection(
-  { tvLink, exchangedAddresses }: Pick<Host, 'tvLink' | 'exchangedAddresses'>,
+  { tvLink, movedTvs }: Pick<Host, 'tvLink' | 'movedTvs'>,
   options: TvConnectionOptions,
 ): SimpleTvConnection {
-  const findMovedTv = exchangedAddresses.findMovedTv.bind(exchangedAddresses)
-  return new SimpleTvConnection(tvLink, { ...options, findMovedTv })
+  return new SimpleTvConnection(tvLink, { ...options, otherAnswered: movedTvs.answered.bind(movedTvs) })
 }
 
 /**
@@ -82,15 +81,19 @@ export function makeConnectionPool(host: Host, window: DesktopWindow): void {
       return cache?.getOwnThumbnail(connection.getTvKey(), contentId, piece?.image_date) ?? null
     },
   })
+  windowServices.pool.follow(host.settings.current().tv.selectedTVs)
 }
 
 export function makeDiscovery(host: Host, window: DesktopWindow): void {
-  const { desktop, lan, breadcrumbs, pushes, windowServices } = host
+  const { desktop, lan, breadcrumbs, pushes, windowServices, movedTvs } = host
   windowServices.discovery = new TvDiscoveryService({
     desktop,
     lan,
     breadcrumbs,
-    found: (tv) => pushes.toWindow(window, 'tvDiscovery.onTvFound', tv),
+    found(tv) {
+      pushes.toWindow(window, 'tvDiscovery.onTvFound', tv)
+      void movedTvs.answered(tv.ip, tv.deviceInfo.id).catch(() => {})
+    },
     progress: (progress) => pushes.toWindow(window, 'tvDiscovery.onScanProgress', progress),
   })
 }

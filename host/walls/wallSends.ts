@@ -13,7 +13,7 @@ import type { ImageLibraryService } from '../images/imageLibraryService'
 import { OFFLINE, offlineError } from '../scenes/pieceOnTv'
 import type { PictureUploads } from '../sending/pictureUploads'
 import type { AppSettingsService } from '../storage/appSettingsService'
-import { asSavedTv, getTvDisplayName } from '../tv/identity'
+import { getTvDisplayName } from '../tv/identity'
 import {
   openForOneTv,
   openForSeveralTvs,
@@ -126,11 +126,10 @@ export class WallSends {
   }
 
   private async upload(tvKey: TvKey, pieces: Piece[]): Promise<Ready | NotSentToTv> {
-    const { windowServices, settings, onProgress } = this.context
+    const { windowServices, onProgress } = this.context
     const pooled = windowServices.pool?.getConnection(tvKey)
     if (!pooled) return this.failed(tvKey, OFFLINE)
-    // Uses the TV's record from the settings, because the connection's record is older and may lack the orientation.
-    const tv = asSavedTv(pooled.tv, settings.current().tv.selectedTVs)
+    const { tv } = pooled
     let shown: Ready | null = null
     try {
       for (const [index, piece] of pieces.entries()) {

@@ -34,10 +34,10 @@ function open() {
 describe('the page’s client', () => {
   it('matches answers and failures to their requests in any order', async () => {
     const { bridge, sent, hostSends } = open()
-    const first = bridge.walls.connectTvs(undefined)
+    const first = bridge.scheduler.runNow('a')
     const second = bridge.settings.get()
     expect(sent).toEqual([
-      ['ask', 1, 'walls.connectTvs', [undefined]],
+      ['ask', 1, 'scheduler.runNow', ['a']],
       ['ask', 2, 'settings.get', []],
     ])
     hostSends(['failure', 2, 'gone'])

@@ -277,11 +277,6 @@ export interface CachedArtSettings {
   timestamp: number
 }
 
-export interface PoolTarget {
-  tvKey: TvKey
-  tv: TvRecord
-}
-
 export interface PooledTvStatus {
   tvKey: TvKey
   state: TvConnectionState

@@ -1,6 +1,5 @@
 import { useEffect } from 'react'
 import { hostBridge } from '../bridge'
-import { useTvPoolConnections } from '../tv/useTvPoolConnections'
 import { useTvReportedOrientation } from '../tv/useTvReportedOrientation'
 import { authService } from '../window/account/authService'
 import { useStoreActions, useStoreState } from '../window/store/appStore'
@@ -49,7 +48,6 @@ export function AppEffects() {
     window.addEventListener('auth:session-refreshed', onRefreshed)
     return () => window.removeEventListener('auth:session-refreshed', onRefreshed)
   }, [resyncHostSession])
-  useTvPoolConnections()
   useTvReportedOrientation()
 
   // Signs the user out when the server refuses to renew the session. The tokens have already been deleted.

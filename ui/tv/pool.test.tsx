@@ -10,7 +10,6 @@ import { installBridge } from '../bridge'
 import type { WindowTv } from '../window/savedTvs'
 import { createAppStore } from '../window/store/appStore'
 import { useTvLiveStates } from './useTvLiveStates'
-import { useTvPoolConnections } from './useTvPoolConnections'
 import { useTvReportedOrientation } from './useTvReportedOrientation'
 
 const art = (thumbnail: string | null): PooledTvArt => ({
@@ -22,7 +21,7 @@ const art = (thumbnail: string | null): PooledTvArt => ({
 
 function pool(tvs: PooledTvStatus[], walls: FakeAnswers['walls'] = {}) {
   const fake = createFakeBridge({
-    walls: { getStatus: () => tvs, connectTvs: () => tvs, getCurrentArt: () => art('picture'), ...walls },
+    walls: { getStatus: () => tvs, getCurrentArt: () => art('picture'), ...walls },
     settings: {
       get: () => ({ tv: {} }) as AppSettings,
       updateTvPreferences: () => ({}) as AppSettings,
@@ -97,24 +96,8 @@ function renderWithTvs(hook: () => void, tvs: WindowTv[]) {
   renderHook(hook, { wrapper })
   return {
     saved: () => store.getState().tvManagement.selectedTVs,
-    change: (next: WindowTv[]) => act(() => store.getActions().tvManagement.setSelectedTVs(next)),
   }
 }
-
-test('the pool gets the saved TVs at the start and when an address has changed', async () => {
-  const { callsTo } = pool([])
-  const twice = { ip: '10.0.0.1', deviceKey: 'a' }
-  const { change } = renderWithTvs(useTvPoolConnections, [twice, { ...twice, ip: '10.0.0.2' }, { ip: '' }])
-  const sent = () =>
-    (callsTo('walls.connectTvs') as [{ tvKey: string; tv: WindowTv }[]][]).map(([targets]) =>
-      targets.map(({ tvKey, tv }) => [tvKey, tv.ip]),
-    )
-  expect(sent()).toEqual([[['a', '10.0.0.1']]])
-  change([{ ...twice, customName: 'New name' }])
-  expect(sent()).toHaveLength(1)
-  change([{ ...twice, ip: '10.0.0.9' }])
-  expect(sent()[1]).toEqual([['a', '10.0.0.9']])
-})
 
 test('the orientation that a TV reports is saved once', async () => {
   const tv: PooledTvStatus = { tvKey: 'a', state: 'authorized', orientation: 'portrait' }

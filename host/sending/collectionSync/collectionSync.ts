@@ -11,7 +11,7 @@ import { messageOf } from '../../../shared/messageOf'
 import type { Host } from '../../host'
 import { isMyPhotosArtItem, uniqueContentIds } from '../../tv/art/artItems'
 import { versionsOf } from '../../tv/art/samePiece'
-import { asSavedTv, getTvDisplayName } from '../../tv/identity'
+import { getTvDisplayName } from '../../tv/identity'
 import { isListed } from '../heldPictures'
 import type { DedupEntry } from '../tvUploadDeduplicationService'
 import { isRetryableUploadError } from '../pictureUploads'
@@ -362,10 +362,8 @@ class CollectionSync {
 
   /** Updates the stored status. Ends the sync if the collection was deleted, because that has deleted the status too. */
   private async store(patch: Partial<TvSyncStatus>): Promise<TvSyncStatus> {
-    const { host, tv, target } = this
-    // The key may be the TV's address, which may have changed since the start of the sync.
-    const tvKey = tvKeyOf(asSavedTv(tv, host.settings.current().tv.selectedTVs)) ?? target.tvKey
-    const status = await host.library.continueTvSyncStatus(target.collectionId, tvKey, patch)
+    const { host, target } = this
+    const status = await host.library.continueTvSyncStatus(target.collectionId, target.tvKey, patch)
     if (!status) {
       this.isStored = false
       throw new Ended('cancelled')

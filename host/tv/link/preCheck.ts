@@ -12,6 +12,7 @@ import {
   type DeviceInformation,
 } from '../deviceInformation'
 import { textOf } from '../../../shared/jsonObject'
+import { tvKeyOf } from '../../../shared/tvKeys'
 import type { TvTimeLimits } from '../timeLimits'
 import { notConnectedError, TvUnreachableError } from '../tvErrors'
 import type { TokenListener, TvTokenService } from './tvTokenService'
@@ -26,13 +27,10 @@ export interface PreCheckContext {
   isWanted(): boolean
   /** Is told when a newer TV asks its viewer whether to allow Orvella, and how that ended. */
   tokenListener: TokenListener
-  /** Called when the TV's record has changed, because the TV has a new address or has sent its device information. */
+  /** Called when the TV's record has changed, because the TV has sent its device information. */
   learned(tv: TvRecord): void
-  /**
-   * Returns `tv` with its new address if another saved TV now answers at the old one, and otherwise null. `deviceId` is
-   * the id of the TV that answers.
-   */
-  findMovedTv(tv: TvRecord, deviceId: string | null): Promise<TvRecord | null>
+  /** Called when a TV with another device id answers at the address. */
+  otherAnswered(ip: string, deviceId: string): Promise<void>
 }
 
 export interface PreCheckResult {
@@ -50,15 +48,13 @@ export async function preCheck(
   context: PreCheckContext,
   tv: TvRecord,
   givenToken: string | null,
-  isMoved = false,
 ): Promise<PreCheckResult> {
   const { lan, tokens, limits } = context
   const { info: diagnostics, device } = await probeRepeatedly(context, tv)
-  const movedTv = await whileWanted(context, context.findMovedTv(tv, textOf(device?.id)))
-  if (movedTv) {
-    if (isMoved || movedTv.ip === tv.ip) throw new TvUnreachableError(tv.ip)
-    context.learned(movedTv)
-    return preCheck(context, movedTv, givenToken, true)
+  const deviceId = textOf(device?.id)
+  if (deviceId && isOfAnotherTv(deviceId, tv)) {
+    await context.otherAnswered(tv.ip, deviceId)
+    throw new TvUnreachableError(tv.ip)
   }
   const model = await whileWanted(context, detectModel(lan, tv, device, limits.modelQuestion))
   // This also changes the caller's record, which keeps the model for the next attempt.
@@ -73,6 +69,12 @@ export async function preCheck(
   const token = await whileWanted(context, tokens.ensureTokenForTV(known, context.tokenListener))
   if (!token) throw new Error('Failed to acquire token')
   return { ...result, token }
+}
+
+/** Only device ids are compared. A key that was made in another way stands for any TV at its address. */
+function isOfAnotherTv(deviceId: string, tv: TvRecord): boolean {
+  const tvKey = tvKeyOf(tv)
+  return tvKey !== deviceId && [tvKey, deviceId].every((key) => /^uuid:[^:]+$/.test(key ?? ''))
 }
 
 /** Waits for `work`, and throws if another attempt has replaced this one meanwhile. */

@@ -66,7 +66,7 @@ export interface TvConnectionServices {
 
 export interface TvConnectionOptions {
   onEvent?: (...event: TvConnectionEvent) => void
-  findMovedTv?: PreCheckContext['findMovedTv']
+  otherAnswered?: PreCheckContext['otherAnswered']
 }
 
 /**
@@ -373,14 +373,14 @@ export class SimpleTvConnection {
     const tokenListener = (event: TokenAuthorizationEvent) => {
       if (isWanted()) this.prompt.handleTokenAuthorizationEvent(event)
     }
-    const { findMovedTv = () => Promise.resolve(null) } = this.options
+    const { otherAnswered = () => Promise.resolve() } = this.options
     const context = {
       ...this.services,
       diagnostics: this.diagnostics,
       isWanted,
       learned,
       tokenListener,
-      findMovedTv,
+      otherAnswered,
     }
     try {
       const ready = await preCheck(context, tv, token)

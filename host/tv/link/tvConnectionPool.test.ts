@@ -10,7 +10,7 @@ import { TvConnectionPool, type PoolTimeLimits } from './tvConnectionPool'
 
 type Push = [name: string, payload: { tvKey: string; state?: string; orientation?: string }]
 
-const target = (tvKey: string, last: number) => ({ tvKey, tv: { ip: `192.168.77.${last}`, name: tvKey } })
+const target = (deviceKey: string, last: number) => ({ deviceKey, ip: `192.168.77.${last}`, name: deviceKey })
 
 const statesOf = (pushed: Push[], tvKey: string) =>
   pushed.flatMap(([name, payload]) =>
@@ -28,8 +28,10 @@ afterEach(() => {
 describe('With simulated TVs', () => {
   let home: SimulatedHome
   let pool: TvConnectionPool
+  const saved = new Map<string, ReturnType<typeof target>>()
 
   afterEach(() => {
+    saved.clear()
     pool.disconnectAll()
     home.stop()
   })
@@ -54,12 +56,18 @@ describe('With simulated TVs', () => {
     return { pushed, tvs: home.tvs, tokens: link.services.tokens }
   }
 
+  /** Saves the TV, and reaches it. */
+  const reach = (tv: ReturnType<typeof target>) => {
+    saved.set(tv.deviceKey, tv)
+    pool.follow([...saved.values()])
+    return pool.reach(tv.deviceKey)
+  }
   const until = (holds: () => boolean) => soon(() => expect(holds()).toBe(true))
   const allAuthorized = () => until(() => pool.status().every(({ state }) => state === 'authorized'))
 
   test('a TV that loses power is connected again automatically, and the others stay connected', async () => {
     const { pushed, tvs } = await start([{}, { hangs: 'portrait' }, {}], 500)
-    await pool.sync([target('a', 21), target('b', 22), target('c', 23)])
+    pool.follow([target('a', 21), target('b', 22), target('c', 23)])
     await allAuthorized()
     await until(() => pool.status()[1]?.orientation === 'portrait')
     expect(statesOf(pushed, 'b')).toEqual([
@@ -91,16 +99,16 @@ describe('With simulated TVs', () => {
       const { tvs, tokens } = await start([{ kind, person: 'ask' }])
       const [tv] = tvs
       const questions = () => tv!.diary.events.filter(({ what }) => what === 'prompt').length
-      await pool.sync([target('a', 21)])
+      pool.follow([target('a', 21)])
       await until(() => tv!.pairing.asking !== null)
       tv!.deny()
-      await until(() => tokens.hasRefused(tv!))
+      await until(() => tokens.hasRefused({ deviceKey: 'a' }))
       pool.retryOffline()
       pool.resetForWake()
       await pause(400)
       expect([questions(), pool.status()[0]?.state]).toEqual([1, 'disconnected'])
 
-      tokens.forgetRefusal(tv!)
+      tokens.forgetRefusal({ deviceKey: 'a' })
       pool.retryOffline()
       await until(() => tv!.pairing.asking !== null)
       tv!.allow()
@@ -113,11 +121,11 @@ describe('With simulated TVs', () => {
     async (kind) => {
       const { tvs, tokens } = await start([{ kind, person: 'ask', promptMs: 20 }])
       const [tv] = tvs
-      await pool.sync([target('a', 21)])
-      await until(() => tokens.hasRefused(tv!))
+      pool.follow([target('a', 21)])
+      await until(() => tokens.hasRefused({ deviceKey: 'a' }))
       await pause(400)
       expect(questionsOf(tv!)).toBe(3)
-      tokens.forgetRefusal(tv!)
+      tokens.forgetRefusal({ deviceKey: 'a' })
       tv!.allow()
       await allAuthorized()
     },
@@ -125,7 +133,7 @@ describe('With simulated TVs', () => {
 
   test('after the computer has slept, all connections are renewed, and waitForConnections doesn’t wait forever', async () => {
     const { pushed, tvs } = await start([{}, {}])
-    await pool.sync([target('a', 21), target('b', 22)])
+    pool.follow([target('a', 21), target('b', 22)])
     await allAuthorized()
     pushed.length = 0
     tvs[1]!.setPower('off')
@@ -142,12 +150,11 @@ describe('With simulated TVs', () => {
     )
   const questionsOf = (tv: SimulatedTv) => tv.diary.events.filter(({ what }) => what === 'prompt').length
 
-  test('reach connects a TV that isn’t in the pool yet and that refuses connections while it wakes up', async () => {
+  test('reach connects a TV that refuses connections while it wakes up', async () => {
     const { tvs } = await start([{}], undefined, { reach: 5000, silence: 1000 })
     tvs[0]!.setPower('standby')
     setTimeout(() => tvs[0]!.setPower('on'), 1500)
-    const { tvKey, tv } = target('a', 21)
-    await pool.reach(tvKey, tv)
+    await reach(target('a', 21))
     expect(pool.getConnection('a')).not.toBeNull()
   })
 
@@ -157,7 +164,7 @@ describe('With simulated TVs', () => {
     tvs[1]!.setPower('standby')
     const timesOf = ['a', 'b'].map(async (tvKey, index) => {
       const begun = Date.now()
-      const failure = await pool.reach(tvKey, target(tvKey, 21 + index).tv).catch((error: unknown) => error)
+      const failure = await reach(target(tvKey, 21 + index)).catch((error: unknown) => error)
       expect(failure).toMatchObject({ name: 'TvUnreachableError' })
       return Date.now() - begun
     })
@@ -171,10 +178,10 @@ describe('With simulated TVs', () => {
     async (kind) => {
       const { pushed, tvs } = await start([{ kind, person: 'ask' }], undefined, { question: 1500 })
       const [tv] = tvs
-      await pool.sync([target('a', 21)])
+      pool.follow([target('a', 21)])
       await until(() => statesOf(pushed, 'a').includes('awaiting_authorization'))
       pushed.length = 0
-      const reached = pool.reach('a', target('a', 21).tv)
+      const reached = reach(target('a', 21))
       expect(promptsOf(pushed)).toHaveLength(1)
       tv!.allow()
       await reached
@@ -188,19 +195,19 @@ describe('With simulated TVs', () => {
     async (kind) => {
       const { tvs } = await start([{ kind, person: 'ask' }])
       const [tv] = tvs
-      const reached = pool.reach('a', target('a', 21).tv)
+      const reached = reach(target('a', 21))
       await until(() => tv!.pairing.asking !== null)
       tv!.deny()
       await expect(reached).rejects.toThrow('Not connected to TV')
-      await expect(pool.reach('a', target('a', 21).tv)).rejects.toThrow('Not connected to TV')
+      await expect(reach(target('a', 21))).rejects.toThrow('Not connected to TV')
       expect(questionsOf(tv!)).toBe(1)
     },
   )
 
   test('a TV that closes the connection with an invalid code while it asks doesn’t count as refusing', async () => {
     const { tvs } = await start([{ person: 'ask' }, { person: 'ask' }])
-    const reached = pool.reach('a', target('a', 21).tv)
-    await pool.sync([target('a', 21), target('b', 22)])
+    const reached = reach(target('a', 21))
+    pool.follow([target('a', 21), target('b', 22)])
     await until(() => ['a', 'b'].every((tvKey) => pool.stateOf(tvKey) === 'awaiting_authorization'))
     for (const tv of tvs) {
       tv.closeChannels(1005)
@@ -212,7 +219,7 @@ describe('With simulated TVs', () => {
 
   test('if two TVs ask at once, the window shows the second question after the first has been answered', async () => {
     const { pushed, tvs } = await start([{ person: 'ask' }, { kind: 'frame-2024', person: 'ask' }])
-    const reached = Promise.all([pool.reach('a', target('a', 21).tv), pool.reach('b', target('b', 22).tv)])
+    const reached = Promise.all([reach(target('a', 21)), reach(target('b', 22))])
     await until(() => tvs.every(({ pairing }) => pairing.asking !== null))
     const named = () =>
       pushed
@@ -230,9 +237,10 @@ describe('With simulated TVs', () => {
   test('a TV that is removed while it connects reports no state after “removed”', async () => {
     const { pushed, tvs } = await start([{}])
     tvs[0]!.planNext('device information', { delayMs: 40 })
-    await pool.sync([target('a', 21)])
+    pool.follow([target('a', 21)])
     await tvs[0]!.diary.until(() => tvs[0]!.diary.events.length > 0)
-    expect(await pool.sync([])).toEqual([])
+    pool.follow([])
+    expect(pool.status()).toEqual([])
     await new Promise((resolve) => setTimeout(resolve, 150))
     expect(statesOf(pushed, 'a')).toEqual(['pre-check', 'removed'])
     expect(tvs[0]!.channels.clients.size).toBe(0)
@@ -241,7 +249,7 @@ describe('With simulated TVs', () => {
   test('the thumbnail of the current art is cached until a new piece gets its id', async () => {
     const { pushed, tvs } = await start([{}])
     const tv = tvs[0]!
-    await pool.sync([target('a', 21)])
+    pool.follow([target('a', 21)])
     expect(await pool.getCurrentArt('a')).toBeNull()
     await allAuthorized()
     const asked = () => tv.requests('get_thumbnail_list').length
@@ -270,7 +278,7 @@ describe('With simulated TVs', () => {
     'showing or deleting a piece reports changed art, also if the TV uses the %s name for its answer',
     async (answerNames) => {
       const { pushed, tvs } = await start([{ answerNames, pieces: 3 }])
-      await pool.sync([target('a', 21)])
+      pool.follow([target('a', 21)])
       await allAuthorized()
       const { connection } = pool.getConnection('a')!
       const [, second, third] = tvs[0]!.gallery.pieces.map(({ contentId }) => contentId)
@@ -305,6 +313,7 @@ describe('With a connection that the test controls', () => {
     return {
       connect: vi.fn(async (_tv: TvRecord) => {}),
       disconnect: () => report('disconnected'),
+      resetForWake: () => report('disconnected'),
       hasRefused: () => false,
       wakeForWork() {},
       getCurrentRotation: async () => null,
@@ -328,7 +337,7 @@ describe('With a connection that the test controls', () => {
 
   test('an unreachable TV is tried again after growing pauses of up to 5 min, and at once on request', async () => {
     const { pool, made } = start()
-    await pool.sync([target('a', 21)])
+    pool.follow([target('a', 21)])
     const { connect, report } = made[0]!
     connect.mockImplementation(async () => {
       report('pre-check', 'disconnected', 'error')
@@ -352,7 +361,7 @@ describe('With a connection that the test controls', () => {
 
   test('retryOffline connects only disconnected TVs', async () => {
     const { pool, made } = start()
-    await pool.sync([target('a', 21), target('b', 22), target('c', 23)])
+    pool.follow([target('a', 21), target('b', 22), target('c', 23)])
     made[0]!.report('awaiting_authorization')
     made[1]!.report('authorized')
     made[2]!.report('error')
@@ -360,26 +369,23 @@ describe('With a connection that the test controls', () => {
     expect(made.map(({ connect }) => connect.mock.calls.length)).toEqual([1, 1, 2])
   })
 
-  test('after sync, the pool has exactly the given TVs', async () => {
+  test('the pool has exactly the saved TVs, and connects a TV again when its address has changed', async () => {
     const { pool, pushed, made } = start()
-    const broken = { tvKey: 'x', tv: { ip: '' } }
-    await pool.sync([target('a', 21), target('b', 22), target('a', 23), broken])
-    expect(made.map(({ connect }) => connect.mock.calls[0]![0].ip)).toEqual([
-      '192.168.77.23',
-      '192.168.77.22',
+    pool.follow([target('a', 21), target('b', 22), { ip: '' }])
+    pool.follow([{ ...target('b', 22), name: 'New name' }])
+    pool.follow([target('b', 24)])
+    expect(pool.status()).toEqual([{ tvKey: 'b', state: 'disconnected', orientation: null }])
+    expect(made.map(({ connect }) => connect.mock.calls.map(([{ ip }]) => ip.slice(-2)))).toEqual([
+      ['21'],
+      ['22', '24'],
+    ])
+    made[0]!.report('authorized', 'disconnected')
+    await vi.advanceTimersByTimeAsync(MINUTE)
+    expect(pushed.filter(([name]) => name === 'walls.onTvState')).toEqual([
+      ['walls.onTvState', { tvKey: 'a', state: 'removed' }],
     ])
 
-    await pool.sync([target('b', 24)])
-    expect(pool.status()).toEqual([{ tvKey: 'b', state: 'disconnected', orientation: null }])
-    expect(made).toHaveLength(3)
-    made[1]!.report('authorized', 'disconnected')
-    await vi.advanceTimersByTimeAsync(MINUTE)
-    expect(pushed.filter(([name]) => name === 'walls.onTvState')).toEqual(
-      ['a', 'b'].map((tvKey) => ['walls.onTvState', { tvKey, state: 'removed' }]),
-    )
-    expect(pushed.filter(([name]) => name === 'walls.onArtChanged')).toHaveLength(2)
-
-    await pool.sync([])
+    pool.follow([])
     pushed.length = 0
     await vi.advanceTimersByTimeAsync(MINUTE)
     expect(pushed).toEqual([])
@@ -387,7 +393,7 @@ describe('With a connection that the test controls', () => {
 
   test('a report counts how long a TV was connected', async () => {
     const { pool, made } = start()
-    await pool.sync([target('a', 21)])
+    pool.follow([target('a', 21)])
     const { report } = made[0]!
     report('authorized')
     await vi.advanceTimersByTimeAsync(30_000)

@@ -3,7 +3,6 @@ import type { Orientation } from '../../../shared/bridge/pictures'
 import type {
   PooledTvArt,
   PooledTvStatus,
-  PoolTarget,
   TvAnswer,
   TvAuthorizationPrompt,
   TvConnectionChange,
@@ -19,7 +18,7 @@ import { notConnectedError, TvUnreachableError } from '../tvErrors'
 import { DELETED_EVENTS, SELECTED_EVENTS } from './artRequests'
 import type { SimpleTvConnection, TvConnectionEvent } from './simpleTvConnection'
 import { TvQuestions } from './tvQuestions'
-import type { TvKey } from '../../../shared/tvKeys'
+import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 
 /**
  * Events after which a TV may show another piece. After each of them, the window asks the TV what it shows. The answers
@@ -164,21 +163,17 @@ export class TvConnectionPool {
     this.questions = new TvQuestions((prompt) => options.push('tvConnection.onAuthorizationPrompt', prompt))
   }
 
-  /**
-   * Adds and removes TVs so that the pool has exactly the TVs in `targets`. A TV with a new address gets a new
-   * connection.
-   */
-  async sync(targets: readonly PoolTarget[]): Promise<PooledTvStatus[]> {
-    const wanted = new Map(
-      targets.filter(({ tvKey, tv }) => tvKey && tv?.ip).map(({ tvKey, tv }) => [tvKey, tv]),
-    )
+  /** Call this when the saved TVs have changed. It connects exactly these TVs, each at its saved address. */
+  follow(savedTvs: readonly TvRecord[]): void {
+    const wanted = new Map(savedTvs.filter(({ ip }) => ip).map((tv) => [tvKeyOf(tv)!, { ...tv }]))
     for (const entry of [...this.entries.values()]) {
-      if (wanted.get(entry.tvKey)?.ip !== entry.tv.ip) this.remove(entry)
+      const tv = wanted.get(entry.tvKey)
+      if (tv) this.update(entry, tv)
+      else this.remove(entry)
     }
     for (const [tvKey, tv] of wanted) if (!this.entries.has(tvKey)) this.add(tvKey, tv)
     if (this.entries.size === 0) this.stopPolling()
     else this.pollTimer ??= setInterval(() => this.pollArt(), this.limits.artPoll)
-    return this.status()
   }
 
   status(): PooledTvStatus[] {
@@ -230,7 +225,7 @@ export class TvConnectionPool {
     const isMissing = (tvKey: TvKey) => this.entries.get(tvKey)?.state !== 'authorized'
     const wake = async (tvKey: TvKey) => {
       const entry = this.entries.get(tvKey)
-      if (entry?.connection.isSwitchedOff) await this.reach(tvKey, entry.tv).catch(() => {})
+      if (entry?.connection.isSwitchedOff) await this.reach(tvKey).catch(() => {})
     }
     await Promise.all(tvKeys.filter(isMissing).map(wake))
     while (this.now() - this.startedAt < this.limits.startUp && tvKeys.some(isMissing)) await pause(250)
@@ -238,11 +233,9 @@ export class TvConnectionPool {
 
   /**
    * Wakes and connects the TV. Resolves when it is connected, and rejects if it doesn't answer or allow Orvella in
-   * time. Call `getConnection` again for each request, because a TV with a new address gets a new connection.
+   * time, or if it isn't saved any more.
    */
-  async reach(tvKey: TvKey, tv: TvRecord, { onQuestion }: ReachOptions = {}): Promise<void> {
-    // Right after Orvella has started, the TV may be missing, because the window hasn't called `sync` yet.
-    if (!this.entries.has(tvKey)) this.add(tvKey, tv)
+  async reach(tvKey: TvKey, { onQuestion }: ReachOptions = {}): Promise<void> {
     this.awaited.set(tvKey, (this.awaited.get(tvKey) ?? 0) + 1)
     this.questions.remind(tvKey)
     const begun = this.now()
@@ -281,7 +274,7 @@ export class TvConnectionPool {
         // Ends the attempt, because the window would otherwise still show the TV as connecting.
         if (!isOffline(entry)) entry.connection.resetForWake()
         throw entry.heardAt < begun || entry.isOutOfReach
-          ? new TvUnreachableError(tv.ip)
+          ? new TvUnreachableError(entry.tv.ip)
           : notConnectedError()
       }
     } finally {
@@ -384,6 +377,15 @@ export class TvConnectionPool {
     void this.connect(entry)
   }
 
+  private update(entry: PoolEntry, tv: TvRecord): void {
+    const hasMoved = tv.ip !== entry.tv.ip
+    entry.tv = tv
+    if (!hasMoved) return
+    entry.failures = 0
+    entry.connection.resetForWake()
+    void this.connect(entry)
+  }
+
   private remove(entry: PoolEntry): void {
     this.entries.delete(entry.tvKey)
     clearTimeout(entry.reconnectTimer)
@@ -419,10 +421,12 @@ export class TvConnectionPool {
   private async connect(entry: PoolEntry): Promise<void> {
     this.cancelReconnect(entry)
     if (entry.connection.hasRefused(entry.tv)) return this.scheduleReconnect(entry)
+    const { ip } = entry.tv
     try {
       await entry.connection.connect(entry.tv)
     } catch (error) {
-      if (!this.has(entry)) return
+      // If the TV has got a new address meanwhile, another attempt is running.
+      if (!this.has(entry) || entry.tv.ip !== ip) return
       entry.isOutOfReach = error instanceof TvUnreachableError
       if (!(error instanceof TvUnreachableError) || error.hasRefused) entry.heardAt = this.now()
       entry.stats.lastError = messageOf(error)
@@ -450,9 +454,7 @@ export class TvConnectionPool {
   private handleEvent(entry: PoolEntry, event: TvConnectionEvent): void {
     const { tvKey } = entry
     if (event[0] === 'connection-change') {
-      const { state, tv } = event[1]
-      // The connection has noticed that the router has exchanged the addresses of two TVs.
-      if (tv && tv.ip !== entry.tv.ip) entry.tv = { ...entry.tv, ip: tv.ip }
+      const { state } = event[1]
       this.setState(entry, state)
       if (tvKey === this.connectedKey) this.options.connectedTvChanged?.(event[1])
       if (state === 'disconnected' || state === 'error') this.scheduleReconnect(entry)

@@ -91,7 +91,8 @@ test.each([
 })
 
 test('commas in a typed address become dots, and an address without a TV stays in the field', async () => {
-  const { callsTo } = open({ discoverByIP: () => null }, [found('10.0.0.1', 'Hallway')])
+  const hallway = found('10.0.0.1', 'Hallway')
+  const { callsTo } = open({ discoverByIP: (ip) => (ip === hallway.ip ? hallway : null) }, [hallway])
   lookUp('192.168.1.256')
   expect(screen.getByText(/^"256" is invalid/)).toBeTruthy()
   expect(screen.getByRole('button', { name: 'Connect' })).toHaveProperty('disabled', true)
@@ -105,7 +106,6 @@ test('commas in a typed address become dots, and an address without a TV stays i
   type('IP Address', '10.0.0.1')
   press('Connect')
   expect(await screen.findByText('A TV with IP 10.0.0.1 already exists: Hallway')).toBeTruthy()
-  expect(callsTo('tvDiscovery.discoverByIP')).toHaveLength(1)
 })
 
 test('the next dialog ignores a lookup that was started in the previous one', async () => {

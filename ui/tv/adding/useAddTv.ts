@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { DiscoveredTv } from '../../../shared/bridge/tv'
+import { isSameTv } from '../../../shared/tvKeys'
 import { hostBridge } from '../../bridge'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
 import { ipAddressHint, isValidIpAddress } from './ipAddress'
@@ -26,7 +27,12 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
   const [isConnecting, setConnecting] = useState(false)
 
   const address = typedAddress.trim()
-  const savedAt = (ip: string) => savedTvs.find((tv) => tv.ip === ip)
+  const savedAs = (tv: DiscoveredTv) => savedTvs.find((saved) => isSameTv(saved, tv))
+  /** Null if the TV isn't saved, and if it has a new address: adding it again then saves that. */
+  const savedHere = (tv: DiscoveredTv) => {
+    const saved = savedAs(tv)
+    return saved?.ip === tv.ip ? saved : null
+  }
 
   /** Whether a TV has Art Mode. All Frame TVs have it, so only a TV that says that it is no Frame is asked. */
   const hasArtMode = async (tv: DiscoveredTv) => {
@@ -53,11 +59,11 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
   const nameIt = (tv: DiscoveredTv) => {
     setError('')
     setCandidate(tv)
-    setName(tv.name || '')
+    setName(savedAs(tv)?.customName || tv.name || '')
   }
 
   const choose = async (tv: DiscoveredTv) => {
-    const saved = savedAt(tv.ip)
+    const saved = savedHere(tv)
     if (saved) setError(`This TV is already added as "${saved.customName || saved.name}"`)
     else if (!checking && (await hasArtMode(tv))) nameIt(tv)
   }
@@ -65,16 +71,13 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
   const canConnect = isValidIpAddress(address) && !isConnecting && !checking
   const connect = async () => {
     if (!canConnect) return
-    const saved = savedAt(address)
-    if (saved) {
-      setError(`A TV with IP ${address} already exists: ${saved.customName || saved.name}`)
-      return
-    }
     setConnecting(true)
     setError('')
     try {
       const tv = await hostBridge.tvDiscovery.discoverByIP(address)
-      if (!tv) {
+      const saved = tv && savedHere(tv)
+      if (saved) setError(`A TV with IP ${address} already exists: ${saved.customName || saved.name}`)
+      else if (!tv) {
         setError(
           `Could not find a ${isFirst ? 'Frame' : 'Samsung'} TV at this IP address. Make sure the TV is on and connected to the same network.`,
         )
@@ -93,7 +96,7 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
   const canSave = Boolean(candidate && name.trim())
   const save = () => {
     if (!candidate || !canSave) return
-    void saveTv({ ...candidate, customName: name.trim() })
+    void saveTv({ ...savedAs(candidate), ...candidate, customName: name.trim() })
     backToSearch()
     setName('')
     if (!isFirst) setTypedAddress('')
@@ -109,7 +112,7 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
     canConnect,
     isConnecting,
     connect,
-    isSaved: ({ ip }: DiscoveredTv) => savedAt(ip) !== undefined,
+    isSaved: (tv: DiscoveredTv) => savedHere(tv) !== null,
     checking,
     choose,
     candidate,

@@ -100,7 +100,7 @@ test('a TV gets one picture at a time, also from callers who know its old addres
   expect(steps).toEqual(['request', 'picture', 'request', 'picture'])
 })
 
-test('after a TV has moved to a new address, the window isn’t told that it is connected to the TV at the old one', async () => {
+test('the connected TV stays the same when it gets a new address', async () => {
   const { first, second, livingRoom, bedroom, ask, connectSavedTvs, savedTvs } = await start()
   await ask('tvConnection.connect', first)
   livingRoom.moveTo(second.ip)
@@ -110,7 +110,6 @@ test('after a TV has moved to a new address, the window isn’t told that it is 
     await ask('tvConnection.reach', second)
     expect(savedTvs()[1]).toEqual([second.deviceInfo!.id, first.ip])
   })
-  expect(await ask('tvConnection.getStatus')).toMatchObject({ state: 'authorized', ip: null })
   await connectSavedTvs()
   expect(await ask('tvConnection.getStatus')).toMatchObject({ state: 'authorized', ip: livingRoom.ip })
 })
@@ -144,12 +143,27 @@ test('newer TVs don’t ask their viewer again after they have exchanged address
   expect(prompts.map(({ length }) => length)).toEqual([1, 1])
 })
 
-test('a TV that was added by its address keeps it, on this computer and on the account', async () => {
-  const byAddress = ([found, other]: DiscoveredTv[]) => [found!, { ip: other!.ip }]
-  const { first, second, ada, savedTvs, ask, exchangeAddresses } = await start({}, byAddress)
-  const before = savedTvs()
-  await exchangeAddresses()
-  for (const tv of [first, second]) await ask('tvConnection.reach', tv)
-  expect(savedTvs()).toEqual(before)
-  await soon(() => expect(ada.tvList.tvs.map(({ deviceKey, ip }) => [deviceKey, ip])).toEqual(before))
+test('a saved TV that a scan finds at a new address is connected there, and keeps its records', async () => {
+  const { first, livingRoom, ask, savedTvs, connectSavedTvs } = await start()
+  const send = async (path: string) => ask('image.upload', path, first, hills)
+  const path = await pictureFile('#345')
+  await send(path)
+  livingRoom.moveTo('192.168.77.55')
+  livingRoom.servers.cutAll()
+  await ask('tvDiscovery.discoverByIP', livingRoom.ip)
+  await soon(() => expect(savedTvs()[0]).toEqual([first.deviceInfo!.id, livingRoom.ip]))
+  await connectSavedTvs()
+  expect(await send(path)).toMatchObject({ skippedDuplicate: true })
+})
+
+test('data that an earlier version has stored under a TV’s address is found after the start', async () => {
+  const { first, host, ask } = await start()
+  const path = await pictureFile('#345')
+  await ask('image.upload', path, first, hills)
+  const tvKey = first.deviceInfo!.id!
+  await host.tvRecords.followTv(tvKey, first.ip)
+  expect(await ask('tvTracking.getStatuses', [hills])).toEqual([{ tvs: [] }])
+  await host.tvRecords.leaveAddresses(host.settings.current().tv.selectedTVs)
+  expect(await ask('tvTracking.getStatuses', [hills])).toMatchObject([{ tvs: [{ tvKey }] }])
+  expect(await ask('image.upload', path, first, hills)).toMatchObject({ skippedDuplicate: true })
 })
