@@ -7,6 +7,7 @@ import { tvDisplayName } from '../window/savedTvs'
 import { useStoreState } from '../window/store/appStore'
 import { SingleTvIcon } from '../parts/WallIcon'
 import { AddTvModal } from './adding/AddTvModal'
+import { tvKeyOf } from '../../shared/tvKeys'
 import { TvScreenRoute } from './library/TvScreen'
 import { usePrimaryTv } from './usePrimaryTv'
 import styles from './HomePrimaryTv.module.css'
@@ -18,7 +19,7 @@ export function HomePrimaryTv() {
   const [isAdding, setAdding] = useState(false)
   const primary = tvs.find((tv) => tv.ip === primaryIp)
 
-  if (isLoaded && primary) return <TvScreenRoute tvIpOverride={primary.ip} />
+  if (isLoaded && primary) return <TvScreenRoute shown={tvKeyOf(primary)} />
   return (
     <div className={styles.home}>
       {!isLoaded ? (

@@ -15,7 +15,7 @@ import { TvAuthPrompt } from './TvAuthPrompt'
 import { TvNameInline } from './TvNameInline'
 
 vi.mock('./library/TvScreen', () => ({
-  TvScreenRoute: ({ tvIpOverride }: { tvIpOverride: string }) => `The art on ${tvIpOverride}`,
+  TvScreenRoute: ({ shown }: { shown: string }) => `The art on ${shown}`,
 }))
 
 function show(element: ReactNode, tvs: WindowTv[], settings: FakeAnswers['settings'] = {}) {
@@ -56,7 +56,7 @@ test('the choice of a primary TV is undone when it can not be saved', async () =
     },
   })
   fireEvent.click(screen.getByRole('button', { name: /Hallway/ }))
-  expect(screen.getByText('The art on 10.0.0.1')).toBeTruthy()
+  expect(screen.getByText('The art on manual:10.0.0.1')).toBeTruthy()
   await act(() => vi.advanceTimersByTimeAsync(0))
   expect(store.getState().primaryTvIp.value).toBeNull()
   expect(screen.getByText('Choose a Primary TV')).toBeTruthy()

@@ -18,6 +18,9 @@ export interface WindowTv extends Partial<SavedTv> {
 export const tvDisplayName = (tv: Pick<WindowTv, 'customName' | 'name' | 'ip'>): string =>
   tv.customName || tv.name || tv.ip
 
+/** The path of a TV's screen. */
+export const tvPath = (tv: WindowTv): string => `/tv/${encodeURIComponent(tvKeyOf(tv) ?? '')}`
+
 /** The name of a TV on a wall, or "Missing TV" if the user has removed the TV from the saved ones. */
 export const wallTvLabel = (tv: WindowTv | null | undefined): string =>
   (tv && tvDisplayName(tv)) || 'Missing TV'

@@ -5,7 +5,7 @@ import { Menu, type MenuItem } from '../../parts/Menu'
 import { usePrimaryTv } from '../../tv/usePrimaryTv'
 import { useRemoveTv } from '../../tv/useRemoveTv'
 import { useGo, useReadPlace } from '../../window/place'
-import { tvDisplayName, type WindowTv } from '../../window/savedTvs'
+import { tvDisplayName, tvPath, type WindowTv } from '../../window/savedTvs'
 import { isBelow } from './SidebarRow'
 
 export type MenuPlace = { x: number; y: number } & (
@@ -33,13 +33,11 @@ export function SidebarMenu({ place, onClose }: { place: MenuPlace | null; onClo
   )
 }
 
-const pathOf = (tvIp: string) => `/tv/${encodeURIComponent(tvIp)}`
-
 function useTvItems(tv: WindowTv | undefined): MenuItem[] {
   const go = useGo()
   const readPlace = useReadPlace()
   const { primaryIp, savePrimary } = usePrimaryTv()
-  const removeTv = useRemoveTv(({ ip }) => isBelow(pathOf(ip))(readPlace()))
+  const removeTv = useRemoveTv((removed) => isBelow(tvPath(removed))(readPlace()))
   if (!tv) return []
   const isPrimary = tv.ip === primaryIp
 
@@ -54,7 +52,7 @@ function useTvItems(tv: WindowTv | undefined): MenuItem[] {
       key: 'rename',
       label: 'Rename TV…',
       icon: <Pencil />,
-      onClick: () => go(pathOf(tv.ip), { state: { renameTv: Date.now() } }),
+      onClick: () => go(tvPath(tv), { state: { renameTv: Date.now() } }),
     },
     {
       key: 'remove',

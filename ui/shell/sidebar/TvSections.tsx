@@ -9,7 +9,7 @@ import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { SingleTvIcon, WallIcon } from '../../parts/WallIcon'
 import { groupTvs } from '../../tv/tvGroups'
 import { useGo } from '../../window/place'
-import { tvDisplayName, type WindowTv } from '../../window/savedTvs'
+import { tvDisplayName, tvPath, type WindowTv } from '../../window/savedTvs'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
 import { SidebarMenu, type MenuPlace } from './SidebarMenu'
 import { SidebarLink, SidebarRow } from './SidebarRow'
@@ -106,7 +106,7 @@ const TvRow = memo(function TvRow({ tv, isConnected, isNested, onMenu }: TvRowPr
   return (
     <div className={styles.tv}>
       <SidebarLink
-        to={`/tv/${encodeURIComponent(tv.ip)}`}
+        to={tvPath(tv)}
         icon={<SingleTvIcon orientation={tv.orientation} />}
         name={name}
         isConnected={isConnected}

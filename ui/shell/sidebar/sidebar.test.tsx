@@ -30,7 +30,7 @@ afterEach(() => {
 async function openTvs(answers: FakeAnswers = {}) {
   const settings = { tv: { selectedTVs: [hall, attic] }, walls: [] } as unknown as AppSettings
   const opened = openTestWindow(<TvSections />, {
-    at: '/tv/192.168.1.20/art',
+    at: '/tv/attic/art',
     bridge: {
       settings: { get: () => settings, updateTvPreferences: () => settings, ...answers.settings },
       walls: { getStatus: () => [], ...answers.walls },
@@ -57,7 +57,7 @@ test('removing a TV closes its own screen, but not that of another TV', async ()
   const { choose, place } = await openTvs()
   await choose('Hall', 'Remove TV')
   expect(screen.queryByText('Hall')).toBeNull()
-  expect(place().path).toBe('/tv/192.168.1.20/art')
+  expect(place().path).toBe('/tv/attic/art')
   await choose('Attic', 'Remove TV')
   expect(place().path).toBe('/')
 })

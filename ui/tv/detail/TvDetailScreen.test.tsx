@@ -16,10 +16,10 @@ test('the details of a TV offer to connect it while another TV is the connected 
   let refuse = (_error: Error) => {}
   const { fire, callsTo } = openTestWindow(
     <Routes>
-      <Route path="/tv/:tvIp/details" element={<TvDetailScreen />} />
+      <Route path="/tv/:tvKey/details" element={<TvDetailScreen />} />
     </Routes>,
     {
-      at: `/tv/${salon.ip}/details`,
+      at: '/tv/salon/details',
       bridge: {
         tvConnection: {
           getStatus: () => ({ state: 'authorized', ip: hall.ip, tvKey: 'hall', tvName: 'Hall' }),

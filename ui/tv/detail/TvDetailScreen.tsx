@@ -43,8 +43,8 @@ import { tvKeyOf } from '../../../shared/tvKeys'
 
 /** The details of one saved TV: the art that it shows, its settings and its technical data. */
 export function TvDetailScreen() {
-  const tvIp = useParams().tvIp
-  const tv = useStoreState((state) => state.tvManagement.selectedTVs.find((one) => one.ip === tvIp))
+  const { tvKey } = useParams()
+  const tv = useStoreState((state) => state.tvManagement.selectedTVs.find((one) => tvKeyOf(one) === tvKey))
   const navigate = useNavigate()
   if (tv) return <TvDetails key={tvKeyOf(tv)} saved={tv} />
   return (
@@ -70,7 +70,7 @@ function TvDetails({ saved }: { saved: WindowTv }) {
   const connected = useConnectedTv()
   const { availability, connect } = useConnect(
     tv,
-    availabilityOf(connected.ip === tv.ip ? connected.state : undefined),
+    availabilityOf(connected.tvKey === tvKeyOf(tv) ? connected.state : undefined),
     '[TvDetailScreen]',
   )
   const [renamed, setRenamed] = useState<string | null>(null)

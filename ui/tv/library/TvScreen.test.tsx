@@ -22,7 +22,7 @@ afterEach(() => {
 
 /** Opens the screen of the salon's TV. Both TVs are connected. */
 async function open() {
-  const opened = openTestWindow(<TvScreenRoute tvIpOverride={salon.ip} />, {
+  const opened = openTestWindow(<TvScreenRoute shown="salon" />, {
     bridge: {
       tvConnection: {
         getStatus: () => ({ state: 'authorized', ip: salon.ip, tvKey: 'salon', tvName: 'Salon' }),
@@ -46,21 +46,15 @@ async function open() {
   return { ...opened, lists }
 }
 
-test('when a router swaps the addresses of two TVs, the screen keeps nothing of the other TV', async () => {
-  const { store, lists, callsTo } = await open()
-  expect(lists()).toEqual(['salon'])
+test('when a router swaps the addresses of two TVs, the screen stays with its TV', async () => {
+  const { store, lists } = await open()
   const exchanged = [
     { ...salon, ip: hall.ip },
     { ...hall, ip: salon.ip },
   ]
   await act(async () => store.getActions().tvManagement.setSelectedTVs(exchanged))
-  expect(screen.getByRole('button', { name: 'Hall' })).toBeTruthy()
-  expect(new Set(lists().slice(1))).toEqual(new Set(['hall']))
-  expect(callsTo('tvConnection.connect').at(-1)).toMatchObject([
-    { deviceKey: 'hall' },
-    null,
-    { byItself: true },
-  ])
+  expect(screen.getByRole('button', { name: 'Salon' })).toBeTruthy()
+  expect(new Set(lists())).toEqual(new Set(['salon']))
 })
 
 test('the art is reloaded after a sync to this TV, but not after a sync to another TV', async () => {

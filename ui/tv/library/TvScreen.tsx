@@ -23,29 +23,26 @@ import { useTvArtLibrary, type OpenTvArtLibrary } from './useTvArtLibrary'
 import { useTvConnection, type TvConnection } from './useTvConnection'
 import { useTvGridColumns } from './useTvGridColumns'
 import styles from './TvScreen.module.css'
-import { tvKeyOf } from '../../../shared/tvKeys'
+import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 
-/**
- * Gives each TV a screen of its own, so that no state of one TV is left when another opens. The key contains more than
- * the address, because routers sometimes swap the addresses of two TVs.
- */
-export function TvScreenRoute({ tvIpOverride = null }: { tvIpOverride?: string | null }) {
+/** Gives each TV a screen of its own, so that no state of one TV is left when another opens. */
+export function TvScreenRoute({ shown = null }: { shown?: TvKey | null }) {
   const params = useParams()
-  const tvIp = tvIpOverride ?? params.tvIp ?? ''
-  const saved = useStoreState((state) => state.tvManagement.selectedTVs.find((one) => one.ip === tvIp))
-  return <TvScreen key={`${tvIp} ${tvKeyOf(saved)}`} {...{ tvIp, saved }} />
+  const tvKey = shown ?? params.tvKey ?? ''
+  const saved = useStoreState((state) => state.tvManagement.selectedTVs.find((one) => tvKeyOf(one) === tvKey))
+  return <TvScreen key={tvKey} {...{ tvKey, saved }} />
 }
 
 /** The screen with all art on one TV. */
-function TvScreen({ tvIp, saved }: { tvIp: string; saved: WindowTv | undefined }) {
-  const tv = useStableTv(saved ?? { ip: tvIp })
+function TvScreen({ tvKey, saved }: { tvKey: TvKey; saved: WindowTv | undefined }) {
+  const tv = useStableTv(saved ?? { ip: '', deviceKey: tvKey })
   const isSaved = saved !== undefined
   const appOrientation = useStoreState((state) => state.orientationMode.value)
-  const isPrimary = useStoreState((state) => state.primaryTvIp.value === tvIp)
+  const isPrimary = useStoreState((state) => state.primaryTvIp.value === tv.ip)
   const location = useLocation() as { state: { renameTv?: number } | null }
   const [areSettingsOpen, setSettingsOpen] = useState(false)
 
-  const name = saved?.customName || saved?.name || saved?.deviceName || tvIp
+  const name = saved?.customName || saved?.name || saved?.deviceName || tv.ip
   const orientation = (saved?.orientation || appOrientation) === 'portrait' ? 'portrait' : 'landscape'
   const portrait = orientation === 'portrait'
   const connection = useTvConnection(tv, isSaved)

@@ -1,6 +1,8 @@
 import { useNavigate, useParams } from 'react-router'
+import { tvKeyOf } from '../../../shared/tvKeys'
 import { BackButton } from '../../parts/BackButton'
 import { Screen } from '../../parts/Screen'
+import { tvPath } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
 import { useStableTv } from '../useStableTv'
 import { useTvAvailability } from '../useTvLiveStates'
@@ -8,17 +10,13 @@ import { ArtSettingsPanel } from './ArtSettingsPanel'
 
 /** The screen with the art settings of one TV. */
 export function ArtSettings() {
-  const tvIp = useParams().tvIp ?? ''
-  const saved = useStoreState((state) => state.tvManagement.selectedTVs.find((one) => one.ip === tvIp))
-  const tv = useStableTv(saved ?? { ip: tvIp })
+  const { tvKey } = useParams()
+  const saved = useStoreState((state) => state.tvManagement.selectedTVs.find((one) => tvKeyOf(one) === tvKey))
+  const tv = useStableTv(saved ?? { ip: '', deviceKey: tvKey })
   const availability = useTvAvailability(tv)
   const navigate = useNavigate()
   return (
-    <Screen
-      narrow
-      title="Art Settings"
-      leading={<BackButton onClick={() => void navigate(`/tv/${encodeURIComponent(tvIp)}`)} />}
-    >
+    <Screen narrow title="Art Settings" leading={<BackButton onClick={() => void navigate(tvPath(tv))} />}>
       <ArtSettingsPanel {...{ tv, availability }} />
     </Screen>
   )
