@@ -104,7 +104,7 @@ async function slideshow({ home, host }: OpenOrvella, from: number, to: number) 
   const [tv] = home.tvs
   for (const { contentId } of tv!.gallery.pieces.slice(from, to)) {
     tv!.gallery.current = contentId
-    await host.windowServices.pool!.getCurrentArt(host.tvConnections.keyOf(tv!))
+    await host.pool.getCurrentArt(host.tvConnections.keyOf(tv!))
   }
 }
 

@@ -60,7 +60,7 @@ export const newPictureToTheTv = (): Promise<Comparison> =>
           copyToTemp: async (path) => path,
           deleteTemp: async () => false,
         },
-        windowServices: { thumbnailCache: null },
+        thumbnails: { saveOwnThumbnail: async () => null },
         tvConnections: {
           keyOf: ({ ip }) => ip,
           recordOf: (tv) => tv,

@@ -37,7 +37,7 @@ async function openLibraries(...pieces: number[]) {
   return orvella
 
   async function fillCache(tv: SimulatedTv) {
-    const cache = host.windowServices.thumbnailCache!
+    const cache = host.thumbnails
     const pictures = await Promise.all(
       tv.gallery.pieces.slice(0, 30).map((piece) => tv.pictures.thumbnail(piece)),
     )

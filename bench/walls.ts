@@ -55,9 +55,7 @@ export async function photoAcrossAWall(): Promise<Comparison> {
     storage.open()
     const images = new ImageLibraryService()
     const sends = new WallSends({
-      windowServices: {
-        pool: { getConnection: (tvKey: string) => tvs.find(({ tv }) => tv.ip === tvKey) ?? null } as never,
-      },
+      pool: { getConnection: (tvKey: string) => tvs.find(({ tv }) => tv.ip === tvKey) ?? null },
       settings: new AppSettingsService(storage),
       images,
       uploads: new PictureUploads({
@@ -73,7 +71,7 @@ export async function photoAcrossAWall(): Promise<Comparison> {
           copyToTemp: async (path) => path,
           deleteTemp: async () => false,
         },
-        windowServices: { thumbnailCache: null },
+        thumbnails: { saveOwnThumbnail: async () => null },
         tvConnections: {
           keyOf: ({ ip }) => ip,
           recordOf: (tv) => tv,

@@ -28,7 +28,6 @@ import { HostWindows } from './desktop/hostWindows'
 import type { Quitting } from './desktop/quit'
 import { TestBuildReporter } from './diagnostics/testBuildReporter'
 import { Tray } from './desktop/tray/tray'
-import type { WindowServices } from './desktop/windowServices'
 import { ImageLibraryService } from './images/imageLibraryService'
 import { ImageProcessor } from './images/imageProcessor'
 import { PictureFiles } from './images/pictureFiles'
@@ -49,11 +48,13 @@ import { BreadcrumbService } from './storage/breadcrumbService'
 import { ErrorLogService } from './storage/errorLogService'
 import { FileSystemService } from './storage/fileSystemService'
 import { deviceIdForIp } from './tv/deviceInformation'
-import { MovedTvs } from './tv/movedTvs'
+import { SavedTvs } from './tv/savedTvs'
+import { TvDiscoveryService } from './tv/finding/tvDiscoveryService'
+import type { PoolTimeLimits } from './tv/link/tvConnectionPool'
 import { TvThumbnailCache } from './tv/art/tvThumbnailCache'
 import { TvConnections } from './tv/tvConnections'
 import { TvRecords } from './tv/tvRecords'
-import { createTvLink } from './tv/tvLink'
+import { createTvConnectionPool, createTvLink } from './tv/tvLink'
 import { OwedWalls } from './walls/owedWalls'
 import { WallCloudSync } from './walls/wallCloudSync'
 import { WallSends } from './walls/wallSends'
@@ -68,6 +69,8 @@ export interface HostOptions {
   updater?: Updater
   /** The command line without the program. */
   argv: string[]
+  /** Tests can shorten the pool's times. */
+  poolLimits?: Partial<PoolTimeLimits>
 }
 
 export type Host = ReturnType<typeof createHost>
@@ -99,14 +102,8 @@ export function createHost(options: HostOptions) {
   })
 
   const windows = new HostWindows()
-  const windowServices: WindowServices = {
-    pool: null,
-    discovery: null,
-    thumbnailCache: null,
-  }
-  settings.whenChanged(({ tv }) => windowServices.pool?.follow(tv.selectedTVs))
   const tvLink = createTvLink({ lan: options.lan, storage, images, errorLog, breadcrumbs })
-  const tvConnections = new TvConnections({ settings, windowServices, tokens: tvLink.tokens })
+  const thumbnails = new TvThumbnailCache(userData)
   const pushes = new Pushes(desktop, windows)
   const quitting: Quitting = {
     isQuitting: false,
@@ -140,10 +137,13 @@ export function createHost(options: HostOptions) {
     scheduler,
     owed: new OwedAutomations(storage, scheduler),
   })
-  const tvRecords = new TvRecords(() => {
-    const thumbnails = windowServices.thumbnailCache ?? new TvThumbnailCache(userData)
-    return [tvLink.tokens, tvLink.waker, ledger, tracking, library, thumbnails]
-  }, storage)
+  const tvRecords = new TvRecords(
+    {
+      onceByAddress: () => [tvLink.tokens, tvLink.waker, ledger, tracking, library, thumbnails],
+      others: () => [automations, wallSync],
+    },
+    storage,
+  )
   const wallSync = new WallCloudSync({
     cloud: account,
     settings,
@@ -163,6 +163,18 @@ export function createHost(options: HostOptions) {
     tvRecords,
     pushes,
   })
+  const savedTvs = new SavedTvs({ lan: options.lan, settings, accountState, records: tvRecords, pushes })
+  const discovery = new TvDiscoveryService({
+    desktop,
+    lan: options.lan,
+    breadcrumbs,
+    answered: ({ ip, deviceInfo }) => savedTvs.answered(ip, deviceInfo.id),
+    found: (tv) => pushes.toActiveWindow('tvDiscovery.onTvFound', tv),
+    progress: (progress) => pushes.toActiveWindow('tvDiscovery.onScanProgress', progress),
+  })
+  const pool = createTvConnectionPool({ ...options, tvLink, savedTvs, discovery, pushes, tray, thumbnails })
+  const tvConnections = new TvConnections({ settings, pool, tokens: tvLink.tokens })
+
   const ledger = new TvUploadDeduplicationService(storage)
   const tracking = new TvArtworkTrackingService(storage)
   const cloudRecord = new TvArtCloudRecord({ account, tracking, storage, deviceIdForIp })
@@ -176,10 +188,11 @@ export function createHost(options: HostOptions) {
     transfers: tvLink.transfers,
     images,
     files,
-    windowServices,
+    thumbnails,
     tvConnections,
   })
   const testBuildReporter = new TestBuildReporter(desktop)
+  testBuildReporter.start(() => ({ pool, walls: () => settings.current().walls }))
 
   const pageStorage = new PageStorage()
   const signInCallbacks = new SignInCallbacks(desktop, windows, pushes)
@@ -204,16 +217,19 @@ export function createHost(options: HostOptions) {
     tvLink,
     tvConnections,
     tvRecords,
-    movedTvs: new MovedTvs({ settings, accountState, pushes }),
+    savedTvs,
+    discovery,
+    pool,
+    thumbnails,
     ledger,
     tracking,
     cloudRecord,
     trackedArt,
-    piecesOnTv: new PiecesOnTv({ ledger, tracking, trackedArt, pushes, windowServices }),
+    piecesOnTv: new PiecesOnTv({ ledger, tracking, trackedArt, pushes, thumbnails }),
     uploads,
     testBuildReporter,
     wallSends: new WallSends({
-      windowServices,
+      pool,
       settings,
       images,
       uploads,
@@ -255,12 +271,7 @@ export function createHost(options: HostOptions) {
       quitting,
     }),
     windows,
-    /** The current main window's services. */
-    windowServices,
-    autoReconnect: new AutoReconnect(
-      new StartupTvPreferences(settings, windows, pageStorage),
-      windowServices,
-    ),
+    autoReconnect: new AutoReconnect(new StartupTvPreferences(settings, windows, pageStorage), pool),
 
     handlers: new HandlerRegistry(),
     pushes,

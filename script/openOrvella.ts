@@ -100,8 +100,7 @@ async function start(folder: string, lan: Lan, configuration: Configuration) {
       desktop.quit()
       await ended
       // The test's process goes on, so unfinished work is stopped here, as if Orvella's process had ended.
-      host.windowServices.pool?.disconnectAll()
-      host.windowServices.pool = null
+      host.pool.disconnectAll()
       host.storage.atomicWrite = async () => false
     },
   }

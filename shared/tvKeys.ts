@@ -18,6 +18,9 @@ export function tvKeyOf(tv: TvIdentity | null | undefined): TvKey | null {
   return tv?.deviceKey || tv?.deviceInfo?.id || (tv?.ip ? `manual:${tv.ip}` : null)
 }
 
+/** True if the TV gave no device id when it was added, so that its key was made from its address. */
+export const isManualKey = (tvKey: TvKey): boolean => tvKey.startsWith('manual:')
+
 /**
  * Compares the keys. A record without a device id stands for any TV at its address. Two device ids at one address are
  * two TVs: one of the records has an outdated address.
@@ -25,5 +28,9 @@ export function tvKeyOf(tv: TvIdentity | null | undefined): TvKey | null {
 export function isSameTv(left: TvIdentity | null | undefined, right: TvIdentity | null | undefined): boolean {
   const [leftKey, rightKey] = [tvKeyOf(left), tvKeyOf(right)]
   if (!leftKey || !rightKey) return false
-  return leftKey === rightKey || leftKey === `manual:${right!.ip}` || rightKey === `manual:${left!.ip}`
+  return leftKey === rightKey || standsFor(leftKey, left!, right!) || standsFor(rightKey, right!, left!)
 }
+
+/** Whether the TV with this manual key is at the other one's address. It may have got a new address itself. */
+const standsFor = (tvKey: TvKey, { ip }: TvIdentity, other: TvIdentity): boolean =>
+  Boolean(other.ip) && tvKey === `manual:${other.ip}` && (!ip || ip === other.ip)

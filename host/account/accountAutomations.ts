@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { Schedule } from '../../shared/bridge/automations'
 import { SerialQueue } from '../../shared/serialQueue'
+import type { TvKey } from '../../shared/tvKeys'
 import type { SchedulerService } from '../automations/schedulerService'
 import type { AccountCloudSyncService } from './accountCloudSyncService'
 import { AccountRefusal } from './accountRefusal'
@@ -122,6 +123,12 @@ export class AccountAutomations {
     } catch (error) {
       warnOfUntold(id, error)
     }
+  }
+
+  /** Call this when a TV's key has changed. */
+  async followTv(from: TvKey, to: TvKey): Promise<void> {
+    const moved = await this.services.scheduler.followTv(from, to)
+    await Promise.all(moved.map((schedule) => this.tell(schedule, ['targetDeviceKey'])))
   }
 
   private async read(userId: string): Promise<Schedule[]> {

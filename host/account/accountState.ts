@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { Schedule } from '../../shared/bridge/automations'
-import type { AppSettings, SavedTv, TvPreferences } from '../../shared/bridge/settings'
+import type { AppSettings, TvPreferences } from '../../shared/bridge/settings'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { SchedulerService } from '../automations/schedulerService'
 import type { Pushes } from '../bridge/pushes'
@@ -39,9 +39,9 @@ interface Services {
   scheduler: SchedulerService
   automations: AccountAutomations
   tray: Pick<Tray, 'updateTrayContextMenu'>
-  walls: Pick<WallCloudSync, 'reconcile' | 'followTv'>
+  walls: Pick<WallCloudSync, 'reconcile'>
   keptSetups: Pick<KeptSetups, 'moveIntoScenes'>
-  tvRecords: Pick<TvRecords, 'followTv'>
+  tvRecords: Pick<TvRecords, 'followTvs'>
   pushes: Pick<Pushes, 'toActiveWindow'>
 }
 
@@ -168,29 +168,12 @@ export class AccountState {
   }
 
   private async applyLocalTvPreferences(userId: string, tv: TvPreferences): Promise<void> {
-    const { settings, pushes } = this.services
+    const { settings, pushes, tvRecords } = this.services
     const before = settings.current().tv.selectedTVs
     const record = await settings.replaceTvPreferences(tv)
     if (!isDeepStrictEqual(before, record.tv.selectedTVs)) pushes.toActiveWindow('settings.onTvsChanged')
-    await this.followTvs(before, record.tv.selectedTVs)
+    await tvRecords.followTvs(before, record.tv.selectedTVs)
     await this.disableSchedulesWithRemovedTargets(userId, record)
-  }
-
-  /**
-   * Updates automations, walls and records when a TV's key has changed. This happens when a TV was added here by its IP address
-   * and the account knows its device id.
-   */
-  private async followTvs(before: readonly SavedTv[], now: readonly SavedTv[]): Promise<void> {
-    const { scheduler, automations, walls, tvRecords } = this.services
-    for (const tv of before) {
-      if (now.some(({ deviceKey }) => deviceKey === tv.deviceKey)) continue
-      const renamed = now.find((other) => isSameTv(other, tv))
-      if (!renamed) continue
-      await tvRecords.followTv(tv.deviceKey, renamed.deviceKey)
-      const moved = await scheduler.followTv(tv.deviceKey, renamed.deviceKey)
-      await Promise.all(moved.map((schedule) => automations.tell(schedule, ['targetDeviceKey'])))
-      await walls.followTv(tv.deviceKey, renamed.deviceKey)
-    }
   }
 
   private async disableSchedulesWithRemovedTargets(userId: string, { tv }: AppSettings): Promise<void> {

@@ -1,6 +1,7 @@
 import type { SavedTv, TvPreferences } from '../../shared/bridge/settings'
 import type { AtomicStorageService, DeepReadonly } from '../storage/atomicStorageService'
-import { type RemoteTv } from './remoteTvState'
+import { normalizeSettings } from '../storage/settingsRecord'
+import type { RemoteTv } from './remoteTvState'
 import { isSameTv } from '../../shared/tvKeys'
 
 const KEY = 'accountOwed'
@@ -34,7 +35,8 @@ export class OwedTvs {
   }
 
   before(userId: string): TvPreferences | null {
-    return structuredClone(this.read(userId).before) as TvPreferences | null
+    const { before } = this.read(userId)
+    return before && normalizeSettings({ tv: structuredClone(before) }).tv
   }
 
   /** Returns the preferences `local` with only those TVs that the account doesn't have yet. */

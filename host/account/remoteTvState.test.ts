@@ -11,9 +11,10 @@ import { isSameTv } from '../../shared/tvKeys'
 
 const tv = (deviceKey: string, ip = '10.0.0.1', more: Partial<SavedTv> = {}) =>
   ({ deviceKey, ip, ...more }) as SavedTv
-const local = (selectedTVs: SavedTv[], primaryTvIp: string | null = null, autoReconnectEnabled = true) => ({
+const local = (selectedTVs: SavedTv[], primaryTvKey: string | null = null, autoReconnectEnabled = true) => ({
   selectedTVs,
-  primaryTvIp,
+  primaryTvKey,
+  primaryTvIp: null,
   autoReconnectEnabled,
 })
 
@@ -47,7 +48,7 @@ describe('Merging this computer’s TVs into the account’s', () => {
     {
       name: 'a new TV that is primary here becomes primary there, with this computer’s auto-reconnect setting',
       account: remote([tv('x')]),
-      here: local([tv('x'), tv('y', '10.0.0.2')], '10.0.0.2'),
+      here: local([tv('x'), tv('y', '10.0.0.2')], 'y'),
       keys: ['x', 'y'],
       counts: [1, 0],
       primary: ['y', true],
@@ -55,7 +56,7 @@ describe('Merging this computer’s TVs into the account’s', () => {
     {
       name: 'a TV that the account has already doesn’t become its primary TV',
       account: remote([tv('x')]),
-      here: local([tv('x')], '10.0.0.1'),
+      here: local([tv('x')], 'x'),
       keys: ['x'],
       counts: [0, 0],
       primary: [null, false],
@@ -63,7 +64,7 @@ describe('Merging this computer’s TVs into the account’s', () => {
     {
       name: 'the account’s primary TV stays',
       account: remote([tv('x')], 'x'),
-      here: local([tv('y', '10.0.0.2')], '10.0.0.2'),
+      here: local([tv('y', '10.0.0.2')], 'y'),
       keys: ['x', 'y'],
       counts: [1, 0],
       primary: ['x', false],
@@ -79,7 +80,7 @@ describe('Merging this computer’s TVs into the account’s', () => {
 it('auto-reconnect is off here when the account’s primary TV is missing in its list', () => {
   const state = { tvs: [tv('x')], primaryDeviceKey: 'gone', autoReconnectEnabled: true }
   expect(mapRemoteTvStateToLocalPreferences(state)).toMatchObject({
-    primaryTvIp: null,
+    primaryTvKey: null,
     autoReconnectEnabled: false,
   })
 })
@@ -99,21 +100,21 @@ it('fields that only this computer knows of a TV stay, unless the account has a 
 })
 
 describe('The user’s changes applied to another list', () => {
-  const before = local([tv('x', '1'), tv('y', '2')], '1')
-  const over = local([tv('y', '2'), tv('x', '1'), tv('z', '3')], '3', false)
+  const before = local([tv('x', '1'), tv('y', '2')], 'x')
+  const over = local([tv('y', '2'), tv('x', '1'), tv('z', '3')], 'z', false)
 
   test.each<[string, TvPreferences, string[], string | null]>([
-    ['none', before, ['y', 'x', 'z'], '3'],
-    ['removed', local([tv('x', '1')], '1'), ['x', 'z'], '3'],
-    ['added', local([...before.selectedTVs, tv('n', '4')], '1'), ['y', 'x', 'z', 'n'], '3'],
-    ['another primary TV', local(before.selectedTVs, '2'), ['y', 'x', 'z'], '2'],
+    ['none', before, ['y', 'x', 'z'], 'z'],
+    ['removed', local([tv('x', '1')], 'x'), ['x', 'z'], 'z'],
+    ['added', local([...before.selectedTVs, tv('n', '4')], 'x'), ['y', 'x', 'z', 'n'], 'z'],
+    ['another primary TV', local(before.selectedTVs, 'y'), ['y', 'x', 'z'], 'y'],
   ])('%s', (_, after, keys, primary) => {
-    const { selectedTVs, primaryTvIp } = applyTvChanges(before, after, over)
-    expect([selectedTVs.map(({ deviceKey }) => deviceKey), primaryTvIp]).toEqual([keys, primary])
+    const { selectedTVs, primaryTvKey } = applyTvChanges(before, after, over)
+    expect([selectedTVs.map(({ deviceKey }) => deviceKey), primaryTvKey]).toEqual([keys, primary])
   })
 
   test('renamed', () => {
-    const after = local([tv('x', '1', { customName: 'Hall' }), tv('y', '2')], '1')
+    const after = local([tv('x', '1', { customName: 'Hall' }), tv('y', '2')], 'x')
     expect(applyTvChanges(before, after, over).selectedTVs[1]).toMatchObject({
       deviceKey: 'x',
       customName: 'Hall',

@@ -13,7 +13,9 @@ export interface RemoteTvState {
 }
 
 /** TV preferences whose TVs may lack fields. The settings fill them in. */
-export type TvPreferencesDraft = Omit<TvPreferences, 'selectedTVs'> & { selectedTVs: Partial<SavedTv>[] }
+export type TvPreferencesDraft = Omit<TvPreferences, 'selectedTVs' | 'primaryTvIp'> & {
+  selectedTVs: Partial<SavedTv>[]
+}
 
 /** Fields of a TV that this computer finds out and the account doesn't store. */
 const LOCAL_ONLY_TV_FIELDS = ['orientation'] as const satisfies (keyof SavedTv)[]
@@ -33,23 +35,20 @@ function withDeviceKeys(tvs: readonly RemoteTv[]): (RemoteTv & { deviceKey: TvKe
 }
 
 export function buildRemoteTvStatePayload(tv: TvPreferencesDraft): RemoteTvState {
-  const primary = tv.selectedTVs.find(({ ip }) => ip === tv.primaryTvIp)
   return {
     tvs: withDeviceKeys(tv.selectedTVs),
-    primaryDeviceKey: tvKeyOf(primary),
+    primaryDeviceKey: tv.primaryTvKey,
     autoReconnectEnabled: Boolean(tv.autoReconnectEnabled),
   }
 }
 
 export function mapRemoteTvStateToLocalPreferences(remote: RemoteTvState): TvPreferencesDraft {
   const selectedTVs = remote.tvs.map((tv) => ({ ...tv, deviceKey: tvKeyOf(tv) ?? undefined }))
-  const primary = remote.primaryDeviceKey
-    ? selectedTVs.find(({ deviceKey }) => deviceKey === remote.primaryDeviceKey)
-    : undefined
+  const isListed = selectedTVs.some(({ deviceKey }) => deviceKey && deviceKey === remote.primaryDeviceKey)
   return {
     selectedTVs,
-    primaryTvIp: primary?.ip ?? null,
-    autoReconnectEnabled: Boolean(primary && remote.autoReconnectEnabled),
+    primaryTvKey: isListed ? remote.primaryDeviceKey : null,
+    autoReconnectEnabled: isListed && remote.autoReconnectEnabled,
   }
 }
 
@@ -76,12 +75,9 @@ export function mergeLocalTvsIntoRemote(
     tvs.push(tv)
     added.push(tv)
   }
-  if (!primaryDeviceKey && local?.primaryTvIp) {
-    const primary = added.find(({ ip }) => ip === local.primaryTvIp)
-    if (primary) {
-      primaryDeviceKey = tvKeyOf(primary)
-      autoReconnectEnabled = Boolean(local.autoReconnectEnabled)
-    }
+  if (!primaryDeviceKey && added.some((tv) => tvKeyOf(tv) === local?.primaryTvKey)) {
+    primaryDeviceKey = local!.primaryTvKey!
+    autoReconnectEnabled = Boolean(local!.autoReconnectEnabled)
   }
   return { state: { tvs, primaryDeviceKey, autoReconnectEnabled }, added: added.length, removed }
 }
@@ -104,24 +100,22 @@ export function applyTvChanges(
   after: TvPreferences,
   over: TvPreferencesDraft,
 ): TvPreferencesDraft {
-  const find = (tvs: readonly Partial<SavedTv>[], tv: Partial<SavedTv>) =>
-    tvs.find((other) => isSameTv(other, tv))
-  const gone = before.selectedTVs.filter((tv) => !find(after.selectedTVs, tv))
-  const changed = after.selectedTVs.filter(
-    (tv) => JSON.stringify(find(before.selectedTVs, tv)) !== JSON.stringify(tv),
-  )
-  const left = over.selectedTVs.filter((tv) => !find(gone, tv))
-  // Takes over only changed fields and new TVs, because another computer may have changed or removed the others.
+  const find = ({ selectedTVs }: TvPreferencesDraft, tv: Partial<SavedTv>) =>
+    selectedTVs.find((other) => isSameTv(other, tv))
+  const isGone = (tv: Partial<SavedTv>) => find(before, tv) && !find(after, tv)
+  const isNew = (tv: SavedTv) => !find(before, tv) && !find(over, tv)
+  // Only the changed fields count, because another computer may have changed the others.
   const changesOf = (tv: Partial<SavedTv>) => {
-    const [was, now] = [find(before.selectedTVs, tv), find(changed, tv) ?? {}]
-    const isNew = ([field, value]: [string, unknown]) =>
-      !isDeepStrictEqual(value, was?.[field as keyof SavedTv])
-    return Object.fromEntries(Object.entries(now).filter(isNew))
+    const was = find(before, tv)
+    const is = find(after, tv) ?? {}
+    const fields = Object.keys(is) as (keyof SavedTv)[]
+    const changed = fields.filter((field) => !isDeepStrictEqual(is[field], was?.[field]))
+    return Object.fromEntries(changed.map((field) => [field, is[field]]))
   }
-  const added = changed.filter((tv) => !find(before.selectedTVs, tv) && !find(left, tv))
+  const left = over.selectedTVs.filter((tv) => !isGone(tv))
   return {
-    selectedTVs: [...left.map((tv) => ({ ...tv, ...changesOf(tv) })), ...added],
-    primaryTvIp: after.primaryTvIp === before.primaryTvIp ? over.primaryTvIp : after.primaryTvIp,
+    selectedTVs: [...left.map((tv) => ({ ...tv, ...changesOf(tv) })), ...after.selectedTVs.filter(isNew)],
+    primaryTvKey: after.primaryTvKey === before.primaryTvKey ? over.primaryTvKey : after.primaryTvKey,
     autoReconnectEnabled:
       after.autoReconnectEnabled === before.autoReconnectEnabled
         ? over.autoReconnectEnabled

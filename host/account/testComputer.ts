@@ -8,6 +8,7 @@ import { SceneService } from '../scenes/sceneService'
 import { AppSettingsService } from '../storage/appSettingsService'
 import { AtomicStorageService } from '../storage/atomicStorageService'
 import { OwedWalls } from '../walls/owedWalls'
+import { TvRecords } from '../tv/tvRecords'
 import { WallCloudSync } from '../walls/wallCloudSync'
 import { WallSetupService } from '../walls/wallSetupService'
 import { AccountAutomations } from './accountAutomations'
@@ -61,7 +62,7 @@ export function createComputer({
     tray,
     walls,
     keptSetups: new KeptSetups(wallSetups, scenes),
-    tvRecords: { followTv: async () => {} },
+    tvRecords: new TvRecords({ onceByAddress: () => [], others: () => [automations, walls] }, storage),
     pushes: { toActiveWindow() {} },
   })
   const callbacks = { forgetPending() {} }

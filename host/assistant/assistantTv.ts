@@ -12,13 +12,11 @@ const NO_TV = "No TV is connected. Use connect_tv to connect to the person's Fra
 
 /** Finds and connects the TV that a chat works with. */
 export class AssistantTv {
-  constructor(
-    private readonly host: Pick<Host, 'windowServices' | 'settings' | 'tvConnections' | 'tvLink'>,
-  ) {}
+  constructor(private readonly host: Pick<Host, 'pool' | 'settings' | 'tvConnections' | 'tvLink'>) {}
 
   of(chat: Chat): TvRecord | null {
-    const { windowServices, settings } = this.host
-    const tv = chat.tv === undefined ? windowServices.pool?.connectedTv?.currentTv : chat.tv
+    const { pool, settings } = this.host
+    const tv = chat.tv === undefined ? pool.connectedTv?.currentTv : chat.tv
     const { selectedTVs } = settings.current().tv
     // Returns null if the user has removed the TV since the chat chose it.
     return (tv && selectedTVs.find((saved) => saved === asSavedTv(tv, selectedTVs))) ?? null

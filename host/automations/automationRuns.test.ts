@@ -170,7 +170,7 @@ test('A step on all TVs reports the TVs that are off, and a new picture interrup
   home.tvs[1]!.setPower('off')
   await soon(() => expect(host.tvConnections.isConnected({ ip: ipOf(1) })).toBe(false))
   // Skips the wait for missing TVs, because runs only wait for them right after the start of the host.
-  vi.spyOn(host.windowServices.pool!, 'waitForConnections').mockResolvedValue()
+  vi.spyOn(host.pool, 'waitForConnections').mockResolvedValue()
   const dim = await create({ type: 'set-brightness', params: { ...everywhere, value: 2 } })
   expect(await run(dim)).toMatchObject({
     result: { failed: 1, results: [{ success: true }, { offline: true, error: 'Not connected' }] },
@@ -187,9 +187,9 @@ test('An automation for all TVs, or one that shows a scene, wakes its TVs when s
     { type: 'show-scene', params: { sceneId, sceneName: 'Morning' } },
   ]
   for (const action of actions) {
-    await soon(() => expect(host.windowServices.pool!.stateOf('tv 1')).toBe('authorized'))
+    await soon(() => expect(host.pool.stateOf('tv 1')).toBe('authorized'))
     second!.setPower('standby')
-    await soon(() => expect(host.windowServices.pool!.stateOf('tv 1')).not.toBe('authorized'))
+    await soon(() => expect(host.pool.stateOf('tv 1')).not.toBe('authorized'))
     expect(await run(await create(action))).toMatchObject({ result: { failed: 0 } })
   }
   expect(second!.gallery.current).toBe('MY_F0002')
@@ -226,7 +226,7 @@ test('Each TV of a wall gets its part of a picture, but none changes while one o
   expect(home.tvs.map(({ gallery }) => gallery.pieces.length)).toEqual([2, 2])
 
   home.tvs[1]!.art.setArtMode(true)
-  const { connection } = host.windowServices.pool!.getConnection('tv 1')!
+  const { connection } = host.pool.getConnection('tv 1')!
   await soon(async () => expect(await connection.getArtmodeStatus()).toMatchObject({ value: 'on' }))
   expect(await run(across)).toMatchObject({ result: { total: 2, failed: 0, skipped: 0 } })
   expect(home.tvs.map(({ gallery }) => [gallery.pieces.length, gallery.current])).toEqual([

@@ -66,13 +66,7 @@ async function resolveScheduledTargetTv(host: Host, schedule: Schedule, log: Log
   throw new Error('Set a primary TV before running automations')
 }
 
-async function connect(
-  { windowServices, tvConnections }: Host,
-  tv: SavedTv,
-  log: LogExecution,
-): Promise<void> {
-  const { pool } = windowServices
-  if (!pool) throw new Error('The main window must be initialized before schedules can run')
+async function connect({ pool, tvConnections }: Host, tv: SavedTv, log: LogExecution): Promise<void> {
   const note = (event: string) => {
     const state = pool.status().find(({ tvKey }) => tvKey === tv.deviceKey)?.state
     log(event, { tv, connectionState: state ?? 'disconnected' })

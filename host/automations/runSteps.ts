@@ -41,7 +41,7 @@ export async function runSteps(
 
   const severalTvs = severalTvsOf(host, schedule)
   const tvKeys = severalTvs?.panels.map(({ tvKey }) => tvKey) ?? []
-  await host.windowServices.pool?.waitForConnections(tvKeys)
+  await host.pool.waitForConnections(tvKeys)
   let results: StepResult[] = []
   for (const step of steps) {
     results = await runStep(step)

@@ -81,5 +81,5 @@ export const onEachTv = (
   )
 
 /** Returns null while the TV isn't connected. */
-export const connectionTo = ({ windowServices }: Host, tvKey: Panel['tvKey']): SimpleTvConnection | null =>
-  windowServices.pool?.getConnection(tvKey)?.connection ?? null
+export const connectionTo = ({ pool }: Host, tvKey: Panel['tvKey']): SimpleTvConnection | null =>
+  pool.getConnection(tvKey)?.connection ?? null

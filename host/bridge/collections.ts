@@ -6,7 +6,7 @@ import type { Handlers } from './registry'
 import { reachTv } from './tvConnection'
 
 export const collectionsHandlers = (host: Host): Handlers => {
-  const { library, pictures, collectionSyncRuns, pushes } = host
+  const { library, pictures, settings, collectionSyncRuns, pushes } = host
   const conversion = (request: ConversionRequest) => ({
     ...request,
     imageProcessor: pictures,
@@ -52,10 +52,13 @@ export const collectionsHandlers = (host: Host): Handlers => {
     'collections.getActiveTvSyncs': async () => {
       const run = collectionSyncRuns.getActiveCollectionSyncRun()
       const syncs = await library.listTvSyncStatuses({ states: ['syncing', 'interrupted', 'failed'] })
-      return syncs.map((sync) => ({
-        ...sync,
-        isRunning: sync.collectionId === run?.collectionId && sync.tvKey === run.tvKey,
-      }))
+      const saved = settings.current().tv.selectedTVs.map(({ deviceKey }) => deviceKey)
+      return syncs
+        .filter(({ tvKey }) => saved.includes(tvKey))
+        .map((sync) => ({
+          ...sync,
+          isRunning: sync.collectionId === run?.collectionId && sync.tvKey === run.tvKey,
+        }))
     },
     'collections.applyCollectionToConnectedTv': (context, request) =>
       applyCollectionToConnectedTv(host, request, (tv) => reachTv(host, context, tv)),

@@ -62,15 +62,19 @@ test('the window gets the progress of a conversion, and sees which sync is runni
     { currentItem: 2 },
   ])
 
-  const run = { collectionId: 'local-1', tvKey: '192.168.77.21' }
-  await library.updateTvSyncStatus('local-1', '192.168.77.22', { state: 'failed' })
+  await ask('settings.updateTvPreferences', {
+    selectedTVs: ['hall', 'attic'].map((deviceKey) => ({ deviceKey })),
+  })
+  const run = { collectionId: 'local-1', tvKey: 'hall' }
+  await library.updateTvSyncStatus('local-1', 'removed', { state: 'failed' })
+  await library.updateTvSyncStatus('local-1', 'attic', { state: 'failed' })
   // The list is sorted by time. Without a pause, both updates could have the same time.
   await pause(2)
   await library.updateTvSyncStatus('local-1', run.tvKey, { state: 'syncing' })
   collectionSyncRuns.start({ ...run, tvName: null, startedAt: '' })
   expect(await ask('collections.getActiveTvSyncs')).toMatchObject([
-    { tvKey: '192.168.77.21', isRunning: true },
-    { tvKey: '192.168.77.22', isRunning: false },
+    { tvKey: 'hall', isRunning: true },
+    { tvKey: 'attic', isRunning: false },
   ])
 })
 
@@ -81,7 +85,8 @@ test('the next start opens the library at the same place, and lists no sync as r
   await writeLibrary(saveFolder, { trip: { name: 'Trip', photos: [1] } })
   const { ask, library } = createAnsweringHost({ root })
   await ask('settings.updateLibraryPreferences', { saveFolderPath: saveFolder })
-  await library.updateTvSyncStatus('trip', '192.168.77.21', { state: 'syncing' })
+  await ask('settings.updateTvPreferences', { selectedTVs: [{ deviceKey: 'hall' }] })
+  await library.updateTvSyncStatus('trip', 'hall', { state: 'syncing' })
 
   const host = await startOrvella(scriptedHostOptions({ root }))
   const askNext = (name: string) => host!.handlers.call(name, { page: null, fromAssistant: false }, [])

@@ -40,7 +40,8 @@ export class Pushes {
    * Sends a TV's message only to pages that have asked for such messages, because a list of art can have half a
    * megabyte.
    */
-  tvMessage({ page }: DesktopWindow, message: TvMessage): void {
+  tvMessage(message: TvMessage): void {
+    const page = this.windows.getActiveWindow()?.page
     if (page && this.tvMessageListeners.has(page)) push(page, 'tvConnection.onMessage', message)
   }
 

@@ -9,8 +9,8 @@ import { wallSceneChanged } from '../walls/wallSceneChanged'
 import type { Handlers } from './registry'
 
 export const scenesHandlers = (host: Host): Handlers => {
-  const { scenes, keptSetups, windowServices, tracking, pushes } = host
-  const connectionTo = (tvKey: string) => windowServices.pool?.getConnection(tvKey)?.connection ?? null
+  const { scenes, keptSetups, pool, thumbnails, tracking, pushes } = host
+  const connectionTo = (tvKey: string) => pool.getConnection(tvKey)?.connection ?? null
 
   return {
     'scenes.list': async () => {
@@ -38,9 +38,10 @@ export const scenesHandlers = (host: Host): Handlers => {
 
     'scenes.tvThumbnail': async (_context, tvKey, contentId, version = null) => {
       const connection = connectionTo(tvKey)
-      const cache = windowServices.thumbnailCache
-      if (!connection || !cache) return null
-      return cachedThumbnail(connection, cache, contentId, { version, source: 'scene' }).catch(() => null)
+      if (!connection) return null
+      return cachedThumbnail(connection, thumbnails, contentId, { version, source: 'scene' }).catch(
+        () => null,
+      )
     },
 
     'scenes.save': ({ page }, scene) => saveScene(host, page, scene),

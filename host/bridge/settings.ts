@@ -8,6 +8,7 @@ export const settingsHandlers = ({
   library,
   accountState,
   tvLink,
+  tvRecords,
   tray,
   trackedArt,
   wallSetups,
@@ -25,6 +26,7 @@ export const settingsHandlers = ({
       void tray.updateTrayContextMenu()
       trackedArt.scheduleTvTrackingChangeBroadcast()
       await tvLink.tokens.forgetRemovedTvs(before.selectedTVs, tv.selectedTVs)
+      await tvRecords.followTvs(before.selectedTVs, tv.selectedTVs)
       return accountState.tvPreferencesChanged(before)
     },
     'settings.updateLibraryPreferences': (_context, patch) => library.updateLibraryPreferences(patch),

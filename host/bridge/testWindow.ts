@@ -37,11 +37,11 @@ export function openTestWindow(
   const options = {
     ...scriptedHostOptions(root ? { root } : {}, accountServer ? { accountServer } : {}),
     lan,
+    poolLimits: { look: 5, ...poolLimits },
   }
   const host = createHost(options)
   host.storage.open()
   host.tvLink.limits = { ...defaultTimeLimits, probePause: 10, ...limits }
-  host.tvLink.poolLimits = { look: 5, ...poolLimits }
   registerHandlers(host)
   const page = (createMainWindow(host) as ScriptedWindow).finishLoading()
   const talk = talkOf(page, host.handlers)
@@ -62,8 +62,7 @@ export function openTestWindow(
       await connectSavedTvs()
     },
     close() {
-      host.windowServices.pool?.disconnectAll()
-      host.windowServices.pool = null
+      host.pool.disconnectAll()
     },
   }
 }

@@ -7,7 +7,11 @@ import { openTestWindow, type TestWindowOptions } from './testWindow'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
-const first = { ip: '192.168.77.21', name: 'As the window knows it', deviceInfo: { id: 'a device id' } }
+const first = {
+  ip: '192.168.77.21',
+  name: 'As the window knows it',
+  deviceInfo: { id: 'uuid:5f0c1a8e-3d52-4c6b-9e7a-a4307a0b1c15' },
+}
 
 async function openWindow(tvs: TvOptions[], options: TestWindowOptions = {}) {
   const home = await startHome({ tvs })
@@ -29,7 +33,7 @@ test('the window connects a TV, and gets its state, its art and the host’s key
   })
   await ask('settings.updateTvPreferences', { selectedTVs: [{ ip: first.ip, customName: 'Hallway' }] })
   await ask('tvConnection.connect', first)
-  const status = { state: 'authorized', tvKey: `manual:${first.ip}` }
+  const status = { state: 'authorized', tvKey: first.deviceInfo.id }
   expect(await ask('tvConnection.getStatus')).toMatchObject({ ...status, ip: first.ip, tvName: 'Hallway' })
   expect(heard('tvConnection.onConnectionChange').at(-1)).toMatchObject({
     ...status,

@@ -5,26 +5,20 @@ import { getTvDisplayName } from '../tv/identity'
 import { TvUnreachableError } from '../tv/tvErrors'
 import type { Handlers, RequestContext } from './registry'
 
-/** Returns the service. Throws an error while only the onboarding window is open, because the service is null then. */
-export function ofMainWindow<T>(service: T | null): T {
-  if (!service) throw new Error('TV connection is not available')
-  return service
-}
-
 export const tvConnectionHandlers = (host: Host): Handlers => {
-  const { windowServices, settings, tvConnections } = host
-  const connectedTv = () => ofMainWindow(windowServices.pool).connectedTv
+  const { pool, settings, tvConnections } = host
+  const connectedTv = () => pool.connectedTv
   return {
     'tvConnection.connect': async (context, tv, _token, { byItself = false } = {}) => {
       await settings.getSettings()
-      ofMainWindow(windowServices.pool).choose(tvConnections.keyOf(tv))
+      pool.choose(tvConnections.keyOf(tv))
       if (tvConnections.isConnected(tv)) return { success: true, reason: 'already_connected' }
       if (byItself) await tvConnections.reach(tv)
       else await reachTv(host, context, tv)
       return { success: true }
     },
     'tvConnection.reach': (context, tv) => reachTv(host, context, tv),
-    'tvConnection.disconnect': () => ofMainWindow(windowServices.pool).choose(null),
+    'tvConnection.disconnect': () => pool.choose(null),
     'tvConnection.getStatus': () => {
       const connection = connectedTv()
       const { connectionState: state = 'disconnected', currentTv: tv = null } = connection ?? {}

@@ -8,9 +8,9 @@ import { isSameTv, tvKeyOf } from '../../shared/tvKeys'
  * Handlers that say which TVs have which artworks. Most requests first compare the stored record with the connected TV,
  * if there is one.
  */
-export const tvTrackingHandlers = ({ tracking, trackedArt, settings, windowServices }: Host): Handlers => {
+export const tvTrackingHandlers = ({ tracking, trackedArt, settings, pool }: Host): Handlers => {
   const authorizedConnection = () => {
-    const connection = windowServices.pool?.connectedTv
+    const connection = pool.connectedTv
     return connection?.connectionState === 'authorized' ? connection : null
   }
   const compareWithConnectedTv = async (failure: string): Promise<void> => {

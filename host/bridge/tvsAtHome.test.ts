@@ -8,10 +8,9 @@ import { openTestWindow } from './testWindow'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
-/** The window knows a device id that the saved record lacks. */
-const known = { ip: '192.168.77.21', name: 'Living Room', deviceInfo: { id: 'a device id' } }
-
-const tvKey = `manual:${known.ip}`
+const tvKey = 'uuid:5f0c1a8e-3d52-4c6b-9e7a-a4307a0b1c15'
+/** The window knows the TV's device id, which the record that is saved first lacks. */
+const known = { ip: '192.168.77.21', name: 'Living Room', deviceInfo: { id: tvKey } }
 
 async function openWindow(tv: TvOptions) {
   const home = await startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', ...tv }] })
@@ -27,7 +26,7 @@ async function openWindow(tv: TvOptions) {
 test('saved TVs are connected until the user removes them', async () => {
   const { host, ask, heard } = await openWindow({ hangs: 'portrait' })
   await soon(() => expect(heard('walls.onTvOrientation')).toEqual([{ tvKey, orientation: 'portrait' }]))
-  expect(host.windowServices.pool?.getConnection(tvKey)?.connection.getTvKey()).toBe(tvKey)
+  expect(host.pool.getConnection(tvKey)?.connection.getTvKey()).toBe(tvKey)
   expect(await ask('walls.getCurrentArt', tvKey)).toMatchObject({ artMode: 'on' })
   await ask('settings.updateTvPreferences', { selectedTVs: [] })
   expect(await ask('walls.getStatus')).toEqual([])
@@ -58,7 +57,7 @@ test('a thumbnail is fetched once, can be read while the TV is off, and is delet
   const picture = await ask('tvArt.getThumbnail', known, 'MY_F0001', { version })
   expect(picture).toMatch(/^data:image\/jpeg;base64,/)
   await soon(async () => expect(await ask('tvArt.listCachedThumbnails', known)).toHaveLength(1))
-  expect(readdirSync(join(desktop.paths.userData, 'tv_thumbnails'))).toEqual(['manual_192_168_77_21'])
+  expect(readdirSync(join(desktop.paths.userData, 'tv_thumbnails'))).toEqual([tvKey.replace(':', '_')])
 
   const asked = tv.requests('get_thumbnail_list').length
   expect(await ask('tvArt.getThumbnail', known, 'MY_F0001', { version })).toBe(picture)

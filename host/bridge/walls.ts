@@ -11,7 +11,7 @@ import type { Handlers } from './registry'
 
 /** Requests that send pictures to walls, and that list or show a wall's earlier pictures. */
 export const wallsHandlers = (host: Host): Handlers => {
-  const { wallSends, wallSetups, scenes, keptSetups, pushes, windowServices } = host
+  const { wallSends, wallSetups, scenes, keptSetups, pushes, pool } = host
 
   return {
     'walls.send': async ({ page }, request = {}) => {
@@ -47,7 +47,7 @@ export const wallsHandlers = (host: Host): Handlers => {
       const results = await Promise.all(
         setup.tvs.map(async ({ tvKey, ...piece }): Promise<SceneShowResult> => {
           try {
-            const connection = windowServices.pool?.getConnection(tvKey)?.connection
+            const connection = pool.getConnection(tvKey)?.connection
             if (!connection) throw offlineError()
             const hasPiece = await tvHasPiece(connection, piece)
             if (hasPiece === false) throw new Error(PIECE_LOST)

@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { TvRecord } from '../../shared/bridge/tv'
+import { StartupTvPreferences } from '../account/startupTvPreferences'
 import { createTestHost } from '../testHost'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import { TvConnectionPool } from '../tv/link/tvConnectionPool'
+import { AutoReconnect } from './autoReconnect'
 import { registerPowerMonitorHandlers } from './lifecycle'
 
 const primary = { ip: '192.168.77.21', deviceKey: 'primary' }
@@ -38,9 +40,9 @@ async function hostWithTvs(preferences = {}) {
     return connection as unknown as SimpleTvConnection
   }
   const pool = new TvConnectionPool({ makeConnection, push() {} })
-  host.windowServices.pool = pool
   pool.follow(selectedTVs)
-  return { host, pool, calls }
+  const startupTvs = new StartupTvPreferences(host.settings, host.windows, host.pageStorage)
+  return { host: { ...host, pool }, pool, calls, autoReconnect: new AutoReconnect(startupTvs, pool) }
 }
 
 test('after sleep, all connections are closed at once, and opened once, after the last wake or unlock event', async () => {
@@ -57,15 +59,15 @@ test('after sleep, all connections are closed at once, and opened once, after th
 })
 
 test('after a start, the primary TV is the connected one, unless the user has opened another', async () => {
-  const { host, pool } = await hostWithTvs()
-  await host.autoReconnect.restoreAutoReconnectFromSettings()
+  const { pool, autoReconnect } = await hostWithTvs()
+  await autoReconnect.restoreAutoReconnectFromSettings()
   expect(pool.connectedTv?.currentTv?.ip).toBe(primary.ip)
   pool.choose(other.deviceKey)
-  await host.autoReconnect.restoreAutoReconnectFromSettings()
+  await autoReconnect.restoreAutoReconnectFromSettings()
   expect(pool.connectedTv?.currentTv?.ip).toBe(other.ip)
 
   pool.follow([primary])
-  await host.autoReconnect.restoreAutoReconnectFromSettings()
+  await autoReconnect.restoreAutoReconnectFromSettings()
   expect(pool.connectedTv?.currentTv?.ip).toBe(primary.ip)
 })
 
@@ -74,7 +76,7 @@ test.each([
   ['there is no primary TV', { primaryTvIp: null }],
   ['the primary TV isn’t saved', { primaryTvIp: '192.168.77.99' }],
 ])('no TV becomes the connected one when %s', async (_why, preferences) => {
-  const { host, pool } = await hostWithTvs(preferences)
-  await host.autoReconnect.restoreAutoReconnectFromSettings()
+  const { pool, autoReconnect } = await hostWithTvs(preferences)
+  await autoReconnect.restoreAutoReconnectFromSettings()
   expect(pool.connectedTv).toBeNull()
 })

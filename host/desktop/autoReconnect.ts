@@ -1,16 +1,16 @@
 import type { StartupTvPreferences } from '../account/startupTvPreferences'
-import type { WindowServices } from './windowServices'
+import type { TvConnectionPool } from '../tv/link/tvConnectionPool'
 
 const AFTER_LOAD_MS = 1500
 
 /**
- * After the main window's page has loaded, connects the primary TV and makes it "the connected TV", which the window
- * shows first. Does nothing if the user has switched this off.
+ * After the main window's page has loaded, makes the primary TV "the connected TV", which the window shows first. Does
+ * nothing if the user has switched this off.
  */
 export class AutoReconnect {
   constructor(
     private readonly startupTvs: StartupTvPreferences,
-    private readonly windowServices: Pick<WindowServices, 'pool'>,
+    private readonly pool: Pick<TvConnectionPool, 'connectedTv' | 'choose'>,
   ) {}
 
   afterPageLoad(): void {
@@ -20,11 +20,8 @@ export class AutoReconnect {
   /** Errors are only logged. If the user has opened another TV meanwhile, that TV stays the connected one. */
   async restoreAutoReconnectFromSettings(): Promise<void> {
     try {
-      const { selectedTVs, primaryTvIp, autoReconnectEnabled } =
-        await this.startupTvs.getStartupTvPreferences()
-      const primary = selectedTVs.find(({ ip }) => ip === primaryTvIp)
-      const { pool } = this.windowServices
-      if (autoReconnectEnabled && primary && pool && !pool.connectedTv) pool.choose(primary.deviceKey)
+      const { primaryTvKey, autoReconnectEnabled } = await this.startupTvs.getStartupTvPreferences()
+      if (autoReconnectEnabled && primaryTvKey && !this.pool.connectedTv) this.pool.choose(primaryTvKey)
     } catch (error) {
       console.warn('[AutoReconnect] Could not choose the primary TV:', error)
     }

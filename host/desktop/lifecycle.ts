@@ -61,12 +61,12 @@ export function listenToQuitting(host: Host, { stop, stopLast }: { stop: () => v
   desktop.on('will-quit', stopLast)
 }
 
-export function registerPowerMonitorHandlers({ desktop, scheduler, windowServices }: Host): void {
+export function registerPowerMonitorHandlers({ desktop, scheduler, pool }: Host): void {
   desktop.on('resume', () => {
     // Closes the connections first, because they were lost during sleep, and automations that are due now must not use
     // them.
-    windowServices.pool?.resetForWake()
+    pool.resetForWake()
     scheduler.resume()
   })
-  desktop.on('unlock-screen', () => windowServices.pool?.retryAfterWake())
+  desktop.on('unlock-screen', () => pool.retryAfterWake())
 }

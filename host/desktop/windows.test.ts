@@ -19,12 +19,15 @@ test('a moment after each page load of the main window, the primary TV becomes t
   expect(reconnect.mock.calls).toEqual([[], []])
 })
 
-test('a new main window closes the TV connections of the previous one', () => {
+test('the saved TVs are connected from the first main window on, and a new window changes no connection', async () => {
   const host = createTestHost()
+  await host.settings.updateTvPreferences({ selectedTVs: [{ ip: '192.168.77.21', deviceKey: 'hall' }] })
+  expect(host.pool.status()).toEqual([])
   createMainWindow(host)
-  const earlier = host.windowServices.pool!
-  const disconnect = vi.spyOn(earlier, 'disconnectAll')
+  const reset = vi.spyOn(host.pool, 'disconnectAll')
   createMainWindow(host)
-  expect(disconnect).toHaveBeenCalledOnce()
-  expect(host.windowServices.pool).not.toBe(earlier)
+  expect(host.pool.status()).toMatchObject([{ tvKey: 'hall' }])
+  expect(host.pool.diagnostics()).toMatchObject([{ drops: 0 }])
+  expect(reset).not.toHaveBeenCalled()
+  host.pool.disconnectAll()
 })

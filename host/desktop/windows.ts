@@ -1,8 +1,6 @@
 import type { DesktopWindow, WindowOptions } from '../../platform/desktop'
 import type { Host } from '../host'
-import { makeDiscovery } from '../tv/tvLink'
 import { isOnboardingDone, removeFlag, writeFlag } from './flags'
-import { makeMainWindowServices } from './windowServices'
 
 const everyWindow = {
   page: '/',
@@ -23,8 +21,6 @@ function createGateWindow(host: Host): DesktopWindow {
     openDevTools: host.configuration.developmentMode,
   })
   host.windows.gateWindow = window
-  // Onboarding only searches for TVs and needs no other window services.
-  makeDiscovery(host, window)
   window.on('closed', () => {
     if (host.windows.gateWindow === window) host.windows.gateWindow = null
   })
@@ -45,7 +41,8 @@ export function createMainWindow(host: Host, { startHidden = false } = {}): Desk
     openDevTools: host.configuration.developmentMode && !startHidden,
   })
   host.windows.mainWindow = window
-  makeMainWindowServices(host, window)
+  // The saved TVs aren't connected before this, because the onboarding doesn't show which TV asks for permission.
+  host.settings.watchTvs(host.pool.follow)
 
   window.on('maximize', () => host.pushes.toWindow(window, 'window.onMaximize'))
   window.on('unmaximize', () => host.pushes.toWindow(window, 'window.onUnmaximize'))

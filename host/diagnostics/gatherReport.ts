@@ -116,13 +116,13 @@ async function gatherFacts(
 }
 
 async function gatherSavedTvs({ settings, tvLink }: ReportSources, currentIp: string | undefined) {
-  const { selectedTVs, primaryTvIp } = (await settings.getSettings()).tv
+  const { selectedTVs, primaryTvKey } = (await settings.getSettings()).tv
   return selectedTVs.map((tv) => ({
     name: tv.customName || tv.name || tv.deviceName || null,
     ip: tv.ip,
     modelName: tv.modelName || null,
     is2024OrNewer: tv._is2024OrNewer ?? null,
-    isPrimary: tv.ip === primaryTvIp,
+    isPrimary: tv.deviceKey === primaryTvKey,
     isCurrent: tv.ip === currentIp,
     hasWakeMac: tvLink.waker.getMac(tv) !== null,
   }))

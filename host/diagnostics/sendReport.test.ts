@@ -102,7 +102,7 @@ test.each<[string, (at: Awaited<ReturnType<typeof atHome>>) => void]>([
     const window = await atHome()
     spoil(window)
     const { host, account, secrets } = window
-    const report = await sendReport(host, host.windowServices.pool!.connectedTv, null, heavy, 50)
+    const report = await sendReport(host, host.pool.connectedTv, null, heavy, 50)
     expect(report).toMatchObject({ success: true, reportId: account.state.reports[0]!.id })
     expect(logs[2]!.mock.lastCall![0]).toBe('Failed to deliver diagnostic report to Slack:')
     expect(JSON.stringify(logs.map((log) => log.mock.calls))).not.toContain(secrets.webhook)

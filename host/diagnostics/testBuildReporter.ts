@@ -60,7 +60,7 @@ export class TestBuildReporter {
     this.label = readLabel(join(desktop.paths.app, 'test-build.json'))
   }
 
-  /** Sets where the TVs and walls are read from. Called for each new main window, which has its own connections. */
+  /** Sets where the TVs and walls are read from. */
   start(getContext: () => ReporterContext): void {
     this.getContext = getContext
   }

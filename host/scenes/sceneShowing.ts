@@ -14,13 +14,13 @@ export async function showSceneOnTvs(
   sceneId: string,
   options: Pick<SceneDependencies, 'isBusy'> = {},
 ): Promise<SceneShowResult[]> {
-  const { scenes, windowServices, uploads, files, pushes, account } = host
+  const { scenes, pool, uploads, files, pushes, account } = host
   const scene = scenes.get(sceneId)
   if (!scene) throw new Error(SCENE_GONE)
   const isAnotherUsers = !isSceneOf(scene, account.getSessionUser()?.id)
   const results = await showScene(scene, {
     ...options,
-    getConnection: (tvKey) => windowServices.pool?.getConnection(tvKey) ?? null,
+    getConnection: (tvKey) => pool.getConnection(tvKey) ?? null,
     prepareSource: (source, tv) => prepareSceneSource(host, source, tv),
     upload: (path, tv, artwork) =>
       uploads.uploadReadableImagePathToTv(path, tv, artwork && { ...artwork, isAnotherUsers }),
@@ -44,7 +44,7 @@ export async function showSceneOnTvs(
 /** Shows a scene without interrupting a film: TVs on which somebody is watching something are skipped. */
 export async function showSceneForAutomation(host: Host, sceneId: string): Promise<SceneShowResult[]> {
   const tvKeys = host.scenes.get(sceneId)?.items.map(({ tvKey }) => tvKey) ?? []
-  await host.windowServices.pool?.waitForConnections(tvKeys)
+  await host.pool.waitForConnections(tvKeys)
   return showSceneOnTvs(host, host.windows.getActiveWindow()?.page ?? null, sceneId, {
     isBusy: async (connection) => !(await isInArtMode(connection)),
   })

@@ -4,13 +4,13 @@ import type { TvRecord } from '../../shared/bridge/tv'
 import { codedError, hasCode, isOutOfReach } from '../../shared/errorCodes'
 import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
-import type { WindowServices } from '../desktop/windowServices'
 import type { ImageLibraryService } from '../images/imageLibraryService'
 import type { FileSystemService } from '../storage/fileSystemService'
 import type { ImageTransferService } from '../tv/transfer/imageTransferService'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import type { TvConnections } from '../tv/tvConnections'
 import { HeldPictures } from './heldPictures'
+import type { TvThumbnailCache } from '../tv/art/tvThumbnailCache'
 import type { TrackedArtUpdates } from './trackedArtUpdates'
 import type { TvArtCloudRecord } from './tvArtCloudRecord'
 import type { TvArtworkTrackingService } from './tvArtworkTrackingService'
@@ -25,7 +25,7 @@ interface Context {
   transfers: Pick<ImageTransferService, 'uploadToTV'>
   images: Pick<ImageLibraryService, 'getImageLibrary'>
   files: Pick<FileSystemService, 'isMasBuild' | 'isSandboxSafePath' | 'copyToTemp' | 'deleteTemp'>
-  windowServices: Pick<WindowServices, 'thumbnailCache'>
+  thumbnails: Pick<TvThumbnailCache, 'saveOwnThumbnail'>
   tvConnections: Pick<TvConnections, 'keyOf' | 'reach' | 'recordOf' | 'to'>
 }
 
@@ -184,7 +184,7 @@ export class PictureUploads {
     tv: TvRecord,
     { content_id, image_date, width, height }: TransferResult,
   ): Promise<void> {
-    const { images, windowServices } = this.context
+    const { images, thumbnails } = this.context
     if (!content_id || !image_date || !width || !height || height <= width) return
     try {
       const preview = await images
@@ -192,7 +192,7 @@ export class PictureUploads {
         .resize({ width: OWN_PREVIEW_WIDTH })
         .jpeg({ quality: OWN_PREVIEW_QUALITY })
         .toBuffer()
-      await windowServices.thumbnailCache?.saveOwnThumbnail(tvKeyOf(tv), content_id, preview, image_date)
+      await thumbnails.saveOwnThumbnail(tvKeyOf(tv), content_id, preview, image_date)
     } catch (error) {
       console.warn('[ThumbnailCache] Could not keep a preview of the portrait art:', messageOf(error))
     }

@@ -1,9 +1,9 @@
 import type { DeletedArt, PieceVersions, TvAnswer, TvRecord } from '../../shared/bridge/tv'
 import type { Pushes } from '../bridge/pushes'
-import type { WindowServices } from '../desktop/windowServices'
 import { isAnswering } from '../tv/art/isAnswering'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import { notConnectedError } from '../tv/tvErrors'
+import type { TvThumbnailCache } from '../tv/art/tvThumbnailCache'
 import type { TrackedArtUpdates } from './trackedArtUpdates'
 import type { TvArtworkTrackingService } from './tvArtworkTrackingService'
 import type { TvUploadDeduplicationService } from './tvUploadDeduplicationService'
@@ -14,7 +14,7 @@ interface Context {
   tracking: TvArtworkTrackingService
   trackedArt: Pick<TrackedArtUpdates, 'connectedTv' | 'scheduleTvTrackingChangeBroadcast'>
   pushes: Pick<Pushes, 'broadcastTvCurrentArtChanged'>
-  windowServices: Pick<WindowServices, 'thumbnailCache'>
+  thumbnails: Pick<TvThumbnailCache, 'deleteThumbnail'>
 }
 
 export interface ShownPiece {
@@ -79,9 +79,9 @@ export class PiecesOnTv {
     asked: readonly string[],
     deleted: readonly string[],
   ): Promise<void> {
-    const { ledger, tracking, trackedArt, windowServices } = this.context
+    const { ledger, tracking, trackedArt, thumbnails } = this.context
     const tvKey = tvKeyOf(tv)
-    await Promise.all(asked.map((id) => windowServices.thumbnailCache?.deleteThumbnail(tvKey, id)))
+    await Promise.all(asked.map((id) => thumbnails.deleteThumbnail(tvKey, id)))
     if (tv) {
       await ledger.removeByContentIds(tv, deleted)
       await tracking.removeByContentIds(tv, deleted)

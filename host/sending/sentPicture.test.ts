@@ -17,8 +17,8 @@ for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).
 
 const hall = { ip: '192.168.77.21', customName: 'Hall' }
 const attic = { ip: '192.168.77.22', name: 'Attic' }
-/** The record that a search returns for the TV `hall`. It has a device id, which the saved record lacks. */
-const foundHall = { ...hall, deviceInfo: { id: 'a device id' } }
+/** The record that a search returns for the TV `hall`. It has a device id, which the record that is saved first lacks. */
+const foundHall = { ...hall, deviceInfo: { id: 'uuid:5f0c1a8e-3d52-4c6b-9e7a-a4307a0b1c15' } }
 const hills: Artwork = { id: 7, source: 'met', title: 'Hills' }
 const sea: Artwork = { id: 8, source: 'met', title: 'Sea' }
 
@@ -111,11 +111,11 @@ test.each([
   const { tv, host, upload, heldBy } = await openWindow({}, { limits })
   const { path } = await pictureFile()
   await upload(path, hills)
-  const known = await host.ledger.getEntries(hall)
+  const known = await host.ledger.getEntries(foundHall)
   tv.behaviour.answers = { ...tv.behaviour.answers, get_content_list: plan }
   await expect(upload(path, hills)).rejects.toThrow(/^Couldn't read the TV's art library/)
   expect(await heldBy(hills)).toEqual(['Hall'])
-  expect(await host.ledger.getEntries(hall)).toEqual(known)
+  expect(await host.ledger.getEntries(foundHall)).toEqual(known)
   expect(uploads(tv)).toBe(1)
   expect(host.testBuildReporter.recentSends).toMatchObject([
     { via: 'Send to', tvName: 'Hall', ok: false, error: expect.stringContaining('art library') },
@@ -154,7 +154,7 @@ test('if a TV loses power during an upload, nothing is recorded, and the picture
   const { tv, host, upload, heldBy } = await openWindow({ uploadFault: 'loses power' }, options)
   const { path } = await pictureFile()
   await expect(upload(path, hills)).rejects.toMatchObject({ code: 'TV_UNREACHABLE' })
-  expect(await host.ledger.getEntries(hall)).toEqual({})
+  expect(await host.ledger.getEntries(foundHall)).toEqual({})
   expect(await heldBy(hills)).toEqual([])
 
   tv.behaviour.uploadFault = null
@@ -168,7 +168,7 @@ test('a sleeping TV is woken for a picture, and sends to other TVs don’t wait 
     { asleep: 'refuses', wakesAfterMs: anHour },
     { poolLimits: { reconnect: anHour, reach: anHour } },
   )
-  await soon(() => expect(host.tvLink.waker.getMac(hall)).toBe(tv.mac))
+  await soon(() => expect(host.tvLink.waker.getMac(foundHall)).toBe(tv.mac))
   tv.setPower('standby')
   tv.servers.cutAll()
   await soon(() => expect(host.tvConnections.isConnected(hall)).toBe(false))
@@ -271,7 +271,7 @@ async function openSignedIn() {
 }
 
 test('art on a removed TV isn’t marked as on a TV, until the TV is saved again', async () => {
-  const { ask, upload, heldBy, heard, saveTvs } = await openWindow()
+  const { host, ask, upload, heldBy, heard, saveTvs } = await openWindow()
   const inAnyVersion = async () => {
     const [{ tvs }] = (await ask('tvTracking.getSourcePresence', [hills])) as [ArtworkPresence]
     return tvs.map(({ name }) => name)
@@ -282,10 +282,11 @@ test('art on a removed TV isn’t marked as on a TV, until the TV is saved again
   await soon(() => expect(heard('tvTracking.onChange')).not.toEqual([]))
   const changes = heard('tvTracking.onChange').length
 
-  await ask('settings.updateTvPreferences', { selectedTVs: [attic], primaryTvIp: attic.ip })
+  const [savedHall, savedAttic] = host.settings.current().tv.selectedTVs
+  await ask('settings.updateTvPreferences', { selectedTVs: [savedAttic] })
   expect([await heldBy(hills), await inAnyVersion()]).toEqual([['Attic'], ['Attic']])
   await soon(() => expect(heard('tvTracking.onChange').length).toBeGreaterThan(changes))
-  await saveTvs(attic, hall)
+  await saveTvs(savedAttic!, savedHall!)
   expect(await heldBy(hills)).toEqual(['Attic', 'Hall'])
 })
 
@@ -335,7 +336,7 @@ test('only the records of pieces that the TV has really deleted are removed', as
   tv.gallery.find(ids[1])!.stays = 'silently'
   expect(await ask('tvArt.deleteArtList', hall, ids)).toEqual({ deleted: [ids[0]], failed: [ids[1]] })
   expect([await heldBy(hills), await heldBy(sea)]).toEqual([[], ['Hall']])
-  expect(Object.values(await host.ledger.getEntries(hall)).map(({ contentId }) => contentId)).toEqual([
+  expect(Object.values(await host.ledger.getEntries(foundHall)).map(({ contentId }) => contentId)).toEqual([
     ids[1],
   ])
   await soon(() => expect(heard('tvTracking.onChange')).toHaveLength(changes + 1))

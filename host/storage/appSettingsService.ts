@@ -8,11 +8,13 @@ import type {
   TvPreferencesPatch,
   Wall,
 } from '../../shared/bridge/settings'
-import { isSameTv } from '../../shared/tvKeys'
+import { isSameTv, tvKeyOf } from '../../shared/tvKeys'
 import type { AtomicStorageService } from './atomicStorageService'
 import { normalizeLibrary, normalizeSettings } from './settingsRecord'
 
 const KEY = 'appSettings'
+
+type TvWatcher = (savedTvs: readonly SavedTv[]) => void
 
 /**
  * The settings. Each read and write goes through `normalizeSettings`, so callers always get a complete record. An update
@@ -22,12 +24,13 @@ export class AppSettingsService {
   constructor(
     private readonly storage: AtomicStorageService,
     private readonly whenNotSaved: 'answer' | 'reject' = 'answer',
-    private readonly listeners = new Set<(settings: AppSettings) => void>(),
+    private readonly tvWatchers = new Set<TvWatcher>(),
   ) {}
 
-  /** Calls `listener` after each change, whoever has made it. */
-  whenChanged(listener: (settings: AppSettings) => void): void {
-    this.listeners.add(listener)
+  /** Calls `watcher` with the saved TVs, now and after each change of the settings. */
+  watchTvs(watcher: TvWatcher): void {
+    this.tvWatchers.add(watcher)
+    watcher(this.current().tv.selectedTVs)
   }
 
   /**
@@ -35,7 +38,7 @@ export class AppSettingsService {
    * learn that nothing was saved.
    */
   rejecting(): AppSettingsService {
-    return new AppSettingsService(this.storage, 'reject', this.listeners)
+    return new AppSettingsService(this.storage, 'reject', this.tvWatchers)
   }
 
   async getSettings(): Promise<AppSettings> {
@@ -49,20 +52,19 @@ export class AppSettingsService {
     if (!saved && this.whenNotSaved === 'reject') {
       throw new Error("Orvella couldn't save your settings. Try again.")
     }
-    if (saved) for (const listener of this.listeners) listener(settings)
+    if (saved) for (const watcher of this.tvWatchers) watcher(settings.tv.selectedTVs)
     return settings
   }
 
-  /** The primary TV is stored by its address. If only that has changed, it stays the primary TV. */
+  /** A patch can also name the primary TV by its address. */
   updateTvPreferences(patch: TvPreferencesPatch): Promise<AppSettings> {
     const settings = this.current()
-    const { selectedTVs, primaryTvIp } = settings.tv
-    const tv: TvPreferencesPatch = { ...settings.tv, ...givenMembers(patch) }
-    const primary = selectedTVs.find(({ ip }) => ip === primaryTvIp)
-    if (primary && tv.primaryTvIp === primaryTvIp) {
-      tv.primaryTvIp = tv.selectedTVs?.find((other) => isSameTv(other, primary))?.ip ?? primaryTvIp
-    }
-    return this.writeSettings({ ...settings, tv })
+    const { primaryTvKey, ...tv } = settings.tv
+    const primary = tv.selectedTVs.find(({ deviceKey }) => deviceKey === primaryTvKey)
+    // The primary TV may have got another key.
+    const now = patch.selectedTVs?.find((other) => isSameTv(other, primary)) ?? primary
+    const kept = patch.primaryTvIp === undefined ? { primaryTvKey: tvKeyOf(now) } : {}
+    return this.writeSettings({ ...settings, tv: { ...tv, ...kept, ...givenMembers(patch) } })
   }
 
   replaceTvPreferences(tv: TvPreferencesPatch): Promise<AppSettings> {
@@ -90,8 +92,8 @@ export class AppSettingsService {
   }
 
   async getPrimaryTv(): Promise<SavedTv | null> {
-    const { selectedTVs, primaryTvIp } = this.current().tv
-    return selectedTVs.find((tv) => tv.ip === primaryTvIp) ?? null
+    const { selectedTVs, primaryTvKey } = this.current().tv
+    return selectedTVs.find(({ deviceKey }) => deviceKey === primaryTvKey) ?? null
   }
 
   updateSessionUser(sessionUser: SessionUser | null): Promise<AppSettings> {

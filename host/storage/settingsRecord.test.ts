@@ -10,7 +10,7 @@ it.each([[undefined], [null], ['text'], [[]], [{ tv: 1, startup: null, mat: [], 
   'turns %j into the default settings',
   (value) => {
     expect(normalizeSettings(value)).toEqual({
-      tv: { selectedTVs: [], primaryTvIp: null, autoReconnectEnabled: false },
+      tv: { selectedTVs: [], primaryTvKey: null, primaryTvIp: null, autoReconnectEnabled: false },
       startup: { launchAtLogin: false, startHidden: true },
       auth: { sessionUser: null },
       library: {

@@ -36,11 +36,15 @@ export function normalizeSettings(value: unknown): AppSettings {
 }
 
 function normalizeTvPreferences(value: unknown): TvPreferences {
-  const { selectedTVs, primaryTvIp, autoReconnectEnabled } = membersOf(value)
+  const { selectedTVs, primaryTvKey, primaryTvIp, autoReconnectEnabled } = membersOf(value)
   const savedTvs = normalizeSelectedTVs(selectedTVs)
-  const primary = primaryTvIp ? savedTvs.find((tv) => tv.ip === primaryTvIp) : undefined
+  // Earlier versions stored only the address.
+  const isPrimary = ({ deviceKey, ip }: SavedTv) =>
+    primaryTvKey === undefined ? Boolean(ip) && ip === primaryTvIp : deviceKey === primaryTvKey
+  const primary = savedTvs.find(isPrimary)
   return {
     selectedTVs: savedTvs,
+    primaryTvKey: primary?.deviceKey ?? null,
     primaryTvIp: primary?.ip ?? null,
     autoReconnectEnabled: Boolean(primary && autoReconnectEnabled),
   }

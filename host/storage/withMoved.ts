@@ -1,3 +1,8 @@
+import { isIP } from 'node:net'
+
+/** Earlier versions of Orvella look for a TV's data under its IP address. So what is stored there isn't deleted. */
+export const staysForEarlierVersions = (tvKey: string): boolean => isIP(tvKey) > 0
+
 /** Returns a copy of the record in which the value of `from` belongs to `to`, unless `to` has a value already. */
 export function withMoved<T>(
   record: Readonly<Record<string, T>>,
@@ -5,5 +10,7 @@ export function withMoved<T>(
   to: string,
 ): Record<string, T> {
   const { [from]: moved, ...others } = record
-  return moved === undefined || Object.hasOwn(others, to) ? others : { ...others, [to]: moved }
+  if (moved === undefined) return others
+  const left = staysForEarlierVersions(from) ? record : others
+  return { ...left, [to]: Object.hasOwn(others, to) ? others[to]! : moved }
 }

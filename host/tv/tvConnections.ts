@@ -1,16 +1,16 @@
 import type { SavedTv } from '../../shared/bridge/settings'
 import type { TvConnectionState, TvRecord } from '../../shared/bridge/tv'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
-import type { WindowServices } from '../desktop/windowServices'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { asSavedTv } from './identity'
 import type { SimpleTvConnection } from './link/simpleTvConnection'
+import type { TvConnectionPool } from './link/tvConnectionPool'
 import type { TvTokenService } from './link/tvTokenService'
 import { notConnectedError } from './tvErrors'
 
 interface Context {
   settings: Pick<AppSettingsService, 'current'>
-  windowServices: Pick<WindowServices, 'pool'>
+  pool: Pick<TvConnectionPool, 'getConnection' | 'stateOf' | 'reach'>
   tokens: Pick<TvTokenService, 'hasRefused' | 'forgetRefusal'>
 }
 
@@ -30,26 +30,24 @@ export class TvConnections {
    * user may remove the TV.
    */
   to(tv: TvRecord): SimpleTvConnection {
-    const connected = this.context.windowServices.pool?.getConnection(this.keyOf(tv))
+    const connected = this.context.pool.getConnection(this.keyOf(tv))
     if (!connected) throw notConnectedError()
     return connected.connection
   }
 
   isConnected(tv: TvRecord): boolean {
-    return Boolean(this.context.windowServices.pool?.getConnection(this.keyOf(tv)))
+    return Boolean(this.context.pool.getConnection(this.keyOf(tv)))
   }
 
   /** The state of the TV's connection. It is "awaiting_authorization" only while the TV shows its Allow question. */
   stateOf(tv: TvRecord): TvConnectionState {
-    return this.context.windowServices.pool?.stateOf(this.keyOf(tv)) ?? 'disconnected'
+    return this.context.pool.stateOf(this.keyOf(tv))
   }
 
   /** Wakes and connects a saved TV if it isn't connected. Resolves when it can be used. */
   async reach(tv: TvRecord, { asksAgain = false, onQuestion }: ReachOptions = {}): Promise<void> {
-    const { pool } = this.context.windowServices
-    if (!pool) throw new Error('TV connection is not available')
     if (asksAgain) this.context.tokens.forgetRefusal(this.recordOf(tv))
-    await pool.reach(this.keyOf(tv), { onQuestion })
+    await this.context.pool.reach(this.keyOf(tv), { onQuestion })
   }
 
   /** True if the TV's viewer has chosen Deny, or has ignored the Allow question several times. */

@@ -1,5 +1,5 @@
-import type { DesktopWindow } from '../../platform/desktop'
 import type { Lan } from '../../platform/lan'
+import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
 import type { ImageLibraryService } from '../images/imageLibraryService'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
@@ -11,10 +11,8 @@ import {
   type TvConnectionOptions,
   type TvConnectionServices,
 } from './link/simpleTvConnection'
-import { TvConnectionPool, type PoolTimeLimits } from './link/tvConnectionPool'
-import { TvDiscoveryService } from './finding/tvDiscoveryService'
+import { TvConnectionPool } from './link/tvConnectionPool'
 import { defaultTimeLimits } from './timeLimits'
-import { TvThumbnailCache } from './art/tvThumbnailCache'
 import { TvTokenService } from './link/tvTokenService'
 import { WakeOnLanService } from './finding/wakeOnLanService'
 
@@ -26,7 +24,6 @@ export interface TvLinkDependencies extends Pick<TvConnectionServices, 'errorLog
 
 export interface TvLink extends TvConnectionServices {
   waker: WakeOnLanService
-  poolLimits?: Partial<PoolTimeLimits>
 }
 
 /** Creates the services that all TV connections of the host share. */
@@ -46,21 +43,25 @@ export function createTvLink({ lan, storage, images, errorLog, breadcrumbs }: Tv
 }
 
 export function makeConnection(
-  { tvLink, movedTvs }: Pick<Host, 'tvLink' | 'movedTvs'>,
+  { tvLink, savedTvs }: Pick<Host, 'tvLink' | 'savedTvs'>,
   options: TvConnectionOptions,
 ): SimpleTvConnection {
-  return new SimpleTvConnection(tvLink, { ...options, otherAnswered: movedTvs.answered.bind(movedTvs) })
+  return new SimpleTvConnection(tvLink, {
+    ...options,
+    otherAnswered: savedTvs.answered.bind(savedTvs),
+    identified: savedTvs.identified.bind(savedTvs),
+  })
 }
 
-/**
- * Creates the connection pool for a new window, and closes the previous window's pool, which would otherwise keep
- * reconnecting.
- */
-export function makeConnectionPool(host: Host, window: DesktopWindow): void {
-  const { pushes, windowServices, tray, tvLink } = host
-  windowServices.pool?.disconnectAll()
-  windowServices.pool = new TvConnectionPool({
-    limits: tvLink.poolLimits,
+type PoolServices = Pick<
+  Host,
+  'tvLink' | 'savedTvs' | 'discovery' | 'pushes' | 'tray' | 'thumbnails' | 'poolLimits'
+>
+
+export function createTvConnectionPool(host: PoolServices): TvConnectionPool {
+  const { pushes, tray, thumbnails, discovery, poolLimits: limits } = host
+  return new TvConnectionPool({
+    limits,
     makeConnection(onEvent) {
       const connection = makeConnection(host, { onEvent })
       connection.onArtmodeStatusChanged = (value) => {
@@ -70,34 +71,15 @@ export function makeConnectionPool(host: Host, window: DesktopWindow): void {
       return connection
     },
     push: (name, ...payload) => pushes.toActiveWindow(name, ...payload),
-    connectedTvChanged(change) {
-      pushes.toWindow(window, 'tvConnection.onConnectionChange', change)
-      void tray.updateTrayContextMenu()
-    },
-    message: (message) => pushes.tvMessage(window, message),
+    stateChanged: () => void tray.updateTrayContextMenu(),
+    connectedTvChanged: (change) => pushes.toActiveWindow('tvConnection.onConnectionChange', change),
+    message: (message) => pushes.tvMessage(message),
+    lookElsewhere: () => void discovery.lookForMovedTvs().catch(warn),
     async ownPreview(connection, contentId) {
       const piece = (await connection.getArtList()).find((item) => item.content_id === contentId)
-      const cache = windowServices.thumbnailCache
-      return cache?.getOwnThumbnail(connection.getTvKey(), contentId, piece?.image_date) ?? null
+      return thumbnails.getOwnThumbnail(connection.getTvKey(), contentId, piece?.image_date)
     },
-  })
-  windowServices.pool.follow(host.settings.current().tv.selectedTVs)
-}
-
-export function makeDiscovery(host: Host, window: DesktopWindow): void {
-  const { desktop, lan, breadcrumbs, pushes, windowServices, movedTvs } = host
-  windowServices.discovery = new TvDiscoveryService({
-    desktop,
-    lan,
-    breadcrumbs,
-    found(tv) {
-      pushes.toWindow(window, 'tvDiscovery.onTvFound', tv)
-      void movedTvs.answered(tv.ip, tv.deviceInfo.id).catch(() => {})
-    },
-    progress: (progress) => pushes.toWindow(window, 'tvDiscovery.onScanProgress', progress),
   })
 }
 
-export function makeThumbnailCache({ desktop, windowServices }: Host): void {
-  windowServices.thumbnailCache = new TvThumbnailCache(desktop.paths.userData)
-}
+const warn = (error: unknown) => console.warn('[Simple]', messageOf(error))

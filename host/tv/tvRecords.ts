@@ -1,5 +1,5 @@
 import type { SavedTv } from '../../shared/bridge/settings'
-import type { TvKey } from '../../shared/tvKeys'
+import { isSameTv, type TvKey } from '../../shared/tvKeys'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 
 /** A store that keeps data under the keys of TVs. */
@@ -7,24 +7,47 @@ interface TvStore {
   followTv(from: TvKey, to: TvKey): Promise<unknown>
 }
 
+interface TvStores {
+  /** Earlier versions stored their data under the addresses of TVs. */
+  onceByAddress(): TvStore[]
+  others(): TvStore[]
+}
+
 const HAS_LEFT_ADDRESSES = 'tvRecordsHaveKeys'
 
 /** All stores of the host that keep data under the keys of TVs. */
 export class TvRecords {
   constructor(
-    private readonly stores: () => TvStore[],
+    private readonly stores: TvStores,
     private readonly storage: Pick<AtomicStorageService, 'view' | 'atomicWrite'>,
   ) {}
 
-  /** Call this when a TV's key has changed. */
+  /** Call this when a TV's key has changed, because it was added by its address and its device id is known now. */
   async followTv(from: TvKey, to: TvKey): Promise<void> {
-    await Promise.allSettled(this.stores().map((store) => store.followTv(from, to)))
+    await moveIn([...this.stores.onceByAddress(), ...this.stores.others()], from, to)
   }
 
-  /** Earlier versions stored this data under the addresses of TVs. This moves it to the keys of the saved TVs, once. */
+  /** Call this when another list of saved TVs has replaced the old one. */
+  async followTvs(before: readonly SavedTv[], now: readonly SavedTv[]): Promise<void> {
+    for (const tv of before) {
+      if (now.some(({ deviceKey }) => deviceKey === tv.deviceKey)) continue
+      const renamed = now.find((other) => isSameTv(other, tv))
+      if (renamed) await this.followTv(tv.deviceKey, renamed.deviceKey)
+    }
+  }
+
+  /**
+   * Copies the data that earlier versions stored under the addresses of the saved TVs to their keys. This happens only
+   * once, because a new TV may get one of these addresses later.
+   */
   async leaveAddresses(savedTvs: readonly SavedTv[]): Promise<void> {
     if (this.storage.view(HAS_LEFT_ADDRESSES)) return
-    for (const { ip, deviceKey } of savedTvs) if (ip) await this.followTv(ip, deviceKey)
+    for (const { ip, deviceKey } of savedTvs) {
+      if (ip) await moveIn(this.stores.onceByAddress(), ip, deviceKey)
+    }
     await this.storage.atomicWrite(HAS_LEFT_ADDRESSES, true)
   }
 }
+
+const moveIn = (stores: readonly TvStore[], from: TvKey, to: TvKey) =>
+  Promise.allSettled(stores.map((store) => store.followTv(from, to)))

@@ -36,8 +36,8 @@ type ShownItem = SceneSaveItem & { contentId: string }
 
 /** Returns null if the TV doesn't answer or doesn't say which piece it shows. */
 async function itemOn(host: Host, tvKey: string, sent: TrackingState | null): Promise<ShownItem | null> {
-  const { windowServices, desktop } = host
-  const art = await windowServices.pool?.getCurrentArt(tvKey).catch(() => null)
+  const { pool, desktop } = host
+  const art = await pool.getCurrentArt(tvKey).catch(() => null)
   const { contentId } = art ?? {}
   if (!art || !contentId) return null
   const tv = connectedTv(host, tvKey)

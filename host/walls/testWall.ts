@@ -33,7 +33,7 @@ export async function openWall(...tvs: TvOptions[]) {
   return {
     ...window,
     async reconnect() {
-      const states = () => window.host.windowServices.pool!.status().map(({ state }) => state)
+      const states = () => window.host.pool.status().map(({ state }) => state)
       await soon(() => expect(states()).toContain('disconnected'))
       await window.ask('walls.retryOffline')
       await window.connectSavedTvs()

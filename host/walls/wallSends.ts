@@ -7,7 +7,7 @@ import type { TvRecord } from '../../shared/bridge/tv'
 import { messageOf } from '../../shared/messageOf'
 import type { TvKey } from '../../shared/tvKeys'
 import { panelPixelSize, splitImageAcrossWall } from '../../shared/wallGeometry'
-import type { WindowServices } from '../desktop/windowServices'
+import type { TvConnectionPool } from '../tv/link/tvConnectionPool'
 import type { TestBuildReporter } from '../diagnostics/testBuildReporter'
 import type { ImageLibraryService } from '../images/imageLibraryService'
 import { OFFLINE, offlineError } from '../scenes/pieceOnTv'
@@ -49,7 +49,7 @@ export const isOnTv = (outcome: SendOutcome): outcome is PieceOnTv =>
   outcome.success && Boolean(outcome.contentId && outcome.tvKey)
 
 export interface WallSendsContext {
-  windowServices: Pick<WindowServices, 'pool'>
+  pool: Pick<TvConnectionPool, 'getConnection'>
   settings: Pick<AppSettingsService, 'current'>
   images: ImageLibraryService
   uploads: Pick<PictureUploads, 'uploadReadableImagePathToTv'>
@@ -126,8 +126,8 @@ export class WallSends {
   }
 
   private async upload(tvKey: TvKey, pieces: Piece[]): Promise<Ready | NotSentToTv> {
-    const { windowServices, onProgress } = this.context
-    const pooled = windowServices.pool?.getConnection(tvKey)
+    const { pool, onProgress } = this.context
+    const pooled = pool.getConnection(tvKey)
     if (!pooled) return this.failed(tvKey, OFFLINE)
     const { tv } = pooled
     let shown: Ready | null = null
@@ -172,11 +172,11 @@ export class WallSends {
   }
 
   private async show({ tv, ...sent }: Ready): Promise<SendOutcome> {
-    const { windowServices, onProgress } = this.context
+    const { pool, onProgress } = this.context
     const { tvKey, contentId, categoryId, thumbPath } = sent
     try {
       if (contentId) {
-        const pooled = windowServices.pool?.getConnection(tvKey)
+        const pooled = pool.getConnection(tvKey)
         if (!pooled) throw offlineError()
         await pooled.connection.selectImage(contentId, categoryId)
       }

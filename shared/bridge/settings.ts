@@ -55,6 +55,9 @@ export interface Wall {
 
 export interface TvPreferences {
   selectedTVs: SavedTv[]
+  /** The TV that Home opens. */
+  primaryTvKey: TvKey | null
+  /** The primary TV's address. Earlier versions of Orvella read it instead of the key. */
   primaryTvIp: string | null
   autoReconnectEnabled: boolean
 }

@@ -9,9 +9,9 @@ import { appStore } from '../window/store/appStore'
 test('each request from an assistant is answered once, and an unknown one with an error', async () => {
   const { bridge, fire, callsTo } = createFakeBridge()
   installBridge(bridge)
-  const { tvManagement, primaryTvIp } = appStore.getActions()
+  const { tvManagement, primaryTvKey } = appStore.getActions()
   tvManagement.setSelectedTVs([{ ip: '10.0.0.1', customName: 'Hall', modelName: 'QE55' }, { ip: '10.0.0.2' }])
-  primaryTvIp.set('10.0.0.2')
+  primaryTvKey.set('manual:10.0.0.2')
   answerAssistantRequests()
   answerAssistantRequests()
 
@@ -49,11 +49,11 @@ async function ask(op: string, args: Record<string, unknown> = {}): Promise<unkn
 }
 
 test('a TV is found by any of its names; without a name, the primary or only TV is used', async () => {
-  const { tvManagement, primaryTvIp } = appStore.getActions()
+  const { tvManagement, primaryTvKey } = appStore.getActions()
   const hall = { ip: '10.0.0.1', customName: 'Hall', name: 'Frame 55' }
   const other = { ip: '10.0.0.2' }
   tvManagement.setSelectedTVs([hall, other])
-  primaryTvIp.set(null)
+  primaryTvKey.set(null)
   for (const name of [' HALL ', 'frame 55', hall.ip]) {
     expect(await ask('findTv', { name })).toMatchObject(hall)
   }
@@ -61,9 +61,9 @@ test('a TV is found by any of its names; without a name, the primary or only TV 
     'No saved TV called "Attic ". Saved TVs: Hall, 10.0.0.2.',
   )
   expect(await ask('findTv')).toBe('Several TVs are saved and none is primary. Pass tv_name: Hall, 10.0.0.2.')
-  primaryTvIp.set(other.ip)
+  primaryTvKey.set(`manual:${other.ip}`)
   expect(await ask('findTv')).toMatchObject(other)
-  primaryTvIp.set(null)
+  primaryTvKey.set(null)
   tvManagement.setSelectedTVs([hall])
   expect(await ask('findTv')).toMatchObject(hall)
 })

@@ -4,7 +4,7 @@ import type { Operations } from './assistantRequests'
 import { savedTvs } from './whenReady'
 import { tvKeyOf } from '../../shared/tvKeys'
 
-const primaryIp = () => appStore.getState().primaryTvIp.value
+const primaryKey = () => appStore.getState().primaryTvKey.value
 
 /** Finds TVs by name. Names shown in the window take precedence, because renamed TVs may share their original name. */
 function tvsCalled(wanted: string, tvs: WindowTv[]): WindowTv[] {
@@ -15,7 +15,7 @@ function tvsCalled(wanted: string, tvs: WindowTv[]): WindowTv[] {
 }
 
 function tvMeantAnyway(tvs: WindowTv[]): WindowTv[] {
-  const primary = tvs.filter(({ ip }) => ip === primaryIp())
+  const primary = tvs.filter((tv) => tvKeyOf(tv) === primaryKey())
   return primary.length > 0 ? primary.slice(0, 1) : tvs.length === 1 ? tvs : []
 }
 
@@ -27,7 +27,7 @@ export const tvOperations: Operations = {
         name: tvDisplayName(tv),
         model: tv.modelName || null,
         tvKey: tvKeyOf(tv),
-        primary: tv.ip === primaryIp(),
+        primary: tvKeyOf(tv) === primaryKey(),
       })),
     }
   },

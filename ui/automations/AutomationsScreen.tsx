@@ -2,6 +2,7 @@ import { useCallback, useEffect, useMemo, useState } from 'react'
 import { CalendarClock, Plus } from 'lucide-react'
 import toast from 'react-hot-toast'
 import type { Schedule } from '../../shared/bridge/automations'
+import { tvKeyOf } from '../../shared/tvKeys'
 import { hostBridge } from '../bridge'
 import { filterPickableCollections } from '../collections/pickableCollections'
 import { useCollections } from '../collections/useCollections'
@@ -29,16 +30,16 @@ export function AutomationsScreen() {
   const collections = useMemo(() => collectionsById(filterPickableCollections(all)), [all])
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const walls = useStoreState((state) => state.walls.items)
-  const primaryIp = useStoreState((state) => state.primaryTvIp.value)
+  const primaryKey = useStoreState((state) => state.primaryTvKey.value)
   const orientationMode = useStoreState((state) => state.orientationMode.value)
-  const primary = primaryIp ? tvs.find(({ ip }) => ip === primaryIp) : undefined
+  const primary = primaryKey ? tvs.find((tv) => tvKeyOf(tv) === primaryKey) : undefined
   const primaryTvName = primary ? tvDisplayName(primary) : null
 
   const [edited, setEdited] = useState<Edited | null>(null)
   const [runningIds, setRunningIds] = useState<readonly string[]>([])
 
   const create = () => {
-    if (primaryIp) setEdited({ schedule: null })
+    if (primaryKey) setEdited({ schedule: null })
     else toast.error('Set a primary TV before creating automations')
   }
   const save = async (form: AutomationFormState, id: string | null) => {
@@ -99,7 +100,7 @@ export function AutomationsScreen() {
         >
           Create repeating actions for your primary TV, like collection syncs, slideshow changes, or display
           tweaks.
-          {!primaryIp && (
+          {!primaryKey && (
             <p className={styles.hint}>
               Choose a primary TV in the TV details screen before creating automations
             </p>

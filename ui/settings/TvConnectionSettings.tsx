@@ -1,5 +1,6 @@
 import toast from 'react-hot-toast'
 import { hostBridge } from '../bridge'
+import { tvKeyOf } from '../../shared/tvKeys'
 import { Card } from '../parts/Card'
 import { Row } from '../parts/Row'
 import { Switch } from '../parts/Switch'
@@ -9,9 +10,9 @@ import { useStoreActions, useStoreState } from '../window/store/appStore'
 export function TvConnectionSettings() {
   const isOn = useStoreState((state) => state.autoReconnectEnabled.value)
   const setOn = useStoreActions((actions) => actions.autoReconnectEnabled.set)
-  const primaryIp = useStoreState((state) => state.primaryTvIp.value)
+  const primaryKey = useStoreState((state) => state.primaryTvKey.value)
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
-  const primary = primaryIp ? tvs.find(({ ip }) => ip === primaryIp) : undefined
+  const primary = primaryKey ? tvs.find((tv) => tvKeyOf(tv) === primaryKey) : undefined
 
   const toggle = async () => {
     setOn(!isOn)
@@ -32,7 +33,7 @@ export function TvConnectionSettings() {
           <>
             Automatically reconnect to your primary TV when the app starts
             {primary && ` (${tvDisplayName(primary)})`}
-            {!primaryIp && (
+            {!primaryKey && (
               <>
                 <br />
                 Set a primary TV by clicking the star icon next to a TV in the sidebar
@@ -41,7 +42,7 @@ export function TvConnectionSettings() {
           </>
         }
       >
-        <Switch checked={isOn} disabled={!primaryIp} onChange={toggle} />
+        <Switch checked={isOn} disabled={!primaryKey} onChange={toggle} />
       </Row>
     </Card>
   )

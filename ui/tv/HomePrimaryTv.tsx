@@ -15,9 +15,9 @@ import styles from './HomePrimaryTv.module.css'
 /** Shows the art of the primary TV. Without a primary TV, lets the user choose or add one. */
 export function HomePrimaryTv() {
   const { isLoaded, selectedTVs: tvs } = useStoreState((state) => state.tvManagement)
-  const { primaryIp, savingIp, savePrimary } = usePrimaryTv()
+  const { primaryKey, savingKey, savePrimary } = usePrimaryTv()
   const [isAdding, setAdding] = useState(false)
-  const primary = tvs.find((tv) => tv.ip === primaryIp)
+  const primary = tvs.find((tv) => tvKeyOf(tv) === primaryKey)
 
   if (isLoaded && primary) return <TvScreenRoute shown={tvKeyOf(primary)} />
   return (
@@ -35,14 +35,16 @@ export function HomePrimaryTv() {
               <button
                 key={tv.ip}
                 type="button"
-                disabled={savingIp !== null}
+                disabled={savingKey !== null}
                 className={styles.choice}
-                onClick={() => savePrimary(tv.ip, 'Failed to persist primary TV from Home:')}
+                onClick={() => savePrimary(tvKeyOf(tv), 'Failed to persist primary TV from Home:')}
               >
                 <SingleTvIcon orientation={tv.orientation} />
                 <span className={styles.name}>{tvDisplayName(tv)}</span>
                 <span className={styles.ip}>{tv.ip}</span>
-                <span className={styles.action}>{savingIp === tv.ip ? 'Saving...' : 'Make Primary TV'}</span>
+                <span className={styles.action}>
+                  {savingKey === tvKeyOf(tv) ? 'Saving...' : 'Make Primary TV'}
+                </span>
               </button>
             ))}
           </div>

@@ -58,7 +58,7 @@ test('the choice of a primary TV is undone when it can not be saved', async () =
   fireEvent.click(screen.getByRole('button', { name: /Hallway/ }))
   expect(screen.getByText('The art on manual:10.0.0.1')).toBeTruthy()
   await act(() => vi.advanceTimersByTimeAsync(0))
-  expect(store.getState().primaryTvIp.value).toBeNull()
+  expect(store.getState().primaryTvKey.value).toBeNull()
   expect(screen.getByText('Choose a Primary TV')).toBeTruthy()
   expect(console.error).toHaveBeenCalledWith('Failed to persist primary TV from Home:', expect.any(Error))
 })

@@ -14,7 +14,7 @@ const wall = (...panels: [key: string, x: number, y?: number][]): Wall => ({
 const keys = (list: WindowTv[]) => list.map(({ deviceKey }) => deviceKey).join('')
 
 test('the primary TV comes first, and the TVs of a wall are listed in the order in which they hang', () => {
-  const { loose, walls } = groupTvs(tvs, [wall(['c', 150, 4], ['a', 0], ['gone', 300])], 'ip d')
+  const { loose, walls } = groupTvs(tvs, [wall(['c', 150, 4], ['a', 0], ['gone', 300])], 'd')
   expect([keys(loose), keys(walls[0]!.tvs)]).toEqual(['db', 'ac'])
 })
 

@@ -1,7 +1,7 @@
 import type { Wall } from '../../shared/bridge/settings'
 import { panelsInWallOrder } from '../../shared/wallGeometry'
 import { type WindowTv } from '../window/savedTvs'
-import { tvKeyOf } from '../../shared/tvKeys'
+import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 
 interface TvGroups {
   /** TVs that belong to no wall. */
@@ -16,9 +16,10 @@ interface TvGroups {
 export function groupTvs(
   saved: readonly WindowTv[],
   walls: readonly Wall[],
-  primaryIp: string | null,
+  primaryKey: TvKey | null,
 ): TvGroups {
-  const tvs = [...saved].sort((one, other) => Number(other.ip === primaryIp) - Number(one.ip === primaryIp))
+  const isPrimary = (tv: WindowTv) => tvKeyOf(tv) === primaryKey
+  const tvs = [...saved].sort((one, other) => Number(isPrimary(other)) - Number(isPrimary(one)))
   const byKey = new Map(tvs.map((tv) => [tvKeyOf(tv), tv]))
   const groups = walls.map((wall) => ({
     wall,

@@ -1,26 +1,27 @@
 import { useState } from 'react'
 import toast from 'react-hot-toast'
+import type { TvKey } from '../../shared/tvKeys'
 import { hostBridge } from '../bridge'
 import { useStoreActions, useStoreState } from '../window/store/appStore'
 
 /** The TV that Home opens. A new choice shows at once, and is undone if the host can't save it. */
 export function usePrimaryTv() {
-  const primaryIp = useStoreState((state) => state.primaryTvIp.value)
-  const setPrimaryIp = useStoreActions((actions) => actions.primaryTvIp.set)
-  const [savingIp, setSavingIp] = useState<string | null>(null)
+  const primaryKey = useStoreState((state) => state.primaryTvKey.value)
+  const setPrimaryKey = useStoreActions((actions) => actions.primaryTvKey.set)
+  const [savingKey, setSavingKey] = useState<TvKey | null>(null)
 
-  const savePrimary = async (ip: string | null, failure = 'Failed to persist primary TV:') => {
-    setPrimaryIp(ip)
-    setSavingIp(ip)
+  const savePrimary = async (tvKey: TvKey | null, failure = 'Failed to persist primary TV:') => {
+    setPrimaryKey(tvKey)
+    setSavingKey(tvKey)
     try {
-      await hostBridge.settings.updateTvPreferences({ primaryTvIp: ip })
+      await hostBridge.settings.updateTvPreferences({ primaryTvKey: tvKey })
     } catch (error) {
       console.error(failure, error)
-      setPrimaryIp(primaryIp)
+      setPrimaryKey(primaryKey)
       toast.error('Failed to save primary TV')
     }
-    setSavingIp(null)
+    setSavingKey(null)
   }
 
-  return { primaryIp, savingIp, savePrimary }
+  return { primaryKey, savingKey, savePrimary }
 }

@@ -16,12 +16,10 @@ async function runTrayTvAction(
   label: string,
   perform: (tv: TvRecord) => Promise<void>,
 ): Promise<void> {
-  const { desktop, settings, windowServices, tvConnections } = host
+  const { desktop, settings, tvConnections } = host
   try {
     const tv = await settings.getPrimaryTv()
     if (!tv) throw new Error('Set a primary TV before using tray actions')
-    if (!windowServices.pool)
-      throw new Error('The main window must be initialized before tray actions can run')
     await tvConnections.reach(tv, { asksAgain: true }).catch((error: unknown) => {
       throw hasCode(error, 'NOT_CONNECTED')
         ? new Error('Could not authorize the TV connection for this action')

@@ -31,7 +31,7 @@ export class TvThumbnailCache {
   private readonly root: string
   /** Runs changes one after another. The first one deletes files of earlier Orvella versions. */
   private readonly changes = new SerialQueue()
-  private readonly ready: Promise<void>
+  private preparation: Promise<void> | null = null
   /**
    * The file names of each piece's thumbnails, by folder. A folder is read only once, because nothing else writes
    * there.
@@ -40,7 +40,10 @@ export class TvThumbnailCache {
 
   constructor(userData: string) {
     this.root = join(userData, 'tv_thumbnails')
-    this.ready = this.changes.run(() => this.removeFilesOfEarlierVersions())
+  }
+
+  private get ready(): Promise<void> {
+    return (this.preparation ??= this.changes.run(() => this.removeFilesOfEarlierVersions()))
   }
 
   async saveThumbnail(
@@ -53,8 +56,11 @@ export class TvThumbnailCache {
     try {
       const picture = Buffer.from(base64DataUri.replace(/^data:image\/[^;]+;base64,/, ''), 'base64')
       return await this.changes.run(async () => {
-        await this.remove(tvKey, contentId, { keepOwn: true })
-        return this.write(tvKey, thumbnailFile(contentId, version), picture)
+        // The old thumbnail stays until the new one is there.
+        const file = thumbnailFile(contentId, version)
+        const path = await this.write(tvKey, file, picture)
+        await this.remove(tvKey, contentId, (other) => other !== file && !other.includes(OWN_MARKER))
+        return path
       })
     } catch (error) {
       console.error(`[ThumbnailCache] Failed to save ${contentId}:`, error)
@@ -98,7 +104,9 @@ export class TvThumbnailCache {
   async deleteThumbnail(tvKey: Key, contentId: ContentId, { keepOwn = false } = {}): Promise<void> {
     if (!tvKey || !contentId) return
     try {
-      await this.changes.run(() => this.remove(tvKey, contentId, { keepOwn }))
+      await this.changes.run(() =>
+        this.remove(tvKey, contentId, (file) => !keepOwn || !file.includes(OWN_MARKER)),
+      )
     } catch (error) {
       console.error(`[ThumbnailCache] Failed to delete ${contentId}:`, error)
     }
@@ -206,11 +214,9 @@ export class TvThumbnailCache {
     return path
   }
 
-  private async remove(tvKey: TvKey, contentId: string, { keepOwn }: { keepOwn: boolean }): Promise<void> {
+  private async remove(tvKey: TvKey, contentId: string, isGone: (file: string) => boolean): Promise<void> {
     const folder = this.folderOf(tvKey)
-    const files = (await this.filesOf(folder, contentId)).filter(
-      (file) => !(keepOwn && file.includes(OWN_MARKER)),
-    )
+    const files = (await this.filesOf(folder, contentId)).filter(isGone)
     if (files.length === 0) return
     await removeAll(folder, files)
     const contents = await this.contentsOf(folder)

@@ -7,16 +7,20 @@ import { messageOf } from '../../../shared/messageOf'
 import { pathExists } from '../../storage/pathExists'
 import { describeTv, fetchInfoFromPort, isArtCapableTv, deviceTypeOf } from './discoveredTv'
 import { DiscoveryLog, type DiscoveryLogOptions } from './discoveryLog'
-import { TvSearch, type DiscoveryTimeLimits } from './tvSearch'
+import { TvSearch, type DiscoveryTimeLimits, type TvSearchContext } from './tvSearch'
 
 export interface TvDiscoveryOptions extends Pick<DiscoveryLogOptions, 'breadcrumbs' | 'now'> {
   desktop: Pick<Desktop, 'platform' | 'buildKind' | 'paths'>
   lan: Lan
-  /** Called for each TV as soon as a search finds it. */
+  /** Called for each TV that answers. The result of a search by address waits for it. */
+  answered(tv: DiscoveredTv): Promise<void>
+  /** Called for each TV as soon as the user's search finds it. */
   found(tv: DiscoveredTv): void
   progress(progress: ScanProgress): void
   limits?: DiscoveryTimeLimits
 }
+
+const LOOK_PAUSE_MS = 60_000
 
 const defaultLimits: DiscoveryTimeLimits = { ssdp: 5000, deviceInformation: 2000 }
 
@@ -25,6 +29,7 @@ export class TvDiscoveryService {
   private readonly limits: DiscoveryTimeLimits
   private readonly log: DiscoveryLog['logDiscovery']
   private latest: TvSearch | null = null
+  private lookedAt = -Infinity
 
   constructor(private readonly options: TvDiscoveryOptions) {
     const { desktop, breadcrumbs, now, limits = defaultLimits } = options
@@ -33,13 +38,18 @@ export class TvDiscoveryService {
     this.limits = limits
   }
 
+  /** Searches the home networks for saved TVs with a new address, at most once a minute. */
+  async lookForMovedTvs(): Promise<void> {
+    const now = this.options.now?.() ?? Date.now()
+    if (now - this.lookedAt < LOOK_PAUSE_MS) return
+    this.lookedAt = now
+    await this.searchFor({ found: () => {}, progress: () => {} }).run()
+  }
+
   /** Searches the home networks. Reports each TV to the window as soon as it is found, and returns all of them. */
   async discoverTVs(): Promise<DiscoveredTv[]> {
-    const { lan, desktop, found, progress } = this.options
-    const search: TvSearch = new TvSearch({
-      lan,
-      log: this.log,
-      limits: this.limits,
+    const { desktop, found, progress } = this.options
+    const search: TvSearch = this.searchFor({
       // When a new search begins, the earlier one no longer reports to the window.
       found: (tv) => search === this.latest && found(tv),
       progress: (scanned) => search === this.latest && progress(scanned),
@@ -77,6 +87,7 @@ export class TvDiscoveryService {
         const info = await fetchInfoFromPort(this.options.lan, ip, port, this.limits.deviceInformation)
         if (isArtCapableTv(info, true)) {
           const tv = describeTv(ip, port, info)
+          await this.report(tv)
           await this.log('Manual TV discovery succeeded', { ip, port, name: tv.name })
           return tv
         }
@@ -89,6 +100,25 @@ export class TvDiscoveryService {
     }
     await this.log('Manual TV discovery failed', { ip, attempts }, 'warning')
     return null
+  }
+
+  private searchFor({ found, progress }: Pick<TvSearchContext, 'found' | 'progress'>): TvSearch {
+    return new TvSearch({
+      lan: this.options.lan,
+      log: this.log,
+      limits: this.limits,
+      found: (tv) => {
+        void this.report(tv)
+        found(tv)
+      },
+      progress,
+    })
+  }
+
+  private async report(tv: DiscoveredTv): Promise<void> {
+    await this.options
+      .answered(tv)
+      .catch((error: unknown) => console.warn(`[Discovery] ${tv.ip}: ${messageOf(error)}`))
   }
 
   private get isPackaged(): boolean {

@@ -12,7 +12,7 @@ import {
   type DeviceInformation,
 } from '../deviceInformation'
 import { textOf } from '../../../shared/jsonObject'
-import { tvKeyOf } from '../../../shared/tvKeys'
+import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import type { TvTimeLimits } from '../timeLimits'
 import { notConnectedError, TvUnreachableError } from '../tvErrors'
 import type { TokenListener, TvTokenService } from './tvTokenService'
@@ -31,6 +31,8 @@ export interface PreCheckContext {
   learned(tv: TvRecord): void
   /** Called when a TV with another device id answers at the address. */
   otherAnswered(ip: string, deviceId: string): Promise<void>
+  /** Called when a TV that was saved without a device id sends one. Returns the TV's key from now on. */
+  identified(tv: TvRecord, deviceId: string): Promise<TvKey | null>
 }
 
 export interface PreCheckResult {
@@ -56,10 +58,17 @@ export async function preCheck(
     await context.otherAnswered(tv.ip, deviceId)
     throw new TvUnreachableError(tv.ip)
   }
+  // The TV gets its final key before anything is stored about it.
+  const deviceKey = deviceId && (await whileWanted(context, context.identified(tv, deviceId)))
   const model = await whileWanted(context, detectModel(lan, tv, device, limits.modelQuestion))
   // This also changes the caller's record, which keeps the model for the next attempt.
   Object.assign(tv, model)
-  const known = { ...tv, ...namesIn(device), _is2024OrNewer: pairsByToken(model) }
+  const known = {
+    ...tv,
+    ...namesIn(device),
+    ...(deviceKey && { deviceKey }),
+    _is2024OrNewer: pairsByToken(model),
+  }
   context.learned(known)
 
   const result = { tv: known, device, diagnostics, isUsingStoredToken: false }

@@ -67,6 +67,7 @@ export interface TvConnectionServices {
 export interface TvConnectionOptions {
   onEvent?: (...event: TvConnectionEvent) => void
   otherAnswered?: PreCheckContext['otherAnswered']
+  identified?: PreCheckContext['identified']
 }
 
 /**
@@ -373,7 +374,7 @@ export class SimpleTvConnection {
     const tokenListener = (event: TokenAuthorizationEvent) => {
       if (isWanted()) this.prompt.handleTokenAuthorizationEvent(event)
     }
-    const { otherAnswered = () => Promise.resolve() } = this.options
+    const { otherAnswered = async () => {}, identified = async () => null } = this.options
     const context = {
       ...this.services,
       diagnostics: this.diagnostics,
@@ -381,6 +382,7 @@ export class SimpleTvConnection {
       learned,
       tokenListener,
       otherAnswered,
+      identified,
     }
     try {
       const ready = await preCheck(context, tv, token)

@@ -18,7 +18,7 @@ import { notConnectedError, TvUnreachableError } from '../tvErrors'
 import { DELETED_EVENTS, SELECTED_EVENTS } from './artRequests'
 import type { SimpleTvConnection, TvConnectionEvent } from './simpleTvConnection'
 import { TvQuestions } from './tvQuestions'
-import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
+import { isSameTv, tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 
 /**
  * Events after which a TV may show another piece. After each of them, the window asks the TV what it shows. The answers
@@ -43,6 +43,8 @@ export interface PoolTimeLimits {
   reach: number
   /** `reach` gives up after this time if the TV hasn't answered at all, because it then probably has no power. */
   silence: number
+  /** If the TV hasn't answered after this time, `reach` also looks for it at other addresses. */
+  lookElsewhere: number
   /** How long `reach` waits for the TV's viewer to choose Allow. They may have to find the remote control first. */
   question: number
   /** How often `reach` checks the connection. */
@@ -58,6 +60,7 @@ const defaultLimits: PoolTimeLimits = {
   wake: 2500,
   reach: 20_000,
   silence: 12_000,
+  lookElsewhere: 3000,
   question: 30_000,
   look: 100,
 }
@@ -65,6 +68,8 @@ const defaultLimits: PoolTimeLimits = {
 export interface TvConnectionPoolOptions {
   makeConnection(onEvent: (...event: TvConnectionEvent) => void): SimpleTvConnection
   push: Pushes['toActiveWindow']
+  /** Called when the state of any TV's connection changes. */
+  stateChanged?(): void
   /** Called when another TV is selected in the window, or when the state of the selected TV's connection changes. */
   connectedTvChanged?(change: TvConnectionChange): void
   /** Called with each message from the TV that is selected in the window. */
@@ -74,6 +79,8 @@ export interface TvConnectionPoolOptions {
    * thumbnails show only a landscape strip of the picture.
    */
   ownPreview?(connection: SimpleTvConnection, contentId: string): Promise<string | null>
+  /** Searches the home for TVs that have got a new address. If one is found, `follow` is called with it. */
+  lookElsewhere?(): void
   limits?: Partial<PoolTimeLimits>
   now?: () => number
 }
@@ -109,6 +116,8 @@ interface PoolEntry {
   isOutOfReach: boolean
   /** True if the user has been told about a newer TV's Allow question since the TV was last connected. */
   hasAsked: boolean
+  /** How many callers are waiting for the TV in `reach`. */
+  awaited: number
   orientation: Orientation | null
   /**
    * The thumbnails by content id. They are promises, because a thumbnail may still be loading when it is needed again.
@@ -153,8 +162,7 @@ export class TvConnectionPool {
   /** The TV that is selected in the window. */
   private connectedKey: TvKey | null = null
   private readonly questions: TvQuestions
-  /** How many callers are waiting in `reach` for each TV. */
-  private readonly awaited = new Map<TvKey, number>()
+  private hasEnded = false
 
   constructor(private readonly options: TvConnectionPoolOptions) {
     this.limits = { ...defaultLimits, ...options.limits }
@@ -164,10 +172,11 @@ export class TvConnectionPool {
   }
 
   /** Call this when the saved TVs have changed. It connects exactly these TVs, each at its saved address. */
-  follow(savedTvs: readonly TvRecord[]): void {
+  follow = (savedTvs: readonly TvRecord[]): void => {
+    if (this.hasEnded) return
     const wanted = new Map(savedTvs.filter(({ ip }) => ip).map((tv) => [tvKeyOf(tv)!, { ...tv }]))
     for (const entry of [...this.entries.values()]) {
-      const tv = wanted.get(entry.tvKey)
+      const tv = wanted.get(entry.tvKey) ?? [...wanted.values()].find((other) => isSameTv(other, entry.tv))
       if (tv) this.update(entry, tv)
       else this.remove(entry)
     }
@@ -236,7 +245,9 @@ export class TvConnectionPool {
    * time, or if it isn't saved any more.
    */
   async reach(tvKey: TvKey, { onQuestion }: ReachOptions = {}): Promise<void> {
-    this.awaited.set(tvKey, (this.awaited.get(tvKey) ?? 0) + 1)
+    const entry = this.entries.get(tvKey)
+    if (!entry) throw notConnectedError()
+    entry.awaited += 1
     this.questions.remind(tvKey)
     const begun = this.now()
     let end = begun + this.limits.silence
@@ -245,12 +256,12 @@ export class TvConnectionPool {
      * True if the TV was already showing its Allow question before this call. That question may end soon, so the TV may
      * show it once more.
      */
-    let isOldQuestion = this.entries.get(tvKey)?.connection.isAsking ?? false
+    let isOldQuestion = entry.connection.isAsking
     let hasHungUp = false
+    let hasLookedElsewhere = false
     try {
       for (; ; await pause(this.limits.look)) {
-        const entry = this.entries.get(tvKey)
-        if (!entry || entry.connection.hasRefused(entry.tv)) throw notConnectedError()
+        if (!this.has(entry) || entry.connection.hasRefused(entry.tv)) throw notConnectedError()
         if (entry.state === 'authorized') return
         entry.connection.wakeForWork()
         if (entry.heardAt >= begun) end = Math.max(end, begun + this.limits.reach)
@@ -270,6 +281,10 @@ export class TvConnectionPool {
           entry.failures = 0
           void this.connect(entry)
         }
+        if (!hasLookedElsewhere && entry.heardAt < begun && this.now() - begun >= this.limits.lookElsewhere) {
+          hasLookedElsewhere = true
+          this.options.lookElsewhere?.()
+        }
         if (this.now() < end) continue
         // Ends the attempt, because the window would otherwise still show the TV as connecting.
         if (!isOffline(entry)) entry.connection.resetForWake()
@@ -278,7 +293,7 @@ export class TvConnectionPool {
           : notConnectedError()
       }
     } finally {
-      this.awaited.set(tvKey, this.awaited.get(tvKey)! - 1)
+      entry.awaited -= 1
     }
   }
 
@@ -338,7 +353,9 @@ export class TvConnectionPool {
     })
   }
 
+  /** Closes all connections for good. */
   disconnectAll(): void {
+    this.hasEnded = true
     clearTimeout(this.wakeTimer)
     for (const entry of [...this.entries.values()]) this.remove(entry)
     this.stopPolling()
@@ -353,7 +370,7 @@ export class TvConnectionPool {
       connection: this.options.makeConnection((...event) => {
         if (this.has(entry)) this.handleEvent(entry, event)
         // The window must not go on telling the user to choose Allow on a removed TV.
-        else if (event[0] === 'authorization-prompt') this.questions.withdraw(tvKey, event[1], true)
+        else if (event[0] === 'authorization-prompt') this.questions.withdraw(entry.tvKey, event[1], true)
       }),
       state: 'disconnected',
       reconnectTimer: undefined,
@@ -361,6 +378,7 @@ export class TvConnectionPool {
       heardAt: -Infinity,
       isOutOfReach: false,
       hasAsked: false,
+      awaited: 0,
       orientation: null,
       thumbnails: new Map(),
       stats: {
@@ -380,10 +398,22 @@ export class TvConnectionPool {
   private update(entry: PoolEntry, tv: TvRecord): void {
     const hasMoved = tv.ip !== entry.tv.ip
     entry.tv = tv
+    this.rename(entry, tvKeyOf(tv)!)
     if (!hasMoved) return
     entry.failures = 0
     entry.connection.resetForWake()
     void this.connect(entry)
+  }
+
+  /** A TV that was added by its address gets its device id as its key once it has been connected. */
+  private rename(entry: PoolEntry, tvKey: TvKey): void {
+    const { tvKey: before, state } = entry
+    if (tvKey === before) return
+    this.entries.delete(before)
+    this.entries.set(tvKey, Object.assign(entry, { tvKey }))
+    if (before === this.connectedKey) this.choose(tvKey)
+    this.options.push('walls.onTvState', { tvKey: before, state: 'removed' })
+    this.options.push('walls.onTvState', { tvKey, state })
   }
 
   private remove(entry: PoolEntry): void {
@@ -479,8 +509,7 @@ export class TvConnectionPool {
     if (prompt.waiting) this.options.push('walls.onTvState', { tvKey, state: 'awaiting_authorization' })
     const isNews = prompt.phase === 'token_waiting_for_approval' && !entry.hasAsked
     entry.hasAsked ||= isNews
-    const isAwaited = Boolean(this.awaited.get(tvKey))
-    this.questions.handlePrompt(tvKey, prompt, isNews || isAwaited || tvKey === this.connectedKey)
+    this.questions.handlePrompt(tvKey, prompt, isNews || entry.awaited > 0 || tvKey === this.connectedKey)
   }
 
   private setState(entry: PoolEntry, state: TvConnectionState): void {
@@ -498,6 +527,7 @@ export class TvConnectionPool {
     }
     entry.state = state
     this.options.push('walls.onTvState', { tvKey, state })
+    this.options.stateChanged?.()
     if (state === 'authorized') this.authorized(entry)
   }
 

@@ -3,6 +3,7 @@ import type { Lan } from '../../../platform/lan'
 import type { TvMessage, TvRecord } from '../../../shared/bridge/tv'
 import type { ErrorLogService } from '../../storage/errorLogService'
 import { isSameTv, tvKeyOf, type TvIdentity, type TvKey } from '../../../shared/tvKeys'
+import { staysForEarlierVersions } from '../../storage/withMoved'
 import { openChannel } from './channel'
 import { isObject, parseObject, textOf } from '../../../shared/jsonObject'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
@@ -170,10 +171,12 @@ export class TvTokenService {
   /** Call this when a TV's key has changed. */
   async followTv(from: TvKey, to: TvKey): Promise<void> {
     const { store } = this.options
-    const record = await store.atomicRead(storeKey(from))
-    if (this.isTokenValid(record)) await store.atomicWrite(storeKey(to), record)
+    const [old, own] = await Promise.all([from, to].map((tvKey) => store.atomicRead(storeKey(tvKey))))
+    if (this.isTokenValid(old) && !this.isTokenValid(own)) await store.atomicWrite(storeKey(to), old)
+    if (this.refusals.includes(from)) this.keepRefusals([...new Set([...this.refusals, to])])
+    if (staysForEarlierVersions(from)) return
     await store.atomicDelete(storeKey(from))
-    this.keepRefusals(this.refusals.map((refusing) => (refusing === from ? to : refusing)))
+    this.forgetRefusal({ deviceKey: from })
   }
 
   /** Deletes the tokens and refusals of removed TVs. A TV that is added again may no longer accept its old token. */

@@ -36,9 +36,9 @@ function SendToPanel({ request, onChooseTv, onChooseWall }: SendToPanelProps) {
   const presences = usePresences(request)
   const saved = useStoreState((state) => state.tvManagement.selectedTVs)
   const savedWalls = useStoreState((state) => state.walls.items)
-  const primaryIp = useStoreState((state) => state.primaryTvIp.value)
+  const primaryKey = useStoreState((state) => state.primaryTvKey.value)
   const liveStates = useTvLiveStates({ withArt: false })
-  const { loose, walls } = sendToPlaces(saved, savedWalls, primaryIp)
+  const { loose, walls } = sendToPlaces(saved, savedWalls, primaryKey)
   const isWallOffered = canHangOnWall(images)
 
   const rows = (tvs: WindowTv[]) =>

@@ -47,11 +47,11 @@ export function SendToProvider({ children }: { children: ReactNode }) {
       if (images.length === 0) return
       turn.current++
       setAlready(null)
-      const { tvManagement, walls, primaryTvIp } = getState()
+      const { tvManagement, walls, primaryTvKey } = getState()
       const tvs = tvManagement.selectedTVs
       if (tvs.length === 0) return void toast.error('No TVs saved. Add a TV in Settings first.')
       const isWallOffered =
-        canHangOnWall(images) && sendToPlaces(tvs, walls.items, primaryTvIp.value).walls.length > 0
+        canHangOnWall(images) && sendToPlaces(tvs, walls.items, primaryTvKey.value).walls.length > 0
       const request: SendToRequest = { images, onSendToTv, presences: lookUpPresence(images) }
       if (tvs.length === 1 && !isWallOffered) void choose(request, tvs[0]!)
       else setRequest(request)

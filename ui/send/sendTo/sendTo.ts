@@ -2,6 +2,7 @@ import { createContext } from 'react'
 import type { Artwork } from '../../../shared/artwork'
 import type { Wall } from '../../../shared/bridge/settings'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
+import type { TvKey } from '../../../shared/tvKeys'
 import { groupTvs } from '../../tv/tvGroups'
 import type { WindowTv } from '../../window/savedTvs'
 import type { Presences } from './presence'
@@ -21,8 +22,8 @@ export type OpenSendTo = (images: readonly (Artwork | null | undefined)[], optio
 export const SendToContext = createContext<OpenSendTo>(() => {})
 
 /** The saved TVs, grouped by wall. Walls without a saved TV are left out. */
-export function sendToPlaces(tvs: readonly WindowTv[], walls: readonly Wall[], primaryIp: string | null) {
-  const groups = groupTvs(tvs, walls, primaryIp)
+export function sendToPlaces(tvs: readonly WindowTv[], walls: readonly Wall[], primaryKey: TvKey | null) {
+  const groups = groupTvs(tvs, walls, primaryKey)
   return { ...groups, walls: groups.walls.filter(({ tvs }) => tvs.length > 0) }
 }
 

@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { LayoutGrid, Pencil, Star, StarOff, Trash2 } from 'lucide-react'
 import type { Wall } from '../../../shared/bridge/settings'
+import { tvKeyOf } from '../../../shared/tvKeys'
 import { Menu, type MenuItem } from '../../parts/Menu'
 import { usePrimaryTv } from '../../tv/usePrimaryTv'
 import { useRemoveTv } from '../../tv/useRemoveTv'
@@ -36,17 +37,17 @@ export function SidebarMenu({ place, onClose }: { place: MenuPlace | null; onClo
 function useTvItems(tv: WindowTv | undefined): MenuItem[] {
   const go = useGo()
   const readPlace = useReadPlace()
-  const { primaryIp, savePrimary } = usePrimaryTv()
+  const { primaryKey, savePrimary } = usePrimaryTv()
   const removeTv = useRemoveTv((removed) => isBelow(tvPath(removed))(readPlace()))
   if (!tv) return []
-  const isPrimary = tv.ip === primaryIp
+  const isPrimary = tvKeyOf(tv) === primaryKey
 
   return [
     {
       key: 'primary',
       label: isPrimary ? 'Remove as Primary' : 'Make Primary',
       icon: isPrimary ? <StarOff /> : <Star />,
-      onClick: () => savePrimary(isPrimary ? null : tv.ip),
+      onClick: () => savePrimary(isPrimary ? null : tvKeyOf(tv)),
     },
     {
       key: 'rename',

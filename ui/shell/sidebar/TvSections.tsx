@@ -16,13 +16,13 @@ import { SidebarLink, SidebarRow } from './SidebarRow'
 import { SidebarSection } from './SidebarSection'
 import { useCollapsed } from './useCollapsed'
 import styles from './Sidebar.module.css'
-import { tvKeyOf } from '../../../shared/tvKeys'
+import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 
 /** The sections "My TVs" and "Walls" of the sidebar. They also show which TVs are connected. */
 export function TvSections() {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const walls = useStoreState((state) => state.walls.items)
-  const primaryIp = useStoreState((state) => state.primaryTvIp.value)
+  const primaryKey = useStoreState((state) => state.primaryTvKey.value)
   const saveWalls = useStoreActions((actions) => actions.walls.save)
   const liveStates = useTvLiveStates({ withArt: false })
   const go = useGo()
@@ -32,7 +32,7 @@ export function TvSections() {
   const [areTvsCollapsed, toggleTvs] = useCollapsed('tvs')
   const [areWallsCollapsed, toggleWalls] = useCollapsed('walls')
   // With a single TV, no walls are shown.
-  const groups = groupTvs(tvs, tvs.length > 1 ? walls : [], primaryIp)
+  const groups = groupTvs(tvs, tvs.length > 1 ? walls : [], primaryKey)
 
   const isConnected = (tv: WindowTv) => liveStates[tvKeyOf(tv) ?? '']?.state === 'authorized'
 
@@ -113,7 +113,7 @@ const TvRow = memo(function TvRow({ tv, isConnected, isNested, onMenu }: TvRowPr
         isNested={isNested}
         onContextMenu={(event: MouseEvent) => onMenu({ ...pointOf(event), tv })}
       />
-      <PrimaryStar ip={tv.ip} name={name} />
+      <PrimaryStar tvKey={tvKeyOf(tv)} name={name} />
     </div>
   )
 })
@@ -122,9 +122,9 @@ const TvRow = memo(function TvRow({ tv, isConnected, isNested, onMenu }: TvRowPr
  * The star that makes a TV the primary one. It is always visible on the primary TV, and on other TVs only under the
  * pointer or with the focus.
  */
-function PrimaryStar({ ip, name }: { ip: string; name: string }) {
-  const { primaryIp, savePrimary } = usePrimaryTv()
-  const isPrimary = ip === primaryIp
+function PrimaryStar({ tvKey, name }: { tvKey: TvKey | null; name: string }) {
+  const { primaryKey, savePrimary } = usePrimaryTv()
+  const isPrimary = tvKey === primaryKey
   return (
     <IconButton
       small
@@ -134,7 +134,7 @@ function PrimaryStar({ ip, name }: { ip: string; name: string }) {
       icon={<Star />}
       className={styles.star}
       // Ignores the second click of a double click: the row has moved, so that click would hit another TV.
-      onClick={({ detail }) => detail < 2 && savePrimary(isPrimary ? null : ip)}
+      onClick={({ detail }) => detail < 2 && savePrimary(isPrimary ? null : tvKey)}
     />
   )
 }

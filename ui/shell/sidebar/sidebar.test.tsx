@@ -71,8 +71,8 @@ test('if the host can’t save a new primary TV, the old one is shown again', as
     },
   })
   await choose('Attic', 'Make Primary')
-  expect(callsTo('settings.updateTvPreferences')).toEqual([[{ primaryTvIp: attic.ip }]])
-  expect(store.getState().primaryTvIp.value).toBeNull()
+  expect(callsTo('settings.updateTvPreferences')).toEqual([[{ primaryTvKey: 'attic' }]])
+  expect(store.getState().primaryTvKey.value).toBeNull()
   expect(told).toHaveBeenCalledWith('Failed to save primary TV')
 })
 
@@ -81,7 +81,7 @@ test('a double click on a star changes only one TV, although its row moves to th
   await act(async () => fireEvent.click(screen.getByLabelText('Make Attic the primary TV'), { detail: 1 }))
   // The second click hits another TV, because the rows have moved.
   await act(async () => fireEvent.click(screen.getByLabelText('Make Hall the primary TV'), { detail: 2 }))
-  expect(store.getState().primaryTvIp.value).toBe(attic.ip)
+  expect(store.getState().primaryTvKey.value).toBe('attic')
 })
 
 test('a single TV is listed even if it belongs to a wall', async () => {

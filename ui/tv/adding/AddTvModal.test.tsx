@@ -69,7 +69,7 @@ test('a found TV can be named and saved, and the list then marks it as added', a
       { ip: '10.0.0.1', customName: 'By the stairs', deviceKey: 'id of 10.0.0.1' },
     ])
   })
-  expect(store.getState().primaryTvIp.value).toBeNull()
+  expect(store.getState().primaryTvKey.value).toBeNull()
 })
 
 test.each([

@@ -74,9 +74,9 @@ function TvDetails({ saved }: { saved: WindowTv }) {
     '[TvDetailScreen]',
   )
   const [renamed, setRenamed] = useState<string | null>(null)
-  const { primaryIp, savePrimary } = usePrimaryTv()
+  const { primaryKey, savePrimary } = usePrimaryTv()
   const remove = useRemoveTv()
-  const isPrimary = primaryIp === tv.ip
+  const isPrimary = primaryKey === tvKeyOf(tv)
   const isReady = availability === 'ready'
   const condition = isReady ? styles.connected : availability !== 'none' && styles.connecting
   const tvIcon = <Tv aria-hidden className={classes(styles.tv, condition)} />
@@ -90,7 +90,7 @@ function TvDetails({ saved }: { saved: WindowTv }) {
             label={isPrimary ? 'Remove as Primary TV' : 'Make Primary TV'}
             pressed={isPrimary}
             icon={<Star fill={isPrimary ? 'currentColor' : 'none'} />}
-            onClick={() => savePrimary(isPrimary ? null : tv.ip)}
+            onClick={() => savePrimary(isPrimary ? null : tvKeyOf(tv))}
           />
           {isReady ? (
             <Button icon={<Unplug />} onClick={disconnect}>

@@ -38,7 +38,7 @@ function TvScreen({ tvKey, saved }: { tvKey: TvKey; saved: WindowTv | undefined 
   const tv = useStableTv(saved ?? { ip: '', deviceKey: tvKey })
   const isSaved = saved !== undefined
   const appOrientation = useStoreState((state) => state.orientationMode.value)
-  const isPrimary = useStoreState((state) => state.primaryTvIp.value === tv.ip)
+  const isPrimary = useStoreState((state) => state.primaryTvKey.value === tvKeyOf(tv))
   const location = useLocation() as { state: { renameTv?: number } | null }
   const [areSettingsOpen, setSettingsOpen] = useState(false)
 

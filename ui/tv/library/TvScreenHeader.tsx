@@ -1,5 +1,6 @@
 import { Settings, Star, Trash2, Tv } from 'lucide-react'
 import { classes } from '../../parts/classes'
+import { tvKeyOf } from '../../../shared/tvKeys'
 import { IconButton } from '../../parts/IconButton'
 import type { WindowTv } from '../../window/savedTvs'
 import type { TvAvailability } from '../connectedTv'
@@ -35,9 +36,9 @@ export function HeaderActions({
   hasSettings,
   onSettings,
 }: HeaderActionsProps) {
-  const { primaryIp, savePrimary } = usePrimaryTv()
+  const { primaryKey, savePrimary } = usePrimaryTv()
   const remove = useRemoveTv()
-  const isPrimary = primaryIp === tv.ip
+  const isPrimary = primaryKey === tvKeyOf(tv)
   return (
     <>
       {availability !== 'ready' && (
@@ -51,7 +52,7 @@ export function HeaderActions({
         pressed={isPrimary}
         icon={<Star fill={isPrimary ? 'currentColor' : 'none'} />}
         disabled={!isSaved}
-        onClick={() => savePrimary(isPrimary ? null : tv.ip)}
+        onClick={() => savePrimary(isPrimary ? null : tvKeyOf(tv))}
       />
       <IconButton
         label={hasSettings ? 'TV settings' : 'Connect to your TV to change its settings'}

@@ -23,7 +23,7 @@ export interface Preferences {
   /** The orientation from the settings. Art is prepared for it if no TV is chosen. */
   orientationMode: Preference<Orientation>
   saveFolderPath: Preference<string | null>
-  primaryTvIp: Preference<string | null>
+  primaryTvKey: Preference<TvKey | null>
   /** The TV to which the user last chose to send. */
   sendTargetTvKey: Preference<TvKey | null>
   autoReconnectEnabled: Preference<boolean>
@@ -37,7 +37,7 @@ export interface Preferences {
 export const preferences = (): Preferences => ({
   orientationMode: preference('orientation', 'landscape'),
   saveFolderPath: preference('saveFolderPath', null),
-  primaryTvIp: preference('primaryTvIp', null),
+  primaryTvKey: preference('primaryTvKey', null),
   sendTargetTvKey: preference('sendTargetTvKey', null),
   autoReconnectEnabled: preference('autoReconnectEnabled', false),
   imageProcessing: {

@@ -13,7 +13,7 @@ const wall = (id: string): Wall => ({ id, name: id, gapCm: 8, bezel: 'gray', pan
 
 /** A fake host with settings. Its requests fail while `fails` is set. */
 function host(tv: Partial<AppSettings['tv']> = {}, walls: Wall[] = []) {
-  const saved = { tv: { selectedTVs: [], primaryTvIp: null, autoReconnectEnabled: false, ...tv }, walls }
+  const saved = { tv: { selectedTVs: [], primaryTvKey: null, autoReconnectEnabled: false, ...tv }, walls }
   const fails = { get: false, save: false }
   const answer = () => structuredClone(saved) as unknown as AppSettings
   const settings: FakeAnswers['settings'] = {
@@ -61,14 +61,18 @@ test('settings are kept after a restart, and damaged ones get their defaults', (
 })
 
 test('a window with empty storage gets its TVs from the host', async () => {
-  host({ selectedTVs: [frame('10.0.0.1')] as SavedTv[], primaryTvIp: '10.0.0.1', autoReconnectEnabled: true })
+  host({
+    selectedTVs: [frame('10.0.0.1')] as SavedTv[],
+    primaryTvKey: 'manual:10.0.0.1',
+    autoReconnectEnabled: true,
+  })
   const { state, actions } = start()
   await actions.tvManagement.loadSelectedTVs()
   expect(state().tvManagement).toMatchObject({
     isLoaded: true,
     selectedTVs: [{ deviceKey: 'manual:10.0.0.1' }],
   })
-  expect(state().primaryTvIp.value).toBe('10.0.0.1')
+  expect(state().primaryTvKey.value).toBe('manual:10.0.0.1')
   expect(jsonStorage.get('autoReconnectEnabled', false)).toBe(true)
 })
 
@@ -87,21 +91,28 @@ test("the host's list replaces the window's TVs, but keeps the orientation that 
 
 test('the primary TV stays primary when its IP address changes, and there is none after it was removed', async () => {
   const tv = frame('10.0.0.1', { deviceKey: 'uuid:1' })
-  const { saved } = host({ selectedTVs: [tv] as SavedTv[], primaryTvIp: tv.ip, autoReconnectEnabled: true })
+  const { saved } = host({
+    selectedTVs: [tv] as SavedTv[],
+    primaryTvKey: 'uuid:1',
+    autoReconnectEnabled: true,
+  })
   const { state, actions } = start()
 
   await actions.tvManagement.saveSelectedTV({ ...tv, ip: '10.0.0.9' })
   expect(state().tvManagement.selectedTVs).toHaveLength(1)
-  expect(state().primaryTvIp.value).toBe('10.0.0.9')
-  expect(saved.tv.primaryTvIp).toBe('10.0.0.9')
+  expect(state().primaryTvKey.value).toBe('uuid:1')
+  expect(saved.tv).toMatchObject({ selectedTVs: [{ ip: '10.0.0.9' }], primaryTvKey: 'uuid:1' })
 
   await actions.tvManagement.removeSelectedTVFromStorage({ ...tv, ip: '10.0.0.9' })
-  expect(saved.tv).toEqual({ selectedTVs: [], primaryTvIp: null, autoReconnectEnabled: false })
+  expect(saved.tv).toEqual({ selectedTVs: [], primaryTvKey: null, autoReconnectEnabled: false })
   expect(state().autoReconnectEnabled.value).toBe(false)
 })
 
 test('a TV that is added before the saved ones were read doesn’t replace them', async () => {
-  const { saved, fails } = host({ selectedTVs: [frame('10.0.0.1')] as SavedTv[], primaryTvIp: '10.0.0.1' })
+  const { saved, fails } = host({
+    selectedTVs: [frame('10.0.0.1')] as SavedTv[],
+    primaryTvKey: 'manual:10.0.0.1',
+  })
   const { actions } = start()
   fails.get = true
   await actions.tvManagement.saveSelectedTV(frame('10.0.0.2'))
@@ -109,7 +120,7 @@ test('a TV that is added before the saved ones were read doesn’t replace them'
   fails.get = false
   await actions.tvManagement.saveSelectedTV(frame('10.0.0.3'))
   expect(saved.tv.selectedTVs.map(({ ip }) => ip)).toEqual(['10.0.0.1', '10.0.0.3'])
-  expect(saved.tv.primaryTvIp).toBe('10.0.0.1')
+  expect(saved.tv.primaryTvKey).toBe('manual:10.0.0.1')
 })
 
 test('a TV that another computer has added stays when one is renamed here', async () => {
@@ -122,26 +133,26 @@ test('a TV that another computer has added stays when one is renamed here', asyn
 })
 
 test('if the TVs can’t be saved, the old list is shown again, with an error message', async () => {
-  const { fails } = host({ selectedTVs: [frame('10.0.0.1')] as SavedTv[], primaryTvIp: '10.0.0.1' })
+  const { fails } = host({ selectedTVs: [frame('10.0.0.1')] as SavedTv[], primaryTvKey: 'manual:10.0.0.1' })
   const { state, actions } = start()
   const told = vi.spyOn(toast, 'error')
   fails.save = true
   await actions.tvManagement.saveSelectedTV(frame('10.0.0.2'))
   await actions.tvManagement.removeSelectedTVFromStorage(frame('10.0.0.1'))
   expect(state().tvManagement.selectedTVs.map(({ ip }) => ip)).toEqual(['10.0.0.1'])
-  expect(state().primaryTvIp.value).toBe('10.0.0.1')
+  expect(state().primaryTvKey.value).toBe('manual:10.0.0.1')
   expect(told.mock.calls.map(([text]) => text)).toEqual(
     Array(2).fill("Orvella couldn't save your settings. Try again."),
   )
 })
 
 test('a change that is made while the host answers isn’t overwritten by the answer', async () => {
-  host({ primaryTvIp: '10.0.0.1' })
+  host({ primaryTvKey: 'manual:10.0.0.1' })
   const { state, actions } = start()
   const loading = actions.tvManagement.loadSelectedTVs()
-  actions.primaryTvIp.set('10.0.0.2')
+  actions.primaryTvKey.set('10.0.0.2')
   await loading
-  expect(state().primaryTvIp.value).toBe('10.0.0.2')
+  expect(state().primaryTvKey.value).toBe('10.0.0.2')
 })
 
 test('after a failed read, a new wall is added to the host’s walls and doesn’t replace them', async () => {

@@ -6,7 +6,7 @@ import { jsonStorage } from '../jsonStorage'
 import { normalizeSavedTv, normalizeSavedTvList, type WindowTv } from '../savedTvs'
 import { toUserMessage } from '../toUserMessage'
 import type { StoreModel } from './storeModel'
-import { isSameTv } from '../../../shared/tvKeys'
+import { isSameTv, tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 
 type Operation<Payload = void> = Thunk<TvManagement, Payload, undefined, StoreModel, Promise<void>>
 
@@ -28,7 +28,7 @@ const storedTvs = () => normalizeSavedTvList(jsonStorage.get<WindowTv[]>('select
 /** The window's copy of the settings, which is used until the host has answered. */
 const stored = () => ({
   selectedTVs: storedTvs(),
-  primaryTvIp: jsonStorage.get<string | null>('primaryTvIp', null),
+  primaryTvKey: jsonStorage.get<TvKey | null>('primaryTvKey', null),
   autoReconnectEnabled: jsonStorage.get('autoReconnectEnabled', false),
 })
 
@@ -90,28 +90,23 @@ export function tvManagement(): TvManagement {
           : now.selectedTVs
       jsonStorage.set('selectedTVs', tvs)
       actions.setSelectedTVs(tvs)
-      getStoreActions().primaryTvIp.set(
-        (isUntouched('primaryTvIp') ? host.primaryTvIp : null) ?? now.primaryTvIp,
+      getStoreActions().primaryTvKey.set(
+        (isUntouched('primaryTvKey') ? host.primaryTvKey : null) ?? now.primaryTvKey,
       )
       getStoreActions().autoReconnectEnabled.set(
         (isUntouched('autoReconnectEnabled') ? host.autoReconnectEnabled : null) ?? now.autoReconnectEnabled,
       )
     }),
 
-    saveSelectedTV: thunk(async (actions, record, { getStoreActions }) => {
+    saveSelectedTV: thunk(async (actions, record) => {
       // Reads the host's list first. It may have new TVs from the account, which a shorter list would delete.
       await actions.loadSelectedTVs()
       const tv = normalizeSavedTv(record)
-      const { selectedTVs, primaryTvIp } = stored()
-      const replaced = selectedTVs.find((other) => isSameTv(other, tv))
-      const tvs = withTv(selectedTVs, tv)
+      const tvs = withTv(storedTvs(), tv)
       jsonStorage.set('selectedTVs', tvs)
-
-      const isPrimary = primaryTvIp !== null && replaced?.ip === primaryTvIp
-      if (isPrimary && tv.ip !== primaryTvIp) getStoreActions().primaryTvIp.set(tv.ip)
       actions.addSelectedTV(tv)
       try {
-        await persist({ selectedTVs: tvs, primaryTvIp: isPrimary ? tv.ip : primaryTvIp })
+        await persist({ selectedTVs: tvs })
       } catch (error) {
         await takeBack('Failed to persist selected TVs to main process:', error, actions)
       }
@@ -123,15 +118,15 @@ export function tvManagement(): TvManagement {
       const tvs = storedTvs().filter((other) => !isSameTv(other, normalizeSavedTv(tv)))
       jsonStorage.set('selectedTVs', tvs)
       actions.removeSelectedTV(normalizeSavedTv(tv))
-      if (getStoreState().primaryTvIp.value === tv.ip) {
-        getStoreActions().primaryTvIp.set(null)
+      if (getStoreState().primaryTvKey.value === tvKeyOf(tv)) {
+        getStoreActions().primaryTvKey.set(null)
         getStoreActions().autoReconnectEnabled.set(false)
       }
-      const { primaryTvIp, autoReconnectEnabled } = getStoreState()
+      const { primaryTvKey, autoReconnectEnabled } = getStoreState()
       try {
         await persist({
           selectedTVs: tvs,
-          primaryTvIp: primaryTvIp.value,
+          primaryTvKey: primaryTvKey.value,
           autoReconnectEnabled: autoReconnectEnabled.value,
         })
       } catch (error) {

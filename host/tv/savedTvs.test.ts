@@ -8,12 +8,14 @@ import { startAccountServer } from '../../simulators/account/server'
 import { signIn } from '../../simulators/account/tokens'
 import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
-import { openTestWindow } from '../bridge/testWindow'
+import { openTestWindow, type TestWindowOptions } from '../bridge/testWindow'
 import { testFolder } from '../storage/testFolder'
 import { soon } from '../testWait'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
+/** The device ids of the first simulated TVs. */
+const TV_IDS = ['15', '16'].map((end) => `uuid:5f0c1a8e-3d52-4c6b-9e7a-a4307a0b1c${end}`)
 const hills = { id: 7, source: 'met', title: 'Hills' }
 
 /** Starts two TVs of a signed-in user, and saves and connects them. `save` can change the records that are saved. */
@@ -166,4 +168,65 @@ test('data that an earlier version has stored under a TV’s address is found af
   await host.tvRecords.leaveAddresses(host.settings.current().tv.selectedTVs)
   expect(await ask('tvTracking.getStatuses', [hills])).toMatchObject([{ tvs: [{ tvKey }] }])
   expect(await ask('image.upload', path, first, hills)).toMatchObject({ skippedDuplicate: true })
+})
+
+/** Starts TVs that are saved, and connects them. */
+async function openHome(tvs: TvOptions[], options: TestWindowOptions = {}) {
+  const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 0 }
+  const home = await startHome({ tvs: tvs.map((tv) => ({ ...usual, ...tv })) })
+  const window = openTestWindow(home.lan, options)
+  onTestFinished(() => {
+    window.close()
+    home.stop()
+  })
+  const find = (ip: string) => window.ask('tvDiscovery.discoverByIP', ip) as Promise<DiscoveredTv>
+  const found = await Promise.all(home.tvs.map(({ ip }) => find(ip)))
+  return { ...window, tvs: home.tvs, found, find }
+}
+
+test('a picture finds its TV at a new address, and never another TV that has got the old one', async () => {
+  const { ask, host, tvs, found, saveTvs } = await openHome([{}, {}], {
+    poolLimits: { lookElsewhere: 10 },
+    limits: { probe: 100 },
+  })
+  const [tv, stranger] = tvs
+  await saveTvs(found[0]!)
+  tv!.moveTo('192.168.77.55')
+  stranger!.moveTo(found[0]!.ip)
+  for (const one of tvs) one.servers.cutAll()
+  await soon(() => expect(host.tvConnections.isConnected(found[0]!)).toBe(false))
+  await ask('image.upload', await pictureFile('#345'), found[0])
+  expect(tvs.map(({ gallery }) => gallery.pieces.length)).toEqual([1, 0])
+})
+
+test('a device that claims the id of a saved TV doesn’t get its pictures', async () => {
+  const { host, find, found, saveTvs } = await openHome([{}, { device: { id: TV_IDS[0]! } }])
+  await saveTvs(found[0]!)
+  await find(found[1]!.ip)
+  expect(host.settings.current().tv.selectedTVs).toMatchObject([{ deviceKey: TV_IDS[0], ip: found[0]!.ip }])
+})
+
+test('each picture reaches its TV while all TVs get new addresses, one is removed and one is added', async () => {
+  const { ask, tvs, found, saveTvs, host } = await openHome(Array(5).fill({ confirmAfterMs: 100 }), {
+    poolLimits: { reconnect: 100, lookElsewhere: 10 },
+    limits: { probe: 200 },
+  })
+  await saveTvs(...found.slice(0, 4))
+  const send = async (i: number) => {
+    const path = await pictureFile(`#00000${i}`)
+    return ask('image.upload', path, found[i], { id: i, source: 'met' }) as Promise<UploadResult>
+  }
+  const sending = [0, 1, 2, 3].map((i) => send(i).catch((error: unknown) => String(error)))
+  await soon(() => expect(tvs[0]!.requests('send_image')).toHaveLength(1))
+  const ips = tvs.slice(0, 4).map(({ ip }) => ip)
+  for (const i of ips.keys()) tvs[i]!.moveTo(ips[(i + 1) % 4]!)
+  for (const tv of tvs) tv.servers.cutAll()
+  const kept = host.settings.current().tv.selectedTVs.slice(0, 3)
+  await ask('settings.updateTvPreferences', { selectedTVs: [...kept, found[4]] })
+  await send(4)
+  expect(await Promise.all(sending)).toEqual([
+    ...Array(3).fill(expect.objectContaining({ success: true })),
+    expect.stringContaining('Not connected to TV'),
+  ])
+  expect(tvs.map(({ gallery }) => gallery.pieces.length)).toEqual([1, 1, 1, expect.any(Number), 1])
 })

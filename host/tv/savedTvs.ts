@@ -1,0 +1,70 @@
+import type { Lan } from '../../platform/lan'
+import type { SavedTv } from '../../shared/bridge/settings'
+import type { TvRecord } from '../../shared/bridge/tv'
+import { textOf } from '../../shared/jsonObject'
+import { isManualKey, tvKeyOf, type TvKey } from '../../shared/tvKeys'
+import type { AccountState } from '../account/accountState'
+import type { Pushes } from '../bridge/pushes'
+import type { AppSettingsService } from '../storage/appSettingsService'
+import { fetchDeviceInformation } from './deviceInformation'
+import type { TvRecords } from './tvRecords'
+
+interface Context {
+  lan: Lan
+  settings: AppSettingsService
+  accountState: Pick<AccountState, 'tvPreferencesChanged'>
+  records: Pick<TvRecords, 'followTv'>
+  pushes: Pick<Pushes, 'toActiveWindow'>
+}
+
+const ANSWER_MS = 2000
+
+/** Corrects the records of saved TVs when a TV answers at a new address, or sends its device id for the first time. */
+export class SavedTvs {
+  constructor(private readonly context: Context) {}
+
+  /**
+   * Call this when a TV has answered at this address. If it is a saved TV that has moved there, its new address is
+   * saved. If another TV was saved there, that one gets the old address: it may be there, and if not, its next attempt
+   * to connect finds that out.
+   */
+  async answered(ip: string, deviceId: string): Promise<void> {
+    const { settings } = this.context
+    const movedTv = () =>
+      settings.current().tv.selectedTVs.find((tv) => tv.deviceKey === deviceId && tv.ip !== ip)
+    const oldIp = movedTv()?.ip
+    if (oldIp === undefined) return
+    // Any device can claim another one's id. So the TV has only moved if it no longer answers at its saved address.
+    if (oldIp && (await this.deviceIdAt(oldIp)) === deviceId) return
+    if (movedTv()?.ip !== oldIp) return
+    await this.change((tv) => {
+      if (tv.deviceKey === deviceId) return { ip }
+      return tv.ip === ip ? { ip: oldIp } : null
+    })
+  }
+
+  /** Call this with the device id that a TV has sent. If the TV was saved without one, returns its new key. */
+  async identified(tv: TvRecord, deviceId: string): Promise<TvKey | null> {
+    const { settings, records } = this.context
+    const tvKey = tvKeyOf(tv)
+    const isSaved = (key: TvKey) => settings.current().tv.selectedTVs.some((one) => one.deviceKey === key)
+    if (!tvKey || !isManualKey(tvKey) || !isSaved(tvKey) || isSaved(deviceId)) return null
+    await records.followTv(tvKey, deviceId)
+    await this.change(({ deviceKey }) => (deviceKey === tvKey ? { deviceKey: deviceId } : null))
+    return deviceId
+  }
+
+  private async change(edit: (tv: SavedTv) => Partial<SavedTv> | null): Promise<void> {
+    const { settings, accountState, pushes } = this.context
+    const before = settings.current().tv
+    const selectedTVs = before.selectedTVs.map((tv) => ({ ...tv, ...edit(tv) }))
+    await settings.rejecting().updateTvPreferences({ selectedTVs })
+    pushes.toActiveWindow('settings.onTvsChanged')
+    void accountState.tvPreferencesChanged(before)
+  }
+
+  private async deviceIdAt(ip: string): Promise<string | null> {
+    const answer = await fetchDeviceInformation(this.context.lan, ip, ANSWER_MS).catch(() => null)
+    return textOf(answer?.device?.id)
+  }
+}
