@@ -39,7 +39,7 @@ export class SavedTvs {
     if (movedTv()?.ip !== oldIp) return
     await this.change((tv) => {
       if (tv.deviceKey === deviceId) return { ip }
-      return tv.ip === ip ? { ip: oldIp } : null
+      return tv.ip === ip && oldIp ? { ip: oldIp } : null
     })
   }
 
@@ -51,14 +51,14 @@ export class SavedTvs {
     if (!tvKey || !isManualKey(tvKey) || !isSaved(tvKey) || isSaved(deviceId)) return null
     await records.followTv(tvKey, deviceId)
     await this.change(({ deviceKey }) => (deviceKey === tvKey ? { deviceKey: deviceId } : null))
-    return deviceId
+    return isSaved(deviceId) ? deviceId : null
   }
 
   private async change(edit: (tv: SavedTv) => Partial<SavedTv> | null): Promise<void> {
     const { settings, accountState, pushes } = this.context
     const before = settings.current().tv
     const selectedTVs = before.selectedTVs.map((tv) => ({ ...tv, ...edit(tv) }))
-    await settings.rejecting().updateTvPreferences({ selectedTVs })
+    await settings.updateTvPreferences({ selectedTVs })
     pushes.toActiveWindow('settings.onTvsChanged')
     void accountState.tvPreferencesChanged(before)
   }

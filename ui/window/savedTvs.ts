@@ -2,7 +2,7 @@ import type { Orientation } from '../../shared/bridge/pictures'
 import type { SavedTv } from '../../shared/bridge/settings'
 import type { TvDeviceInfo } from '../../shared/bridge/tv'
 import { decodeHtmlEntities } from '../../shared/htmlEntities'
-import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
+import { isSameTv, tvKeyOf, type TvKey } from '../../shared/tvKeys'
 
 /** A saved TV in the window: the host's record, and fields that only the window stores. */
 export interface WindowTv extends Partial<SavedTv> {
@@ -20,6 +20,10 @@ export const tvDisplayName = (tv: Pick<WindowTv, 'customName' | 'name' | 'ip'>):
 
 /** The path of a TV's screen. */
 export const tvPath = (tv: WindowTv): string => `/tv/${encodeURIComponent(tvKeyOf(tv) ?? '')}`
+
+/** Finds the TV of a path. It may have got its device id since the path was opened. */
+export const tvWithKey = (tvs: readonly WindowTv[], tvKey: TvKey | undefined): WindowTv | undefined =>
+  tvs.find((tv) => isSameTv(tv, { deviceKey: tvKey }))
 
 /** The name of a TV on a wall, or "Missing TV" if the user has removed the TV from the saved ones. */
 export const wallTvLabel = (tv: WindowTv | null | undefined): string =>

@@ -26,7 +26,7 @@ import { Row } from '../../parts/Row'
 import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
 import { tooltipWhenCut } from '../../parts/Tooltip'
-import { tvDisplayName, type WindowTv } from '../../window/savedTvs'
+import { tvDisplayName, tvWithKey, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
 import { availabilityOf, useConnectedTv } from '../connectedTv'
 import { ConnectButton } from '../ConnectButton'
@@ -44,7 +44,7 @@ import { tvKeyOf } from '../../../shared/tvKeys'
 /** The details of one saved TV: the art that it shows, its settings and its technical data. */
 export function TvDetailScreen() {
   const { tvKey } = useParams()
-  const tv = useStoreState((state) => state.tvManagement.selectedTVs.find((one) => tvKeyOf(one) === tvKey))
+  const tv = useStoreState((state) => tvWithKey(state.tvManagement.selectedTVs, tvKey))
   const navigate = useNavigate()
   if (tv) return <TvDetails key={tvKeyOf(tv)} saved={tv} />
   return (

@@ -7,7 +7,7 @@ import { GridZoom } from '../../parts/grid/GridZoom'
 import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
 import { useInheritedFocus } from '../../parts/useInheritedFocus'
-import { type WindowTv } from '../../window/savedTvs'
+import { tvWithKey, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
 import { TvArtInspector } from '../inspector/TvArtInspector'
 import { useTvStatusFeed } from '../inspector/useTvStatusFeed'
@@ -29,7 +29,7 @@ import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 export function TvScreenRoute({ shown = null }: { shown?: TvKey | null }) {
   const params = useParams()
   const tvKey = shown ?? params.tvKey ?? ''
-  const saved = useStoreState((state) => state.tvManagement.selectedTVs.find((one) => tvKeyOf(one) === tvKey))
+  const saved = useStoreState((state) => tvWithKey(state.tvManagement.selectedTVs, tvKey))
   return <TvScreen key={tvKey} {...{ tvKey, saved }} />
 }
 

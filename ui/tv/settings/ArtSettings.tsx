@@ -1,8 +1,7 @@
 import { useNavigate, useParams } from 'react-router'
-import { tvKeyOf } from '../../../shared/tvKeys'
 import { BackButton } from '../../parts/BackButton'
 import { Screen } from '../../parts/Screen'
-import { tvPath } from '../../window/savedTvs'
+import { tvPath, tvWithKey } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
 import { useStableTv } from '../useStableTv'
 import { useTvAvailability } from '../useTvLiveStates'
@@ -11,7 +10,7 @@ import { ArtSettingsPanel } from './ArtSettingsPanel'
 /** The screen with the art settings of one TV. */
 export function ArtSettings() {
   const { tvKey } = useParams()
-  const saved = useStoreState((state) => state.tvManagement.selectedTVs.find((one) => tvKeyOf(one) === tvKey))
+  const saved = useStoreState((state) => tvWithKey(state.tvManagement.selectedTVs, tvKey))
   const tv = useStableTv(saved ?? { ip: '', deviceKey: tvKey })
   const availability = useTvAvailability(tv)
   const navigate = useNavigate()
