@@ -77,6 +77,30 @@ test('an SVG, which could take minutes to draw, is refused at once, whatever its
   }
 })
 
+test('a JPEG with thousands of scans, which would take minutes, is refused', async () => {
+  const images = new ImageLibraryService()
+  const photo = await plain(64, 64).jpeg({ progressive: true }).toBuffer()
+  const lastScan = photo.subarray(photo.lastIndexOf(Buffer.from([0xff, 0xda])), -2)
+  const scans = Array<Buffer>(4000).fill(lastScan)
+  const endless = Buffer.concat([photo.subarray(0, -2), ...scans, photo.subarray(-2)])
+  // Decoders skip stray bytes between two scans.
+  const disguised = Buffer.concat([
+    photo.subarray(0, -2),
+    Buffer.from('stray'),
+    endless.subarray(photo.length - 2),
+  ])
+  const path = join(testFolder(), 'poppies.jpg')
+  for (const jpeg of [endless, disguised]) {
+    await writeFile(path, jpeg)
+    for (const open of [() => images.toDecodable(jpeg), () => images.toSmallDecodable(path)]) {
+      await expect(open()).rejects.toThrow('Input file contains unsupported image format')
+    }
+  }
+  // Some phones append a video, in which any bytes can occur.
+  const withVideo = Buffer.concat([photo, ...scans])
+  expect(await images.toDecodable(withVideo)).toBe(withVideo)
+})
+
 test('an image library that can’t be loaded isn’t tried again', () => {
   const load = vi.fn(() => {
     throw new Error('no binary for this system')

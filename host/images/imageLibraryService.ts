@@ -1,5 +1,5 @@
 import { createRequire } from 'node:module'
-import { stat } from 'node:fs/promises'
+import { readFile, stat } from 'node:fs/promises'
 import type Sharp from 'sharp'
 import type { Metadata, SharpInput, SharpOptions } from 'sharp'
 import { messageOf } from '../../shared/messageOf'
@@ -16,6 +16,12 @@ export type ImageSource = string | Buffer
  * good pictures. A file that was copied only half still fails.
  */
 const openingRules = { limitInputPixels: MAX_INPUT_PIXELS, failOn: 'error' } as const
+
+/**
+ * Each scan of a progressive JPEG passes over the whole picture. Ordinary files have about 11, but a file of 1 MB can
+ * contain thousands, and then takes minutes.
+ */
+const MAX_JPEG_SCANS = 100
 
 /** The longest edge of a small copy. It is enough for the largest thumbnail and for finding a crop. */
 const SMALL_COPY_EDGE_PX = 1024
@@ -49,6 +55,10 @@ export class ImageLibraryService {
       throw new Error('Input file contains unsupported image format')
     }
     const known = header ?? (await this.getImageLibrary()(source, { limitInputPixels: false }).metadata())
+    if (known.format === 'jpeg' && known.isProgressive) {
+      const scans = countScans(Buffer.isBuffer(source) ? source : await readFile(source))
+      if (scans > MAX_JPEG_SCANS) throw new Error('Input file contains unsupported image format')
+    }
     return known.compression === 'hevc' ? this.heic.decode(source, known) : source
   }
 
@@ -58,7 +68,7 @@ export class ImageLibraryService {
    */
   async toSmallDecodable(imagePath: string): Promise<ImageSource> {
     const header = await this.getImageLibrary()(imagePath).metadata()
-    if (header.compression !== 'hevc') return imagePath
+    if (header.compression !== 'hevc') return this.toDecodable(imagePath, header)
     const { mtimeMs, size } = await stat(imagePath)
     const key = `${imagePath}|${mtimeMs}|${size}`
     const copy =
@@ -106,6 +116,22 @@ export class ImageLibraryService {
 
 /** Whether a picture may be an SVG: it begins with white space, with a tag, or like a gzip file. */
 const isSvg = (bytes: Buffer): boolean => /^[\t\n\r <\x1f\xef]/.test(bytes.toString('latin1', 0, 1))
+
+/** Counts a JPEG's scans up to the picture's end marker, because some phones append a video. */
+function countScans(jpeg: Buffer): number {
+  let scans = 0
+  let at = jpeg.indexOf(0xff, 2)
+  while (at >= 0 && at + 4 <= jpeg.length) {
+    const marker = jpeg[at + 1]!
+    if (marker === 0xd9) break
+    if (marker === 0xda) scans++
+    // Inside a scan, FF is followed by 00 or a restart marker. These have no length, nor do fill bytes.
+    const isAlone = marker <= 1 || marker === 0xff || (marker & 0xf8) === 0xd0
+    // Searches for the next marker instead of expecting it there, because decoders skip stray bytes too.
+    at = jpeg.indexOf(0xff, isAlone ? at + (marker === 0xff ? 1 : 2) : at + 2 + jpeg.readUInt16BE(at + 2))
+  }
+  return scans
+}
 
 /** Whether a picture is created from options alone, such as a blank canvas. */
 const isOptions = (input: unknown): input is SharpOptions =>

@@ -3,8 +3,8 @@ import type { Lan } from '../../platform/lan'
 import { messageOf } from '../../shared/messageOf'
 import { lanAddressOf } from './tvAddress'
 
-/** In bytes. This is enough for an art list with 20,000 pieces. */
-const LONGEST_ANSWER = 8 * 1024 * 1024
+/** In bytes, over HTTP and over web sockets. This is enough for an art list with 20,000 pieces. */
+export const LONGEST_ANSWER = 8 * 1024 * 1024
 
 export interface TvJsonAnswer {
   status: number

@@ -299,3 +299,10 @@ test('malformed messages from a TV don’t end the connection', async () => {
   expect(await main.connection.getApiVersion()).toBe('4.1.0.0')
   expect(main.connection.connectionState).toBe('authorized')
 })
+
+test('a message of more than 8 MB closes the connection instead of blocking the host', async () => {
+  const { tv, main } = await start([{ kind: 'frame-2022', person: 'allows' }])
+  await main.pair(first)
+  tv.sendFrame(Buffer.alloc(9 * 1024 * 1024, '{}'))
+  await vi.waitFor(() => expect(main.connection.connectionState).not.toBe('authorized'))
+})
