@@ -85,14 +85,16 @@ export const addImagesBulkThunk: UserCollections['addImagesBulkThunk'] = thunk(
       const references = imagesArray.map(toRemoteReference).filter((image) => !image.isLocal)
 
       if (localInputs.length > 0 || isLocalOnly) {
-        if (!isLocalOnly && references.length > 0) await addToAccount(references)
         const remoteImages = isLocalOnly ? references : []
+        const onAccount =
+          isLocalOnly || references.length === 0 ? null : (await addToAccount(references)).answer
         await appendToLibrary(latest(), orientation, { localInputs, remoteImages })
         if (localInputs.length > 0 && !signIn.aborted) {
           await actions.syncReproducibleReferences({ collection: latest(), images: localInputs })
         }
         await actions.refreshCollectionDesktopState(collectionId)
-        return { added: localInputs.length || remoteImages.length, duplicates: 0, errors: 0 }
+        const { added = 0, duplicates = 0, errors = 0 } = onAccount ?? {}
+        return { added: added + localInputs.length + remoteImages.length, duplicates, errors }
       }
 
       const { answer, added } = await addToAccount(references)

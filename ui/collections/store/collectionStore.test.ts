@@ -413,7 +413,7 @@ test('the user’s own photos go to the library, and catalogue pictures to the a
   const copy: Artwork = { ...photo, remoteImageId: '4', remoteImageSource: 'met' }
   const imagesArray = [photo, { ...photo, localPath: '/home/other.jpg' }, ...art, copy]
   expect(await actions().addImagesBulkThunk({ collectionId: trips.id, imagesArray })).toEqual({
-    added: 2,
+    added: 6,
     duplicates: 0,
     errors: 0,
   })

@@ -55,6 +55,7 @@ export function useCollectionSync({ id, name }: UserCollection, totalItems: numb
   }, [stored])
 
   const start = async ({ tvKey, tvName }: SyncedTv, clearScope: ClearScope) => {
+    store.getActions().sendTargetTvKey.set(tvKey)
     if (!(await confirmClearing(clearScope, { tvName, collectionName: name }))) return
     await startSync({ collectionId: id, tvKey, tvName, clearScope, totalItems }, store)
     await read()

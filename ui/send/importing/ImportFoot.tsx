@@ -119,11 +119,11 @@ function TvButton({ staging: { target, hasTvs, isConnecting } }: { staging: Stag
         isOpen={dialog === 'choose'}
         title="Choose a TV"
         message="Photos you send will go to this TV"
-        connect={(tv) => {
+        connect={(tv) => reachTv(tv).then(() => tv)}
+        onConnected={(tv) => {
           target.choose(tv)
-          return reachTv(tv)
+          close()
         }}
-        onConnected={close}
         onClose={close}
       />
       <AddTvModal isOpen={dialog === 'add'} onClose={close} />

@@ -4,10 +4,14 @@ import { tvKeyOf } from '../../../shared/tvKeys'
 import { useGo } from '../../window/place'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStore } from '../../window/store/appStore'
+import { announceSendResults } from '../sending/sendResults'
 import { AlreadyOnTvPrompt, type AlreadyOnTv } from './AlreadyOnTvPrompt'
 import { lookUpPresence, presenceOn } from './presence'
 import { canHangOnWall, SendToContext, sendToPlaces, type OpenSendTo, type SendToRequest } from './sendTo'
 import { SendToModal } from './SendToModal'
+
+/** How long another click on the same artwork and TV counts as a part of a double-click. */
+const doubleClickMs = 500
 
 /**
  * Lets the user choose a TV for artworks, and calls the caller's `onSendToTv` with it. If the user chooses a wall, its
@@ -17,28 +21,28 @@ export function SendToProvider({ children }: { children: ReactNode }) {
   const { getState, getActions } = useStore()
   const go = useGo()
   const [request, setRequest] = useState<SendToRequest | null>(null)
-  const [already, setAlready] = useState<AlreadyOnTv | null>(null)
+  const [already, setAlready] = useState<(AlreadyOnTv & { turn: number }) | null>(null)
+  /** Counts how often the user has begun to send something. */
   const turn = useRef(0)
-
-  const send = useCallback(
-    ({ images, onSendToTv }: SendToRequest, tv: WindowTv) => {
-      getActions().sendTargetTvKey.set(tvKeyOf(tv))
-      onSendToTv(images, tv)
-    },
-    [getActions],
-  )
+  const chosen = useRef(new Set<string>())
 
   /** Sends the artworks. If there is only one and the TV already has it, a card offers to show it instead. */
   const choose = useCallback(
     async (request: SendToRequest, tv: WindowTv) => {
-      const current = turn.current
-      const entry = presenceOn(tv, await request.presences)
-      // Stops if the user has started another send in the meantime.
-      if (current !== turn.current) return
-      if (entry) setAlready({ tv, entry, request })
-      else send(request, tv)
+      getActions().sendTargetTvKey.set(tvKeyOf(tv))
+      const { images, presences, onSendToTv } = request
+      const choice = JSON.stringify([tvKeyOf(tv), ...images.map(({ source, id }) => [source, id])])
+      if (chosen.current.has(choice)) return
+      chosen.current.add(choice)
+      const own = turn.current
+      const entry = presenceOn(tv, await presences)
+      setTimeout(() => chosen.current.delete(choice), doubleClickMs)
+      if (!entry) onSendToTv(images, tv)
+      else if (own === turn.current) setAlready({ tv, entry, request, turn: own })
+      // The user is busy with the next artwork, so this one gets no card.
+      else announceSendResults([{ tv, skippedDuplicate: true }])
     },
-    [send],
+    [getActions],
   )
 
   const openSendTo = useCallback<OpenSendTo>(
@@ -77,12 +81,12 @@ export function SendToProvider({ children }: { children: ReactNode }) {
       />
       {already && (
         <AlreadyOnTvPrompt
-          key={`${already.tv.ip} ${already.entry.contentId}`}
+          key={already.turn}
           {...already}
-          onClose={() => setAlready(null)}
+          onClose={() => setAlready((shown) => (shown === already ? null : shown))}
           onSendAgain={() => {
             setAlready(null)
-            send(already.request, already.tv)
+            already.request.onSendToTv(already.request.images, already.tv)
           }}
         />
       )}

@@ -8,6 +8,7 @@ import type { TvPresence } from '../../../shared/bridge/sending'
 import type { Wall } from '../../../shared/bridge/settings'
 import { codedError, type ErrorCode } from '../../../shared/errorCodes'
 import type { WindowTv } from '../../window/savedTvs'
+import type { appStore } from '../../window/store/appStore'
 import { openTestWindow } from '../../window/testWindow'
 import { SendToProvider } from './SendToProvider'
 import { useSendTo } from './useSendTo'
@@ -147,6 +148,45 @@ test('an artwork that the TV has can be shown without a send, and sent again if 
   await press('Send again')
   expect(onSendToTv.mock.calls).toEqual([[[monet], hall]])
   expect(screen.queryByText('No longer on')).toBeNull()
+})
+
+test('of two artworks that are sent shortly after each other, both arrive, and a double-click sends one once', async () => {
+  const lookups: Array<() => void> = []
+  const bridge = {
+    tvTracking: { getSourcePresence: () => new Promise<[]>((found) => lookups.push(() => found([]))) },
+  }
+  const onSendToTv = vi.fn()
+  const Openers = () => {
+    const { openSendTo } = useSendTo()
+    return [monet, { ...monet, id: 'manet' }].map((image) => (
+      <button key={image.id} onClick={() => openSendTo([image], { onSendToTv })}>
+        {image.id}
+      </button>
+    ))
+  }
+  const prepare = (store: typeof appStore) => store.getActions().tvManagement.setSelectedTVs([hall])
+  openTestWindow(<SendToProvider children={<Openers />} />, { bridge, prepare })
+  for (const name of ['monet', 'monet', 'manet']) await press(name)
+  await act(async () => lookups.forEach((answer) => answer()))
+  await press('manet')
+  await act(async () => lookups.at(-1)!())
+  expect(onSendToTv.mock.calls.map(([[image]]) => (image as Artwork).id)).toEqual(['monet', 'manet'])
+})
+
+test('the question about the next artwork stays while the TV shows the one before', async () => {
+  let shown = () => {}
+  await open({
+    tvs: [hall],
+    bridge: {
+      tvTracking: { getSourcePresence: () => [{ tvs: [onHall] }] },
+      tvArt: { selectImage: () => new Promise<null>((resolve) => (shown = () => resolve(null))) },
+    },
+  })
+  await press('Show on TV')
+  await act(() => new Promise((resolve) => setTimeout(resolve, 500)))
+  await press('open')
+  await act(async () => shown())
+  expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Show on TV' }).disabled).toBe(false)
 })
 
 test('a send waits at most three seconds for the lookup of the TVs that have the artwork', async () => {

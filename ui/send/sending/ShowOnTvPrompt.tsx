@@ -10,13 +10,14 @@ import { sendFailureMessage } from './sendFailureMessage'
 
 /** Asks after an upload whether the TV should show the picture now. */
 export function ShowOnTvPrompt() {
-  const isVisible = useStoreState((state) => state.imageSelectionPrompt.visible)
-  return isVisible && <Prompt />
+  const { visible, turn } = useStoreState((state) => state.imageSelectionPrompt)
+  return visible && <Prompt key={turn} />
 }
 
 function Prompt() {
   const prompt = useStoreState((state) => state.imageSelectionPrompt)
-  const hide = useStoreActions((actions) => actions.imageSelectionPrompt.hide)
+  const { hide: hidePrompt } = useStoreActions((actions) => actions.imageSelectionPrompt)
+  const hide = () => hidePrompt(prompt.turn)
   const [busy, setBusy] = useState(false)
 
   const show = async () => {
@@ -52,7 +53,7 @@ function Prompt() {
       }
       actions={
         <>
-          <Button variant="quiet" disabled={busy} onClick={() => hide()}>
+          <Button variant="quiet" disabled={busy} onClick={hide}>
             Not now
           </Button>
           <Button variant="primary" busy={busy} onClick={() => void show()}>

@@ -21,8 +21,11 @@ type Shown = { [Name in keyof PromptFields]?: PromptFields[Name] | null }
 
 export interface ImageSelectionPrompt extends PromptFields {
   visible: boolean
+  /** Counts the questions, so that the answer to an earlier one doesn't close the next one. */
+  turn: number
   show: Action<ImageSelectionPrompt, Shown>
-  hide: Action<ImageSelectionPrompt>
+  /** Closes the question. With a `turn`, closes only that question. */
+  hide: Action<ImageSelectionPrompt, number | void>
 }
 
 const hidden = {
@@ -39,9 +42,11 @@ const hidden = {
 
 export const imageSelectionPrompt = (): ImageSelectionPrompt => ({
   ...hidden,
+  turn: 0,
   show: action((state, shown) => {
     const { tv, tvName, contentId, categoryId, version, previewUrl, orientation, alreadyThere } = shown
     state.visible = true
+    state.turn += 1
     state.tv = tv || null
     state.tvName = tvName || 'your TV'
     state.contentId = contentId || null
@@ -51,5 +56,7 @@ export const imageSelectionPrompt = (): ImageSelectionPrompt => ({
     state.orientation = orientation === 'portrait' ? 'portrait' : 'landscape'
     state.alreadyThere = alreadyThere === true
   }),
-  hide: action((state) => void Object.assign(state, hidden)),
+  hide: action((state, turn) => {
+    if (turn === undefined || turn === state.turn) Object.assign(state, hidden)
+  }),
 })

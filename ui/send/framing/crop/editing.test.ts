@@ -47,6 +47,22 @@ test('a framed picture opens with its earlier mat, shape and crop position', () 
   expect(editableRecipeOf({ ...image, isLocal: true })).toBeNull()
 })
 
+test.each([
+  ['without a mat', false],
+  ['in a mat', true],
+])('a picture that filled an upright TV also fills a landscape one: %s', (_, enabled) => {
+  const size = { width: 3000, height: 2000 }
+  const matSettings = { ...createDefaultMatSettings('portrait'), enabled }
+  const roomAspect = getMatOpeningAspectRatio('portrait', enabled ? matSettings : null)
+  const cropSelection = cropPctForShape('fill', { ...size, roomAspect })
+  const image = attachArtworkRecipe(hills, { orientationMode: 'portrait', matSettings, cropSelection })
+  const { editing } = beginEditing({ image, orientationMode: landscape }, null)
+  expect(restoreFraming(editing, editableRecipeOf(image)!, size, landscape)).toMatchObject({
+    shape: 'fill',
+    framing: { zoom: expect.closeTo(1, 2) as number },
+  })
+})
+
 test('leaving the shape “Fill” switches the mat on, and choosing it switches the mat off', () => {
   const whole = chooseShape(fresh.editing, 'whole')
   expect(whole.matSettings.enabled).toBe(true)

@@ -87,15 +87,19 @@ export const turnEditing = (editing: Editing, orientationMode: Orientation): Edi
   matSettings: turnLinkedMat(editing.matSettings, orientationMode),
 })
 
-/** Adds the shape and position of the picture's earlier crop, which depend on the picture's size. */
+/**
+ * Adds the shape and position of the picture's earlier crop, which depend on the picture's size. A crop that filled a TV
+ * in another orientation also fills this one.
+ */
 export function restoreFraming(
   editing: Editing,
   recipe: ArtworkRecipe,
   size: Size,
   orientationMode: Orientation,
 ): Editing {
-  const mat = recipe.mat?.enabled ? matOf(recipe, orientationMode) : null
-  const roomAspect = getMatOpeningAspectRatio(orientationMode, mat)
+  const madeFor = recipe.orientationMode || orientationMode
+  const mat = recipe.mat?.enabled ? matOf(recipe, madeFor) : null
+  const roomAspect = getMatOpeningAspectRatio(madeFor, mat)
   return { ...editing, ...inferShapeFromCrop(recipe.cropPct, { ...size, roomAspect }), isDrawing: false }
 }
 
