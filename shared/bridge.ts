@@ -104,6 +104,7 @@ import type {
   CachedArtSettings,
   CachedThumbnail,
   CurrentArtChange,
+  TvArtChange,
   DeletedArt,
   DiscoveredTv,
   DisplayLabels,
@@ -332,7 +333,7 @@ export const bridgeGroups = {
     deleteSetup: request<(setupId: string) => boolean>(),
     onTvState: event<[{ tvKey: TvKey; state: TvConnectionState | 'removed' }]>(),
     onTvOrientation: event<[{ tvKey: TvKey; orientation: Orientation }]>(),
-    onArtChanged: event<[{ tvKey: TvKey }]>(),
+    onArtChanged: event<[TvArtChange]>(),
     onSendProgress: event<[WallSendProgress]>(),
     /** `wallId` is missing if the walls on this computer were changed by a sync with the account. */
     onSetupsChanged: event<[{ wallId?: string }]>(),

@@ -84,7 +84,7 @@ export async function pickFromPool(
 export async function showRandomPiece(run: OneTvRun, { repeatBehavior }: RandomArtwork) {
   const { host, schedule, connection, log, tv } = run
   const [list, current] = await Promise.all([
-    connection().getArtList(),
+    connection().getArtList({ throwOnError: true }),
     connection()
       .getCurrentArt()
       .catch(() => null),

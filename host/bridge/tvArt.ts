@@ -8,16 +8,9 @@ export const tvArtHandlers = ({ tracking, trackedArt, piecesOnTv, tvConnections 
   const library = (tv: TvRecord) => new TvArtLibraryService(() => on(tv))
 
   return {
-    'tvArt.getArtList': async ({ fromAssistant }, tv) => {
-      try {
-        const { tv: listedBy, artList } = await trackedArt.readArtList(on(tv))
-        return await tracking.decorateArtListForTv(listedBy, artList)
-      } catch (error) {
-        // An assistant gets the error, because it would understand an empty list as a TV without art.
-        if (fromAssistant) throw error
-        console.error('Failed to get art list from TV:', error)
-        return []
-      }
+    'tvArt.getArtList': async (_context, tv) => {
+      const { tv: listedBy, artList } = await trackedArt.readArtList(on(tv))
+      return tracking.decorateArtListForTv(listedBy, artList)
     },
     'tvArt.getCurrentArt': async (_context, tv) => {
       const connection = on(tv)

@@ -166,6 +166,13 @@ export interface DisplayLabels {
 
 export type LabelledTvArtItem = TvArtItem & DisplayLabels
 
+/** A TV may show another piece now, or have other pieces. */
+export interface TvArtChange {
+  tvKey: TvKey
+  /** Set if pieces were added or deleted: their ids, if the TV has reported them. */
+  pieces?: readonly string[]
+}
+
 export interface CurrentArtChange {
   updatedAt: number
   tvIp: string | null

@@ -192,9 +192,13 @@ export class ArtOnTv {
     version?: string | null,
   ): Promise<TvAnswer | null> {
     if (version) await this.assertNotReplaced(contentId, version)
+    const tvIp = this.context.tvIp()
     const fields = { content_id: contentId, filter_id: filterName }
     const events = ['set_photo_filter', 'photo_filter_changed']
-    return this.context.requests.ask('set_photo_filter', fields, events, undefined, randomUUID())
+    const id = randomUUID()
+    const answer = await this.context.requests.ask('set_photo_filter', fields, events, undefined, id)
+    this.list.update(tvIp, contentId, { filter_id: filterName })
+    return answer
   }
 
   clearCachedArtList(): void {
@@ -310,6 +314,12 @@ function findArtContentDetailInPayload(payload: unknown, contentId: string): TvA
 }
 
 const listOf = (field: unknown): unknown[] => readList(field) ?? []
+
+/** The ids of the pieces in a TV's report that pieces were added or deleted. */
+export const reportedPieces = ({ content_id: contentId, content_id_list: list }: TvAnswer): string[] =>
+  [contentId, ...listOf(list).map((item) => isObject(item) && item.content_id)].flatMap(
+    (id) => textOf(id) || [],
+  )
 
 /** TVs send lists as arrays or as JSON text. */
 function readList(field: unknown): unknown[] | null {

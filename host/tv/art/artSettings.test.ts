@@ -32,8 +32,10 @@ test('a newer TV never gets the requests of older TVs, even after an error', asy
   await soon(() => expect(connection.getCachedArtSettings()).not.toBeNull())
   tv.planNext('get_slideshow_status', { error: '-1' })
   await expect(connection.getSlideshowStatus()).rejects.toThrow('TV error code: -1')
+  // A new interval or order doesn't change which pieces the slideshow shows.
+  tv.art.slideshow.category_id = 'MY-C0008'
   await connection.setSlideshowStatus('15', 'shuffled')
-  expect(tv.art.slideshow).toMatchObject({ value: '15', type: 'shuffleslideshow' })
+  expect(tv.art.slideshow).toEqual({ value: '15', type: 'shuffleslideshow', category_id: 'MY-C0008' })
   expect(new Set(asked(tv))).toEqual(
     new Set(['get_artmode_settings', 'get_slideshow_status', 'set_slideshow_status']),
   )
@@ -58,6 +60,7 @@ test('an older TV gets the requests of older TVs, and each refused one only once
   await connection.getSlideshowStatus()
   await connection.setSlideshowStatus('0', 'off')
   expect(asked(tv).sort()).toEqual([
+    'get_auto_rotation_status',
     'get_auto_rotation_status',
     'get_brightness',
     'get_brightness_sensor_setting',

@@ -6,6 +6,7 @@ import type {
   SlideshowStatus,
   TvAnswer,
 } from '../../../shared/bridge/tv'
+import { textOf } from '../../../shared/jsonObject'
 import { messageOf } from '../../../shared/messageOf'
 import {
   getArtmodeSettings,
@@ -50,7 +51,8 @@ export class ArtSettings {
     type?: string | null,
     category?: string | null,
   ): Promise<TvAnswer | null> {
-    const fields = slideshowFields(duration, type, category)
+    const context = this.slideshowCapabilityContext('set-slideshow-status')
+    const fields = slideshowFields(duration, type, category || (await this.slideshowCategory()))
     this.context.recorder.slideshow({
       action: 'set-slideshow-status',
       phase: 'requested',
@@ -61,7 +63,13 @@ export class ArtSettings {
       fallbackCategoryUsed: !category,
     })
     this.clearCachedArtSettings()
-    return setSlideshowStatus({ ...this.slideshowCapabilityContext('set-slideshow-status'), fields })
+    return setSlideshowStatus({ ...context, fields })
+  }
+
+  /** The category that the slideshow shows now, so that a new interval or order doesn't change it. */
+  private async slideshowCategory(): Promise<string | null> {
+    const status = await this.getSlideshowStatus().catch(() => null)
+    return textOf(status?.category_id)
   }
 
   getArtmodeSettings(settingName?: string): Promise<ArtmodeSettings | null> {

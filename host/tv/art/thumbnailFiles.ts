@@ -18,6 +18,13 @@ export const thumbnailFile = (contentId: string, version: string | null | undefi
 export const ownPreviewFile = (contentId: string, sentDate: string): string =>
   `${fileSafe(contentId)}${OWN_MARKER}${fileSafe(sentDate)}.jpg`
 
+/**
+ * Whether a file's name identifies its piece for good. Without a date, a photo's id may belong to a later photo by now.
+ * Samsung's art keeps its ids.
+ */
+export const isLasting = (file: string): boolean =>
+  file.startsWith('SAM-') || !file.endsWith(`__${NO_VERSION}.jpg`)
+
 export const isThumbnailOf = (file: string, contentId: string): boolean =>
   file.startsWith(`${fileSafe(contentId)}__`)
 

@@ -2,6 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { extractExactFilterId, normalizeContentIds, supportsMattesForArtItem } from './artItemRules'
+import { soon } from '../../testWait'
 import { createTestLink } from '../testLink'
 import { TvArtLibraryService } from './tvArtLibraryService'
 
@@ -40,6 +41,22 @@ test('a mat is set on all pieces that support it, and the piece on screen is sho
   })
   expect([shown!.matteId, third!.matteId]).toEqual(['modern_navy', 'modern_navy'])
   expect(tv.requests('select_image')).toMatchObject([{ content_id: ids[0], show: true }])
+})
+
+test('new mats don’t interrupt a programme, or hide a piece that was shown meanwhile', async () => {
+  const { library, tv } = await start()
+  const [shown, later] = tv.gallery.pieces.map(({ contentId }) => contentId)
+  tv.art.setArtMode(false)
+  await library.applyMatteBulk([shown], 'modern_navy')
+  expect(tv.art.artMode).toBe(false)
+
+  tv.art.setArtMode(true)
+  tv.planNext('get_artmode_status', { delayMs: 100 })
+  const changing = library.applyMatteBulk([shown], 'modern_polar')
+  await soon(() => expect(tv.requests('get_artmode_status')).toHaveLength(2))
+  tv.art.show(tv.gallery.find(later)!)
+  await changing
+  expect(tv.gallery.current).toBe(later)
 })
 
 test('a filter that isn’t in the list is read from the TV only with resolveFilterDetails', async () => {

@@ -14,12 +14,19 @@ import {
   normalizeContentIds,
   supportsMattesForArtItem,
 } from './artItemRules'
+import { isInArtMode } from './isInArtMode'
 import { isReplaced } from './samePiece'
 import type { SimpleTvConnection } from '../link/simpleTvConnection'
 
 export type ArtLibraryConnection = Pick<
   SimpleTvConnection,
-  'getArtList' | 'getCurrentArt' | 'getArtContentDetails' | 'changeMatte' | 'setPhotoFilter' | 'selectImage'
+  | 'getArtList'
+  | 'getArtmodeStatus'
+  | 'getCurrentArt'
+  | 'getArtContentDetails'
+  | 'changeMatte'
+  | 'setPhotoFilter'
+  | 'selectImage'
 >
 
 export type FilterState =
@@ -47,7 +54,7 @@ export class TvArtLibraryService {
     if (ids.length === 0) return { items: [] }
     const connection = this.getConnectionOrThrow()
     const [list, currentArt] = await Promise.all([
-      connection.getArtList(),
+      connection.getArtList({ throwOnError: true }),
       options.resolveFilterDetails === true ? readCurrentArt(connection) : null,
     ])
     const byId = new Map(list.map((item) => [item.content_id, item]))
@@ -68,7 +75,7 @@ export class TvArtLibraryService {
     if (ids.length === 0) return { updatedContentIds: [], failed: [] }
     const connection = this.getConnectionOrThrow()
     return changeEach(connection, ids, {
-      list: () => connection.getArtList(),
+      list: () => connection.getArtList({ throwOnError: true }),
       versions,
       change: (contentId) => connection.changeMatte(contentId, matteId, versions[contentId]),
       failure: 'Failed to change matte.',
@@ -148,7 +155,7 @@ async function changeEach(
   ids: readonly string[],
   { list, versions, change, failure }: BulkChange,
 ): Promise<BulkArtChangeResult> {
-  const [items, currentArt] = await Promise.all([list?.(), readCurrentArt(connection)])
+  const items = await list?.()
   const result: BulkArtChangeResult = { updatedContentIds: [], failed: [] }
   const eligible = ids.filter((contentId) => {
     const item = items?.find((listed) => listed.content_id === contentId)
@@ -173,20 +180,28 @@ async function changeEach(
       })
     }
   }
-  await refreshCurrentArtIfAffected(connection, currentArt, result.updatedContentIds)
+  await refreshCurrentArtIfAffected(connection, result.updatedContentIds)
   return result
 }
 
-/** If the piece on screen was changed, this shows it again. Only then does the TV draw the new mat or filter. */
+/**
+ * If the piece on screen was changed, this shows it again. Only then does the TV draw the new mat or filter. A TV that
+ * shows a programme is left alone, because this would interrupt it.
+ */
 async function refreshCurrentArtIfAffected(
   connection: ArtLibraryConnection,
-  currentArt: TvAnswer | null,
   updatedContentIds: readonly string[],
 ): Promise<void> {
-  const contentId = currentArt?.content_id
-  if (typeof contentId !== 'string' || !updatedContentIds.includes(contentId)) return
+  const readAffected = async () => {
+    const current = await readCurrentArt(connection)
+    return updatedContentIds.includes(String(current?.content_id)) ? current : null
+  }
+  if (!(await readAffected()) || !(await isInArtMode(connection))) return
+  // Some TVs take seconds to answer whether they show art, so somebody may have shown another piece since.
+  const current = await readAffected()
+  if (!current) return
   await connection
-    .selectImage(contentId, currentArt?.category_id as string | null)
+    .selectImage(String(current.content_id), current.category_id as string | null)
     .catch((error: unknown) => {
       console.warn(`[Simple] The piece on screen could not be shown again: ${messageOf(error)}`)
     })

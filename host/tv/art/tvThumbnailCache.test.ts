@@ -37,9 +37,16 @@ test('a new piece with the id of a deleted one doesn’t get the old thumbnail, 
   expect(await cache.getThumbnail(TV, 'MY_F0003', '2026:12:04 08:00:00')).toBeNull()
   expect(await cache.getThumbnail('another-tv', 'MY_F0003', DATE)).toBeNull()
 
-  await cache.saveThumbnail(TV, 'MY_F0003', picture('new'))
-  expect(await readdir(join(root, '192_168_1_20'))).toEqual(['MY_F0003__nodate.jpg'])
-  expect(await cache.getThumbnail(TV, 'MY_F0003', null)).toBe(picture('new'))
+  const later = '2026:12:04 08:00:00'
+  await cache.saveThumbnail(TV, 'MY_F0003', picture('new'), later)
+  expect(await readdir(join(root, '192_168_1_20'))).toEqual(['MY_F0003__2026_12_04_08_00_00.jpg'])
+  expect(await cache.getThumbnail(TV, 'MY_F0003', later)).toBe(picture('new'))
+})
+
+test('without a date, only thumbnails of Samsung’s art are saved, because it keeps its ids', async () => {
+  for (const id of ['MY_F0003', 'SAM-F1']) await cache.saveThumbnail(TV, id, picture(id), null)
+  expect(await cache.getThumbnail(TV, 'MY_F0003', null)).toBeNull()
+  expect(await cache.getThumbnail(TV, 'SAM-F1', null)).toBe(picture('SAM-F1'))
 })
 
 test('each thumbnail in the list can be read with the listed version', async () => {
@@ -82,12 +89,19 @@ test('deleting removes all thumbnails of a piece, and none of a piece whose id b
 test('thumbnails of earlier Orvella versions, without TV or date, are deleted at the start', async () => {
   const folder = join(root, 'tv')
   await mkdir(folder, { recursive: true })
-  for (const file of ['MY_F1.JPG', 'notes.txt', 'tv/MY_F1.jpg', 'tv/MY_F1__nodate.jpg', 'tv/notes.txt']) {
+  for (const file of [
+    'MY_F1.JPG',
+    'notes.txt',
+    'tv/MY_F1.jpg',
+    'tv/MY_F1__nodate.jpg',
+    'tv/SAM-1__nodate.jpg',
+    'tv/notes.txt',
+  ]) {
     await writeFile(join(root, file), 'x')
   }
   expect(await new TvThumbnailCache(userData).listThumbnails('tv')).toHaveLength(1)
   expect(await readdir(root)).toEqual(['notes.txt', 'tv'])
-  expect(await readdir(folder)).toEqual(['MY_F1__nodate.jpg', 'notes.txt'])
+  expect(await readdir(folder)).toEqual(['SAM-1__nodate.jpg', 'notes.txt'])
 })
 
 test('if the disk is full, the thumbnail isn’t saved, and no partial file remains', async () => {

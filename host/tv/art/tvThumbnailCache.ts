@@ -6,6 +6,7 @@ import { SerialQueue } from '../../../shared/serialQueue'
 import type { TvKey } from '../../../shared/tvKeys'
 import { replaceFile } from '../../storage/replaceFile'
 import {
+  isLasting,
   isThumbnailOf,
   fileSafe,
   matchOwnPreview,
@@ -52,7 +53,7 @@ export class TvThumbnailCache {
     base64DataUri: string,
     version?: string | null,
   ): Promise<string | null> {
-    if (!tvKey || !contentId) return null
+    if (!tvKey || !contentId || !isLasting(thumbnailFile(contentId, version))) return null
     try {
       const picture = Buffer.from(base64DataUri.replace(/^data:image\/[^;]+;base64,/, ''), 'base64')
       return await this.changes.run(async () => {
@@ -227,13 +228,15 @@ export class TvThumbnailCache {
     )
   }
 
-  /** Deletes thumbnails whose path doesn't contain the TV or the piece's date, as earlier versions saved them. */
+  /** Deletes thumbnails whose path doesn't identify the TV and the piece, as earlier versions saved them. */
   private async removeFilesOfEarlierVersions(): Promise<void> {
     try {
       mkdirSync(this.root, { recursive: true })
       await removeAll(this.root, (await filesIn(this.root)).filter(isPicture))
       for (const folder of await this.tvFolders()) {
-        const files = (await filesIn(folder)).filter((file) => isPicture(file) && !file.includes('__'))
+        const files = (await filesIn(folder)).filter(
+          (file) => isPicture(file) && !(file.includes('__') && isLasting(file)),
+        )
         await removeAll(folder, files)
       }
     } catch (error) {

@@ -262,7 +262,7 @@ describe('With simulated TVs', () => {
     pushed.length = 0
     tv.art.tell('image_deleted', { content_id: 'MY_F9999' })
     await until(() => pushed.length === 1)
-    expect(pushed).toEqual([['walls.onArtChanged', { tvKey: 'a' }]])
+    expect(pushed).toEqual([['walls.onArtChanged', { tvKey: 'a', pieces: ['MY_F9999'] }]])
     await pool.getCurrentArt('a')
     expect(asked()).toBe(1)
     expect(pushed).toHaveLength(1)
@@ -282,13 +282,13 @@ describe('With simulated TVs', () => {
       await allAuthorized()
       const { connection } = pool.getConnection('a')!
       const [, second, third] = tvs[0]!.gallery.pieces.map(({ contentId }) => contentId)
-      for (const change of [
-        () => connection.selectImage(second!),
-        () => connection.deleteArtList([third!]),
-      ]) {
+      for (const [change, news] of [
+        [() => connection.selectImage(second!), {}],
+        [() => connection.deleteArtList([third!]), { pieces: [third] }],
+      ] as const) {
         pushed.length = 0
         await change()
-        expect(pushed).toContainEqual(['walls.onArtChanged', { tvKey: 'a' }])
+        expect(pushed).toContainEqual(['walls.onArtChanged', { tvKey: 'a', ...news }])
       }
     },
   )

@@ -11,6 +11,7 @@ import type {
   TvRecord,
 } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
+import { reportedPieces } from '../art/artOnTv'
 import type { Pushes } from '../../bridge/pushes'
 import { getTvDisplayName } from '../identity'
 import { textOf } from '../../../shared/jsonObject'
@@ -560,14 +561,18 @@ export class TvConnectionPool {
     this.pollTimer = undefined
   }
 
-  private handleArtEvent(entry: PoolEntry, { event = '', content_id: contentId }: TvAnswer): void {
+  private handleArtEvent({ tvKey, thumbnails }: PoolEntry, answer: TvAnswer): void {
+    const { event = '' } = answer
     if (!ART_CHANGE_EVENTS.includes(event)) return
-    // The cached thumbnail may be of a deleted piece, whose id the TV has given to the new one.
-    if (event === 'image_added' || DELETED_EVENTS.includes(event)) {
-      if (typeof contentId === 'string' && contentId) entry.thumbnails.delete(contentId)
-      else entry.thumbnails.clear()
+    if (event !== 'image_added' && !DELETED_EVENTS.includes(event)) {
+      this.options.push('walls.onArtChanged', { tvKey })
+      return
     }
-    this.options.push('walls.onArtChanged', { tvKey: entry.tvKey })
+    // The cached thumbnail may be of a deleted piece, whose id the TV has given to the new one.
+    const pieces = reportedPieces(answer)
+    for (const contentId of pieces) thumbnails.delete(contentId)
+    if (pieces.length === 0) thumbnails.clear()
+    this.options.push('walls.onArtChanged', { tvKey, pieces })
   }
 
   private thumbnailOf(entry: PoolEntry, contentId: string): Promise<string | null> {

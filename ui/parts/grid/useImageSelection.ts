@@ -53,6 +53,10 @@ export function useImageSelection<T extends Selectable>() {
     [],
   )
 
+  const deselect = useCallback((ids: readonly string[]) => {
+    setSelected((selection) => withoutIds(selection, ids))
+  }, [])
+
   const resetSelection = useCallback(() => {
     startTransition(() =>
       setSelected((selection) => (Object.keys(selection).length ? emptySelection : selection)),
@@ -69,8 +73,9 @@ export function useImageSelection<T extends Selectable>() {
       selectSingle,
       selectRange,
       handleDragSelect,
+      deselect,
       resetSelection,
     }),
-    [selectedImages, toggleSelection, selectSingle, selectRange, handleDragSelect, resetSelection],
+    [selectedImages, toggleSelection, selectSingle, selectRange, handleDragSelect, deselect, resetSelection],
   )
 }

@@ -184,7 +184,20 @@ function useClickElsewhere(isActive: boolean, onClick: () => void) {
   }, [isActive, onClick])
 }
 
-function NothingToShow({ art: { scoped, state } }: { art: OpenTvArtLibrary }) {
+function NothingToShow({ art: { library, scoped, state } }: { art: OpenTvArtLibrary }) {
+  if (state.isUnreadable && state.artList.length === 0) {
+    return (
+      <div className={styles.nothing}>
+        <EmptyState
+          icon={<Image />}
+          title="Couldn't read the TV's art"
+          action={<Button onClick={() => library.load()}>Try Again</Button>}
+        >
+          Make sure the TV is on and try again.
+        </EmptyState>
+      </div>
+    )
+  }
   const hasOthers = scoped.length > 0
   const emptyLine =
     state.scope === 'store' ? 'Your TV art library is empty' : 'Upload photos to your TV to see them here'

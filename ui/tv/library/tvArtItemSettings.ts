@@ -49,17 +49,25 @@ export class TvArtItemSettings {
 
   constructor(private readonly tv: WindowTv) {}
 
+  /** Forgets all settings, except those that this list contains. */
   seed(items: readonly LibraryItem[]): void {
     this.libraryPass++
     this.cache = new Map()
     this.asked = new Set()
+    this.update({ library: none, libraryStatus: 'idle' })
+    this.noteListed(items)
+  }
+
+  /** Updates the settings with an art list that was read again. */
+  noteListed(items: readonly LibraryItem[]): void {
     for (const item of items) {
       const { content_id: contentId, filter_id: filterId } = item
-      const entry = listedSettings(item)
+      const entry = { ...listedSettings(item), ...this.cache.get(contentId), matteId: matteIdOf(item) }
       this.cache.set(contentId, filterId ? { ...entry, filterId, filterResolved: true } : entry)
       if (filterId) this.asked.add(contentId)
     }
-    this.update({ library: none, libraryStatus: 'idle' })
+    const shown = [...this.state.get().library.keys()]
+    this.update({ library: byId(shown.flatMap((id) => this.cache.get(id) ?? [])) })
   }
 
   async readLibrary(contentIds: readonly string[]): Promise<void> {

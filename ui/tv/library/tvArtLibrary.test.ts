@@ -41,14 +41,14 @@ async function open({ tvArt = {} }: { tvArt?: FakeAnswers['tvArt'] } = {}) {
     dialog: { confirm: () => true },
   })
   installBridge(fake.bridge)
-  const clearSelection = vi.fn()
-  const library = new TvArtLibrary(tv, clearSelection)
+  const deselect = vi.fn()
+  const library = new TvArtLibrary(tv, deselect)
   library.open()
   library.setUsable(true)
   await settle()
   const state = () => library.state.get()
   const listed = (...ids: string[]) => state().artList.filter((item) => ids.includes(item.content_id))
-  return { library, state, listed, clearSelection, ids: () => state().artList.map(({ id }) => id), ...fake }
+  return { library, state, listed, deselect, ids: () => state().artList.map(({ id }) => id), ...fake }
 }
 
 const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
@@ -91,15 +91,16 @@ test('a list that was requested before the TV disconnected is ignored', async ()
 })
 
 test('only pieces that the TV has deleted disappear from the screen', async () => {
-  const { library, state, ids, listed, clearSelection, callsTo } = await open({
+  const { library, state, ids, listed, deselect, callsTo } = await open({
     tvArt: { deleteArtList: () => ({ deleted: ['MY_F4'], failed: ['MY_F1'] }) },
   })
+  library.setSelected(listed('MY_F1', 'SAM-3', 'MY_F4'))
   await library.delete(listed('MY_F1', 'SAM-3', 'MY_F4'))
   expect(callsTo('dialog.confirm')).toMatchObject([[{ message: 'Delete 2 images?' }]])
   expect(callsTo('tvArt.deleteArtList')).toEqual([[tv, ['MY_F1', 'MY_F4']]])
   expect(ids()).toEqual(['MY_F1', 'MY_F2', 'SAM-3'])
   expect(state().currentArt).toBeNull()
-  expect(clearSelection).toHaveBeenCalledOnce()
+  expect(new Set(deselect.mock.calls.flat(2))).toEqual(new Set(['MY_F1', 'SAM-3', 'MY_F4']))
   expect(said()).toEqual({
     success: ['Deleted 1 item from the TV.'],
     error: ['Failed to delete the selected TV art.'],
@@ -115,10 +116,10 @@ test.each<[string, () => DeletedArt]>([
     },
   ],
 ])('the list stays as it is when the TV %s', async (_, deleteArtList) => {
-  const { library, ids, listed, clearSelection } = await open({ tvArt: { deleteArtList } })
+  const { library, ids, listed, deselect } = await open({ tvArt: { deleteArtList } })
   await library.delete(listed('MY_F1'))
   expect(ids()).toHaveLength(4)
-  expect(clearSelection).not.toHaveBeenCalled()
+  expect(deselect).not.toHaveBeenCalled()
   expect(said()).toEqual({ success: [], error: ['Failed to delete the selected TV art.'] })
 })
 
@@ -169,7 +170,7 @@ test('requests contain the dates of the pieces; a piece that was replaced stays 
   const date = '2026:01:02 03:04:05'
   const gone = 'That piece is no longer on the TV.'
   const dated = [piece('MY_F1', { image_date: date }), piece('MY_F4')]
-  const { library, listed, clearSelection, callsTo } = await open({
+  const { library, listed, deselect, callsTo } = await open({
     tvArt: {
       getArtList: () => dated,
       selectImage: () => {
@@ -201,12 +202,12 @@ test('requests contain the dates of the pieces; a piece that was replaced stays 
   // If another piece has taken over the id of a selected one, the selection is cleared: the user didn't choose that
   // piece.
   await settle()
-  clearSelection.mockClear()
+  deselect.mockClear()
   await library.load()
-  expect(clearSelection).not.toHaveBeenCalled()
+  expect(deselect).not.toHaveBeenCalled()
   dated[0] = piece('MY_F1', { image_date: '2026:01:02 03:04:06' })
   await library.load()
-  expect(clearSelection).toHaveBeenCalledOnce()
+  expect(deselect).toHaveBeenCalledOnce()
 })
 
 test('the current piece changes with the reports of this TV, not of another', async () => {
@@ -252,15 +253,76 @@ test('pictures that the window has sent are added without reloading the list', a
   let onTv = art
   const { library, ids, state } = await open({ tvArt: { getArtList: () => onTv } })
   onTv = [piece('MY_F8'), ...art, piece('MY_F9')]
-  const finding = library.addSentPieces()
+  const finding = library.refresh()
   expect(state().isLoading).toBe(false)
   await finding
   expect(ids()).toEqual(['MY_F1', 'MY_F2', 'SAM-3', 'MY_F4', 'MY_F8', 'MY_F9'])
   // Nothing is added any more once the TV can't be used.
   library.setUsable(false)
   onTv = [piece('MY_F7')]
-  await library.addSentPieces()
+  await library.refresh()
   expect(ids()).toHaveLength(6)
+})
+
+test('while a phone changes the art, the screen shows what is there, and other pieces stay selected', async () => {
+  let onTv = art.slice(0, 3)
+  let reads = 0
+  let answer = () => {}
+  const { library, ids, listed, deselect, fire, callsTo } = await open({
+    tvArt: {
+      getArtList() {
+        const asked = onTv
+        return ++reads === 2 ? new Promise((resolve) => (answer = () => resolve(asked))) : asked
+      },
+      getThumbnail: () => 'picture',
+    },
+  })
+  library.thumbnails.watch('MY_F1', () => {})
+  library.thumbnails.request('MY_F1')
+  library.setSelected(listed('MY_F1', 'MY_F2'))
+  await settle()
+  const changed = (...pieces: string[]) => fire('walls.onArtChanged', { tvKey: 'salon', pieces })
+
+  // The phone deletes a piece while the list is being read, so the answer still has it.
+  onTv = [...onTv, piece('MY_F7')]
+  changed('MY_F7')
+  onTv = onTv.filter(({ content_id }) => content_id !== 'MY_F1')
+  changed('MY_F1')
+  expect(ids()).toEqual(['MY_F2'])
+  expect(library.thumbnails.get('MY_F1')).toBeUndefined()
+  answer()
+  await settle()
+  expect(ids()).toEqual(['MY_F2', 'MY_F7'])
+  expect(deselect.mock.calls).toEqual([[['MY_F1']]])
+
+  // Another photo gets the id of the deleted one.
+  onTv = [...onTv, piece('MY_F1', { title: 'New' })]
+  changed('MY_F1')
+  await settle()
+  expect(listed('MY_F1')[0]!.title).toBe('New')
+  expect(callsTo('tvArt.getThumbnail').filter(([, id]) => id === 'MY_F1')).toHaveLength(2)
+})
+
+test('a list that can’t be read leaves the last one on the screen', async () => {
+  let isOff = false
+  const { library, ids, state, fire } = await open({
+    tvArt: {
+      getArtList() {
+        if (isOff) throw new Error('No answer')
+        return art
+      },
+    },
+  })
+  isOff = true
+  for (const read of [() => library.load(), () => library.refresh()]) {
+    await read()
+    expect(state()).toMatchObject({ isLoading: false, isUnreadable: true })
+    expect(ids()).toHaveLength(4)
+  }
+  isOff = false
+  fire('walls.onArtChanged', { tvKey: 'salon' })
+  await settle()
+  expect(state().isUnreadable).toBe(false)
 })
 
 test('the settings of each piece are requested once, and only while nothing is selected', async () => {

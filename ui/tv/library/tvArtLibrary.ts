@@ -8,10 +8,12 @@ import type {
 } from '../../../shared/bridge/tv'
 import { hasCode, PIECE_GONE } from '../../../shared/errorCodes'
 import { hostBridge } from '../../bridge'
+import { tvKeyOf } from '../../../shared/tvKeys'
 import type { WindowTv } from '../../window/savedTvs'
+import { withConnectionInUse } from '../connectionInUse'
 import { showPiece } from '../showPiece'
 import { Observable } from '../observable'
-import { DEFAULT_TV_ART_FILTERS, isOwnPhoto } from './artItems'
+import { DEFAULT_TV_ART_FILTERS, isFullFrameArtItem, isOwnPhoto } from './artItems'
 import type { LibraryItem, TvArtLibraryFilters } from './artTypes'
 import { inScope, type LibraryScope } from './libraryFilters'
 import { getTvArtDisplayTitle } from './tvArtDisplay'
@@ -26,6 +28,8 @@ interface TvArtLibraryState {
   scope: LibraryScope
   filters: TvArtLibraryFilters
   isLoading: boolean
+  /** True if the TV's list couldn't be read the last time. `artList` is then the list from before. */
+  isUnreadable: boolean
   isDeleting: boolean
   isApplyingMatte: boolean
   isApplyingFilter: boolean
@@ -50,6 +54,7 @@ export class TvArtLibrary {
     scope: 'my_photos',
     filters: DEFAULT_TV_ART_FILTERS,
     isLoading: true,
+    isUnreadable: false,
     isDeleting: false,
     isApplyingMatte: false,
     isApplyingFilter: false,
@@ -61,20 +66,34 @@ export class TvArtLibrary {
   private settleTimer: number | undefined
   private listRead = 0
   private currentArtRead = 0
+  /** True if the TV's art may have changed since the last request for its list. */
+  private isOutdated = false
+  /** The `listRead` for which `refresh` is running. */
+  private refreshing: number | null = null
+  /** Content ids that were removed since the last request for the list. The answer may still have these pieces. */
+  private readonly removed = new Set<string>()
 
   constructor(
     private readonly tv: WindowTv,
-    private readonly clearSelection: () => void,
+    private readonly onDeselect: (contentIds: readonly string[]) => void,
   ) {
     this.thumbnails = new TvArtThumbnails(tv)
     this.itemSettings = new TvArtItemSettings(tv)
   }
 
-  /** Starts following the TV's current piece. Returns a function that stops following and ignores late answers. */
+  /** Starts following the TV's art. Returns a function that stops following and ignores late answers. */
   open(): () => void {
-    const stopListening = hostBridge.tvArt.onCurrentArtChange((change) => this.currentArtChanged(change))
+    const stops = [
+      hostBridge.tvArt.onCurrentArtChange((change) => this.currentArtChanged(change)),
+      hostBridge.walls.onArtChanged(({ tvKey, pieces }) => {
+        if (!this.isUsable || tvKey !== tvKeyOf(this.tv)) return
+        if (pieces) this.piecesChanged(pieces)
+        else if (this.state.get().isUnreadable) void this.refresh()
+        void this.readCurrentArt()
+      }),
+    ]
     return () => {
-      stopListening()
+      for (const stop of stops) stop()
       this.setUsable(false)
       window.clearTimeout(this.settleTimer)
     }
@@ -93,40 +112,44 @@ export class TvArtLibrary {
     this.update({ currentArt: null, isLoading: false })
   }
 
-  /** Called after a sync has changed the art on this TV. */
-  reload(): void {
-    if (this.isUsable) void this.load()
-  }
-
-  /** Adds pictures that the window has just sent to this TV. Pieces that are already listed stay as they are. */
-  async addSentPieces(): Promise<void> {
-    if (!this.isUsable || this.state.get().isLoading) return
+  /** Shows the TV's list as it is now. Pieces that are still there keep their places. */
+  async refresh(): Promise<void> {
+    this.isOutdated = true
     const read = this.listRead
-    const listed = await hostBridge.tvArt.getArtList(this.tv).catch(() => [])
-    if (read === this.listRead) this.join(withoutRepetitions(listed))
+    if (!this.isUsable || this.state.get().isLoading || this.refreshing === read) return
+    this.refreshing = read
+    while (this.isOutdated && read === this.listRead) {
+      this.isOutdated = false
+      this.removed.clear()
+      const listed = await this.readList()
+      if (read !== this.listRead) return
+      if (this.removed.size > 0) this.isOutdated = true
+      if (listed) this.takeOver(listed.filter(({ id }) => !this.removed.has(id)))
+    }
+    this.refreshing = null
   }
 
   async load(): Promise<void> {
     const read = ++this.listRead
+    this.isOutdated = false
     this.update({ isLoading: true })
     this.thumbnails.reset()
     const readingCurrentArt = this.readCurrentArt({ clearOnError: true })
-    try {
-      const listed = await hostBridge.tvArt.getArtList(this.tv)
-      if (read !== this.listRead) return
-      const artList = withoutRepetitions(listed)
-      if (this.hasReplacedSelection(artList)) this.clearSelection()
-      this.thumbnails.setList(artList)
+    const artList = await this.readList()
+    if (read !== this.listRead) return
+    if (artList) {
+      const latest = new Map(artList.map((item) => [item.id, item]))
+      this.deselect(this.selection.filter((item) => !isSamePiece(item, latest.get(item.id))))
       this.itemSettings.seed(artList)
-      this.update({ artList })
+      this.update({ artList, isUnreadable: false })
       this.scopeChanged()
-      void this.thumbnails.readCached(artList)
-    } catch (error) {
-      log('Failed to load the art list', error)
-      if (read === this.listRead) this.thumbnails.setList(this.state.get().artList)
     }
+    this.thumbnails.setList(this.state.get().artList)
+    void this.thumbnails.readCached(this.state.get().artList)
     await readingCurrentArt
-    if (read === this.listRead) this.update({ isLoading: false })
+    if (read !== this.listRead) return
+    this.update({ isLoading: false })
+    if (this.isOutdated) void this.refresh()
   }
 
   setSelected(selection: readonly LibraryItem[]): void {
@@ -136,7 +159,7 @@ export class TvArtLibrary {
   }
 
   setScope(scope: LibraryScope): void {
-    this.clearSelection()
+    this.deselect(this.selection)
     this.update({ scope })
     this.scopeChanged()
   }
@@ -172,12 +195,14 @@ export class TvArtLibrary {
     try {
       if (!(await confirmDeletion(contentIds.length))) return
       this.update({ isDeleting: true })
-      const { deleted, gone = [] } = await hostBridge.tvArt.deleteArtList(
-        this.tv,
-        contentIds,
-        ...datesOf(own),
+      const { deleted, gone = [] } = await withConnectionInUse(() =>
+        hostBridge.tvArt.deleteArtList(this.tv, contentIds, ...datesOf(own)),
       )
-      if (deleted.length > 0) this.deleted(deleted)
+      if (deleted.length > 0) {
+        this.remove(deleted.map((id) => ({ id })))
+        this.deselect(pieces)
+        toast.success(`Deleted ${items(deleted.length)} from the TV.`)
+      }
       if (deleted.length + gone.length < contentIds.length) {
         toast.error('Failed to delete the selected TV art.')
       }
@@ -193,6 +218,7 @@ export class TvArtLibrary {
     const matteId = typeId !== 'none' && colorId ? `${typeId}_${colorId}` : typeId
     this.update({ isApplyingMatte: true })
     await this.changeSelected('mat', {
+      accepts: isFullFrameArtItem,
       change: (contentIds, dates) => hostBridge.tvArt.applyMatteBulk(this.tv, contentIds, matteId, ...dates),
       changed: (contentIds) => {
         const changed = new Set(contentIds)
@@ -227,14 +253,16 @@ export class TvArtLibrary {
   private async changeSelected(
     what: 'mat' | 'filter',
     steps: {
+      /** Pieces that can't have the change are left out. */
+      accepts?(item: LibraryItem): boolean
       change(contentIds: string[], dates: ReturnType<typeof datesOf>): Promise<BulkArtChangeResult>
       changed(contentIds: string[]): void
     },
   ): Promise<void> {
     try {
-      const { selected } = this
+      const selected = this.selected.filter(steps.accepts ?? (() => true))
       const contentIds = selected.map((item) => item.content_id)
-      const result = await steps.change(contentIds, datesOf(selected))
+      const result = await withConnectionInUse(() => steps.change(contentIds, datesOf(selected)))
       if (result.updatedContentIds.length > 0) {
         steps.changed(result.updatedContentIds)
         toast.success(`Updated the ${what} on ${items(result.updatedContentIds.length)}.`)
@@ -265,30 +293,60 @@ export class TvArtLibrary {
     })
   }
 
-  /**
-   * Called when a request fails because the piece is no longer on the TV. Reloads the list, because another piece may
-   * have its id now.
-   */
+  /** Called when a request fails because the piece is no longer on the TV. Another piece may have its id now. */
   private pieceGone(): void {
     toast.error(PIECE_GONE)
-    this.clearSelection()
-    void this.load()
+    void this.refresh()
   }
 
-  private hasReplacedSelection(artList: readonly LibraryItem[]): boolean {
-    const dates = new Map(artList.map(({ id, image_date }) => [id, image_date]))
-    return this.selection.some(({ id, image_date }) => dates.has(id) && dates.get(id) !== image_date)
+  /** Called when pieces were added or deleted. The listed pieces with these ids are gone: TVs reuse ids. */
+  private piecesChanged(contentIds: readonly string[]): void {
+    this.remove(this.state.get().artList.filter(({ id }) => contentIds.includes(id)))
+    void this.refresh()
   }
 
-  private deleted(contentIds: readonly string[]): void {
+  /** Takes over a list that was read again. */
+  private takeOver(listed: readonly LibraryItem[]): void {
+    const latest = new Map(listed.map((item) => [item.id, item]))
+    const isGone = (item: LibraryItem) => !isSamePiece(item, latest.get(item.id))
+    this.remove(this.state.get().artList.filter(isGone))
+    const artList = this.state.get().artList.map(({ id }) => latest.get(id)!)
+    this.itemSettings.noteListed(listed)
+    this.update({ artList, isUnreadable: false })
+    this.join(listed)
+    this.scopeChanged()
+    if (this.selection.length > 0) void this.itemSettings.readInspector(this.selected)
+  }
+
+  /** Removes pieces that are no longer on the TV. */
+  private remove(pieces: readonly Pick<LibraryItem, 'id'>[]): void {
+    if (pieces.length === 0) return
+    const contentIds = pieces.map(({ id }) => id)
+    const gone = new Set(contentIds)
+    const { artList, currentArt } = this.state.get()
+    for (const id of contentIds) this.removed.add(id)
     this.thumbnails.forget(contentIds)
     this.itemSettings.forget(contentIds)
-    const { artList, currentArt } = this.state.get()
-    this.update({ artList: artList.filter((item) => !contentIds.includes(item.content_id)) })
-    if (currentArt && contentIds.includes(currentArt.content_id)) this.setCurrentArt(null)
-    this.clearSelection()
+    this.update({ artList: artList.filter(({ id }) => !gone.has(id)) })
+    if (currentArt && gone.has(currentArt.content_id)) this.setCurrentArt(null)
+    this.deselect(pieces)
     this.scopeChanged()
-    toast.success(`Deleted ${items(contentIds.length)} from the TV.`)
+  }
+
+  private deselect(pieces: readonly Pick<LibraryItem, 'id'>[]): void {
+    const ids = new Set(pieces.map(({ id }) => id))
+    const selected = this.selection.filter(({ id }) => ids.has(id))
+    if (selected.length > 0) this.onDeselect(selected.map(({ id }) => id))
+  }
+
+  /** The TV's list, or null if it can't be read. */
+  private async readList(): Promise<LibraryItem[] | null> {
+    const listed = await hostBridge.tvArt.getArtList(this.tv).catch((error: unknown) => {
+      log('Failed to read the art list', error)
+      this.update({ isUnreadable: true })
+      return null
+    })
+    return listed && withoutRepetitions(listed)
   }
 
   private async readCurrentArt({ clearOnError = false } = {}): Promise<void> {
@@ -329,7 +387,8 @@ export class TvArtLibrary {
   }
 
   private join(pieces: readonly LibraryItem[]): void {
-    const added = pieces.filter((piece) => !this.isListed(piece))
+    const listed = new Set(this.state.get().artList.map(({ id }) => id))
+    const added = pieces.filter(({ id }) => !listed.has(id))
     if (added.length === 0) return
     for (const piece of added) this.thumbnails.add(piece)
     this.update({ artList: [...this.state.get().artList, ...added] })
@@ -380,6 +439,10 @@ export function withLatestDetails(
   const listed = new Map(artList.map((item) => [item.content_id, item]))
   return selected.map((item) => listed.get(item.content_id) ?? item)
 }
+
+/** TVs reuse the ids of deleted pieces. If one of the dates is unknown, only the ids count. */
+const isSamePiece = (piece: LibraryItem, listed: LibraryItem | undefined): boolean =>
+  listed !== undefined && !(piece.image_date && listed.image_date && piece.image_date !== listed.image_date)
 
 /** A TV lists a piece once for each of its categories, so duplicates are removed. */
 function withoutRepetitions(listed: readonly LabelledTvArtItem[]): LibraryItem[] {

@@ -17,7 +17,8 @@ const retryAfterMs = 2000
 class Round {
   /** Content ids in the order in which they were requested. */
   readonly queue = new Set<string>()
-  readonly inFlight = new Set<string>()
+  /** The running request for each piece. Answers to earlier requests for the same id are ignored. */
+  readonly inFlight = new Map<string, object>()
   readonly attempts = new Map<string, number>()
   readonly retries = new Map<string, number>()
   readonly givenUp = new Set<string>()
@@ -77,27 +78,31 @@ export class TvArtThumbnails {
   add({ content_id: contentId, image_date: version = null }: LibraryItem): void {
     this.versions.set(contentId, version)
     this.round.givenUp.delete(contentId)
+    if (this.watchers.has(contentId)) this.request(contentId)
   }
 
   /** Reads the cached thumbnails of all pieces from the host and shows them together. */
   async readCached(items: readonly LibraryItem[]): Promise<void> {
     const { round } = this
-    const found = new Map<string, string>()
+    const found = new Map<string, { picture: string; version: string | null | undefined }>()
     const left = items.map((item) => item.content_id).values()
     const readOn = async () => {
       for (const contentId of left) {
         if (round !== this.round) return
         if (this.pictures.has(contentId) || round.inFlight.has(contentId)) continue
+        const version = this.versions.get(contentId)
         const picture = await hostBridge.tvArt
-          .getCachedThumbnail(this.tv, contentId, this.versions.get(contentId))
+          .getCachedThumbnail(this.tv, contentId, version)
           .catch(() => null)
-        if (picture) found.set(contentId, picture)
+        if (picture) found.set(contentId, { picture, version })
       }
     }
     await Promise.all(Array.from({ length: cacheReadsAtOnce }, readOn))
     if (round !== this.round) return
-    for (const contentId of round.givenUp) found.delete(contentId)
-    for (const [contentId, picture] of found) this.pictures.set(contentId, picture)
+    for (const [contentId, { picture, version }] of found) {
+      const isCurrent = this.versions.get(contentId) === version && !round.givenUp.has(contentId)
+      if (isCurrent) this.pictures.set(contentId, picture)
+    }
     this.tell(found.keys())
   }
 
@@ -125,6 +130,7 @@ export class TvArtThumbnails {
     for (const contentId of contentIds) {
       this.pictures.delete(contentId)
       round.givenUp.add(contentId)
+      round.attempts.delete(contentId)
       round.queue.delete(contentId)
       round.inFlight.delete(contentId)
     }
@@ -145,13 +151,14 @@ export class TvArtThumbnails {
       if (round.inFlight.size >= fetchesAtOnce) break
       round.queue.delete(contentId)
       if (this.pictures.has(contentId) || round.givenUp.has(contentId)) continue
-      round.inFlight.add(contentId)
       void this.fetch(round, contentId)
     }
     round.isRunning = round.inFlight.size > 0
   }
 
   private async fetch(round: Round, contentId: string): Promise<void> {
+    const request = {}
+    round.inFlight.set(contentId, request)
     const version = this.versions.get(contentId) ?? null
     const picture = await hostBridge.tvArt
       .getThumbnail(this.tv, contentId, { version })
@@ -159,7 +166,8 @@ export class TvArtThumbnails {
         console.warn(`[Queue] No thumbnail of ${contentId}:`, error)
         return null
       })
-    if (round !== this.round || !round.inFlight.delete(contentId)) return
+    if (round !== this.round || round.inFlight.get(contentId) !== request) return
+    round.inFlight.delete(contentId)
     if (picture) {
       this.pictures.set(contentId, picture)
       this.tell([contentId])

@@ -1,8 +1,8 @@
 import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
 import { useImageSelection } from '../../parts/grid/useImageSelection'
+import { tvKeyOf } from '../../../shared/tvKeys'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
-import { useConnectedTv } from '../connectedTv'
 import { useConnectionInUse } from '../connectionInUse'
 import { useObservable } from '../observable'
 import { isOwnPhoto, isStoreArt, moveCurrentArtFirst } from './artItems'
@@ -19,8 +19,8 @@ import type { TvConnection } from './useTvConnection'
 /** The art library of one TV while its screen is open, with the values derived from its state. */
 export function useTvArtLibrary(tv: WindowTv, { isKnown, isUsable }: TvConnection) {
   const selection = useImageSelection<LibraryItem>()
-  const { selectedImages, resetSelection } = selection
-  const [library] = useState(() => new TvArtLibrary(tv, resetSelection))
+  const { selectedImages, deselect } = selection
+  const [library] = useState(() => new TvArtLibrary(tv, deselect))
   const state = useObservable(library.state)
   const settings = useObservable(library.itemSettings.state)
   const { artList, scope, filters, currentArt } = state
@@ -31,20 +31,15 @@ export function useTvArtLibrary(tv: WindowTv, { isKnown, isUsable }: TvConnectio
     if (isKnown) library.setUsable(isUsable)
   }, [library, isKnown, isUsable])
 
-  // The connected TV is the one on this screen, because opening the screen has made it so. Syncs to other TVs are
-  // ignored.
-  const { tvKey } = useConnectedTv()
+  const tvKey = tvKeyOf(tv)
   const isSyncing = useStoreState(
     ({ collectionSync: { active } }) => active?.state === 'syncing' && active.tvKey === tvKey,
   )
+  const isInUse = useConnectionInUse()
+  const isChanging = isSyncing || isInUse
   useEffect(() => {
-    if (isSyncing) return () => library.reload()
-  }, [library, isSyncing])
-
-  const isSending = useConnectionInUse()
-  useEffect(() => {
-    if (isSending) return () => void library.addSentPieces()
-  }, [library, isSending])
+    if (isChanging) return () => void library.refresh()
+  }, [library, isChanging])
 
   const scoped = useMemo(() => inScope(artList, scope), [artList, scope])
   const filterOptions = useMemo(
