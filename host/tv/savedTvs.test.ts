@@ -230,3 +230,14 @@ test('each picture reaches its TV while all TVs get new addresses, one is remove
   ])
   expect(tvs.map(({ gallery }) => gallery.pieces.length)).toEqual([1, 1, 1, expect.any(Number), 1])
 })
+
+test('a TV that has got a new address in a power cut is connected again by itself', async () => {
+  const { host, tvs, found, saveTvs } = await openHome([{}], {
+    poolLimits: { reconnect: 20 },
+    limits: { probe: 100 },
+  })
+  await saveTvs(found[0]!)
+  tvs[0]!.moveTo('192.168.77.55')
+  tvs[0]!.servers.cutAll()
+  await soon(() => expect(host.pool.getConnection(TV_IDS[0]!)?.tv.ip).toBe('192.168.77.55'))
+})

@@ -470,6 +470,8 @@ export class TvConnectionPool {
   private scheduleReconnect(entry: PoolEntry): void {
     if (entry.reconnectTimer) return
     entry.failures += 1
+    // After a power cut, a TV may have a new address. This searches for it for about ten minutes.
+    if (entry.isOutOfReach && entry.failures >= 3 && entry.failures <= 6) this.options.lookElsewhere?.()
     entry.reconnectTimer = setTimeout(() => void this.connect(entry), this.waitAfter(entry.failures))
   }
 
