@@ -49,10 +49,11 @@ it('the TV shows the piece and the mats that were chosen in the window', async (
 it('deleting a piece that is already gone does not delete a new photo with the same id', async () => {
   const [salon] = tvs()
   await tile('MY_F0004').click()
+  await press('Delete from TV')
+  // While the user is asked, a phone replaces the photo.
   salon.deletePiece('MY_F0004')
   const photo = await salon.pictures.get(salon.gallery.pieces[0]!)
   expect(await salon.receivePicture(photo)).toMatchObject({ contentId: 'MY_F0004' })
-  await press('Delete from TV')
   await press('Delete')
   await says('That piece is no longer on the TV.')
   expect(salon.gallery.find('MY_F0004')).toMatchObject({ work: null })
