@@ -74,8 +74,15 @@ test('a changed collage replaces the saved one, and leaves no duplicate after a 
   await expect(replace(look(changed), 'landscape', tell)).rejects.toThrow('Busy')
   expect(collages()).toHaveLength(2)
   removal.mockRestore()
-  await replace(look(changed), 'landscape', tell)
-  expect(collages().map(({ recipe }) => (recipe as CollageRecipe).collage.gutterPct)).toEqual([6])
+  const gaps = () => collages().map(({ recipe }) => (recipe as CollageRecipe).collage.gutterPct)
+  const next = await replace(look(changed), 'landscape', tell)
+  expect(gaps()).toEqual([6])
+  await replaceSavedCollage(collectionId, next!)(
+    look(changeSettings(reopen(next!), { gutterPct: 8 })),
+    'landscape',
+    tell,
+  )
+  expect(gaps()).toEqual([8])
   expect(shown()).toHaveLength(3)
 })
 

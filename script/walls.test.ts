@@ -46,8 +46,10 @@ async function bringToWall(titles: string[]) {
   )
   await page.evaluate(
     ([id, sendImages]) => {
-      const entry = { pathname: `/walls/${id}`, search: '', state: { sendImages } }
-      localStorage.setItem('lastPlace', JSON.stringify({ run: window.hostValues!.run, entry }))
+      const place = { key: 'wall', pathname: `/walls/${id}`, search: '', state: { sendImages } }
+      const history = { run: window.hostValues!.run, entries: ['wall'], cursor: 0 }
+      localStorage.setItem('place wall location', JSON.stringify(place))
+      localStorage.setItem('history', JSON.stringify(history))
     },
     [wall().id, sendImages] as const,
   )

@@ -14,6 +14,7 @@ import { Spinner } from '../parts/Spinner'
 import { tvDisplayName } from '../window/savedTvs'
 import { useStoreState } from '../window/store/appStore'
 import { toUserMessage } from '../window/toUserMessage'
+import { useUnfinished } from '../window/useUnfinished'
 import { AutomationCard } from './AutomationCard'
 import { automationRunType } from './automationRunType'
 import type { AutomationFormState } from './form/formState'
@@ -35,7 +36,7 @@ export function AutomationsScreen() {
   const primary = primaryKey ? tvs.find((tv) => tvKeyOf(tv) === primaryKey) : undefined
   const primaryTvName = primary ? tvDisplayName(primary) : null
 
-  const [edited, setEdited] = useState<Edited | null>(null)
+  const [edited, setEdited] = useUnfinished<Edited | null>('edited automation', () => null)
   const [runningIds, setRunningIds] = useState<readonly string[]>([])
 
   const create = () => {

@@ -4,11 +4,13 @@ import { expect, test } from 'vitest'
 import { useRenaming } from './useRenaming'
 
 test('a request to rename opens the field once, and not again when the user returns to the screen', () => {
-  const isOpenAfter = (requestedAt: number) => {
+  const isOpenAfter = (second: number) => {
+    const requestedAt = performance.timeOrigin + second * 1000
     const { result, unmount } = renderHook(() => useRenaming(requestedAt))
     const [isEditing] = result.current
     unmount()
     return isEditing
   }
-  expect([1000, 1000, 2000, 1000].map(isOpenAfter)).toEqual([true, false, true, false])
+  // The first request was made before the window was opened again.
+  expect([-1, 1, 1, 2, 1].map(isOpenAfter)).toEqual([false, true, false, true, false])
 })

@@ -2,9 +2,9 @@ import { useEffect, useState } from 'react'
 
 /**
  * The time of the last request to rename that was handled. Requests stay in the window's history, so a user who goes
- * back to a screen would otherwise start renaming again.
+ * back to a screen or opens the window again would otherwise start renaming again.
  */
-let answeredAt = 0
+let answeredAt = performance.timeOrigin
 
 /**
  * Returns whether the user is editing a name, and a function that changes this. Editing also starts with each new

@@ -1,4 +1,4 @@
-import { useRef } from 'react'
+import { useRef, useState } from 'react'
 import { MemoryRouter } from 'react-router'
 import { AppRoutes } from './AppRoutes'
 import { Button } from '../parts/Button'
@@ -8,7 +8,7 @@ import { PhotoImport } from '../send/importing/PhotoImport'
 import { SendToProvider } from '../send/sendTo/SendToProvider'
 import { DropOverlay } from '../send/importing/DropOverlay'
 import { TvAuthPrompt } from '../tv/TvAuthPrompt'
-import { firstPlace } from '../window/lastPlace'
+import { openHistory } from '../window/history'
 import { MenuBridge } from './MenuBridge'
 import { PlaceProvider } from '../window/place'
 import { ScrollReset } from './ScrollReset'
@@ -19,10 +19,11 @@ import styles from './MainLayout.module.css'
 /** The frame around all screens: title bar, sidebar and the components that all screens need. */
 export function MainLayout() {
   const content = useRef<HTMLElement>(null)
+  const [{ places, cursor }] = useState(openHistory)
   return (
-    <MemoryRouter initialEntries={[firstPlace()]}>
+    <MemoryRouter initialEntries={places} initialIndex={cursor}>
       <ScrollReset />
-      <PlaceProvider>
+      <PlaceProvider visited={{ entries: places.map(({ key }) => key), cursor }}>
         <MenuBridge />
         <SendToProvider>
           <DropOverlay>

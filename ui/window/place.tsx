@@ -7,14 +7,28 @@ import {
   useSyncExternalStore,
   type ReactNode,
 } from 'react'
-import { useLocation, useNavigate, type Location, type NavigateOptions } from 'react-router'
-import { rememberPlace } from './lastPlace'
+import {
+  useLocation,
+  useNavigate,
+  useNavigationType,
+  type Location,
+  type NavigateOptions,
+} from 'react-router'
+import { rememberPlace } from './history'
+import { visit, type VisitedPlaces } from './visitedPlaces'
 
 interface Place {
   location: Location
+  visited: VisitedPlaces
   listeners: Set<() => void>
   subscribe(listener: () => void): () => void
   go(path: string, options?: NavigateOptions): void
+}
+
+interface PlaceProviderProps {
+  /** The places that the router knows at the start. By default only the current one. */
+  visited?: VisitedPlaces
+  children: ReactNode
 }
 
 const PlaceContext = createContext<Place | null>(null)
@@ -24,14 +38,16 @@ const PlaceContext = createContext<Place | null>(null)
  * render all components of the frame again. With the hooks below, it renders only those for which something changes,
  * such as two links.
  */
-export function PlaceProvider({ children }: { children: ReactNode }) {
+export function PlaceProvider({ visited, children }: PlaceProviderProps) {
   const location = useLocation()
+  const move = useNavigationType()
   const navigate = useNavigate()
   const latest = useRef(navigate)
   const [place] = useState<Place>(() => {
     const listeners = new Set<() => void>()
     const place: Place = {
       location,
+      visited: visited ?? { entries: [location.key], cursor: 0 },
       listeners,
       subscribe(listener) {
         listeners.add(listener)
@@ -47,11 +63,12 @@ export function PlaceProvider({ children }: { children: ReactNode }) {
 
   useLayoutEffect(() => {
     latest.current = navigate
-    rememberPlace(location)
-    if (place.location === location) return
+    const isNew = place.location !== location
+    if (isNew) place.visited = visit(place.visited, location.key, move)
     place.location = location
-    place.listeners.forEach((listener) => listener())
-  }, [place, location, navigate])
+    rememberPlace(location, place.visited)
+    if (isNew) place.listeners.forEach((listener) => listener())
+  }, [place, location, move, navigate])
 
   return <PlaceContext value={place}>{children}</PlaceContext>
 }
@@ -78,6 +95,15 @@ function usePlaceContext(): Place {
 export function usePlace<T extends string | number | boolean | null>(select: (location: Location) => T): T {
   const place = usePlaceContext()
   return useSyncExternalStore(place.subscribe, () => select(place.location))
+}
+
+/** Whether "Go back" (-1) or "Go forward" (1) leads to another place. */
+export function useHasNeighbour(step: -1 | 1): boolean {
+  const place = usePlaceContext()
+  return useSyncExternalStore(place.subscribe, () => {
+    const { entries, cursor } = place.visited
+    return entries[cursor + step] !== undefined
+  })
 }
 
 /** Returns a function that opens a screen. It is always the same function. */

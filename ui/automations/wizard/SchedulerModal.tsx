@@ -11,6 +11,7 @@ import { useIgnoreSecondClick } from '../../parts/useIgnoreSecondClick'
 import { useScenes } from '../../scenes/useScenes'
 import { tvDisplayName, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
+import { useUnfinished } from '../../window/useUnfinished'
 import { actionLook } from '../actionLook'
 import { createAutomationFormState, type AutomationFormState } from '../form/formState'
 import { scheduleToFormState } from '../form/scheduleRecord'
@@ -63,8 +64,8 @@ export function SchedulerModal(props: SchedulerModalProps) {
 function Wizard({ schedule, collections, primaryTvName, selectedTVs, onSave, onClose }: SchedulerModalProps) {
   const walls = useStoreState((state) => state.walls.items)
   const [scenes] = useScenes()
-  const [editing, setEditing] = useState(() => begin(schedule, selectedTVs))
-  const [page, showPage] = useState(0)
+  const [editing, setEditing] = useUnfinished('automation', () => begin(schedule, selectedTVs))
+  const [page, showPage] = useUnfinished('page of the automation', () => 0)
   const [isSaving, setSaving] = useState(false)
   const [isNameMissing, setNameMissing] = useState(false)
   const nameField = useRef<HTMLInputElement>(null)

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from 'react'
+import { useMemo, useState } from 'react'
 import toast from 'react-hot-toast'
 import { useNavigate, useParams } from 'react-router'
 import { ChevronDown } from 'lucide-react'
@@ -19,6 +19,7 @@ import { TvLabel } from '../../tv/TvLabel'
 import { WallIcon } from '../../parts/WallIcon'
 import { useGoIfStillHere } from '../../window/place'
 import { useStoreState } from '../../window/store/appStore'
+import { useUnfinished } from '../../window/useUnfinished'
 import { HomeCanvas } from '../HomeCanvas'
 import { SceneGone } from '../SceneDetail'
 import { sceneLook, sceneLookFromName } from '../sceneLook'
@@ -46,7 +47,7 @@ export function SceneComposer() {
   const { sceneId } = useParams()
   const [scenes] = useScenes()
   const edited = scenes?.find(({ id }) => id === sceneId)
-  if (sceneId && scenes && !edited) return <SceneGone />
+  if (sceneId && !edited) return scenes && <SceneGone />
   return <Composer key={sceneId ?? 'new'} sceneId={sceneId} edited={edited} scenes={scenes ?? []} />
 }
 
@@ -63,7 +64,22 @@ interface Adjusting {
   adjustment: ImageAdjustment | null
 }
 
-const noLook = { emoji: null as string | null, color: null as string | null }
+const noLook = { emoji: null, color: null }
+
+/** The content of the form when it opens. A later update of the scene must not overwrite what the user has changed. */
+const formOf = (edited: Scene | undefined) => ({
+  name: edited?.name ?? '',
+  look: { emoji: edited?.emoji ?? null, color: edited?.color ?? null },
+  slots: new Map(edited?.items.map((item) => [item.tvKey, { kind: 'saved', item }])) as SceneSlots,
+})
+type Form = ReturnType<typeof formOf>
+const storedForm = {
+  pack: (form: Form) => ({ ...form, slots: [...form.slots] }),
+  unpack: (stored: unknown): Form => {
+    const form = stored as ReturnType<typeof storedForm.pack>
+    return { ...form, slots: new Map(form.slots) }
+  },
+}
 /** The host limits menus to 20 entries. Two of them are the first entry and the separator. */
 const MOST_SCENES_IN_MENU = 18
 const LONGEST_LABEL = 80
@@ -73,22 +89,12 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
   const live = useTvLiveStates()
   const navigate = useNavigate()
   const goIfStillHere = useGoIfStillHere()
-  const [slots, setSlots] = useState<SceneSlots>(new Map())
-  const [name, setName] = useState('')
-  const [look, setLook] = useState(noLook)
+  const [{ name, look, slots }, setForm, finish] = useUnfinished('scene', () => formOf(edited), storedForm)
+  const setSlots = (change: (slots: SceneSlots) => SceneSlots) =>
+    setForm((form) => ({ ...form, slots: change(form.slots) }))
   const [pickerFor, setPickerFor] = useState<TvKey | null>(null)
   const [adjusting, setAdjusting] = useState<Adjusting | null>(null)
   const [isSaving, setSaving] = useState(false)
-
-  // Fills the form only once. A later update of the list of scenes must not overwrite what the user has changed.
-  const isFilled = useRef(false)
-  useEffect(() => {
-    if (!edited || isFilled.current) return
-    isFilled.current = true
-    setName(edited.name)
-    setLook({ emoji: edited.emoji, color: edited.color })
-    setSlots(new Map(edited.items.map((item) => [item.tvKey, { kind: 'saved', item }])))
-  }, [edited])
 
   const tvs = useMemo(() => composerTvs(saved, slots), [saved, slots])
   const count = tvs.filter(({ tvKey }) => slots.has(tvKey)).length
@@ -164,6 +170,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
     try {
       const request = sceneRequestOf({ id: sceneId ?? null, name, ...look, slots }, tvs)
       const scene = await hostBridge.scenes.save(request)
+      finish()
       toast.success(sceneId ? `Saved ${scene.name}` : `Made ${scene.name}. Click it to show it.`)
       go(scenePath(scene))
     } catch (error) {
@@ -183,8 +190,8 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
           emoji={look.emoji ?? suggested.emoji}
           color={look.color ?? suggested.color}
           picked={Boolean(look.emoji || look.color)}
-          onChange={(change) => setLook((chosen) => ({ ...chosen, ...change }))}
-          onReset={() => setLook(noLook)}
+          onChange={(change) => setForm((form) => ({ ...form, look: { ...form.look, ...change } }))}
+          onReset={() => setForm((form) => ({ ...form, look: noLook }))}
         />
       }
       title={
@@ -196,7 +203,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
             maxLength={120}
             autoFocus={!sceneId}
             value={name}
-            onChange={(event) => setName(event.target.value)}
+            onChange={({ target }) => setForm((form) => ({ ...form, name: target.value }))}
             onKeyDown={onEnter(() => (document.activeElement as HTMLElement).blur())}
           />
           <InfoMark
@@ -214,7 +221,12 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
           >
             Add all TVs
           </Button>
-          <Button onClick={() => void navigate(sceneId ? scenePath({ id: sceneId }) : '/scenes')}>
+          <Button
+            onClick={() => {
+              finish()
+              void navigate(sceneId ? scenePath({ id: sceneId }) : '/scenes')
+            }}
+          >
             Cancel
           </Button>
           <Button variant="primary" busy={isSaving} disabled={count === 0} onClick={() => void save()}>

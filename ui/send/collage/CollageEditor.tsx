@@ -32,14 +32,14 @@ export function CollageEditor() {
 
 function Editor({ entry }: { entry: CollageEntryState | null }) {
   const orientation = useStoreState((state) => state.orientationMode.value)
-  const { collage, actions, saved, forget } = useCollage(entry, orientation)
+  const { collage, actions, ...kept } = useCollage(entry, orientation)
   const { drag, context } = useDragging(actions)
   const cropping = useCropping(collage, orientation, actions)
   const shown = useMemo(() => {
     const seen = previewDrop(collage, drag)
     return { ...seen, ...collageForOrientation(seen, orientation) }
   }, [collage, drag, orientation])
-  const work = useCollageWork(collage, orientation, saved, forget)
+  const work = useCollageWork(collage, orientation, kept)
 
   const { swapping, tray, slots } = collage
   useEscape(swapping !== null, actions.cancelSwap)

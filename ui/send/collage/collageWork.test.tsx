@@ -35,6 +35,7 @@ const trips = {
 interface Answers {
   image?: FakeAnswers['image']
   appendToLocal?: NonNullable<FakeAnswers['collections']>['appendToLocal']
+  tvTracking?: FakeAnswers['tvTracking']
   tvs?: WindowTv[]
 }
 
@@ -44,7 +45,7 @@ const GoBack = () => {
 }
 
 /** Opens the editor after another screen, with a fake host. `files` contains the temp files that aren't deleted yet. */
-function open(state: CollageEntryState, { image, appendToLocal, tvs = [salon] }: Answers = {}) {
+function open(state: CollageEntryState, { image, appendToLocal, tvTracking, tvs = [salon] }: Answers = {}) {
   const files = new Set<string>()
   const make = (path: string) => {
     files.add(path)
@@ -75,6 +76,7 @@ function open(state: CollageEntryState, { image, appendToLocal, tvs = [salon] }:
           reach: () => {},
         },
         walls: { getStatus: () => [] },
+        tvTracking,
         collections: { getDesktopStates: () => ({}), appendToLocal },
         file: {
           copyToTemp: async (path) => {
@@ -227,4 +229,15 @@ test('the file of a collage is kept until the collection has it, also if the use
   await waitFor(() => expect([...files]).toEqual([]))
   // The editor stays open, because the user may be editing again.
   expect(place().path).toBe('/collage')
+})
+
+test('what is changed while the TV is asked whether it has the collage is sent too', async () => {
+  let answer = () => {}
+  const getSourcePresence = () => new Promise<[]>((resolve) => (answer = () => resolve([])))
+  const { callsTo } = open({ images: [own, boats] }, { tvTracking: { getSourcePresence } })
+  press('Send to TV')
+  fireEvent.change(screen.getByRole('slider', { name: 'Between Photos' }), { target: { value: '11' } })
+  await act(async () => answer())
+  await waitFor(() => expect(callsTo('image.renderCollage')).toHaveLength(1), { timeout: 5000 })
+  expect(callsTo('image.renderCollage')).toMatchObject([[{ collage: { gutterPct: 11 } }, null]])
 })

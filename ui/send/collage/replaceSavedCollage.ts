@@ -8,7 +8,8 @@ import { recipeOf, renderEditorCollage } from './renderCollage'
 
 /**
  * Returns a function that replaces a saved collage by its new version. It adds the new version before it removes the old
- * one, so that nothing is lost. If the removal fails, calling the function again doesn't add a second copy.
+ * one, so that nothing is lost. If the removal fails, calling the function again doesn't add a second copy. The function
+ * returns the new entry, or null if the collection doesn't list it yet.
  */
 export function replaceSavedCollage(collectionId: string, image: Artwork) {
   let outdated = [image]
@@ -18,7 +19,7 @@ export function replaceSavedCollage(collectionId: string, image: Artwork) {
     shown: Pick<Collage, 'settings' | 'slots'>,
     orientation: Orientation,
     tell: (step: string) => void,
-  ): Promise<void> => {
+  ): Promise<Artwork | null> => {
     const { addImageThunk, removeImageThunk } = appStore.getActions().userCollections
     const { variantKey } = recipeOf(shown, orientation)
 
@@ -44,6 +45,7 @@ export function replaceSavedCollage(collectionId: string, image: Artwork) {
         await removeImageThunk({ collectionId, imageId: imageData.id, imageData })
       outdated = outdated.slice(1)
     }
+    return (variantKey && findByKey(collectionId, variantKey, [])) || null
   }
 }
 

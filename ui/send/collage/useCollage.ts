@@ -11,6 +11,7 @@ import type {
 import { getCollageCanvasAspectRatio, getCoverCropPct } from '../../../shared/collageLayouts'
 import { hostBridge } from '../../bridge'
 import { useStoreState } from '../../window/store/appStore'
+import { useUnfinished } from '../../window/useUnfinished'
 import { readInitialMat } from '../framing/mat/readInitialMat'
 import {
   addPhotos,
@@ -30,11 +31,11 @@ import {
   spreadPhoto,
   swapSlots,
   toggleSwap,
-  type Collage,
 } from './collage'
 import { measureImageSize, photoOfFile } from './collagePictures'
 import { moveDivider, nudgeDivider, type DividerName } from './dividers'
 import { findLibraryPhotos } from './libraryPhotos'
+import { packedBeside } from './packedCollage'
 import { openCollage, type CollageEntryState } from './openCollage'
 
 export interface ChosenCrop {
@@ -42,26 +43,23 @@ export interface ChosenCrop {
   imageSize: Size
 }
 
-/**
- * Layouts that are neither saved nor cancelled. The keys are the state objects of the editor's locations, which "Go
- * back" and "Go forward" return unchanged.
- */
-const unfinished = new WeakMap<CollageEntryState, Collage>()
-
 /** The state of the collage in the editor, and the actions that change it. */
 export function useCollage(entry: CollageEntryState | null, orientation: Orientation) {
-  const [opened] = useState(() => openCollage(entry, orientation))
-  const [collage, change] = useState(() => (entry && unfinished.get(entry)) ?? opened.collage)
-  useEffect(() => {
-    if (entry && collage !== opened.collage) unfinished.set(entry, collage)
-  }, [entry, collage, opened])
+  // "Save Changes" replaces the saved collage, so the user who returns to the editor continues with the new one.
+  const [edit, , keepSaved] = useUnfinished('saved collage', () => entry?.edit ?? null)
+  const [opened] = useState(() => openCollage(edit ? { edit } : entry, orientation))
+  const [collage, change, finish] = useUnfinished(
+    'collage',
+    () => opened.collage,
+    packedBeside(opened.collage),
+  )
   const latest = useRef(collage)
   useEffect(() => {
     latest.current = collage
   })
 
   const collections = useStoreState((state) => state.userCollections.collections)
-  useEffect(() => change((current) => findLibraryPhotos(current, collections)), [collections])
+  useEffect(() => change((current) => findLibraryPhotos(current, collections)), [change, collections])
 
   /** Counts the requests to spread a photo, so that only the latest one takes effect once its photo's size is known. */
   const spreads = useRef(0)
@@ -132,7 +130,7 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
       nudgeDivider: (divider: DividerName, direction: 1 | -1) =>
         change((current) => nudgeDivider(current, divider, direction, orientation)),
     }
-  }, [orientation])
+  }, [change, orientation])
 
   const { toSpread, saved } = opened
   const begun = useRef({ actions, orientation })
@@ -152,9 +150,9 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
       isOpen = false
       actions.forgetSpread()
     }
-  }, [opened, toSpread, saved])
+  }, [change, opened, toSpread, saved])
 
-  return { collage, actions, saved, forget: () => void (entry && unfinished.delete(entry)) }
+  return { collage, actions, saved, finish, keepSaved }
 }
 
 export type CollageActions = ReturnType<typeof useCollage>['actions']

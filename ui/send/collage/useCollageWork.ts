@@ -1,11 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
-import { useLocation, useNavigate } from 'react-router'
+import { useNavigate } from 'react-router'
 import type { Artwork } from '../../../shared/artwork'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { hostBridge } from '../../bridge'
 import { withConnectionInUse } from '../../tv/connectionInUse'
 import { tvNameOf, tvOrientationOr } from '../../tv/sendTarget'
+import { useHasNeighbour } from '../../window/place'
 import type { WindowTv } from '../../window/savedTvs'
 import { connectSendTarget } from '../sending/connectSendTarget'
 import { sendFailureMessage } from '../sending/sendFailureMessage'
@@ -17,6 +18,7 @@ import { collageForOrientation, type Collage } from './collage'
 import { collageArtwork, renderEditorCollage } from './renderCollage'
 import { replaceSavedCollage } from './replaceSavedCollage'
 import type { SavedCollage } from './openCollage'
+import type { useCollage } from './useCollage'
 
 export type CollageTask = 'send' | 'save' | 'update'
 
@@ -24,9 +26,7 @@ export type CollageTask = 'send' | 'save' | 'update'
 export function useCollageWork(
   collage: Collage,
   orientation: Orientation,
-  saved: SavedCollage | null,
-  /** Deletes the stored layout, which "Go forward" would otherwise show again. */
-  forget: () => void,
+  { saved, finish, keepSaved }: Pick<ReturnType<typeof useCollage>, 'saved' | 'finish' | 'keepSaved'>,
 ) {
   const shown = collageForOrientation(collage, orientation)
   const { openSendTo } = useSendTo()
@@ -37,10 +37,8 @@ export function useCollageWork(
   const [toCollect, setToCollect] = useState<Artwork | null>(null)
   const running = useRef(false)
   const { isOpen, leave } = useLeave()
-  const finish = () => {
-    forget()
-    leave()
-  }
+  const latest = useRef(collage)
+  useEffect(() => void (latest.current = collage))
 
   const run = async (own: CollageTask, tv: WindowTv | null, work: () => Promise<void>) => {
     if (running.current) return
@@ -67,7 +65,8 @@ export function useCollageWork(
         const tv = await connectSendTarget(chosen, { onConnecting })
         const hangs = tvOrientationOr(tv, orientation)
         const { imagePath, artwork } = await renderEditorCollage(
-          collageForOrientation(collage, hangs),
+          // The user may have changed the collage while the TV was chosen and asked whether it has it.
+          collageForOrientation(latest.current, hangs),
           hangs,
           setStep,
         )
@@ -95,9 +94,13 @@ export function useCollageWork(
   )
   const update = () =>
     run('update', null, async () => {
-      await replace?.(shown, orientation, setStep)
+      const image = await replace!(shown, orientation, setStep)
       toast.success('Collage updated')
-      finish()
+      if (image) {
+        keepSaved({ ...saved!, image, recipe: image.recipe as SavedCollage['recipe'] })
+        finish()
+      }
+      leave()
     })
 
   /** Settles when adding the collage to a collection has succeeded or failed. Its temp file is deleted afterwards. */
@@ -121,7 +124,7 @@ export function useCollageWork(
   }
   const onCollected = () => {
     toast.success('Collage saved')
-    if (isClosing.current) finish()
+    if (isClosing.current) leave()
   }
 
   return {
@@ -130,7 +133,10 @@ export function useCollageWork(
     send,
     save,
     update: replace && update,
-    cancel: finish,
+    cancel() {
+      finish()
+      leave()
+    },
     /** The props of the dialog that asks for a collection. */
     collecting: {
       isOpen: toCollect !== null,
@@ -145,7 +151,7 @@ export function useCollageWork(
 /** Returns to the screen before the editor, unless the user has already opened another one. */
 function useLeave() {
   const navigate = useNavigate()
-  const { key } = useLocation()
+  const hasPrevious = useHasNeighbour(-1)
   const mounted = useRef(true)
   useEffect(() => {
     mounted.current = true
@@ -157,9 +163,8 @@ function useLeave() {
     isOpen: () => mounted.current,
     leave() {
       if (!mounted.current) return
-      // After the window was closed and opened again, there is no previous screen.
-      if (key === 'default') void navigate('/')
-      else void navigate(-1)
+      if (hasPrevious) void navigate(-1)
+      else void navigate('/')
     },
   }
 }

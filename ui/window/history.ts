@@ -1,0 +1,87 @@
+import type { Location } from 'react-router'
+import { sessionStore } from './account/sessionStore'
+import { jsonStorage } from './jsonStorage'
+import type { VisitedPlaces } from './visitedPlaces'
+
+/**
+ * The window's history, with the unfinished work at its places. It is kept in the page's storage, because the page ends
+ * when the user closes the window. Each place has its own entries there, so that a step writes only the new place.
+ */
+interface StoredHistory extends VisitedPlaces {
+  run: string
+  /** The id of the signed-in user. Undefined if nobody was signed in. */
+  user: unknown
+}
+
+type Place = Pick<Location, 'key' | 'pathname' | 'search' | 'state'>
+
+const home: Place = { key: 'default', pathname: '/', search: '', state: null }
+
+const LIST = 'history'
+const OF_PLACES = 'place '
+const entryOf = (place: string, name: string) => `${OF_PLACES}${place} ${name}`
+const LOCATION = 'location'
+
+/**
+ * The maximum length of the stored places in characters. The whole storage has room for 5 million, and the session needs
+ * some of it. The state of a collage can contain thousands of photos.
+ */
+const mostText = 3_000_000
+
+/** Stores the current place, and deletes what belongs to places that aren't in the history any more. */
+export function rememberPlace({ key, pathname, search, state }: Location, visited: VisitedPlaces): void {
+  deleteEntries((place) => !visited.entries.includes(place))
+  const run = window.hostValues?.run
+  if (!run) return
+  const place: Place = { key, pathname, search, state: state as unknown }
+  if (JSON.stringify(place).length > mostText) return
+  jsonStorage.set(LIST, { run, user: sessionStore.getUser()?.id, ...visited } satisfies StoredHistory)
+  jsonStorage.set(entryOf(key, LOCATION), place)
+  forgetFarPlaces(visited)
+}
+
+/** Deletes the stored places that are farthest from the current one, until the others have room. */
+function forgetFarPlaces({ entries, cursor }: VisitedPlaces): void {
+  const distance = (place: string) => Math.abs(entries.indexOf(place) - cursor)
+  let length = 0
+  for (const place of entries.toSorted((one, other) => distance(one) - distance(other))) {
+    length += localStorage.getItem(entryOf(place, LOCATION))?.length ?? 0
+    if (length > mostText) jsonStorage.delete(entryOf(place, LOCATION))
+  }
+}
+
+function deleteEntries(isGone: (place: string) => boolean): void {
+  for (const name of Object.keys(localStorage))
+    if (name.startsWith(OF_PLACES) && isGone(name.split(' ')[1]!)) jsonStorage.delete(name)
+}
+
+/**
+ * The history with which a new page begins. If the user has closed the window and opens it again, it is the one that
+ * they left. After a reload, at the next start of Orvella and for another user, it begins at Home.
+ */
+export function openHistory(): { places: Place[]; cursor: number } {
+  const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
+  const last = jsonStorage.get<StoredHistory | null>(LIST, null)
+  const isOwn = !last?.user || last.user === sessionStore.getUser()?.id
+  if (last && isOwn && last.run === window.hostValues?.run && load?.type !== 'reload') {
+    const read = (keys: readonly string[]) =>
+      keys.flatMap((key) => jsonStorage.get<Place | null>(entryOf(key, LOCATION), null) ?? [])
+    const before = read(last.entries.slice(0, last.cursor + 1))
+    const after = read(last.entries.slice(last.cursor + 1))
+    if (before.length > 0) return { places: [...before, ...after], cursor: before.length - 1 }
+  }
+  forgetHistory()
+  return { places: [home], cursor: 0 }
+}
+
+export function forgetHistory(): void {
+  jsonStorage.delete(LIST)
+  deleteEntries(() => true)
+}
+
+/** The unfinished work at a place, by a name that its screen chooses. */
+export const unfinishedWork = {
+  get: (place: string, name: string) => jsonStorage.get<unknown>(entryOf(place, name), undefined),
+  set: (place: string, name: string, work: unknown) => jsonStorage.set(entryOf(place, name), work),
+  delete: (place: string, name: string) => jsonStorage.delete(entryOf(place, name)),
+}

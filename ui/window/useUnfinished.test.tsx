@@ -1,0 +1,61 @@
+// @vitest-environment jsdom
+import { cleanup, fireEvent, screen } from '@testing-library/react'
+import { useState } from 'react'
+import { Route, Routes, useNavigate } from 'react-router'
+import { afterEach, expect, test } from 'vitest'
+import { openTestWindow } from './testWindow'
+import { useUnfinished } from './useUnfinished'
+
+afterEach(cleanup)
+
+function Form({ end }: { end?: () => void }) {
+  const [text, setText, finish] = useUnfinished('text', () => '')
+  return (
+    <>
+      <input value={text} onChange={(event) => setText(event.target.value)} />
+      <button onClick={() => finish()}>Finish</button>
+      <button onClick={() => finish('saved')}>Save</button>
+      <button onClick={end}>Close</button>
+    </>
+  )
+}
+
+function Desk() {
+  const [isOpen, setOpen] = useState(true)
+  return isOpen ? <Form end={() => setOpen(false)} /> : <button onClick={() => setOpen(true)}>Open</button>
+}
+
+function Buttons() {
+  const navigate = useNavigate()
+  return (
+    <>
+      <button onClick={() => void navigate('/elsewhere')}>Leave</button>
+      <button onClick={() => void navigate('/form')}>New</button>
+      <button onClick={() => void navigate(-1)}>Go back</button>
+      <button onClick={() => void navigate(1)}>Go forward</button>
+    </>
+  )
+}
+
+test.each([
+  ['stays when the user returns', ['Leave', 'Go back'], 'half'],
+  ['belongs to its own place', ['Leave', 'New'], ''],
+  ['ends with it', ['Go back', 'Leave', 'New'], ''],
+  ['is gone after it is finished', ['Finish', 'Leave', 'Go back'], ''],
+  ['is replaced by its result', ['Save', 'Leave', 'Go back'], 'saved'],
+  ['ends with its dialog', ['Close', 'Open'], ''],
+])('unfinished work %s', (_, steps, expected) => {
+  openTestWindow(
+    <>
+      <Buttons />
+      <Routes>
+        <Route path="/form" element={<Desk />} />
+        <Route path="*" element="Elsewhere" />
+      </Routes>
+    </>,
+  )
+  fireEvent.click(screen.getByText('New'))
+  fireEvent.change(screen.getByRole('textbox'), { target: { value: 'half' } })
+  for (const step of steps) fireEvent.click(screen.getByText(step))
+  expect(screen.getByRole<HTMLInputElement>('textbox').value).toBe(expected)
+})
