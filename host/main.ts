@@ -108,7 +108,10 @@ const quitSteps: Step[] = [
 ]
 
 /** These steps start after all windows have been closed. */
-const lastSteps: Step[] = [{ name: 'disconnect AI assistants', run: ({ assistant }) => assistant.stop() }]
+const lastSteps: Step[] = [
+  { name: 'disconnect AI assistants', run: ({ assistant }) => assistant.stop() },
+  { name: 'write the changes into the store', run: ({ storage }) => storage.settle() },
+]
 
 /** Returns the running host, or null if this launch has ended, for example because Orvella is already running. */
 export async function startOrvella(options: HostOptions): Promise<Host | null> {

@@ -1,8 +1,16 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { fsyncSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { renameOnceFreeSync } from '../../platform/renameOnceFree'
+import { ChangeLog } from './changeLog'
 import { replaceFileSync } from './replaceFile'
-import { fileHeader, openEntries, sealEntry, sealKeyFrom, type SealKey } from './sealedEntries'
+import {
+  fileHeader,
+  openEntries,
+  sealEntry,
+  sealKeyFrom,
+  type OpenedEntry,
+  type SealKey,
+} from './sealedEntries'
 
 /**
  * Describes which values are valid. "object" includes lists. A function accepts a value by returning something truthy.
@@ -35,6 +43,8 @@ interface Entry {
 }
 
 const FILE_NAME = 'orvella-storage'
+/** Stands for a deleted value in the list of changes. It isn't valid JSON, so no value looks like it. */
+const DELETED = ''
 
 /**
  * The host's key-value store. Nothing here throws: a failed read returns the caller's default, a failed write returns
@@ -46,6 +56,7 @@ export class AtomicStorageService {
   private readonly temp: string
   private readonly key: SealKey
   private readonly now: () => number
+  private readonly changes: ChangeLog
   private entries: Map<string, Entry> | null = null
   private writable = false
 
@@ -54,6 +65,7 @@ export class AtomicStorageService {
     this.temp = `${this.file}.tmp`
     this.key = sealKeyFrom(key)
     this.now = now
+    this.changes = new ChangeLog(`${this.file}.changes`, this.key, now)
   }
 
   /**
@@ -64,6 +76,7 @@ export class AtomicStorageService {
   open(): void {
     try {
       this.entries = this.readEntries()
+      this.changes.keepDamaged()
       this.writable = true
     } catch (error) {
       this.entries = new Map()
@@ -113,6 +126,18 @@ export class AtomicStorageService {
     return Promise.resolve(this.delete(key))
   }
 
+  /**
+   * Writes everything into the store's own file. Call this when Orvella quits, because earlier versions don't know the
+   * file with the changes.
+   */
+  settle(): void {
+    try {
+      if (this.writable && this.changes.exists) this.replaceAll(this.current())
+    } catch (error) {
+      console.error('[Storage] Could not write the store as a whole:', error)
+    }
+  }
+
   private read(
     key: string,
     schema: ValueSchema | null,
@@ -135,16 +160,16 @@ export class AtomicStorageService {
     try {
       const entries = this.current()
       const changed = new Map(entries)
-      let hasChanged = false
+      const news: Buffer[] = []
       for (const [key, value] of Object.entries(values)) {
         const text = JSON.stringify(value) as string | undefined
         if (text === undefined) throw new Error('The value has no JSON form')
         if (entries.get(key)?.text === text) continue
-        const sealed = sealEntry(`${JSON.stringify(key)}\n${text}`, this.key)
+        const sealed = this.seal(key, text)
         changed.set(key, { text, sealed, ...(isHeld && { held: value }) })
-        hasChanged = true
+        news.push(sealed)
       }
-      if (hasChanged) this.replaceAll(changed)
+      if (news.length > 0) this.save(changed, news)
       return true
     } catch (error) {
       console.error(`[Storage] Could not write "${Object.keys(values).join('", "')}":`, error)
@@ -155,7 +180,7 @@ export class AtomicStorageService {
   private delete(key: string): boolean {
     try {
       const entries = new Map(this.current())
-      if (entries.delete(key)) this.replaceAll(entries)
+      if (entries.delete(key)) this.save(entries, [this.seal(key, DELETED)])
       return true
     } catch (error) {
       console.error(`[Storage] Could not delete "${key}":`, error)
@@ -168,30 +193,48 @@ export class AtomicStorageService {
   }
 
   private readEntries(): Map<string, Entry> {
-    let content: Buffer
+    const stored = this.readFile()
+    const entries = new Map<string, Entry>()
+    for (const { text: line, sealed } of [...stored, ...this.changes.read(stored)]) {
+      const lineEnd = line.indexOf('\n')
+      const key = JSON.parse(line.slice(0, lineEnd)) as string
+      const text = line.slice(lineEnd + 1)
+      if (text === DELETED) entries.delete(key)
+      else entries.set(key, { text, sealed })
+    }
+    return entries
+  }
+
+  private readFile(): OpenedEntry[] {
     try {
-      content = readFileSync(this.file)
+      return openEntries(readFileSync(this.file), this.key)
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return new Map()
+      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return []
       throw error
     }
-    return new Map(
-      openEntries(content, this.key).map(({ text, sealed }) => {
-        const lineEnd = text.indexOf('\n')
-        return [JSON.parse(text.slice(0, lineEnd)) as string, { text: text.slice(lineEnd + 1), sealed }]
-      }),
-    )
+  }
+
+  private seal(key: string, text: string): Buffer {
+    return sealEntry(`${JSON.stringify(key)}\n${text}`, this.key)
+  }
+
+  /** Stores `entries`. Only `news` differ from what is stored already. */
+  private save(entries: Map<string, Entry>, news: readonly Buffer[]): void {
+    if (!this.writable) throw new Error('The store is closed to writing')
+    if (!this.changes.append(news)) this.replaceAll(entries)
+    this.entries = entries
   }
 
   /** Writes a new file and then replaces the old one by it, so that a crash never leaves half a file. */
   private replaceAll(entries: Map<string, Entry>): void {
-    if (!this.writable) throw new Error('The store is closed to writing')
     mkdirSync(dirname(this.file), { recursive: true })
     replaceFileSync(this.file, this.temp, (file) => {
       writeFileSync(file, fileHeader(entries.size))
       for (const { sealed } of entries.values()) writeFileSync(file, sealed)
+      // The changes are deleted next, so the new file must not get lost in a power cut.
+      if (this.changes.exists) fsyncSync(file)
     })
-    this.entries = entries
+    this.changes.clear([...entries.values()].map(({ sealed }) => sealed))
   }
 
   /** Renames a damaged file instead of overwriting it, because it may still be possible to rescue its content. */

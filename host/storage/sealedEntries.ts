@@ -32,27 +32,35 @@ export function sealEntry(text: string, key: SealKey): Buffer {
   return Buffer.concat([size, iv, cipher.getAuthTag(), content])
 }
 
-/**
- * Decrypts all entries of a file, and also returns their encrypted form. Throws if any byte is missing, added or
- * changed.
- */
-export function openEntries(file: Buffer, key: SealKey): { text: string; sealed: Buffer }[] {
+export interface OpenedEntry {
+  text: string
+  /** The entry in its encrypted form. */
+  sealed: Buffer
+}
+
+/** Decrypts all entries of a file. Throws if any byte is missing, added or changed. */
+export function openEntries(file: Buffer, key: SealKey): OpenedEntry[] {
   if (!file.subarray(0, MARK.length).equals(MARK)) throw new Error('Not a store of this application')
   const count = file.readUInt32LE(MARK.length)
+  const entries = entriesIn(file.subarray(HEADER_SIZE), key)
+  if (entries.length !== count) throw new Error(`The store has ${entries.length} entries instead of ${count}`)
+  return entries
+}
+
+/** Decrypts entries that follow each other. Throws if they don't fill the bytes exactly. */
+export function entriesIn(bytes: Buffer, key: SealKey): OpenedEntry[] {
   const entries = []
-  let start = HEADER_SIZE
-  for (let i = 0; i < count; i++) {
+  for (let start = 0; start < bytes.length;) {
     const ivStart = start + 4
     const tagStart = ivStart + IV_SIZE
     const contentStart = tagStart + TAG_SIZE
-    const end = contentStart + file.readUInt32LE(start)
-    const decipher = createDecipheriv(CIPHER, key, file.subarray(ivStart, tagStart))
-    decipher.setAuthTag(file.subarray(tagStart, contentStart))
-    const content = decipher.update(file.subarray(contentStart, end))
+    const end = contentStart + bytes.readUInt32LE(start)
+    const decipher = createDecipheriv(CIPHER, key, bytes.subarray(ivStart, tagStart))
+    decipher.setAuthTag(bytes.subarray(tagStart, contentStart))
+    const content = decipher.update(bytes.subarray(contentStart, end))
     decipher.final()
-    entries.push({ text: content.toString('utf8'), sealed: file.subarray(start, end) })
+    entries.push({ text: content.toString('utf8'), sealed: bytes.subarray(start, end) })
     start = end
   }
-  if (start !== file.length) throw new Error('The store goes on after its last entry')
   return entries
 }

@@ -1,0 +1,130 @@
+import {
+  appendFileSync,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+} from 'node:fs'
+import type * as fileSystem from 'node:fs'
+import { join } from 'node:path'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { AtomicStorageService } from './atomicStorageService'
+import { testFolder } from './testFolder'
+
+/** The number of changes on the disk until the process "is killed". A killed process changes nothing any more. */
+let life = Infinity
+vi.mock('node:fs', async (importOriginal) => {
+  const fs = await importOriginal<typeof fileSystem>()
+  const die = () => {
+    life = 0
+    throw new Error('killed')
+  }
+  return {
+    ...fs,
+    openSync: (...args: Parameters<typeof fs.openSync>) => (life-- > 0 ? fs.openSync(...args) : die()),
+    renameSync: (...args: Parameters<typeof fs.renameSync>) => (life-- > 0 ? fs.renameSync(...args) : die()),
+    rmSync: (...args: Parameters<typeof fs.rmSync>) => (life-- > 0 ? fs.rmSync(...args) : die()),
+    writeFileSync(file: number, data: Buffer, ...more: []) {
+      if (life-- > 0) return fs.writeFileSync(file, data, ...more)
+      if (life === -1) fs.writeFileSync(file, data.subarray(0, data.length / 2))
+      die()
+    },
+  }
+})
+
+let folder: string
+const file = () => join(folder, 'orvella-storage')
+const changes = () => `${file()}.changes`
+const large = 'x'.repeat(100_000)
+
+function open(): AtomicStorageService {
+  const store = new AtomicStorageService({ folder, key: 'some-key', now: () => 7 })
+  store.open()
+  return store
+}
+
+beforeEach(() => {
+  folder = testFolder()
+  life = Infinity
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+
+test('a small change of a large store writes little, and both files are one again after quitting', async () => {
+  const store = open()
+  await store.atomicWriteAll({ large, old: 1 })
+  const before = statSync(file()).ino
+  await store.atomicWriteAll({ small: 'new' })
+  await store.atomicDelete('old')
+  expect(statSync(file()).ino).toBe(before)
+  expect(statSync(changes()).size).toBeLessThan(300)
+  expect([open().view('small'), open().view('old'), open().view('large')]).toEqual(['new', null, large])
+  store.settle()
+  expect(readdirSync(folder)).toEqual(['orvella-storage'])
+  expect([open().view('small'), open().view('old')]).toEqual(['new', null])
+})
+
+test('nothing that was saved is lost if Orvella is killed at any single change on the disk', async () => {
+  for (let killedAt = 0; ; killedAt++) {
+    folder = testFolder()
+    life = Infinity
+    const store = open()
+    await store.atomicWrite('large', large)
+    life = killedAt
+    let saved = 0
+    // The larger values make the store write its own file anew from time to time.
+    for (let n = 1; n <= 30 && life > 0; n++) {
+      const value = { n, text: n % 5 ? '' : large }
+      if (await store.atomicWriteAll({ one: value, other: value })) saved = n
+    }
+    const hasSurvived = life > 0
+    life = Infinity
+    const next = open()
+    const [one, other] = ['one', 'other'].map((key) => next.view<{ n: number }>(key)?.n ?? 0)
+    expect(one).toBe(other)
+    expect([saved, saved + 1]).toContain(one)
+    expect(next.view('large')).toBe(large)
+    await next.atomicWrite('one', 'later')
+    expect(open().view('one')).toBe('later')
+    if (hasSurvived) return expect(killedAt).toBeGreaterThan(60)
+  }
+})
+
+test.each<[string, () => void, unknown, boolean]>([
+  ['has lost its end', () => truncateSync(changes(), statSync(changes()).size - 5), 'first', true],
+  ['ends with zeros', () => appendFileSync(changes(), Buffer.alloc(50)), 'second', false],
+  ['is damaged in the middle', () => flipByte(statSync(changes()).size - 300), null, true],
+])('if the file with the changes %s, the changes before that stay', async (_, damage, expected, isKept) => {
+  const store = open()
+  await store.atomicWrite('large', large)
+  await store.atomicWrite('key', 'first')
+  await store.atomicWrite('key', 'second')
+  damage()
+  const next = open()
+  expect([next.view('large'), existsSync(`${changes()}.damaged-7`)]).toEqual([large, isKept])
+  if (expected) expect(next.view('key')).toBe(expected)
+  await next.atomicWrite('key', 'third')
+  expect(open().view('key')).toBe('third')
+})
+
+test('changes of an older file of the store are ignored', async () => {
+  const store = open()
+  await store.atomicWrite('large', large)
+  const older = readFileSync(file())
+  await store.atomicWrite('key', 'change')
+  const stale = readFileSync(changes())
+  store.settle()
+  await store.atomicWrite('key', 'newer')
+  store.settle()
+  writeFileSync(changes(), stale)
+  expect(open().view('key')).toBe('newer')
+  writeFileSync(file(), older)
+  expect(open().view('key')).toBe('change')
+})
+
+function flipByte(at: number): void {
+  const content = readFileSync(changes())
+  content[Math.max(at, 60)]! ^= 1
+  writeFileSync(changes(), content)
+}

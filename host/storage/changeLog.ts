@@ -1,0 +1,109 @@
+import { createHash } from 'node:crypto'
+import { closeSync, constants, copyFileSync, openSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { entriesIn, type OpenedEntry, type SealKey } from './sealedEntries'
+
+const MARK = Buffer.from('orvella-changes-1\n')
+const ID_SIZE = 32
+const HEADER_SIZE = MARK.length + ID_SIZE
+/** Below this size, the store's own file is written anew after each change, because that is just as fast. */
+const SMALLEST_STORE = 64 * 1024
+
+/**
+ * The changes since the store's own file was written, in a second file beside it. So a small change of a large store
+ * writes little. The file begins with the id of the store's content to which the changes belong. Each group of changes
+ * is one write, and counts completely or not at all.
+ */
+export class ChangeLog {
+  /** How many bytes may still be appended. */
+  private room = 0
+  /** What the file must begin with. Null if it has been written already. */
+  private header: Buffer | null = MARK
+  private isCut = false
+
+  constructor(
+    private readonly file: string,
+    private readonly key: SealKey,
+    private readonly now: () => number,
+  ) {}
+
+  /** True if there are changes that the store's file lacks. */
+  get exists(): boolean {
+    return this.header === null
+  }
+
+  /** Returns the changes after `entries`, which are all entries of the store's file. */
+  read(entries: readonly OpenedEntry[]): OpenedEntry[] {
+    const header = this.begin(entries.map(({ sealed }) => sealed))
+    let content: Buffer
+    try {
+      content = readFileSync(this.file)
+    } catch {
+      return []
+    }
+    // These changes are in the store's file already.
+    if (!content.subarray(0, HEADER_SIZE).equals(header)) return []
+    const changes = []
+    let start = HEADER_SIZE
+    try {
+      while (start < content.length) {
+        const end = start + 4 + content.readUInt32LE(start)
+        if (end === start + 4 || end > content.length) break
+        changes.push(...entriesIn(content.subarray(start + 4, end), this.key))
+        start = end
+      }
+    } catch (error) {
+      console.error('[Storage] Some changes could not be read:', error)
+    }
+    this.header = null
+    this.isCut = content.subarray(start).some((byte) => byte !== 0)
+    // Nothing may be appended after a change that a power cut has broken off.
+    this.room = start === content.length ? this.room - content.length : 0
+    return changes
+  }
+
+  /** Copies a file whose end can't be read, because the next write deletes it. */
+  keepDamaged(): void {
+    if (this.isCut) copyFileSync(this.file, `${this.file}.damaged-${this.now()}`)
+    this.isCut = false
+  }
+
+  /** Returns false if the store's file has to be written instead. */
+  append(sealed: readonly Buffer[]): boolean {
+    const length = Buffer.alloc(4)
+    const size = sealed.reduce((sum, { length }) => sum + length, 0)
+    length.writeUInt32LE(size)
+    const group = Buffer.concat([...(this.header ? [this.header] : []), length, ...sealed])
+    if (group.length > this.room) return false
+    try {
+      // Without a header to write, the file must exist.
+      const flags = this.header ? constants.O_CREAT | constants.O_TRUNC : constants.O_APPEND
+      const file = openSync(this.file, constants.O_WRONLY | flags, 0o600)
+      try {
+        writeFileSync(file, group)
+      } finally {
+        closeSync(file)
+      }
+    } catch {
+      this.room = 0
+      return false
+    }
+    this.header = null
+    this.room -= group.length
+    return true
+  }
+
+  /** Call this when the store's file was written with these entries. */
+  clear(sealed: readonly Buffer[]): void {
+    this.begin(sealed)
+    rmSync(this.file, { force: true })
+  }
+
+  private begin(sealed: readonly Buffer[]): Buffer {
+    const id = createHash('sha256')
+    // Each encryption uses another random start, so the first bytes tell all contents apart.
+    for (const entry of sealed) id.update(entry.subarray(0, 32))
+    const size = sealed.reduce((sum, { length }) => sum + length, 0)
+    this.room = size < SMALLEST_STORE ? 0 : size
+    return (this.header = Buffer.concat([MARK, id.digest()]))
+  }
+}
