@@ -1,8 +1,7 @@
 import type { ReactNode } from 'react'
 import { Mail } from 'lucide-react'
-import { FaApple } from 'react-icons/fa'
-import { FcGoogle } from 'react-icons/fc'
 import type { SignInProvider } from '../../shared/bridge/application'
+import { AppleMark, GoogleMark } from '../parts/brandMarks'
 import { Button } from '../parts/Button'
 import styles from './SignInChoices.module.css'
 
@@ -23,8 +22,8 @@ export function SignInChoices({ verb = 'Continue', disabled, onProvider, onEmail
   )
   return (
     <div className={styles.choices}>
-      {choice('Google', <FcGoogle />, () => onProvider('google'))}
-      {choice('Apple', <FaApple />, () => onProvider('apple'))}
+      {choice('Google', <GoogleMark />, () => onProvider('google'))}
+      {choice('Apple', <AppleMark />, () => onProvider('apple'))}
       {choice('Email', <Mail />, onEmail)}
     </div>
   )

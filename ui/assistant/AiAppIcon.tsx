@@ -1,8 +1,6 @@
 import type { ComponentProps } from 'react'
 import { Sparkles } from 'lucide-react'
-import { RiOpenaiFill } from 'react-icons/ri'
-import { SiClaude, SiCursor, SiWindsurf, SiZedindustries } from 'react-icons/si'
-import { VscVscode } from 'react-icons/vsc'
+import { ClaudeMark, CursorMark, OpenAiMark, VsCodeMark, WindsurfMark, ZedMark } from '../parts/brandMarks'
 import type { AiApp, AiAppLabel } from './aiApps'
 
 interface AiAppIconProps extends Omit<ComponentProps<'svg'>, 'ref'> {
@@ -14,18 +12,18 @@ export function AiAppIcon({ app, ...rest }: AiAppIconProps) {
   switch (app) {
     case 'Claude':
     case 'Claude Code':
-      return <SiClaude color="#d97757" {...shared} />
+      return <ClaudeMark color="#d97757" {...shared} />
     case 'Cursor':
-      return <SiCursor {...shared} />
+      return <CursorMark {...shared} />
     case 'VS Code':
-      return <VscVscode {...shared} />
+      return <VsCodeMark {...shared} />
     case 'Windsurf':
-      return <SiWindsurf {...shared} />
+      return <WindsurfMark {...shared} />
     case 'Zed':
-      return <SiZedindustries {...shared} />
+      return <ZedMark {...shared} />
     case 'ChatGPT':
     case 'Codex':
-      return <RiOpenaiFill {...shared} />
+      return <OpenAiMark {...shared} />
     default:
       return <Sparkles {...shared} />
   }
