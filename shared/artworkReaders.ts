@@ -46,6 +46,15 @@ export function trackedSourceOf(artwork: Artwork): string | null {
   return trimmed(source)?.toLowerCase() ?? null
 }
 
+const catalogues = new Set(['unsplash', 'wikimedia', 'met', 'artic', 'cleveland', 'smithsonian'])
+
+/**
+ * Whether two sources, as `trackedSourceOf` returns them, are different catalogues. Their pictures then differ, even if
+ * they have the same id, because several museums number their works.
+ */
+export const areOtherCatalogues = (left: string | null, right: string | null): boolean =>
+  left !== right && catalogues.has(left ?? '') && catalogues.has(right ?? '')
+
 /** The source that the user sees in a preview. */
 export const shownSourceOf = (artwork: Artwork): string | null =>
   first(artwork.source, artwork.source_name, artwork.remoteImageSource, artwork.image_source)

@@ -16,6 +16,11 @@ test.each<[string, LibraryFile, Artwork[]]>([
   ['its own variant only', { sourceKind: 'remote', remoteImageId: '42', variantKey: 'orvella:1' }, [crop]],
   ['any row of its variant, without an id', { sourceKind: 'local', variantKey: 'orvella:1' }, [crop]],
   ['no row of the same variant of another picture', { image_id: '9', variantKey: 'orvella:1' }, []],
+  [
+    'no picture of another museum with the same number',
+    { ...{ sourceKind: 'remote', sourceItemId: '42' }, ...{ remoteImageSource: 'cleveland' } },
+    [],
+  ],
   ["no catalogue picture, as the user's own photo", { sourceKind: 'local', sourceImageId: '42' }, []],
   ['nothing, knowing nothing', {}, []],
 ])('a library file stands for %s', (_, file, rows) => {

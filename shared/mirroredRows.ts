@@ -1,4 +1,5 @@
 import type { Artwork } from './artwork'
+import { areOtherCatalogues, trackedSourceOf } from './artworkReaders'
 
 /** A file of the library, as the host stores it or as the window shows it. */
 export type LibraryFile = Pick<
@@ -59,7 +60,11 @@ export class MirroredRows<Row extends Artwork> {
   private placesOf(file: LibraryFile): readonly number[] {
     const sourceItemId = textOf(file.sourceItemId)
     const places = join(this.byId.of(textOf(file.serverSync?.rowId)), this.byId.of(sourceItemId))
-    return join(join(places, this.uploads.of(textOf(file.fileHash))), this.rendersOf(file, sourceItemId))
+    const source = trackedSourceOf(file)
+    const renders = this.rendersOf(file, sourceItemId).filter(
+      (place) => !areOtherCatalogues(source, trackedSourceOf(this.rows[place]!)),
+    )
+    return join(join(places, this.uploads.of(textOf(file.fileHash))), renders)
   }
 
   /** Rows with the same catalogue picture that was rendered in the same way. */

@@ -1,4 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
+import { areOtherCatalogues } from '../../shared/artworkReaders'
 import type { TvPresence } from '../../shared/bridge/sending'
 import type { PieceVersions } from '../../shared/bridge/tv'
 import type { TvKey } from '../../shared/tvKeys'
@@ -27,7 +28,10 @@ export function withPresent(
   // keys, the artwork is stored without its recipe, which fits only one framing.
   const unframed = isFramed && !identityOf(snapshot) ? { ...snapshot, recipe: null } : snapshot
   for (const key of payload.candidateKeys) {
-    const known = artworks[key]
+    const recorded = artworks[key]
+    // Some keys have only the picture's id, so the record may be of another museum's picture.
+    const isOther = recorded && areOtherCatalogues(recorded.source, payload.source)
+    const known = isOther ? undefined : recorded
     artworks[key] = {
       key,
       kind: payload.kind ?? known?.kind ?? null,
@@ -37,7 +41,7 @@ export function withPresent(
       artwork: (isFramingKey(key) ? snapshot : unframed) ?? known?.artwork ?? null,
       tvs: { ...known?.tvs, [tvKey]: presence },
     }
-    const before = known?.tvs[tvKey]?.contentId
+    const before = recorded?.tvs[tvKey]?.contentId
     if (before !== contentId) unlist(listed, before, key)
     if (contentId) listed[contentId] = [...new Set(listed[contentId]).add(key)]
   }

@@ -1,4 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
+import { areOtherCatalogues } from '../../shared/artworkReaders'
 import type { ArtworkPresence, TrackedArtwork, TvPresence } from '../../shared/bridge/sending'
 import type { TvKey } from '../../shared/tvKeys'
 import {
@@ -32,8 +33,8 @@ export function getSourcePresenceFromState(
     const presences = new Map(statusOf(state, payload).map((presence) => [presence.tvKey, presence]))
     // The payload of a framed artwork has no web address, so the address of the original picture is used.
     const url = payload.remoteUrl ?? getRemoteImageUrl(artwork)
-    for (const { tvs } of versions.of(getRemoteImageIds(artwork), url))
-      addLater(presences, Object.values(tvs))
+    for (const { tvs, source } of versions.of(getRemoteImageIds(artwork), url))
+      if (!areOtherCatalogues(source, payload.source)) addLater(presences, Object.values(tvs))
     return { tvs: [...presences.values()] }
   })
 }
@@ -70,10 +71,11 @@ export const isLater = (
 
 const compareText = (left: string, right: string) => (left < right ? -1 : left > right ? 1 : 0)
 
-function statusOf(state: TrackingState, { candidateKeys }: ArtworkTrackingPayload): TvPresence[] {
+function statusOf(state: TrackingState, { candidateKeys, source }: ArtworkTrackingPayload): TvPresence[] {
   const presences = new Map<TvKey, TvPresence>()
   for (const key of candidateKeys) {
-    addLater(presences, Object.values(state.artworks[key]?.tvs ?? {}))
+    const known = state.artworks[key]
+    if (known && !areOtherCatalogues(known.source, source)) addLater(presences, Object.values(known.tvs))
   }
   return [...presences.values()].sort((left, right) => left.name.localeCompare(right.name))
 }

@@ -56,6 +56,17 @@ test('different pictures with the same crop aren’t mixed up', async () => {
   expect(titles).toEqual(['Hills', 'Lake'])
 })
 
+test('two museums’ pictures with the same number are two pictures', async () => {
+  const { tracking } = openRecord()
+  const statue: Artwork = { id: 7, source: 'cleveland', urls: { full: 'https://other.example/7.jpg' } }
+  await tracking.recordPresent(hills, hall, { contentId: 'MY_F0001' })
+  const placesOf = async (...artworks: Artwork[]) =>
+    (await tracking.getSourcePresence(artworks)).map(({ tvs }) => tvs.map(({ name }) => name))
+  expect(await placesOf(hills, statue, { id: 7 })).toEqual([['Hall'], [], ['Hall']])
+  await tracking.recordPresent(statue, attic, { contentId: 'MY_F0001' })
+  expect(await placesOf(hills, statue)).toEqual([['Hall'], ['Studio']])
+})
+
 test('a picture that is sent again is recorded only with its new id', async () => {
   const { tracking } = openRecord()
   await tracking.recordPresent(hills, hall, { contentId: 'MY_F0001' })

@@ -1,4 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
+import { areOtherCatalogues } from '../../shared/artworkReaders'
 import { getRemoteImageIds, getRemoteImageSource } from '../../shared/tvArtworkTrackingUtils'
 import { defaultCollection } from './libraryRecords'
 import { filterPickableCollections } from './pickableCollections'
@@ -15,8 +16,8 @@ interface Contents {
   badge: CollectionBadge
   /** Source and id of each picture, such as "wikimedia:12". */
   keys: ReadonlySet<string>
-  /** Only the ids. They find pictures whose source is missing or spelled differently. */
-  ids: ReadonlySet<string>
+  /** The sources by id. They find pictures whose source is missing or spelled differently. */
+  sources: ReadonlyMap<string, readonly (string | null)[]>
 }
 
 /** Which collections have which catalogue pictures. */
@@ -54,15 +55,15 @@ const isFromCatalogue = ({ sourceKind, originalRemoteEntry, remoteImageId }: Art
 function contentsOf(collection: UserCollection): Contents {
   const { id, name, emoji, localArtifacts } = collection
   const keys = new Set<string>()
-  const ids = new Set<string>()
+  const sources = new Map<string, (string | null)[]>()
   for (const entry of [...rowsOf(collection), ...(localArtifacts ?? []).filter(isFromCatalogue)]) {
     const entryIds = getRemoteImageIds(entry)
     const direct = directKeys(entry, entryIds)
     if (direct.length === 0) continue
     for (const key of direct) keys.add(key)
-    for (const one of entryIds) ids.add(one)
+    for (const one of entryIds) sources.set(one, [...(sources.get(one) ?? []), getRemoteImageSource(entry)])
   }
-  return { badge: { id, name, emoji: emoji || defaultCollection.emoji }, keys, ids }
+  return { badge: { id, name, emoji: emoji || defaultCollection.emoji }, keys, sources }
 }
 
 function directKeys(entry: Artwork, [first, second]: string[]): string[] {
@@ -73,27 +74,38 @@ function directKeys(entry: Artwork, [first, second]: string[]): string[] {
   return named.flatMap((id) => (id ? [`${source}:${id}`] : []))
 }
 
-type Question = [where: 'keys' | 'ids', text: string]
+type Question = (contents: Pick<Contents, 'keys' | 'sources'>) => boolean
 
-/** What to look up for a picture, the most reliable first. */
+/** The ways to find a picture in a collection, the most reliable first. */
 function questionsAbout(image: Artwork): Question[] {
   const ids = getRemoteImageIds(image)
   const source = image.source || image.source_name || image.image_source || image.remoteImageSource
+  const catalogue = getRemoteImageSource(image)
   return [
-    ...(source ? ids.map((id): Question => ['keys', `${source}:${id}`]) : []),
-    ...ids.map((id): Question => ['ids', id]),
+    ...(source
+      ? ids.map(
+          (id): Question =>
+            ({ keys }) =>
+              keys.has(`${source}:${id}`),
+        )
+      : []),
+    ...ids.map(
+      (id): Question =>
+        ({ sources }) =>
+          sources.get(id)?.some((known) => !areOtherCatalogues(known, catalogue)) ?? false,
+    ),
   ]
 }
 
 export function lookupCollectionBadges(index: CollectionMembershipIndex, image: Artwork): CollectionBadge[] {
-  for (const [where, text] of questionsAbout(image)) {
-    const found = index.filter((contents) => contents[where].has(text))
+  for (const isIn of questionsAbout(image)) {
+    const found = index.filter(isIn)
     if (found.length > 0) return found.map(({ badge }) => badge)
   }
   return []
 }
 
-interface Holdings extends Pick<Contents, 'keys' | 'ids'> {
+interface Holdings extends Pick<Contents, 'keys' | 'sources'> {
   /** Caches the answer for each picture, because lists show the same pictures again and again. */
   answers: WeakMap<Artwork, boolean>
 }
@@ -104,14 +116,17 @@ const holdings = new WeakMap<CollectionMembershipIndex, Holdings>()
 export function isInCollection(index: CollectionMembershipIndex, image: Artwork): boolean {
   let all = holdings.get(index)
   if (!all) {
-    const joined = (where: Question[0]) => new Set(index.flatMap((contents) => [...contents[where]]))
-    all = { keys: joined('keys'), ids: joined('ids'), answers: new WeakMap() }
+    const keys = new Set(index.flatMap((contents) => [...contents.keys]))
+    const sources = new Map<string, (string | null)[]>()
+    for (const [id, known] of index.flatMap((contents) => [...contents.sources]))
+      sources.set(id, [...(sources.get(id) ?? []), ...known])
+    all = { keys, sources, answers: new WeakMap() }
     holdings.set(index, all)
   }
   const { answers } = all
   const known = answers.get(image)
   if (known !== undefined) return known
-  const answer = questionsAbout(image).some(([where, text]) => all[where].has(text))
+  const answer = questionsAbout(image).some((isIn) => isIn(all))
   answers.set(image, answer)
   return answer
 }

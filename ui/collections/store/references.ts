@@ -1,5 +1,6 @@
 import { thunk } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
+import { areOtherCatalogues, trackedSourceOf } from '../../../shared/artworkReaders'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { mapConcurrently } from '../../../shared/mapConcurrently'
 import { hostBridge } from '../../bridge'
@@ -20,11 +21,21 @@ const variantOf = (variantKey: string | null | undefined, id: Artwork['id']) => 
  * Whether the collection's rows on the account already contain this render: the same picture with the same crop and
  * frame.
  */
-export const hasRender = (collection: UserCollection, { variantKey, remoteImageId }: Artwork): boolean =>
-  Boolean(variantKey) && rendersOf(collection).has(variantOf(variantKey, remoteImageId))
+export const hasRender = (collection: UserCollection, image: Artwork): boolean =>
+  Boolean(image.variantKey) && rendersOf(collection)(image, image.remoteImageId)
 
-const rendersOf = (collection: UserCollection) =>
-  new Set(rowsOf(collection).map((row) => variantOf(row.variantKey, row.remoteImageId || row.image_id)))
+/** Returns a function that says whether the collection's rows contain the render of the picture with this id. */
+function rendersOf(collection: UserCollection) {
+  const rows = new Map<string, Artwork[]>()
+  for (const row of rowsOf(collection)) {
+    const variant = variantOf(row.variantKey, row.remoteImageId || row.image_id)
+    rows.set(variant, [...(rows.get(variant) ?? []), row])
+  }
+  return (image: Artwork, id: Artwork['id']) =>
+    (rows.get(variantOf(image.variantKey, id)) ?? []).some(
+      (row) => !areOtherCatalogues(trackedSourceOf(row), trackedSourceOf(image)),
+    )
+}
 
 /**
  * Sends the recipes of this computer's renders to the account, so that other devices can make them too. A failure is only
@@ -33,11 +44,11 @@ const rendersOf = (collection: UserCollection) =>
 export const syncReproducibleReferences: UserCollections['syncReproducibleReferences'] = thunk(
   async (actions, { collection, images }) => {
     if (isLocalOnlyCollection(collection) || !collection.userId) return 0
-    const known = rendersOf(collection)
+    const isKnown = rendersOf(collection)
     const wanted = images
       .map((image) => ({ image, reference: toReproducibleReference(image) }))
       .filter((one): one is Rendered => one.reference !== null)
-      .filter(({ reference }) => !known.has(variantOf(reference.variantKey, reference.image_id)))
+      .filter(({ reference }) => !isKnown(reference, reference.image_id))
     if (wanted.length === 0) return 0
 
     const still = forThisSignIn()
