@@ -124,7 +124,7 @@ export interface PageTraffic {
   onOutsideAddress(address: string): void
   /**
    * Called when a page requests a local picture. `width` is the width at which the page shows it, or null if the
-   * request doesn't contain one. Call `serve` to send the file. If you pass `shrink`, the small copy that it returns is
+   * request doesn't contain one. With a `part`, the page wants only that part of the picture. Call `serve` to send the file. If you pass `shrink`, the small copy that it returns is
    * sent instead; `shrink` isn't called if the browser has the copy in its cache. To refuse the request, return a
    * status.
    */
@@ -132,6 +132,7 @@ export interface PageTraffic {
     path: string,
     serve: (path: string, shrink?: () => Promise<SmallCopy | null>) => Promise<void>,
     width: number | null,
+    part?: string | null,
   ): Promise<{ status: number; statusText: string } | void>
   /** Returns values that the page needs before its first script runs. Called each time a page loads. */
   pageValues(window: DesktopWindow): Record<string, unknown>

@@ -1,4 +1,4 @@
-import type { ArtworkRecipe, CollageRecipe, Orientation } from './bridge/pictures'
+import type { ArtworkRecipe, CollageRecipe, CropPct, Orientation } from './bridge/pictures'
 
 /** The addresses of one picture by size. Sizes that the source doesn't offer are null or missing. */
 export interface ArtworkUrls {
@@ -99,6 +99,8 @@ export interface Artwork extends ArtworkOtherSpellings {
   /** True if Orvella chose the framing to fit the screen, false if the user did. */
   defaultFraming?: boolean | null
   processingMode?: ProcessingMode | null
+  /** Where the picture lies in its file, if the file also contains a mat or a background. */
+  pictureArea?: CropPct | null
   /** True if the picture belongs to another user of this computer. The signed-in user's account isn't told about it. */
   isAnotherUsers?: boolean
 

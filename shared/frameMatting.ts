@@ -5,7 +5,7 @@
 export * from './frameMatting/canvas'
 export * from './frameMatting/color'
 export * from './frameMatting/mat'
-export { computeCoverCropPct, resolveCropPctToPixels } from './frameMatting/crop'
+export { computeCoverCropPct, normalizeCropPct, resolveCropPctToPixels } from './frameMatting/crop'
 export type { CropData, CropPct } from './frameMatting/crop'
 export * from './frameMatting/recipe'
 export * from './frameMatting/matDetail'

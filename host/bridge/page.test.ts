@@ -41,15 +41,16 @@ describe('Pictures from disk', () => {
     const { folder, picture, ...host } = library()
     const photo = join(folder, 'photo.jpg')
     await sharp({ create: { width: 900, height: 600, channels: 3, background: '#2F6B80' } }).toFile(photo)
-    const widths: (number | null)[] = []
-    for (const path of [photo, picture]) {
+    const sizes: unknown[] = []
+    for (const [path, part] of [[photo], [photo, '0.1,0.2,0.5,0.5'], [picture]] as const) {
       const serve: Parameters<PageTraffic['onLocalFile']>[1] = async (_file, shrink) => {
         const copy = await shrink!()
-        widths.push(copy && (await sharp(copy.bytes).metadata()).width)
+        const { width, height } = copy ? await sharp(copy.bytes).metadata() : {}
+        sizes.push(width && `${width} × ${height}`)
       }
-      await pageTraffic(host).onLocalFile(path, serve, 300)
+      await pageTraffic(host).onLocalFile(path, serve, 480, part)
     }
-    expect(widths).toEqual([300, null])
+    expect(sizes).toEqual(['480 × 320', '450 × 300', undefined])
   })
 
   test('need a folder grant on the Mac App Store build; a broken grant is replaced by choosing the folder again', async () => {

@@ -1,4 +1,5 @@
 import { access } from 'node:fs/promises'
+import { normalizeCropPct, type CropPct } from '../../shared/frameMatting'
 import type { PageTraffic } from '../../platform/desktop'
 import type { ImageProcessor } from '../images/imageProcessor'
 import type { LocalCollectionService } from '../library/localCollectionService'
@@ -14,12 +15,12 @@ export function serveLocalPictures(
   library: Pick<LocalCollectionService, 'currentPathOf'>,
 ): PageTraffic['onLocalFile'] {
   // Returns null if no small copy can be made. The browser then gets the original, which it may be able to show.
-  const shrink = (path: string, width: number) => () =>
-    pictures.createSmallCopy(path, width).then(
+  const shrink = (path: string, width: number, part: CropPct | null) => () =>
+    pictures.createSmallCopy(path, width, part).then(
       (bytes) => ({ type: 'image/webp', bytes }),
       () => null,
     )
-  return async (wanted, serve, width) => {
+  return async (wanted, serve, width, part) => {
     const path = await library.currentPathOf(wanted)
     try {
       return await files.withScopedAccess(path, async () => {
@@ -27,7 +28,7 @@ export function serveLocalPictures(
           console.warn(`[LocalFile] Not there: ${path}`)
           return { status: 404, statusText: 'File not found' }
         }
-        await serve(path, width ? shrink(path, width) : undefined)
+        await serve(path, width ? shrink(path, width, readPart(part)) : undefined)
       })
     } catch (error) {
       const { code, message } = error as NodeJS.ErrnoException
@@ -35,6 +36,12 @@ export function serveLocalPictures(
       return { status: 403, statusText: 'Access denied' }
     }
   }
+}
+
+/** The page writes a part as four shares of the picture: left, top, width and height. */
+function readPart(text: string | null | undefined): CropPct | null {
+  const [xPct = NaN, yPct = NaN, widthPct = NaN, heightPct = NaN] = text?.split(',').map(Number) ?? []
+  return normalizeCropPct({ xPct, yPct, widthPct, heightPct })
 }
 
 async function isMissing(path: string): Promise<boolean> {

@@ -1,8 +1,13 @@
 import { existsSync } from 'node:fs'
 import { expect, test, vi } from 'vitest'
 import sharp from 'sharp'
-import type { FrameRenderOptions, OrientationMode } from '../../shared/frameMatting'
-import { createDefaultMatSettings, getMatGeometry } from '../../shared/frameMatting'
+import type { ArtworkRecipe, FrameRenderOptions, OrientationMode } from '../../shared/frameMatting'
+import {
+  createDefaultMatSettings,
+  getMatGeometry,
+  getPictureArea,
+  resolveCropPctToPixels,
+} from '../../shared/frameMatting'
 import type { Color, Pixels } from './testPictures'
 import { createTestPictures, isAbout, openPixels, plain } from './testPictures'
 
@@ -11,6 +16,7 @@ vi.setConfig({ testTimeout: 60_000 })
 
 const panel = { landscape: { width: 3840, height: 2160 }, portrait: { width: 2160, height: 3840 } }
 const PAPER: Color = [0xf3, 0xef, 0xe6]
+const half = { xPct: 0.25, yPct: 0, widthPct: 0.5, heightPct: 1 }
 const square = { x: 0, y: 0, width: 900, height: 900 }
 const mat = (orientation: OrientationMode) => ({ ...createDefaultMatSettings(orientation), enabled: true })
 
@@ -51,6 +57,18 @@ test.each<[FrameRenderOptions, number[], Color]>([
   const result = await render({ ...options, cropData: square })
   expectEdges(result, edges, 180)
   expect(isAbout(result.at(10, 10), around)).toBe(true)
+})
+
+test.each<Omit<ArtworkRecipe, 'recipeVersion'>>([
+  { orientationMode: 'landscape', mat: mat('landscape') },
+  { orientationMode: 'portrait', mat: mat('portrait'), cropPct: half },
+  { orientationMode: 'landscape', background: 'blur', cropPct: half },
+])('a recipe tells where the picture lies in its file: %j', async (options) => {
+  const cropData = resolveCropPctToPixels(options.cropPct, 1600, 900)
+  const file = await render({ ...options, cropData })
+  const area = getPictureArea({ recipeVersion: 1, ...options }, { width: 1600, height: 900 })!
+  const [left, top] = [area.xPct * file.width, area.yPct * file.height]
+  expectEdges(file, [left, top, left + area.widthPct * file.width, top + area.heightPct * file.height], 180)
 })
 
 /** Checks where the red picture begins and ends: left, top, right, bottom. */

@@ -1,12 +1,6 @@
 import type { Sharp } from 'sharp'
 import type { FrameRenderOptions, MatDetail, Rect, Size } from '../../shared/frameMatting'
-import {
-  BLURRED_SURROUND,
-  getContainedPixels,
-  getMatGeometry,
-  toArtworkBackground,
-  toOrientationMode,
-} from '../../shared/frameMatting'
+import { BLURRED_SURROUND, getFrameGeometry, toArtworkBackground } from '../../shared/frameMatting'
 import type { RawPicture } from './encoding'
 import { encodeForPanel, toRaw } from './encoding'
 import type { ImageLibrary } from './imageLibraryService'
@@ -46,16 +40,11 @@ interface Layout {
   detail?: MatDetail
 }
 
-function layOut(
-  { orientationMode, mat: settings, background }: FrameRenderOptions,
-  crop: Size | null,
-): Layout {
-  const aspect = crop && crop.width / crop.height
-  const geometry = getMatGeometry(toOrientationMode(orientationMode), settings, aspect)
-  const { target: canvas, mat, opening, detail } = geometry
-  const chosen = toArtworkBackground(background)
-  if (mat.enabled || !aspect || !chosen) return { canvas, place: opening, around: mat.color, detail }
-  return { canvas, place: getContainedPixels(aspect, { left: 0, top: 0, ...canvas }), around: chosen }
+function layOut(options: FrameRenderOptions, crop: Size | null): Layout {
+  const geometry = getFrameGeometry(options, crop && crop.width / crop.height)
+  const { target: canvas, mat, opening: place, detail } = geometry
+  const around = (!mat.enabled && toArtworkBackground(options.background)) || mat.color
+  return { canvas, place, around, detail }
 }
 
 async function mount(

@@ -80,8 +80,8 @@ export class ImageProcessor {
   }
 
   /** A WebP copy for the window. */
-  createSmallCopy(imagePath: string, width: number): Promise<Buffer> {
-    return createSmallCopy(this.tools, imagePath, width)
+  createSmallCopy(imagePath: string, width: number, part: CropPct | null = null): Promise<Buffer> {
+    return createSmallCopy(this.tools, imagePath, width, part)
   }
 
   exportForUploadBase64(imagePath: string): Promise<string> {

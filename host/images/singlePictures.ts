@@ -1,6 +1,12 @@
 import { isAbsolute } from 'node:path'
 import type { PictureSize } from '../../shared/bridge/pictures'
-import type { CropData, CropPct, OrientationMode, Size } from '../../shared/frameMatting'
+import {
+  resolveCropPctToPixels,
+  type CropData,
+  type CropPct,
+  type OrientationMode,
+  type Size,
+} from '../../shared/frameMatting'
 import { encodeCutOut, encodeForPanel, encodeForUpload, layOnPaper } from './encoding'
 import type { PictureTools } from './pictureTools'
 import { cropOf, describeSize, openFilling, openUpright, readHeader } from './source'
@@ -66,19 +72,25 @@ export async function createThumbnailBase64(
   })
 }
 
-/** A WebP copy for the window, at most `width` pixels wide. */
+/** A WebP copy of a picture or a part of it for the window, at most `width` pixels wide. */
 export const createSmallCopy = (
   { images, files }: PictureTools,
   imagePath: string,
   width: number,
+  part: CropPct | null = null,
 ): Promise<Buffer> =>
-  files.withAccess(imagePath, async () =>
-    layOnPaper(images.getImageLibrary()(await images.toSmallDecodable(imagePath)))
-      .autoOrient()
+  files.withAccess(imagePath, async () => {
+    const source = await images.toSmallDecodable(imagePath)
+    const library = images.getImageLibrary()
+    const whole = layOnPaper(library(source)).autoOrient()
+    const header = part && (await library(source).metadata())
+    const { width: w = 0, height: h = 0 } = header ? describeSize(header) : {}
+    const crop = header && cropOf(header, resolveCropPctToPixels(part, w, h))
+    return (crop ? whole.extract(crop) : whole)
       .resize({ width, withoutEnlargement: true })
       .webp({ quality: 80, effort: 1 })
-      .toBuffer(),
-  )
+      .toBuffer()
+  })
 
 /**
  * The whole picture as a newly encoded JPEG in base64. Unlike the photo's own file, it doesn't contain where and when the

@@ -10,6 +10,7 @@ export type SourceFacts = Pick<
   | 'recipe'
   | 'trackAsDistinctVariant'
   | 'processingMode'
+  | 'pictureArea'
   | 'sourceImageId'
   | 'title'
   | 'source'
@@ -25,6 +26,7 @@ export const describeSource = (image: Artwork, sourceKind: SourceKind, fileName:
   recipe: image.recipe || null,
   trackAsDistinctVariant: Boolean(image.trackAsDistinctVariant),
   processingMode: image.processingMode || null,
+  ...(image.pictureArea && { pictureArea: image.pictureArea }),
   sourceImageId: getSourceImageId(image),
   title: image.title || image.name || image.username || fileName,
   source: image.remoteImageSource || image.originalRemoteEntry?.source || image.source || sourceKind,

@@ -165,7 +165,7 @@ export class PageServer {
     const { parts } = this
     const window = parts.windowFor(searchParams.get('window'))
     if (pathname.startsWith('/local-file/')) {
-      await this.answerLocalFile(request, response, Number(searchParams.get('width')) || null)
+      await this.answerLocalFile(request, response, searchParams)
     } else if (pathname === '/ask' && request.method === 'POST' && window) {
       const question = await readText(request)
       response.writeHead(200, { 'content-type': 'application/json' })
@@ -205,7 +205,7 @@ export class PageServer {
   private async answerLocalFile(
     request: IncomingMessage,
     response: ServerResponse,
-    width: number | null,
+    searchParams: URLSearchParams,
   ): Promise<void> {
     let path
     try {
@@ -221,7 +221,8 @@ export class PageServer {
       .onLocalFile(
         path,
         (served, shrink) => answerWithFile(served, request, response, headers, shrink),
-        width,
+        Number(searchParams.get('width')) || null,
+        searchParams.get('part'),
       )
     if (refusal && !response.headersSent) {
       response.writeHead(refusal.status, refusal.statusText, { 'cache-control': 'no-store' }).end()

@@ -1,6 +1,6 @@
 import type { Artwork, ProcessingMode, RemoteEntry, ServerSync } from '../artwork'
 import type { TvKey } from '../tvKeys'
-import type { ArtworkRecipe, CollageRecipe, Orientation } from './pictures'
+import type { ArtworkRecipe, CollageRecipe, CropPct, Orientation } from './pictures'
 
 /** A finished file in a collection. Times are ISO 8601 strings in UTC. */
 export interface LocalArtifact {
@@ -12,6 +12,8 @@ export interface LocalArtifact {
   recipe: ArtworkRecipe | CollageRecipe | null
   trackAsDistinctVariant: boolean
   processingMode: ProcessingMode | null
+  /** As in `Artwork`. Missing in files from earlier versions. */
+  pictureArea?: CropPct | null
   sourceImageId: string | null
   localPath: string
   thumbnailPath: string

@@ -13,6 +13,7 @@ const SNAPSHOT_KEYS = [
   'isManagedLocalAsset',
   'localPath',
   'localUrl',
+  'pictureArea',
   'thumbnail',
   'thumb_url',
   'regular_url',

@@ -1,9 +1,13 @@
 import type { OrientationMode, Rect, Size } from './canvas'
-import { getTargetDimensions } from './canvas'
+import { getTargetDimensions, toOrientationMode } from './canvas'
+import type { CropPct } from './crop'
+import { resolveCropPctToPixels } from './crop'
 import type { Loose, MatBorders, MatSettings } from './mat'
 import { normalizeMatSettings } from './mat'
 import type { MatDetail, MatShadow } from './matDetail'
 import { getMatDetail } from './matDetail'
+import type { ArtworkRecipe, FrameRenderOptions } from './recipe'
+import { toArtworkBackground } from './recipe'
 
 export interface MatGeometry {
   target: Size
@@ -53,6 +57,34 @@ export function getContainedPixels(aspect: number, container: Rect): Rect {
     top: Math.round(container.top + contained.top),
     width: Math.max(1, Math.round(contained.width)),
     height: Math.max(1, Math.round(contained.height)),
+  }
+}
+
+/** The geometry of a picture that lies in a mat or whole on a background, or fills the panel. */
+export function getFrameGeometry(
+  { orientationMode, mat, background }: Pick<FrameRenderOptions, 'orientationMode' | 'mat' | 'background'>,
+  /** Null if the picture is cropped automatically. It then fills the room that there is. */
+  artworkAspect: number | null,
+): MatGeometry {
+  const geometry = getMatGeometry(toOrientationMode(orientationMode), mat ?? {}, artworkAspect)
+  if (geometry.mat.enabled || !artworkAspect || !toArtworkBackground(background)) return geometry
+  return { ...geometry, opening: getContainedPixels(artworkAspect, geometry.opening) }
+}
+
+/**
+ * Where a picture lies in the file that is made by its recipe, as shares of the file. Null if it fills the file. `size` is
+ * that of the uncropped picture.
+ */
+export function getPictureArea(recipe: ArtworkRecipe, size: Size): CropPct | null {
+  const crop = resolveCropPctToPixels(recipe.cropPct, size.width, size.height)
+  const { target, opening, detail } = getFrameGeometry(recipe, crop && crop.width / crop.height)
+  if (opening.width === target.width && opening.height === target.height) return null
+  const bevel = detail?.bevel?.width ?? 0
+  return {
+    xPct: (opening.left + bevel) / target.width,
+    yPct: (opening.top + bevel) / target.height,
+    widthPct: (opening.width - 2 * bevel) / target.width,
+    heightPct: (opening.height - 2 * bevel) / target.height,
   }
 }
 

@@ -20,6 +20,7 @@ export function localArtifactToDisplayImage(artifact: Partial<LocalArtifact>): A
     variantKey: artifact.variantKey ?? null,
     recipe: artifact.recipe ?? null,
     processingMode: artifact.processingMode ?? null,
+    pictureArea: artifact.pictureArea ?? null,
     fileHash: artifact.fileHash ?? null,
     serverSync: artifact.serverSync ?? null,
     createdAt: artifact.createdAt ?? null,

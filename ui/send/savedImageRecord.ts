@@ -1,4 +1,5 @@
 import type { Artwork, RemoteEntry } from '../../shared/artwork'
+import { pictureAreaOf } from './framing/pictureRecipes'
 import { localFileUrl } from '../parts/pictureAddress'
 
 /**
@@ -26,6 +27,7 @@ export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork 
     preserveLocalAsset: true,
     localPath: savedPath,
     processingMode: item.processingMode ?? 'crop',
+    pictureArea: pictureAreaOf(item),
     variantKey: item.variantKey ?? null,
     recipe: item.recipe ?? null,
     trackAsDistinctVariant: Boolean(item.trackAsDistinctVariant),

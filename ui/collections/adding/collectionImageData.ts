@@ -16,6 +16,7 @@ export function toCollectionImageData(item: Artwork): Artwork {
     localPath: item.localPath || null,
     preserveLocalAsset: item.preserveLocalAsset === true,
     processingMode: item.processingMode ?? null,
+    pictureArea: item.pictureArea ?? null,
     recipe: item.recipe ?? null,
     variantKey: item.variantKey ?? null,
     trackAsDistinctVariant: item.trackAsDistinctVariant === true,

@@ -4,6 +4,7 @@ import { hostBridge } from '../../bridge'
 import { measurePicture } from '../../parts/measurePicture'
 import { localFileUrl, pictureAddress } from '../../parts/pictureAddress'
 import { toDisplayImageUrl } from '../../window/imageUrls'
+import { FULL_CROP } from '../framing/framing'
 import { fileNameOf } from '../importing/stagedFiles'
 
 /** The width of the copy for a slot, enough for a slot as large as the screen. */
@@ -16,11 +17,14 @@ const trayCopyPx = 480
 
 /**
  * The address of a smaller copy that the host makes of a photo file. The file itself can be very large, or in a format
- * that browsers can't show. Null for a picture without a local file.
+ * that browsers can't show. If it contains a mat, the copy has only the photo. Null for a picture without a local file.
  */
-const copyOf = ({ localPath }: Artwork, width: number): string | null => {
+const copyOf = ({ localPath, pictureArea }: Artwork, width: number): string | null => {
   const file = localFileUrl(localPath)
-  return file && `${pictureAddress(file)}?width=${width}`
+  if (!file) return null
+  const { xPct, yPct, widthPct, heightPct } = pictureArea ?? {}
+  const part = pictureArea ? `&part=${[xPct, yPct, widthPct, heightPct].join()}` : ''
+  return `${pictureAddress(file)}?width=${width}${part}`
 }
 
 /** The address of the picture in a slot. */
@@ -65,7 +69,11 @@ export const collageImageKey = (image: Artwork, otherwise: string | number): str
 
 /** The size in pixels of a photo file, or of a web picture as slots load it. Null if it can't be loaded. */
 export async function measureImageSize(image: Artwork): Promise<Size | null> {
-  if (image.localPath) return hostBridge.image.getDimensions(image.localPath).catch(() => null)
+  if (image.localPath) {
+    const file = await hostBridge.image.getDimensions(image.localPath).catch(() => null)
+    const { widthPct, heightPct } = image.pictureArea ?? FULL_CROP
+    return file && { width: file.width * widthPct, height: file.height * heightPct }
+  }
   const url = collageCellImageUrl(image)
   return url ? measurePicture(url) : null
 }

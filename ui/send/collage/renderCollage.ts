@@ -18,7 +18,7 @@ import { hasCode } from '../../../shared/errorCodes'
 import { hostBridge } from '../../bridge'
 import { accountServerOrigin } from '../../window/account/accountServer'
 import { toUserMessage } from '../../window/toUserMessage'
-import { fetchOriginal } from '../framing/pictureSteps'
+import { cropPicture, fetchOriginal } from '../framing/pictureSteps'
 import { deleteTemporaryPicture } from '../sending/temporaryPictures'
 import type { Collage } from './collage'
 
@@ -79,7 +79,8 @@ async function prepareCollageSource(photo: Artwork): Promise<string> {
   const { localPath } = photo
   try {
     const raw = toProxiedImageUrl(sentUrlOf(photo), accountServerOrigin())
-    return await fetchOriginal({ ...photo, isLocal: Boolean(localPath), urls: { raw } })
+    const original = await fetchOriginal({ ...photo, isLocal: Boolean(localPath), urls: { raw } })
+    return localPath && photo.pictureArea ? await cropPicture(original, photo.pictureArea) : original
   } catch (error) {
     const name = photo.title ? `“${photo.title}”` : 'A photo'
     const isGone = hasCode(error, 'ENOENT')

@@ -1,4 +1,4 @@
-import { buildArtworkRecipe, buildArtworkVariantKey } from '../../../shared/frameMatting'
+import { buildArtworkRecipe, buildArtworkVariantKey, getPictureArea } from '../../../shared/frameMatting'
 import type { Artwork } from '../../../shared/artwork'
 import type {
   ArtworkRecipe,
@@ -30,6 +30,13 @@ export function attachArtworkRecipe<A extends Artwork | null | undefined>(
   if (!artwork || !recipe || !variantKey) return artwork
   const processingMode = recipe.mat?.enabled ? 'custom-mat' : 'crop'
   return { ...artwork, recipe, variantKey, trackAsDistinctVariant: true, processingMode }
+}
+
+/** Where a picture lies in the file that was made by its recipe. Null if it fills the file, or if its size is unknown. */
+export function pictureAreaOf({ recipe, width, height }: Artwork): CropPct | null {
+  return recipe && !isCollageRecipe(recipe) && width && height
+    ? getPictureArea(recipe, { width, height })
+    : null
 }
 
 /** The earlier crop and mat of a catalogue picture, if the crop dialog can edit them. */

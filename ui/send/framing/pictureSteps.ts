@@ -39,13 +39,14 @@ async function sizeOf(filePath: string): Promise<Size> {
   return size
 }
 
+export const cropPicture = (filePath: string, cropPct: CropPct): Promise<string> =>
+  consuming(filePath, async () =>
+    hostBridge.image.crop(filePath, cropPctToCropData(cropPct, await sizeOf(filePath))),
+  )
+
 /** Crops a picture and resizes it to fill the screen. */
-export const cropToScreen = (filePath: string, cropPct: CropPct, screen: Size): Promise<string> =>
-  consuming(filePath, async () => {
-    const cropData = cropPctToCropData(cropPct, await sizeOf(filePath))
-    const cropped = await hostBridge.image.crop(filePath, cropData)
-    return resizeToScreen(cropped, screen)
-  })
+export const cropToScreen = async (filePath: string, cropPct: CropPct, screen: Size): Promise<string> =>
+  resizeToScreen(await cropPicture(filePath, cropPct), screen)
 
 export const resizeToScreen = (filePath: string, screen: Size) =>
   consuming(filePath, () => hostBridge.image.resize(filePath, screen))

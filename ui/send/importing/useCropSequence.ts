@@ -8,6 +8,7 @@ import { fixableReason, toUserMessage } from '../../window/toUserMessage'
 import { withWorkUnderWay } from '../../window/workUnderWay'
 import { withConnectionInUse } from '../../tv/connectionInUse'
 import type { CropAdjustModalProps, StagedArtwork } from '../framing/crop/CropAdjustModal'
+import { pictureAreaOf } from '../framing/pictureRecipes'
 import { tvNameOf } from '../../tv/sendTarget'
 import { deleteUnwantedCopies } from '../sending/localCopies'
 import { announceMissingOnTv } from '../sending/sendResults'
@@ -96,7 +97,7 @@ export function useCropSequence() {
   const goOn = ({ sequence, index }: Shown, savedPath: string | null, made: Artwork | null) => {
     if (running.current !== sequence) return void deleteUnwantedCopies([savedPath])
     if (savedPath) {
-      sequence.saved.push(savedArtwork(savedPath, sequence.files[index]!.name, made?.processingMode))
+      sequence.saved.push(savedArtwork(savedPath, sequence.files[index]!.name, made))
     }
     void open(sequence, index + 1)
   }
@@ -124,7 +125,7 @@ export function useCropSequence() {
 const images = (count: number) => (count === 1 ? '1 image' : `${count} images`)
 const savedText = (count: number) => `${images(count)} saved`
 
-const savedArtwork = (path: string, title: string, processingMode: Artwork['processingMode']): Artwork => {
+const savedArtwork = (path: string, title: string, made: Artwork | null): Artwork => {
   const url = localFileUrl(path)
   return {
     id: path,
@@ -132,7 +133,8 @@ const savedArtwork = (path: string, title: string, processingMode: Artwork['proc
     localPath: path,
     title,
     // Shows whether the file contains a mat. Such a file is never cropped for another TV.
-    processingMode,
+    processingMode: made?.processingMode,
+    pictureArea: made && pictureAreaOf(made),
     source: 'local',
     urls: { thumb: url, regular: url, full: url },
   }
