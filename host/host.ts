@@ -99,7 +99,12 @@ export function createHost(options: HostOptions) {
     files,
     userData,
     accountServer: configuration.accountServer,
+    collectionMoved(from, to) {
+      collectionSyncRuns.followCollection(from, to)
+      void ledger.followCollection(from, to)
+    },
   })
+  const collectionSyncRuns = new CollectionSyncRuns()
 
   const windows = new HostWindows()
   const tvLink = createTvLink({ lan: options.lan, storage, images, errorLog, breadcrumbs })
@@ -140,7 +145,7 @@ export function createHost(options: HostOptions) {
   const tvRecords = new TvRecords(
     {
       onceByAddress: () => [tvLink.tokens, tvLink.waker, ledger, tracking, library, thumbnails],
-      others: () => [automations, wallSync],
+      others: () => [automations, wallSync, collectionSyncRuns],
     },
     storage,
   )
@@ -276,7 +281,7 @@ export function createHost(options: HostOptions) {
     handlers: new HandlerRegistry(),
     pushes,
     pageStorage,
-    collectionSyncRuns: new CollectionSyncRuns(),
+    collectionSyncRuns,
     assistant: new AssistantService(),
     assistantWindowRequests: new AssistantWindowRequests(
       () => windows.mainWindow,

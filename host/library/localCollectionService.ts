@@ -32,6 +32,8 @@ export interface LibraryServices {
   userData: string
   /** The account server's base address. */
   accountServer: string
+  /** Called when a collection has got another id, because its owner has signed in. */
+  collectionMoved?(from: string, to: string): void
   disks?: Disks
   now?: () => number
 }

@@ -18,6 +18,7 @@ export interface PromotionContext {
   writes: PhotoWrites
   disks: Disks
   isoNow(): string
+  collectionMoved?(from: string, to: string): void
 }
 
 /**
@@ -72,7 +73,7 @@ function refuseUnlessPromotable(state: CollectionState, restoreMissing: boolean)
 }
 
 async function moveToNewId(
-  { folder, record, manifests, disks }: PromotionContext,
+  { folder, record, manifests, disks, collectionMoved }: PromotionContext,
   state: CollectionState,
   renamed: CollectionState,
 ): Promise<CollectionState> {
@@ -100,6 +101,7 @@ async function moveToNewId(
     })
     if (!isWritten) throw new Error('Could not persist promoted collection state')
     await manifests.writeManifestFromState(promoted)
+    collectionMoved?.(source, target)
     return promoted
   } catch (error) {
     try {

@@ -10,6 +10,7 @@ import type { ImageTransferService } from '../tv/transfer/imageTransferService'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import type { TvConnections } from '../tv/tvConnections'
 import { HeldPictures } from './heldPictures'
+import { sentFor, type Purpose, type Purposes } from './purposes'
 import type { TvThumbnailCache } from '../tv/art/tvThumbnailCache'
 import type { TrackedArtUpdates } from './trackedArtUpdates'
 import type { TvArtCloudRecord } from './tvArtCloudRecord'
@@ -29,13 +30,20 @@ interface Context {
   tvConnections: Pick<TvConnections, 'keyOf' | 'reach' | 'recordOf' | 'to'>
 }
 
-export interface RetryOptions {
+/** Why a picture is sent. By default, it is sent on its own, and not for a collection. */
+export interface SendOptions {
+  purpose?: Purpose | null
+  /** The purposes of an older copy that was deleted from the TV so that the picture could be sent again. */
+  formerPurposes?: Purposes | null
+}
+
+export interface RetryOptions extends SendOptions {
   maxAttempts?: number
   /** Returns true once the user wants to stop. */
   shouldAbort?: () => boolean
 }
 
-interface Sending {
+interface Sending extends SendOptions {
   imagePath: string
   hash: string
   tv: TvRecord
@@ -60,8 +68,11 @@ export class PictureUploads {
     imagePath: string,
     tv: TvRecord,
     artwork: Artwork | null = null,
+    options: SendOptions = {},
   ): Promise<UploadResult> {
-    return this.withReadablePath(imagePath, (path) => this.uploadReadableImagePathToTv(path, tv, artwork))
+    return this.withReadablePath(imagePath, (path) =>
+      this.uploadReadableImagePathToTv(path, tv, artwork, options),
+    )
   }
 
   /** Sends a picture. Repeats the attempt after errors that may be temporary, but not if the TV is out of reach. */
@@ -69,12 +80,12 @@ export class PictureUploads {
     imagePath: string,
     tv: TvRecord,
     artwork: Artwork | null = null,
-    { maxAttempts = 3, shouldAbort }: RetryOptions = {},
+    { maxAttempts = 3, shouldAbort, ...options }: RetryOptions = {},
   ): Promise<UploadResult> {
     for (let attempt = 1; ; attempt++) {
       if (shouldAbort?.()) throw codedError('SYNC_CANCELLED', 'Sync cancelled')
       try {
-        return await this.uploadImagePathToTv(imagePath, tv, artwork)
+        return await this.uploadImagePathToTv(imagePath, tv, artwork, options)
       } catch (error) {
         const isLast = attempt === maxAttempts || shouldAbort?.()
         if (isLast || isOutOfReach(error) || !isRetryableUploadError(error)) throw error
@@ -87,6 +98,7 @@ export class PictureUploads {
     imagePath: string,
     tv: TvRecord,
     artwork: Artwork | null = null,
+    options: SendOptions = {},
   ): Promise<UploadResult> {
     const { ledger, tvConnections } = this.context
     const hash = await ledger.computeFileHash(imagePath)
@@ -97,7 +109,8 @@ export class PictureUploads {
       await tvConnections.reach(tv)
       const connection = tvConnections.to(tv)
       try {
-        return await this.send({ imagePath, hash, tv: tvConnections.recordOf(tv), artwork, connection })
+        const record = tvConnections.recordOf(tv)
+        return await this.send({ ...options, imagePath, hash, tv: record, artwork, connection })
       } catch (error) {
         // A TV that has just fallen asleep still looks connected for some seconds. The next attempt wakes it.
         const mayBeAsleep = hasCode(error, 'NOT_CONNECTED', 'CONNECTION_LOST', 'ART_LIST_UNAVAILABLE')
@@ -122,7 +135,7 @@ export class PictureUploads {
   }
 
   private async findDuplicate(sending: Sending): Promise<UploadResult | null> {
-    const { imagePath, hash, tv, artwork, connection } = sending
+    const { imagePath, hash, tv, artwork, connection, purpose = null } = sending
     const { ledger, images } = this.context
     const readSize = () =>
       images
@@ -137,9 +150,11 @@ export class PictureUploads {
       : await unlessUnavailable("Failed to check the account's record", () =>
           this.held.getCloudCopyOnTv(tv, artwork, readSize, connection),
         )
-    if (copy) await ledger.saveEntry(tv, hash, copy)
     const entry = known ?? copy
     if (!entry?.contentId) return null
+    const wantedAt = new Date().toISOString()
+    if (copy) await ledger.saveEntry(tv, hash, { ...copy, ...sentFor(purpose, copy), wantedAt })
+    else await ledger.addPurposes(tv, [{ hash, purpose }])
     await this.recordPresent(sending, entry, copy !== null)
     return {
       success: true,
@@ -152,7 +167,7 @@ export class PictureUploads {
   }
 
   private async recordTransfer(sending: Sending, transfer: TransferResult): Promise<void> {
-    const { hash, tv, connection } = sending
+    const { hash, tv, connection, purpose = null, formerPurposes = null } = sending
     const { content_id: contentId, category_id, version, width, height } = transfer
     if (!contentId) return
     const { ledger, tracking } = this.context
@@ -161,7 +176,7 @@ export class PictureUploads {
     // The TV may have reused the id of a deleted piece, whose records are now wrong.
     await ledger.removeByContentId(tv, contentId)
     await tracking.forgetReplaced(tv, contentId)
-    await ledger.saveEntry(tv, hash, entry)
+    await ledger.saveEntry(tv, hash, { ...entry, ...sentFor(purpose, formerPurposes) })
     const listed = { content_id: contentId, category_id, image_date: version, width, height }
     connection.addCachedArtListItem(listed, tv.ip)
     await this.recordPresent(sending, entry, false)

@@ -4,14 +4,25 @@ import { computeFileHash } from '../storage/fileHash'
 import { isObject } from '../../shared/jsonObject'
 import { withMoved } from '../storage/withMoved'
 import { tvKeyOf, type TvKey, type TvIdentity } from '../../shared/tvKeys'
+import { sentFor, withCollectionMoved, type Purpose, type Purposes } from './purposes'
 
 /** The piece that a file has become on a TV. */
-export interface DedupEntry {
+export interface DedupEntry extends Purposes {
   contentId: string | null
   categoryId: string | null
   uploadedAt: string
   /** The piece's date in the TV's list, if the TV lists dates. A later piece with the same id has another date. */
   version?: string
+}
+
+/** A piece that was sent for a collection. */
+export interface SyncedPiece {
+  /** The SHA-256 hash of its file. */
+  hash: string
+  entry: DedupEntry
+  purpose: Purpose
+  /** False if the TV had the picture before. */
+  isOwn: boolean
 }
 
 /** The keys are the SHA-256 hashes of the files. */
@@ -21,7 +32,10 @@ type Ledger = Readonly<Record<TvKey, TvUploads>>
 
 const LEDGER_KEY = 'tvUploadDeduplication'
 
-/** The upload ledger: stores for each TV which files were sent to it, so that no file is sent twice. */
+/**
+ * The upload ledger: stores for each TV which files were sent to it and for which collections. So no file is sent twice,
+ * and a sync deletes only pieces of its own collection.
+ */
 export class TvUploadDeduplicationService {
   private readonly changes = new SerialQueue()
 
@@ -43,7 +57,7 @@ export class TvUploadDeduplicationService {
   }
 
   saveEntry(tv: TvIdentity, hash: string, entry: Partial<DedupEntry>): Promise<boolean> {
-    const { contentId, categoryId, uploadedAt, version } = entry
+    const { contentId, categoryId, uploadedAt, version, ...purposes } = entry
     return this.change(tv, (uploads) =>
       hash
         ? {
@@ -53,10 +67,43 @@ export class TvUploadDeduplicationService {
               categoryId: categoryId || null,
               uploadedAt: uploadedAt || new Date(this.now()).toISOString(),
               ...(version && { version }),
+              ...purposes,
             },
           }
         : null,
     )
+  }
+
+  /** Adds purposes to pieces that the TV has already. `hash` is the hash of a piece's file. */
+  addPurposes(
+    tv: TvIdentity,
+    pieces: readonly { hash: string; purpose: Purpose | null }[],
+  ): Promise<boolean> {
+    const wantedAt = new Date(this.now()).toISOString()
+    return this.change(tv, (uploads) => {
+      const changed: Record<string, DedupEntry> = {}
+      for (const { hash, purpose } of pieces) {
+        const entry = changed[hash] ?? uploads[hash]
+        if (entry) changed[hash] = { ...entry, ...sentFor(purpose, entry), wantedAt }
+      }
+      return Object.keys(changed).length > 0 ? { ...uploads, ...changed } : null
+    })
+  }
+
+  /** Adds pieces that an earlier version has recorded elsewhere. What the ledger knows about the same ids is newer. */
+  addSyncedPieces(tv: TvIdentity, pieces: readonly SyncedPiece[]): Promise<boolean> {
+    return this.change(tv, (uploads) => {
+      const all: Record<string, DedupEntry> = { ...uploads }
+      const taken = new Set(Object.values(uploads).map(({ contentId }) => contentId))
+      const ownFirst = [...pieces].sort((one, other) => Number(other.isOwn) - Number(one.isOwn))
+      for (const { hash, entry, purpose, isOwn } of ownFirst) {
+        const known = all[hash] ?? (taken.has(entry.contentId) ? null : entry)
+        if (known?.contentId !== entry.contentId) continue
+        const held = isOwn && !known.collections ? { collections: {} } : known
+        all[hash] = { ...known, ...sentFor(purpose, held) }
+      }
+      return all
+    })
   }
 
   removeHash(tv: TvIdentity, hash: string): Promise<boolean> {
@@ -70,6 +117,26 @@ export class TvUploadDeduplicationService {
   removeByContentIds(tv: TvIdentity, contentIds: readonly string[]): Promise<boolean> {
     const gone = new Set(contentIds)
     return this.removeWhere(tv, (_hash, { contentId }) => Boolean(contentId) && gone.has(contentId!))
+  }
+
+  /**
+   * Removes pieces that the TV doesn't list any more. Only those without a date: the others are recognised by it, even
+   * if their ids belong to other pieces by now.
+   */
+  removeMissing(tv: TvIdentity, listedIds: readonly string[], sentBefore: number): Promise<boolean> {
+    const listed = new Set(listedIds)
+    return this.removeWhere(tv, (_hash, { contentId, version, uploadedAt }) =>
+      Boolean(contentId && !version && !listed.has(contentId) && Date.parse(uploadedAt) < sentBefore),
+    )
+  }
+
+  /** Call this when a collection has got another id. */
+  followCollection(from: string, to: string): Promise<boolean> {
+    return this.changeAll((uploads) =>
+      Object.fromEntries(
+        Object.entries(uploads).map(([hash, entry]) => [hash, withCollectionMoved(entry, from, to)]),
+      ),
+    )
   }
 
   /** Call this when a TV's key has changed. */
@@ -99,6 +166,14 @@ export class TvUploadDeduplicationService {
       const { [tvKey]: _before, ...others } = this.ledger()
       const isEmpty = Object.keys(edited).length === 0
       return this.storage.atomicWrite(LEDGER_KEY, isEmpty ? others : { ...others, [tvKey]: edited }, isObject)
+    })
+  }
+
+  /** Changes the entries of all TVs. */
+  private changeAll(edit: (uploads: TvUploads, tvKey: TvKey) => TvUploads): Promise<boolean> {
+    return this.changes.run(() => {
+      const all = Object.entries(this.ledger()).map(([tvKey]) => [tvKey, edit(this.uploadsTo(tvKey), tvKey)])
+      return this.storage.atomicWrite(LEDGER_KEY, Object.fromEntries(all), isObject)
     })
   }
 

@@ -170,6 +170,14 @@ export interface SyncStatusItem {
   ownedUpload: boolean
 }
 
+/** The pieces that a sync still has to delete from the TV, as the user has confirmed it. */
+export interface PiecesToClear {
+  /** An ISO 8601 date. */
+  confirmedAt: string
+  /** The pieces' dates by their content ids. Null on TVs that list no dates. */
+  pieces: Record<string, string | null>
+}
+
 export type SyncState = 'idle' | 'syncing' | 'completed' | 'failed' | 'interrupted'
 
 /** The last sync of one collection to one TV. */
@@ -188,6 +196,9 @@ export interface TvSyncStatus {
   skippedDuplicateCount?: number
   failedCount?: number
   deletedCount?: number
+  toClear?: PiecesToClear | null
+  /** True if the user has closed the card of this sync in the sidebar. */
+  isDismissed?: boolean
   updatedAt: string | null
 }
 

@@ -3,28 +3,37 @@ import type {
   ClearScope,
   CollectionSyncProgress,
   CollectionSyncRequest,
+  PiecesToClear,
   SyncStatusItem,
   TvSyncStatus,
 } from '../../../shared/bridge/library'
-import type { TvArtItem, TvRecord } from '../../../shared/bridge/tv'
+import type { TvRecord } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
+import { isSameTv, tvKeyOf } from '../../../shared/tvKeys'
 import type { Host } from '../../host'
-import { isMyPhotosArtItem, uniqueContentIds } from '../../tv/art/artItems'
-import { versionsOf } from '../../tv/art/samePiece'
+import { isMyPhotosArtItem } from '../../tv/art/artItems'
 import { getTvDisplayName } from '../../tv/identity'
-import { isListed } from '../heldPictures'
-import type { DedupEntry } from '../tvUploadDeduplicationService'
 import { isRetryableUploadError } from '../pictureUploads'
+import { isSentAlone } from '../purposes'
+import type { DedupEntry } from '../tvUploadDeduplicationService'
 import {
   artworkOf,
   createSyncStatusItem,
-  isOwned,
   resolveSyncItemsFromCollection,
   type SyncItem,
 } from './collectionSyncItems'
+import type { CollectionSyncRun } from './collectionSyncRuns'
 import { PreparedPictures, type PreparedPicture } from './preparedPictures'
+import {
+  allPieces,
+  findHeld,
+  piecesOfCollection,
+  stillToClear,
+  type HeldItem,
+  type SyncSituation,
+} from './syncPlan'
 import { withOrientation } from './syncOrientation'
-import { tvKeyOf } from '../../../shared/tvKeys'
+import { takeOverSyncedPieces } from './takeOverSyncedPieces'
 
 export const stoppedText = 'Sync was stopped. Resume to continue uploading the remaining images.'
 const notConnected = 'Connect to a TV before syncing a collection'
@@ -41,8 +50,11 @@ class Ended extends Error {
 
 const images = (count: number) => (count === 1 ? '1 image' : `${count} images`)
 
-const clearScopeOf = ({ resume, clearExisting, clearScope }: CollectionSyncRequest): ClearScope => {
-  if (resume) return 'none'
+function clearScopeOf(
+  { resume, clearExisting, clearScope }: CollectionSyncRequest,
+  earlier: TvSyncStatus | null,
+): ClearScope {
+  if (resume) return (earlier?.toClear && earlier.clearScope) || 'none'
   if (clearScope === 'collection' || clearScope === 'all') return clearScope
   return clearExisting ? 'all' : 'none'
 }
@@ -59,19 +71,22 @@ export async function applyCollectionToConnectedTv(
   const { selectedTVs } = host.settings.current().tv
   const tv = selectedTVs.find((saved) => tvKeyOf(saved) === request.tvKey)
   if (!tv) throw new Error(notConnected)
-  const run = new CollectionSync(host, tv, request)
-  const giveBack = host.collectionSyncRuns.start({ ...run.target, startedAt: new Date().toISOString() })
+  const target = {
+    collectionId: request.collectionId ?? '',
+    tvKey: request.tvKey,
+    tvName: getTvDisplayName(tv),
+    startedAt: new Date().toISOString(),
+  }
+  const giveBack = host.collectionSyncRuns.start(target)
   try {
     await reach(tv)
-    return await run.run()
+    return await new CollectionSync(host, tv, request, target).run()
   } finally {
     giveBack()
   }
 }
 
 class CollectionSync {
-  readonly target
-  private readonly scope: ClearScope
   private readonly counts = { uploadedCount: 0, skippedDuplicateCount: 0, failedCount: 0 }
   private readonly errors = new Set<string>()
   private deletedCount = 0
@@ -79,16 +94,17 @@ class CollectionSync {
   private uploadTotalItems = 0
   private processed = 0
   private isStored = false
+  /** What still has to be deleted. Null if this sync deletes nothing. */
+  private toClear: PiecesToClear | null = null
 
   constructor(
     private readonly host: Host,
-    private readonly tv: TvRecord,
+    /** The TV's record, as it was when it was last needed. */
+    private record: TvRecord,
     private readonly request: CollectionSyncRequest,
-  ) {
-    const tvKey = tvKeyOf(tv)!
-    this.target = { collectionId: request.collectionId ?? '', tvKey, tvName: getTvDisplayName(tv) }
-    this.scope = clearScopeOf(request)
-  }
+    /** The ids in it change if the collection or the TV gets another id. */
+    private readonly target: CollectionSyncRun & { tvName: string },
+  ) {}
 
   async run(): Promise<TvSyncStatus | CancelledSync> {
     this.tell({ phase: 'prepare' })
@@ -101,11 +117,15 @@ class CollectionSync {
   }
 
   private async send(): Promise<TvSyncStatus> {
-    const { host, scope, request, tv } = this
+    const { host, request } = this
+    await takeOverSyncedPieces(host)
+    const { collectionId, tvKey, tvName } = this.target
+    const { remoteImages } = request
+    const { tv } = this
     const orientationMode = tv.orientation ?? request.orientationMode ?? 'landscape'
     const items = await withOrientation(
       host,
-      await resolveCollectionSyncItems(host, request),
+      await resolveCollectionSyncItems(host, { collectionId, remoteImages }),
       orientationMode,
     )
     this.totalItems = this.uploadTotalItems = items.length
@@ -115,9 +135,14 @@ class CollectionSync {
     // of the pictures.
     const artList = await host.tvConnections.to(tv).getArtList({ forceRefresh: true, throwOnError: true })
     const listed = new Map(artList.filter(isMyPhotosArtItem).map((item) => [item.content_id, item]))
-    const earlier = await this.readEarlier(items)
-    const ledger = await host.ledger.getEntries(tv)
-    const skipped = scope === 'none' ? await this.skipWhatIsThere(items, listed, ledger) : []
+    const situation = { collectionId, items, listed, uploads: await host.ledger.getEntries(tv) }
+    const earlier = await host.library.getTvSyncStatus(collectionId, tvKey)
+    const held = findHeld(situation)
+    const clearScope = clearScopeOf(request, earlier)
+    this.toClear = await this.findPiecesToClear(clearScope, situation, held, earlier)
+    const isOld = ({ entry }: HeldItem) => Object.hasOwn(this.toClear?.pieces ?? {}, entry.contentId!)
+    const old = new Map(held.filter(isOld).map(({ item, entry }) => [item, entry]))
+    const skipped = await this.skip(held.filter((one) => !isOld(one)))
     const uploads = items.filter(
       ({ syncItemId }) => !skipped.some((record) => record.syncItemId === syncItemId),
     )
@@ -130,8 +155,8 @@ class CollectionSync {
       this.target.tvKey,
       {
         state: 'syncing',
-        tvName: this.target.tvName,
-        clearScope: scope,
+        tvName,
+        clearScope,
         orientationMode,
         startedAt: new Date().toISOString(),
         finishedAt: null,
@@ -140,92 +165,98 @@ class CollectionSync {
         uploadTotalItems: this.uploadTotalItems,
         ...this.counts,
         deletedCount: 0,
+        toClear: this.toClear,
+        isDismissed: false,
         items: Object.fromEntries(skipped.map((record) => [record.syncItemId, record])),
       },
       request.resume
-        ? { pruneItemIds: Object.keys(earlier).filter((id) => !known.has(id)) }
+        ? { pruneItemIds: Object.keys(earlier?.items ?? {}).filter((id) => !known.has(id)) }
         : { replaceItems: true },
     )
     this.isStored = true
 
-    const toClear = scope === 'none' ? [] : this.piecesToClear(items, Object.values(earlier), listed, ledger)
-    await this.uploadAll(uploads, new PreparedPictures(host, uploads, orientationMode), toClear)
+    await this.uploadAll(uploads, old, new PreparedPictures(host, uploads, orientationMode, this.target))
     const state = this.counts.failedCount > 0 ? 'failed' : 'completed'
     return this.finish(state, state === 'failed' ? this.failureText() : null)
   }
 
-  /** Adds to each item its result in the last sync. The item may have had another id at that time. */
-  private async readEarlier(items: readonly SyncItem[]): Promise<Record<string, SyncStatusItem>> {
-    const { collectionId, tvKey } = this.target
-    const earlier = (await this.host.library.getTvSyncStatus(collectionId, tvKey))?.items ?? {}
-    for (const item of items) {
-      const names = [item.syncItemId, ...(item.sourceKind === 'local' ? item.supersedesSyncItemIds : [])]
-      item.previousRecord = names.map((name) => earlier[name]).find(Boolean) ?? null
-      // The hash of a catalogue picture is known only after its download. If the last sync has stored the hash, the TV
-      // can be checked for the picture without downloading it again.
-      item.fileHash ||= item.previousRecord?.imageHash ?? null
-    }
-    return earlier
+  /** The TV's saved record. Ends the sync if the TV was removed. */
+  private get tv(): TvRecord {
+    const { selectedTVs } = this.host.settings.current().tv
+    const saved =
+      selectedTVs.find(({ deviceKey }) => deviceKey === this.target.tvKey) ??
+      selectedTVs.find((one) => isSameTv(one, this.record))
+    if (!saved) throw new Ended('interrupted', this.removedText())
+    return (this.record = saved)
   }
 
-  private async skipWhatIsThere(
-    items: readonly SyncItem[],
-    listed: ReadonlyMap<string, TvArtItem>,
-    ledger: Readonly<Record<string, DedupEntry>>,
-  ): Promise<SyncStatusItem[]> {
-    const present = items.flatMap((item) => {
-      const { previousRecord, fileHash } = item
-      const entry = fileHash ? ledger[fileHash] : undefined
-      const sent = [
-        entry,
-        previousRecord && { ...previousRecord, uploadedAt: previousRecord.uploadedAt ?? '' },
-      ].find((one) => one?.contentId && isListed(listed, one))
-      if (!sent) return []
-      const { contentId, categoryId, version } = sent
-      const uploadedAt = sent.uploadedAt || new Date().toISOString()
-      const record = createSyncStatusItem(item, {
-        status: 'skipped_duplicate',
-        contentId,
-        categoryId,
-        uploadedAt,
-        ...(version && { version }),
-        imageHash: sent === entry ? fileHash : previousRecord?.imageHash,
-        ownedUpload: isOwned(previousRecord),
-      })
-      const piece = { contentId, categoryId, version, lastSentAt: uploadedAt }
-      return [{ record, artwork: artworkOf(item), piece }]
-    })
+  private async findPiecesToClear(
+    clearScope: ClearScope,
+    situation: SyncSituation,
+    held: readonly HeldItem[],
+    earlier: TvSyncStatus | null,
+  ): Promise<PiecesToClear | null> {
+    const { request, target } = this
+    const confirmedAt = new Date().toISOString()
+    if (request.resume) {
+      if (!earlier?.toClear) return null
+      const isConfirmedAgain = Boolean(request.clearScope) && request.clearScope !== 'none'
+      return {
+        confirmedAt: isConfirmedAgain ? confirmedAt : earlier.toClear.confirmedAt,
+        pieces: stillToClear(earlier.toClear, situation),
+      }
+    }
+    if (clearScope === 'none') return null
+    if (clearScope === 'all') return { confirmedAt, pieces: allPieces(situation.listed) }
+    const syncs = await this.host.library.listTvSyncStatuses()
+    const others = syncs.filter(({ tvKey }) => tvKey === target.tvKey).map(({ collectionId }) => collectionId)
+    return { confirmedAt, pieces: piecesOfCollection(situation, held, new Set(others)) }
+  }
+
+  /** Records that pictures are on the TV already, and returns their results. */
+  private async skip(present: readonly HeldItem[]): Promise<SyncStatusItem[]> {
     if (present.length === 0) return []
+    const { host, tv } = this
+    const { collectionId } = this.target
+    const sent = present.map(({ item: { syncItemId }, hash }) => ({
+      hash,
+      purpose: { collectionId, syncItemId },
+    }))
+    await host.ledger.addPurposes(tv, sent)
+    const pieces = present.map(({ item, entry: { contentId, categoryId, version, uploadedAt } }) => ({
+      artwork: artworkOf(item),
+      piece: { contentId, categoryId, version, lastSentAt: uploadedAt },
+    }))
     try {
-      await this.host.tracking.recordAllPresent(present, this.tv)
+      await host.tracking.recordAllPresent(pieces, tv)
     } catch (error) {
       console.warn('[CollectionSync] Failed to record preserved artwork:', error)
     }
-    this.host.trackedArt.scheduleTvTrackingChangeBroadcast()
-    return present.map(({ record }) => record)
-  }
-
-  private piecesToClear(
-    items: readonly SyncItem[],
-    earlier: readonly SyncStatusItem[],
-    listed: ReadonlyMap<string, TvArtItem>,
-    ledger: Readonly<Record<string, DedupEntry>>,
-  ): TvArtItem[] {
-    if (this.scope === 'all') return [...listed.values()]
-    const sent = [
-      ...items.flatMap(({ fileHash }) => (fileHash && ledger[fileHash]) || []),
-      ...earlier.filter(isOwned).map((record) => ({ ...record, uploadedAt: record.uploadedAt ?? '' })),
-    ]
-    const own = sent.filter((entry) => isListed(listed, entry)).map(({ contentId }) => contentId)
-    return uniqueContentIds(own).map((contentId) => listed.get(contentId)!)
+    host.trackedArt.scheduleTvTrackingChangeBroadcast()
+    return present.map(({ item, hash, entry }) =>
+      createSyncStatusItem(item, {
+        status: 'skipped_duplicate',
+        contentId: entry.contentId,
+        categoryId: entry.categoryId,
+        uploadedAt: entry.uploadedAt,
+        ...(entry.version && { version: entry.version }),
+        imageHash: hash,
+        ownedUpload: !isSentAlone(entry),
+      }),
+    )
   }
 
   private async uploadAll(
     uploads: readonly SyncItem[],
+    old: ReadonlyMap<SyncItem, DedupEntry>,
     pictures: PreparedPictures,
-    toClear: readonly TvArtItem[],
   ): Promise<void> {
-    let isCleared = this.scope === 'none'
+    let isCleared = this.toClear === null
+    const clear = async () => {
+      const replaced = new Set(uploads.map((item) => old.get(item)?.contentId))
+      await this.clear(Object.keys(this.toClear!.pieces).filter((id) => !replaced.has(id)))
+      isCleared = true
+    }
     try {
       for (const [index, item] of uploads.entries()) {
         const told = {
@@ -236,55 +267,63 @@ class CollectionSync {
         } as const
         if (isCleared) this.tell(told)
         const prepared = await pictures.take(index)
-        if (this.isStopped()) {
-          if (prepared.ok) await pictures.done(prepared.picture)
-          throw new Ended('interrupted', isCleared ? stoppedText : this.stoppedEarlyText())
-        }
-        if (!prepared.ok) {
-          await this.noteFailure(item, prepared.error)
-          continue
-        }
         try {
+          if (this.isStopped()) {
+            throw new Ended('interrupted', this.processed > 0 ? stoppedText : this.stoppedEarlyText())
+          }
+          // A library file that was removed can't be prepared. Other pictures are made from a copy.
+          const mayHaveLeft = !prepared.ok || prepared.picture.isTemporary
+          if (mayHaveLeft && (await this.hasLeft(item))) {
+            await this.leaveOut()
+            continue
+          }
+          if (!prepared.ok) {
+            await this.noteFailure(item, prepared.error)
+            continue
+          }
           // Old pieces are deleted only after the first new picture is ready, so that the TV isn't left empty if none
           // can be made.
           if (!isCleared) {
-            await this.clear(toClear)
-            isCleared = true
+            await clear()
             this.tell(told)
           }
           pictures.prepareNext(index + 1)
-          await this.upload(item, prepared.picture)
+          await this.upload(item, prepared.picture, old.get(item))
         } finally {
-          await pictures.done(prepared.picture)
+          if (prepared.ok) await pictures.done(prepared.picture)
         }
         if (this.isStopped()) throw new Ended('interrupted', stoppedText)
       }
+      if (!isCleared && this.counts.failedCount === 0) await clear()
     } finally {
       await pictures.discard()
     }
   }
 
-  private async clear(pieces: readonly TvArtItem[]): Promise<void> {
-    const { tvName } = this.target
-    const totalDeleteCount = pieces.length
+  /** Deletes the pieces that don't get a new copy. */
+  private async clear(contentIds: readonly string[]): Promise<void> {
+    const totalDeleteCount = contentIds.length
     await this.host.tvConnections.reach(this.tv).catch(() => {
       throw this.lostConnection()
     })
     this.tell({ phase: 'delete', deletedCount: 0, totalDeleteCount })
-    if (totalDeleteCount > 0) {
-      const ids = pieces.map(({ content_id }) => content_id)
-      const connection = this.host.tvConnections.to(this.tv)
-      const { deleted, failed } = await this.host.piecesOnTv.delete(connection, ids, versionsOf(pieces))
-      this.deletedCount = deleted.length
-      this.tell({ phase: 'delete', deletedCount: this.deletedCount, totalDeleteCount })
-      if (failed.length > 0) {
-        throw new Error(
-          `Couldn't remove ${images(failed.length)} from ${tvName}. The TV didn't confirm the delete. Try again once the TV is responsive.`,
-        )
-      }
-    }
-    await this.store({ deletedCount: this.deletedCount })
+    if (totalDeleteCount > 0) await this.delete(contentIds)
+    this.tell({ phase: 'delete', deletedCount: this.deletedCount, totalDeleteCount })
     if (this.isStopped()) throw new Ended('interrupted', this.stoppedEarlyText())
+  }
+
+  private async delete(contentIds: readonly string[]): Promise<void> {
+    const { pieces } = this.toClear!
+    const connection = this.host.tvConnections.to(this.tv)
+    const { deleted, failed } = await this.host.piecesOnTv.delete(connection, contentIds, pieces)
+    this.deletedCount += deleted.length
+    const left = Object.entries(pieces).filter(([id]) => !contentIds.includes(id) || failed.includes(id))
+    this.toClear = { ...this.toClear!, pieces: Object.fromEntries(left) }
+    await this.store({ deletedCount: this.deletedCount, toClear: this.toClear })
+    if (failed.length === 0) return
+    throw new Error(
+      `Couldn't remove ${images(failed.length)} from ${this.target.tvName}. The TV didn't confirm the delete. Try again once the TV is responsive.`,
+    )
   }
 
   private stoppedEarlyText(): string {
@@ -293,11 +332,27 @@ class CollectionSync {
       : 'Sync was stopped before any uploads. Resume to upload this collection.'
   }
 
-  private async upload(item: SyncItem, { path }: PreparedPicture): Promise<void> {
-    const { counts } = this
+  private removedText(): string {
+    const sent = this.counts.uploadedCount > 0 ? ` ${images(this.counts.uploadedCount)} uploaded before.` : ''
+    return `${this.target.tvName} was removed from your TVs.${sent}`
+  }
+
+  /** Sends a picture. Its old copy is deleted only now, so that it stays on the TV if no new one can be made. */
+  private async upload(
+    item: SyncItem,
+    { path }: PreparedPicture,
+    old: DedupEntry | undefined,
+  ): Promise<void> {
+    const { counts, host, target } = this
     try {
-      const result = await this.host.uploads.uploadImagePathToTvWithRetry(path, this.tv, artworkOf(item), {
+      if (old && Object.hasOwn(this.toClear?.pieces ?? {}, old.contentId!)) {
+        await host.tvConnections.reach(this.tv)
+        await this.delete([old.contentId!])
+      }
+      const result = await host.uploads.uploadImagePathToTvWithRetry(path, this.tv, artworkOf(item), {
         shouldAbort: () => this.isStopped(),
+        purpose: { collectionId: target.collectionId, syncItemId: item.syncItemId },
+        formerPurposes: old,
       })
       const { skippedDuplicate, version } = result
       if (skippedDuplicate) counts.skippedDuplicateCount += 1
@@ -310,13 +365,13 @@ class CollectionSync {
           imageHash: result.image_hash,
           uploadedAt: new Date().toISOString(),
           ...(version && { version }),
-          ownedUpload: !skippedDuplicate || Boolean(item.previousRecord?.ownedUpload),
+          ownedUpload: !skippedDuplicate,
         }),
       )
     } catch (error) {
       if (error instanceof Ended) throw error
       if (this.isStopped()) throw new Ended('interrupted', stoppedText)
-      if (isRetryableUploadError(error) && !this.host.tvConnections.isConnected(this.tv)) {
+      if (isRetryableUploadError(error) && !host.tvConnections.isConnected(this.tv)) {
         throw this.lostConnection()
       }
       await this.noteFailure(item, error)
@@ -333,25 +388,26 @@ class CollectionSync {
   }
 
   private async noteFailure(item: SyncItem, error: unknown): Promise<void> {
-    if (await this.hasLeft(item)) {
-      this.totalItems -= 1
-      this.uploadTotalItems -= 1
-      await this.store({ totalItems: this.totalItems, uploadTotalItems: this.uploadTotalItems })
-      return
-    }
     const text = messageOf(error)
     this.counts.failedCount += 1
     this.errors.add(text)
     await this.noteItem(createSyncStatusItem(item, { status: 'failed', error: text }))
   }
 
-  /**
-   * True if one of the user's own photos was removed from the collection during the sync. Always false for catalogue
-   * pictures.
-   */
+  private async leaveOut(): Promise<void> {
+    this.totalItems -= 1
+    this.uploadTotalItems -= 1
+    await this.store({ totalItems: this.totalItems, uploadTotalItems: this.uploadTotalItems })
+  }
+
+  /** True if the picture was removed from the collection during the sync. */
   private async hasLeft(item: SyncItem): Promise<boolean> {
-    if (item.sourceKind === 'remote') return false
-    const files = await this.host.library.getLocalArtifacts(this.target.collectionId)
+    const { collectionId, remoteImages } = this.target
+    if (item.sourceKind === 'remote') {
+      const rows = remoteImages && resolveSyncItemsFromCollection({ remoteImages })
+      return rows !== undefined && !rows.some(({ syncItemId }) => syncItemId === item.syncItemId)
+    }
+    const files = await this.host.library.getLocalArtifacts(collectionId)
     return !files.some(({ assetId }) => assetId === item.assetId)
   }
 
@@ -363,12 +419,13 @@ class CollectionSync {
   /** Updates the stored status. Ends the sync if the collection was deleted, because that has deleted the status too. */
   private async store(patch: Partial<TvSyncStatus>): Promise<TvSyncStatus> {
     const { host, target } = this
-    const status = await host.library.continueTvSyncStatus(target.collectionId, target.tvKey, patch)
-    if (!status) {
-      this.isStored = false
-      throw new Ended('cancelled')
-    }
-    return status
+    const { collectionId, tvKey } = target
+    const status = await host.library.continueTvSyncStatus(collectionId, tvKey, patch)
+    if (status) return status
+    // One of the ids has changed while the update was waiting.
+    if (target.collectionId !== collectionId || target.tvKey !== tvKey) return this.store(patch)
+    this.isStored = false
+    throw new Ended('cancelled')
   }
 
   private failureText(): string {
@@ -392,8 +449,9 @@ class CollectionSync {
         if (!(error instanceof Ended)) throw error
       }
     }
-    this.tell({ phase: 'complete', state: 'cancelled', lastError: null })
-    return { state: 'cancelled', ...this.target }
+    const { collectionId, tvKey, tvName } = this.target
+    this.tell({ phase: 'complete', state: 'cancelled', lastError: null, ...this.counts })
+    return { state: 'cancelled', collectionId, tvKey, tvName }
   }
 
   private async fail(error: unknown): Promise<never> {
@@ -420,9 +478,12 @@ class CollectionSync {
       'collectionId' | 'tvKey' | 'tvName' | 'totalItems' | 'uploadTotalItems'
     >,
   ): void {
-    const { target, totalItems, uploadTotalItems } = this
+    const { totalItems, uploadTotalItems } = this
+    const { collectionId, tvKey, tvName } = this.target
     this.host.pushes.broadcastCollectionEvent('collections.onTvSyncProgress', {
-      ...target,
+      collectionId,
+      tvKey,
+      tvName,
       totalItems,
       uploadTotalItems,
       ...progress,

@@ -11,8 +11,6 @@ export const MISSING_PHOTO_MESSAGE =
 interface SyncItemBase {
   syncItemId: string
   itemId: string
-  /** The item's result in the last sync. Null if it has none. */
-  previousRecord?: SyncStatusItem | null
 }
 
 /** A file of the library that is sent. */
@@ -34,7 +32,6 @@ export interface LocalSyncItem extends SyncItemBase {
 export interface RemoteSyncItem extends SyncItemBase {
   sourceKind: 'remote'
   sourceItemId: string | null
-  fileHash?: string | null
   sourceImage: Artwork
 }
 
@@ -132,9 +129,5 @@ export const createSyncStatusItem = (item: SyncItem, outcome: Outcome): SyncStat
   error: null,
   ownedUpload: false,
   ...outcome,
-  imageHash: outcome.imageHash || item.fileHash || null,
+  imageHash: outcome.imageHash || (item.sourceKind === 'local' && item.fileHash) || null,
 })
-
-/** True if an earlier sync of this collection has uploaded the picture. A later sync may then delete it from the TV. */
-export const isOwned = (record: SyncStatusItem | null | undefined): boolean =>
-  Boolean(record && (record.ownedUpload || record.status === 'uploaded'))

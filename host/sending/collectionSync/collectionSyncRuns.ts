@@ -1,9 +1,12 @@
+import type { Artwork } from '../../../shared/artwork'
 import type { SyncTarget } from '../../../shared/bridge/library'
 import type { TvKey } from '../../../shared/tvKeys'
 
 export interface CollectionSyncRun extends SyncTarget {
   tvName: string | null
   startedAt: string
+  /** The collection's entries on the account, if they have changed since the start. */
+  remoteImages?: readonly Artwork[]
 }
 
 const getCollectionSyncRunKey = (collectionId: string, tvKey: TvKey): string => `${collectionId}:${tvKey}`
@@ -20,7 +23,10 @@ export class CollectionSyncRuns {
     return this.active
   }
 
-  /** Begins a sync, or throws if another one is running. Call the returned function when the sync has ended. */
+  /**
+   * Begins a sync, or throws if another one is running. Call the returned function when the sync has ended. `run` is
+   * updated if the collection or the TV gets another id.
+   */
   start(run: CollectionSyncRun): () => void {
     if (this.active?.collectionId === run.collectionId) throw new Error('This collection is already syncing.')
     if (this.active) {
@@ -36,6 +42,21 @@ export class CollectionSyncRuns {
       this.active = null
       this.clearCollectionSyncCancel(run.collectionId, run.tvKey)
     }
+  }
+
+  /** Call this when a collection has got another id, because its owner has signed in. */
+  followCollection(from: string, to: string): void {
+    if (this.active?.collectionId === from) this.change(this.active, { collectionId: to })
+  }
+
+  /** Call this when a TV's key has changed. */
+  async followTv(from: TvKey, to: TvKey): Promise<void> {
+    if (this.active?.tvKey === from) this.change(this.active, { tvKey: to })
+  }
+
+  /** Call this when pictures were added to a collection or removed from it. */
+  picturesChanged(collectionId: string, remoteImages: readonly Artwork[]): void {
+    if (this.active?.collectionId === collectionId) this.active.remoteImages = remoteImages
   }
 
   requestCollectionSyncCancel(collectionId: string, tvKey: TvKey): void {
@@ -59,5 +80,12 @@ export class CollectionSyncRuns {
     if (!collectionId || !tvKey) throw new Error('Missing collection or TV sync target')
     this.requestCollectionSyncCancel(collectionId, tvKey)
     return { ok: true, running: this.active?.collectionId === collectionId && this.active.tvKey === tvKey }
+  }
+
+  private change(run: CollectionSyncRun, change: Partial<SyncTarget>): void {
+    const isCancelled = this.isCollectionSyncCancelRequested(run.collectionId, run.tvKey)
+    this.clearCollectionSyncCancel(run.collectionId, run.tvKey)
+    Object.assign(run, change)
+    if (isCancelled) this.requestCollectionSyncCancel(run.collectionId, run.tvKey)
   }
 }

@@ -26,6 +26,8 @@ export class PreparedPictures {
     private readonly tools: Tools,
     private readonly items: readonly SyncItem[],
     private readonly orientation: OrientationMode,
+    /** The collection may get another id during the sync. */
+    private readonly collection: { readonly collectionId: string },
   ) {}
 
   take(index: number): Promise<Preparation> {
@@ -34,8 +36,11 @@ export class PreparedPictures {
     return ahead?.index === index ? ahead.work : this.prepare(index)
   }
 
+  /** Only for pictures that have to be made. Library files may move until they are sent. */
   prepareNext(index: number): void {
-    if (index < this.items.length) this.ahead = { index, work: this.prepare(index) }
+    const item = this.items[index]
+    if (item?.sourceKind === 'remote' || item?.needsReorient)
+      this.ahead = { index, work: this.prepare(index) }
   }
 
   /** Deletes the file that was made in advance for the next picture, if there is one. */
@@ -74,9 +79,9 @@ export class PreparedPictures {
   }
 
   /** Reads the path again, because a sync can take an hour and the library may have moved in the meantime. */
-  private async currentPathOf({ artifact, missingFile, assetId }: LocalSyncItem): Promise<string> {
+  private async currentPathOf({ missingFile, assetId }: LocalSyncItem): Promise<string> {
     if (missingFile) throw new Error(MISSING_PHOTO_MESSAGE)
-    const artifacts = await this.tools.library.getLocalArtifacts(artifact.collectionId)
+    const artifacts = await this.tools.library.getLocalArtifacts(this.collection.collectionId)
     const found = artifacts.find((one) => one.assetId === assetId)
     if (!found) throw new Error(MISSING_PHOTO_MESSAGE)
     return found.localPath

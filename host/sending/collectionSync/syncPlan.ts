@@ -1,0 +1,90 @@
+import type { TvArtItem } from '../../../shared/bridge/tv'
+import type { PiecesToClear } from '../../../shared/bridge/library'
+import { isSamePiece, pieceOf } from '../../tv/art/samePiece'
+import { isListed } from '../heldPictures'
+import { isSentAlone } from '../purposes'
+import type { DedupEntry, TvUploads } from '../tvUploadDeduplicationService'
+import type { SyncItem } from './collectionSyncItems'
+
+/** What is known when a sync starts. */
+export interface SyncSituation {
+  collectionId: string
+  items: readonly SyncItem[]
+  /** The user's own photos on the TV, by their ids. */
+  listed: ReadonlyMap<string, TvArtItem>
+  /** The ledger's entries for this TV. */
+  uploads: TvUploads
+}
+
+/** A picture of the collection that the TV has. */
+export interface HeldItem {
+  item: SyncItem
+  hash: string
+  entry: DedupEntry
+}
+
+type Pieces = PiecesToClear['pieces']
+
+/** Finds the pictures of the collection that the TV has: by their files, or by their ids in earlier syncs. */
+export function findHeld({ collectionId, items, listed, uploads }: SyncSituation): HeldItem[] {
+  const held = Object.entries(uploads)
+    .filter(([, entry]) => isListed(listed, entry))
+    .sort(([, one], [, other]) => (one.uploadedAt < other.uploadedAt ? -1 : 1))
+  const hashes = new Map(held.flatMap(([hash, entry]) => idsIn(entry, collectionId).map((id) => [id, hash])))
+  const byHash = new Map(held)
+  return items.flatMap((item) => {
+    const names = [item.syncItemId, ...(item.sourceKind === 'local' ? item.supersedesSyncItemIds : [])]
+    const known = item.sourceKind === 'local' ? [item.fileHash] : []
+    const hash = [...known, ...names.map((name) => hashes.get(name))].find((one) => one && byHash.has(one))
+    return hash ? [{ item, hash, entry: byHash.get(hash)! }] : []
+  })
+}
+
+/**
+ * The pieces that "Re-send This Collection" deletes: those of its pictures, and those that only this collection has
+ * brought to the TV. `others` are the other collections that were synced to the TV.
+ */
+export function piecesOfCollection(
+  { collectionId, listed, uploads }: SyncSituation,
+  held: readonly HeldItem[],
+  others: ReadonlySet<string>,
+): Pieces {
+  const left = Object.values(uploads).filter(
+    (entry) =>
+      isListed(listed, entry) &&
+      idsIn(entry, collectionId).length > 0 &&
+      !isSentAlone(entry) &&
+      !Object.keys(entry.collections ?? {}).some((id) => id !== collectionId && others.has(id)),
+  )
+  const ids = [...held.map(({ entry }) => entry), ...left].map(({ contentId }) => contentId!)
+  return Object.fromEntries(ids.map((id) => [id, dateOf(listed.get(id)!)]))
+}
+
+export const allPieces = (listed: ReadonlyMap<string, TvArtItem>): Pieces =>
+  Object.fromEntries([...listed].map(([id, item]) => [id, dateOf(item)]))
+
+/**
+ * The pieces that a stopped sync still has to delete. Leaves out those that have gone, and those that somebody has sent
+ * or synced since the user confirmed the deletion.
+ */
+export function stillToClear(
+  { confirmedAt, pieces }: PiecesToClear,
+  { listed, uploads }: Pick<SyncSituation, 'listed' | 'uploads'>,
+): Pieces {
+  const wanted = new Set(
+    Object.values(uploads)
+      .filter(({ uploadedAt, wantedAt = uploadedAt }) => wantedAt > confirmedAt)
+      .map(({ contentId }) => contentId),
+  )
+  return Object.fromEntries(
+    Object.entries(pieces).filter(([contentId, version]) => {
+      const item = listed.get(contentId)
+      return item && !wanted.has(contentId) && isSamePiece(pieceOf(item), { contentId, version })
+    }),
+  )
+}
+
+const idsIn = ({ collections }: DedupEntry, collectionId: string): readonly string[] =>
+  (collections && Object.hasOwn(collections, collectionId) && collections[collectionId]) || []
+
+const dateOf = ({ image_date }: TvArtItem): string | null => image_date || null

@@ -1,0 +1,37 @@
+/** The collection for which a picture is sent, and the picture's id in the syncs of this collection. */
+export interface Purpose {
+  collectionId: string
+  syncItemId: string
+}
+
+/** Why a picture is on a TV. Without `collections`, it was only sent on its own. */
+export interface Purposes {
+  /** The collections that were synced to the TV with this picture. Each one has the picture's ids in its syncs. */
+  collections?: Readonly<Record<string, readonly string[]>>
+  /** True if the picture was sent on its own too. Syncs of its collections then don't delete it. */
+  isSentAlone?: boolean
+  /** When the picture was last sent or synced although the TV had it already. */
+  wantedAt?: string
+}
+
+/**
+ * Returns the purposes of a picture that is sent for another purpose, or on its own if `purpose` is null. `held` are the
+ * purposes that it has already. Null if the TV doesn't have the picture.
+ */
+export function sentFor(purpose: Purpose | null, held: Purposes | null): Purposes {
+  const { collections } = held ?? {}
+  if (!purpose) return collections ? { collections, isSentAlone: true } : {}
+  const { collectionId, syncItemId } = purpose
+  const ids = new Set(collections?.[collectionId]).add(syncItemId)
+  return {
+    collections: { ...collections, [collectionId]: [...ids] },
+    ...(held && isSentAlone(held) && { isSentAlone: true }),
+  }
+}
+
+export const isSentAlone = (purposes: Purposes): boolean => purposes.isSentAlone || !purposes.collections
+
+export function withCollectionMoved<T extends Purposes>(purposes: T, from: string, to: string): T {
+  const { [from]: moved, ...others } = purposes.collections ?? {}
+  return moved ? { ...purposes, collections: { ...others, [to]: moved } } : purposes
+}
