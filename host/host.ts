@@ -177,13 +177,22 @@ export function createHost(options: HostOptions) {
     found: (tv) => pushes.toActiveWindow('tvDiscovery.onTvFound', tv),
     progress: (progress) => pushes.toActiveWindow('tvDiscovery.onScanProgress', progress),
   })
-  const pool = createTvConnectionPool({ ...options, tvLink, savedTvs, discovery, pushes, tray, thumbnails })
+  const pool = createTvConnectionPool({
+    ...options,
+    tvLink,
+    savedTvs,
+    discovery,
+    pushes,
+    tray,
+    thumbnails,
+    deletedByOthers: (tv, contentIds) => void trackedArt.deletedByOthers(tv, contentIds),
+  })
   const tvConnections = new TvConnections({ settings, pool, tokens: tvLink.tokens })
 
   const ledger = new TvUploadDeduplicationService(storage)
   const tracking = new TvArtworkTrackingService(storage)
   const cloudRecord = new TvArtCloudRecord({ account, tracking, storage, deviceIdForIp })
-  const trackedArt = new TrackedArtUpdates({ tracking, cloudRecord, settings, pushes })
+  const trackedArt = new TrackedArtUpdates({ tracking, ledger, cloudRecord, settings, pushes })
 
   const uploads = new PictureUploads({
     ledger,

@@ -65,6 +65,9 @@ export class HeldPictures {
     const copy = await this.cloudRecord.findCopy(tv, artwork)
     if (!copy) return null
     const { contentId, categoryId, sentAt } = copy
+    // The account may not know yet that this computer has sent another picture, which has got the same id.
+    const uploads = Object.values(await this.ledger.getEntries(tv))
+    if (uploads.some((upload) => upload.contentId === contentId && isLater(upload, sentAt))) return null
     const entry = { contentId, categoryId, uploadedAt: sentAt || new Date().toISOString() }
     const artList = await listWith(entry, readSize, connection)
     if (!artList) return null
@@ -73,6 +76,9 @@ export class HeldPictures {
     return this.tracking.wasReplaced(tv, contentId, sentAt) ? null : entry
   }
 }
+
+const isLater = ({ uploadedAt }: DedupEntry, sentAt: string | null) =>
+  Date.parse(uploadedAt) > Date.parse(sentAt ?? '')
 
 const idOf = ({ content_id }: TvArtItem) => content_id
 

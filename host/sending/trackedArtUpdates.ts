@@ -5,10 +5,13 @@ import { uniqueContentIds } from '../tv/art/artItems'
 import { versionsOf } from '../tv/art/samePiece'
 import { asSavedTv } from '../tv/identity'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
+import { LISTED_LATE_MS } from './trackingChanges'
 import type { TrackedTv, TvArtworkTrackingService } from './tvArtworkTrackingService'
+import type { TvUploadDeduplicationService } from './tvUploadDeduplicationService'
 
 interface Context {
   tracking: TvArtworkTrackingService
+  ledger: Pick<TvUploadDeduplicationService, 'removeMissing' | 'removeByContentIds'>
   /** The account's record of the art on each TV. */
   cloudRecord: { artListRead(tv: TrackedTv, liveContentIds: readonly string[]): void }
   settings: Pick<AppSettingsService, 'current'>
@@ -37,10 +40,20 @@ export class TrackedArtUpdates {
    */
   async validateTrackedArtForTv(tv: TrackedTv, artList: readonly TvArtItem[]): Promise<boolean> {
     const liveContentIds = uniqueContentIds(artList.map((item) => item.content_id))
+    const sentBefore = Date.now() - LISTED_LATE_MS
+    // An empty list is more likely a failed read than a TV without art.
+    if (artList.length > 0) await this.context.ledger.removeMissing(tv, liveContentIds, sentBefore)
     const hasPruned = await this.context.tracking.pruneMissingForTv(tv, liveContentIds, versionsOf(artList))
     if (hasPruned) this.scheduleTvTrackingChangeBroadcast()
     this.context.cloudRecord.artListRead(tv, liveContentIds)
     return hasPruned
+  }
+
+  /** Call this when a TV reports that another device has deleted pieces. */
+  async deletedByOthers(tv: TrackedTv, contentIds: readonly string[]): Promise<void> {
+    const { ledger, tracking } = this.context
+    await ledger.removeByContentIds(tv, contentIds)
+    if (await tracking.removedByOthers(tv, contentIds)) this.scheduleTvTrackingChangeBroadcast()
   }
 
   /**

@@ -72,21 +72,38 @@ export function withoutMissing(
 ): TrackingState {
   const live = new Set(liveContentIds)
   const gone: string[] = []
-  const replaced: Record<string, string> = {}
+  const replaced: string[] = []
   for (const { key, tvs } of Object.values(state.artworks)) {
     const presence = tvs[tvKey]
     if (!presence?.contentId) continue
-    const { contentId, lastSentAt } = presence
+    const { contentId } = presence
     if (!live.has(contentId)) {
       if (!isJustSent(presence, now)) gone.push(key)
     } else if (!isSamePiece(presence, { contentId, version: versions[contentId] })) {
-      gone.push(key)
-      replaced[contentId] = lastSentAt
+      replaced.push(contentId)
     }
   }
-  const left = withoutPresences(state, tvKey, gone)
-  if (Object.keys(replaced).length === 0) return left
-  return { ...left, replaced: { ...state.replaced, [tvKey]: { ...state.replaced?.[tvKey], ...replaced } } }
+  return withoutReplaced(withoutPresences(state, tvKey, gone), tvKey, replaced)
+}
+
+/**
+ * Removes pieces whose ids belong to other pieces now, or soon will. Remembers when they were sent, because the account's
+ * record may still contain them.
+ */
+export function withoutReplaced(
+  state: TrackingState,
+  tvKey: TvKey,
+  contentIds: readonly string[],
+): TrackingState {
+  const sent = contentIds.flatMap((id) =>
+    (state.contentIndex[tvKey]?.[id] ?? []).map((key) => [id, state.artworks[key]!.tvs[tvKey]!.lastSentAt]),
+  )
+  if (sent.length === 0) return state
+  const replaced = { ...state.replaced?.[tvKey], ...(Object.fromEntries(sent) as Record<string, string>) }
+  return {
+    ...withoutContentIds(state, tvKey, contentIds),
+    replaced: { ...state.replaced, [tvKey]: replaced },
+  }
 }
 
 /** Moves the records of a TV whose key has changed. */

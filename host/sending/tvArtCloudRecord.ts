@@ -1,10 +1,11 @@
 import type { Artwork } from '../../shared/artwork'
+import type { TrackedArtwork } from '../../shared/bridge/sending'
 import { SerialQueue } from '../../shared/serialQueue'
 import { getRemoteImageSource } from '../../shared/tvArtworkTrackingUtils'
 import type { TvKey } from '../../shared/tvKeys'
 import type { AccountCloudSyncService } from '../account/accountCloudSyncService'
 import { reasonOf } from '../account/reasonOf'
-import type { TvArtCloudItem, TvArtMatch } from '../account/records'
+import type { TvArtCloudItem, TvArtEntry, TvArtMatch } from '../account/records'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { uniqueContentIds } from '../tv/art/artItems'
 import { isObject } from '../../shared/jsonObject'
@@ -35,9 +36,13 @@ interface Place {
   deviceKey: TvKey
 }
 
+/** When pieces were deleted, by their content ids. */
+type Removals = Readonly<Record<string, string>>
+
 export type CloudCopy = Omit<TvArtMatch, 'variantKey'>
 
 const BACKFILL_KEY = 'tvArtCloudBackfill'
+const REMOVED_KEY = 'tvArtOwedRemovals'
 const MOST_ITEMS = 500
 const SAME_LIST_MS = 5 * 60 * 1000
 /**
@@ -58,8 +63,12 @@ export class TvArtCloudRecord implements TrackingMirror {
   private readonly pending = new Map<string, Place & { items: Map<string, TvArtCloudItem> }>()
   private timer: NodeJS.Timeout | null = null
   private silentUntil = 0
+  /** The places whose art the account should know, but couldn't be told. */
+  private readonly missed = new Set<string>()
   private readonly reconciling = new Set<string>()
   private readonly reconciled = new Map<string, { at: number; signature: string }>()
+  /** The times until which the account isn't asked for the art at a place again, because it didn't answer. */
+  private readonly unansweredUntil = new Map<string, number>()
 
   constructor(private readonly options: Options) {
     this.now = options.now ?? Date.now
@@ -73,6 +82,7 @@ export class TvArtCloudRecord implements TrackingMirror {
     const pending = this.pending.get(key) ?? { ...place, items: new Map() }
     this.pending.set(key, pending)
     pending.items.set(item.contentId, item)
+    this.settleRemovals(place, [item.contentId])
     this.timer ??= setTimeout(() => void this.flush(), this.options.flushDelayMs ?? 400).unref()
   }
 
@@ -81,9 +91,14 @@ export class TvArtCloudRecord implements TrackingMirror {
     const gone = uniqueContentIds(contentIds)
     if (!place || gone.length === 0) return
     for (const id of gone) this.pending.get(keyOf(place))?.items.delete(id)
+    const now = new Date(this.now()).toISOString()
+    const noted = Object.fromEntries(gone.map((id) => [id, now]))
+    this.changeRemovals(place, (removals) => ({ ...removals, ...noted }))
     void this.flush()
     const { deviceKey } = place
-    void this.ask(place, 'remove', (account) => account.removeTvArt({ deviceKey, contentIds: gone }))
+    void this.ask(place, 'remove', (account) => account.removeTvArt({ deviceKey, contentIds: gone })).then(
+      (answer) => answer !== null && this.settleRemovals(place, gone),
+    )
   }
 
   /** Sends everything that is waiting, and resolves when all requests have ended. */
@@ -110,11 +125,14 @@ export class TvArtCloudRecord implements TrackingMirror {
     const signature = `${live.length}:${[...live].sort().join('|')}`
     const last = this.reconciled.get(key)
     const isKnown = last?.signature === signature && this.now() - last.at < SAME_LIST_MS
-    if (isKnown || this.reconciling.has(key)) return
+    const isUpToDate = isKnown && !this.missed.has(key)
+    if (isUpToDate || this.reconciling.has(key) || this.now() < (this.unansweredUntil.get(key) ?? 0)) return
     this.reconciling.add(key)
+    this.missed.delete(key)
     this.reconcile(place, tv, new Set(live))
       .then((isDone) => {
         if (isDone) this.reconciled.set(key, { at: this.now(), signature })
+        else this.reconciled.delete(key)
       })
       .catch((error: unknown) => console.warn('[TvArtCloud] sync failed:', reasonOf(error)))
       .finally(() => this.reconciling.delete(key))
@@ -143,7 +161,8 @@ export class TvArtCloudRecord implements TrackingMirror {
       ])
       const { tracking } = this.options
       const copy = answer?.matches.find(
-        ({ contentId, sentAt }) => !tracking.wasReplaced(tv, contentId, sentAt),
+        ({ contentId, sentAt }) =>
+          !tracking.wasReplaced(tv, contentId, sentAt) && !this.wasRemoved(place, contentId, sentAt),
       )
       if (!copy?.contentId || copy.variantKey) return null
       return { contentId: copy.contentId, categoryId: copy.categoryId || null, sentAt: copy.sentAt || null }
@@ -174,44 +193,111 @@ export class TvArtCloudRecord implements TrackingMirror {
       return account.pruneTvArt({ deviceKey, liveContentIds })
     })
     const answer = await this.ask(place, 'list', (account) => account.getTvArt(deviceKey))
-    if (!answer) return false
+    if (!answer) {
+      this.unansweredUntil.set(keyOf(place), this.now() + SILENT_FOR_MS)
+      return false
+    }
+    const listed = answer.art.filter(({ contentId }) => live.has(contentId))
+    const merged = await this.merge(place, tv, listed)
+    if (merged > 0) this.onMerged?.(tv, merged)
+    if (isBackfilled) await this.correct(place, tv, listed, live)
+    return isBackfilled
+  }
 
-    const known = new Set(
-      (await tracking.getPresentArtworksForTv(tv)).map(({ trackedContentId }) => trackedContentId),
-    )
+  /** Takes over the pieces that other devices have sent. Returns their number. */
+  private async merge(place: Place, tv: TrackedTv, listed: readonly TvArtEntry[]): Promise<number> {
+    const { tracking } = this.options
+    const known = await this.knownPieces(tv)
     let merged = 0
-    for (const entry of answer.art) {
+    for (const entry of listed) {
       const { contentId, categoryId, sentAt } = entry
-      if (known.has(contentId) || !live.has(contentId)) continue
-      if (tracking.wasReplaced(tv, contentId, sentAt)) continue
+      if (tracking.wasReplaced(tv, contentId, sentAt) || this.wasRemoved(place, contentId, sentAt)) continue
+      const ours = known.get(contentId)
+      // A piece with a date was found in the TV's list, so it is certainly there.
+      if (ours && (ours.trackedVersion || !isLaterThan(sentAt, ours.trackedLastSentAt))) continue
+      if (ours) await tracking.removedByOthers(tv, [contentId])
       const piece = { contentId, categoryId, lastSentAt: sentAt, fromCloud: true }
       if (await tracking.recordPresent(artworkFromCloud(entry), tv, piece)) merged += 1
     }
-    if (merged > 0) this.onMerged?.(tv, merged)
-    return isBackfilled
+    return merged
+  }
+
+  /** Tells the account what it has missed: pieces that were sent, and pieces whose ids belong to others now. */
+  private async correct(
+    place: Place,
+    tv: TrackedTv,
+    listed: readonly TvArtEntry[],
+    live: ReadonlySet<string>,
+  ): Promise<void> {
+    const known = await this.knownPieces(tv)
+    const told = new Map(listed.map((entry) => [entry.contentId, entry]))
+    const isMissing = ({ trackedContentId: id, trackedLastSentAt }: TrackedArtwork) => {
+      const entry = id ? told.get(id) : undefined
+      return id && live.has(id) && (!entry || isLaterThan(trackedLastSentAt, entry.sentAt))
+    }
+    const missing = itemsOf([...known.values()].filter(isMissing))
+    for (const slice of slicesOf(missing)) await this.record(place, 'record', slice)
+    const corrected = new Set(missing.map(({ contentId }) => contentId))
+    const contentIds = listed
+      .filter(({ contentId, sentAt }) => {
+        const ours = known.get(contentId)
+        if (ours) return !corrected.has(contentId) && isLaterThan(ours.trackedLastSentAt, sentAt)
+        return this.wasRemoved(place, contentId, sentAt)
+      })
+      .map(({ contentId }) => contentId)
+    const { deviceKey } = place
+    if (contentIds.length > 0) {
+      await this.ask(place, 'remove', (account) => account.removeTvArt({ deviceKey, contentIds }))
+    }
+    if (!this.missed.has(keyOf(place))) this.changeRemovals(place, () => ({}))
+  }
+
+  private async knownPieces(tv: TrackedTv): Promise<Map<string | null, TrackedArtwork>> {
+    const pieces = await this.options.tracking.getPresentArtworksForTv(tv)
+    return new Map(pieces.map((piece) => [piece.trackedContentId, piece]))
+  }
+
+  /** True if the piece that was sent at this time was deleted, and the account may not know it yet. */
+  private wasRemoved(place: Place, contentId: string, sentAt: string | null): boolean {
+    const removedAt = this.removals(place)[contentId]
+    return removedAt !== undefined && !isLaterThan(sentAt, removedAt)
+  }
+
+  private settleRemovals(place: Place, contentIds: readonly string[]): void {
+    this.changeRemovals(place, (removals) =>
+      Object.fromEntries(Object.entries(removals).filter(([id]) => !contentIds.includes(id))),
+    )
+  }
+
+  private changeRemovals(place: Place, edit: (removals: Removals) => Removals): void {
+    const before = this.removals(place)
+    const after = edit(before)
+    if (Object.keys(after).length === 0 && Object.keys(before).length === 0) return
+    const { [keyOf(place)]: _before, ...others } = this.allRemovals()
+    const all = Object.keys(after).length > 0 ? { ...others, [keyOf(place)]: after } : others
+    void this.options.storage.atomicWrite(REMOVED_KEY, all, isObject)
+  }
+
+  private removals(place: Place): Removals {
+    return this.allRemovals()[keyOf(place)] ?? {}
+  }
+
+  private allRemovals(): Readonly<Record<string, Removals>> {
+    return this.options.storage.view<Record<string, Removals>>(REMOVED_KEY, isObject) ?? {}
   }
 
   /**
    * Tells the account about pieces that this computer sent before the user signed in. Done once for each user and TV.
-   * AI paintings are left out, because their titles are private and they may belong to another user of this computer.
    */
   private async backfill(place: Place, tv: TrackedTv, live: ReadonlySet<string>): Promise<boolean> {
     const { tracking, storage } = this.options
     const mark = keyOf(place)
     const marks = () => storage.view<Record<string, string>>(BACKFILL_KEY, isObject) ?? {}
     if (marks()[mark]) return true
-    const items = (await tracking.getPresentArtworksForTv(tv))
-      .filter(({ trackedContentId }) => trackedContentId && live.has(trackedContentId))
-      .filter((artwork) => getRemoteImageSource(artwork) !== 'ai-art')
-      .flatMap((artwork) => {
-        const { trackedContentId, trackedCategoryId, trackedLastSentAt } = artwork
-        const piece = {
-          contentId: trackedContentId,
-          categoryId: trackedCategoryId,
-          lastSentAt: trackedLastSentAt,
-        }
-        return toItem(artwork, piece) ?? []
-      })
+    const pieces = await tracking.getPresentArtworksForTv(tv)
+    const items = itemsOf(
+      pieces.filter(({ trackedContentId }) => trackedContentId && live.has(trackedContentId)),
+    )
     for (const slice of slicesOf(items)) if (!(await this.record(place, 'backfill', slice))) return false
     if (this.userId() !== place.userId) return false
     return storage.atomicWrite(BACKFILL_KEY, { ...marks(), [mark]: new Date(this.now()).toISOString() })
@@ -226,17 +312,18 @@ export class TvArtCloudRecord implements TrackingMirror {
 
   /** Returns null if the request fails, or if the user has signed out before it is sent. */
   private ask<T>(
-    { userId }: Place,
+    place: Place,
     label: string,
     request: (account: AccountCloudSyncService) => Promise<T>,
   ): Promise<T | null> {
     return this.requests.run(async () => {
-      if (this.userId() !== userId) return null
+      if (this.userId() !== place.userId) return null
       try {
         return await request(this.options.account)
       } catch (error) {
         // Only the reason is logged, because the error may contain the access token.
         console.warn(`[TvArtCloud] ${label} failed:`, reasonOf(error))
+        this.missed.add(keyOf(place))
         return null
       }
     })
@@ -265,6 +352,27 @@ function deviceKeyFor({ deviceKey, deviceInfo }: TrackedTv): TvKey | null {
     typeof key === 'string' && key.trim() !== '' && !/^\s*(manual:|samsung-)/i.test(key)
   return [deviceKey, deviceInfo?.id].find(isOfTheTv) ?? null
 }
+
+/**
+ * The account's items for pieces in this computer's record. AI paintings are left out, because their titles are private
+ * and they may belong to another user of this computer.
+ */
+const itemsOf = (pieces: readonly TrackedArtwork[]): TvArtCloudItem[] =>
+  pieces
+    .filter((artwork) => getRemoteImageSource(artwork) !== 'ai-art')
+    .flatMap((artwork) => {
+      const { trackedContentId, trackedCategoryId, trackedLastSentAt } = artwork
+      const piece = {
+        contentId: trackedContentId,
+        categoryId: trackedCategoryId,
+        lastSentAt: trackedLastSentAt,
+      }
+      return toItem(artwork, piece) ?? []
+    })
+
+/** False if one of the times isn't known. */
+const isLaterThan = (time: string | null, other: string | null): boolean =>
+  Date.parse(time ?? '') > Date.parse(other ?? '')
 
 function toItem(artwork: Artwork, { contentId, categoryId, lastSentAt }: SentPiece): TvArtCloudItem | null {
   const identity = identityOf(artwork)

@@ -6,7 +6,13 @@ import { SerialQueue } from '../../shared/serialQueue'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { getTvDisplayName } from '../tv/identity'
 import { snapshotOf } from './artworkSnapshot'
-import { withMovedTv, withoutContentIds, withoutMissing, withPresent } from './trackingChanges'
+import {
+  withMovedTv,
+  withoutContentIds,
+  withoutMissing,
+  withoutReplaced,
+  withPresent,
+} from './trackingChanges'
 import { trackedAs } from './trackingKeys'
 import {
   ArtworkVersions,
@@ -124,6 +130,17 @@ export class TvArtworkTrackingService {
       if (!tvKey || contentIds.length === 0) return false
       this.tell('removed', (mirror) => mirror.removed(tv, contentIds))
       return this.change((state) => withoutContentIds(state, tvKey, contentIds))
+    })
+  }
+
+  /**
+   * Removes pieces that another device has deleted. The account may not know it yet, so its records of these pieces are
+   * ignored from now on.
+   */
+  removedByOthers(tv: TvIdentity, contentIds: readonly string[]): Promise<boolean> {
+    return this.changes.run(() => {
+      const tvKey = tvKeyOf(tv)
+      return tvKey ? this.change((state) => withoutReplaced(state, tvKey, contentIds)) : false
     })
   }
 
