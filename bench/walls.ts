@@ -7,8 +7,8 @@ import { PictureUploads } from '../host/sending/pictureUploads'
 import { TvArtworkTrackingService } from '../host/sending/tvArtworkTrackingService'
 import { TvUploadDeduplicationService } from '../host/sending/tvUploadDeduplicationService'
 import { showScene, type SceneDependencies } from '../host/scenes/sceneRunner'
-import { AppSettingsService } from '../host/storage/appSettingsService'
 import { AtomicStorageService } from '../host/storage/atomicStorageService'
+import { ArtChoices } from '../host/tv/art/artChoices'
 import { createTestLink } from '../host/tv/testLink'
 import { WallSends } from '../host/walls/wallSends'
 import { openOrvella } from '../script/openOrvella'
@@ -55,8 +55,11 @@ export async function photoAcrossAWall(): Promise<Comparison> {
     storage.open()
     const images = new ImageLibraryService()
     const sends = new WallSends({
-      pool: { getConnection: (tvKey: string) => tvs.find(({ tv }) => tv.ip === tvKey) ?? null },
-      settings: new AppSettingsService(storage),
+      pool: {
+        getConnection: (tvKey: string) => tvs.find(({ tv }) => tv.ip === tvKey) ?? null,
+        reach: async () => {},
+      },
+      artChoices: new ArtChoices(),
       images,
       uploads: new PictureUploads({
         ledger: new TvUploadDeduplicationService(storage),
@@ -136,6 +139,8 @@ export async function sceneOfSixTvs(): Promise<Comparison> {
     }))
     const show = async (items: SceneItem[]) => {
       const results = await showScene({ items }, {
+        reach: async () => {},
+        claim: () => true,
         getConnection: (ip) => ({
           connection: connections[home.tvs.findIndex((tv) => tv.ip === ip)]!,
           tv: { ip },

@@ -51,6 +51,7 @@ import { deviceIdForIp } from './tv/deviceInformation'
 import { SavedTvs } from './tv/savedTvs'
 import { TvDiscoveryService } from './tv/finding/tvDiscoveryService'
 import type { PoolTimeLimits } from './tv/link/tvConnectionPool'
+import { ArtChoices } from './tv/art/artChoices'
 import { TvThumbnailCache } from './tv/art/tvThumbnailCache'
 import { TvConnections } from './tv/tvConnections'
 import { TvRecords } from './tv/tvRecords'
@@ -107,6 +108,7 @@ export function createHost(options: HostOptions) {
   const collectionSyncRuns = new CollectionSyncRuns()
 
   const windows = new HostWindows()
+  const artChoices = new ArtChoices()
   const tvLink = createTvLink({ lan: options.lan, storage, images, errorLog, breadcrumbs })
   const thumbnails = new TvThumbnailCache(userData)
   const pushes = new Pushes(desktop, windows)
@@ -235,16 +237,17 @@ export function createHost(options: HostOptions) {
     discovery,
     pool,
     thumbnails,
+    artChoices,
     ledger,
     tracking,
     cloudRecord,
     trackedArt,
-    piecesOnTv: new PiecesOnTv({ ledger, tracking, trackedArt, pushes, thumbnails }),
+    piecesOnTv: new PiecesOnTv({ ledger, tracking, trackedArt, pushes, thumbnails, artChoices }),
     uploads,
     testBuildReporter,
     wallSends: new WallSends({
       pool,
-      settings,
+      artChoices,
       images,
       uploads,
       reporter: testBuildReporter,

@@ -77,6 +77,7 @@ import type {
   SceneSaveRequest,
   SceneShowProgress,
   SceneShowResult,
+  SavedWall,
   SceneTvLibrary,
   WallSendProgress,
   WallSendRequest,
@@ -322,13 +323,13 @@ export const bridgeGroups = {
 
   walls: {
     getStatus: request<() => PooledTvStatus[]>(),
-    retryOffline: request<() => void>(),
+    retryOffline: request<(tvKeys?: TvKey[]) => void>(),
     getCurrentArt: request<(tvKey: TvKey) => PooledTvArt | null>(),
     send: request<(picture: WallSendRequest) => WallSendResult[]>(),
     listSetups: request<(wallId: string) => ListedWallSetup[]>(),
     showSetup: request<(setupId: string) => SceneShowResult[]>(),
     renameSetup: request<(setupId: string, name: string) => Scene | WallSetup | null>(),
-    saveCurrent: request<(wallId: string, name: string) => { setup: Scene; missing: number }>(),
+    saveCurrent: request<(wallId: string, name: string) => SavedWall>(),
     keepSetup: request<(setupId: string, name?: string | null) => Scene | null>(),
     deleteSetup: request<(setupId: string) => boolean>(),
     onTvState: event<[{ tvKey: TvKey; state: TvConnectionState | 'removed' }]>(),

@@ -5,11 +5,13 @@ import {
   clampFraming,
   clampGapCm,
   guessSizeInches,
+  panelRect,
   panelsInWallOrder,
   panelsTooClose,
   respacePanels,
   snapPanel,
   splitImageAcrossWall,
+  wallRegionOnImage,
   type WallLayout,
 } from './wallGeometry'
 
@@ -54,15 +56,87 @@ test.each<[WallLayout, Partial<WallPanel>[], [number, number][]]>([
   expect(arrangePanels(panels, layout, 2).map(({ x, y }) => [x, y])).toEqual(expected)
 })
 
-test('a wall with uneven rows is read and re-spaced row by row, and its top left corner stays in place', () => {
+test('a wall with uneven rows is read row by row, and re-spaced around its top left corner', () => {
   const wall = [hang('right', 200, 30), hang('below', 10, 140, small), hang('left', 0, 0)]
   expect(panelsInWallOrder(wall).map(({ tvKey }) => tvKey)).toEqual(['left', 'right', 'below'])
   expect(places(respacePanels(wall, 10))).toEqual([
     ['right', 153.9, 30],
-    ['below', 101.3, 120.9],
+    ['below', 10, 120.9],
     ['left', 0, 0],
   ])
 })
+
+/** Each TV of a wall, by its size in inches, with its place for a gap of 5 cm and of 25 cm. */
+const odd: [string, [Partial<WallPanel>, [number, number], [number, number]][]][] = [
+  ['two small TVs beside a large one', [
+    [{}, [0, 0], [0, 0]],
+    [{ sizeInches: 32 }, [148.9, 0], [168.9, 0]],
+    [{ sizeInches: 32 }, [148.9, 44.8], [168.9, 64.8]],
+  ]],
+  ['stairs', [
+    [{ sizeInches: 43 }, [0, 0], [0, 0]],
+    [{ sizeInches: 43 }, [100.2, 25], [120.2, 25]],
+  ]],
+  ['a TV centred below two others', [
+    [{ sizeInches: 55 }, [0, 0], [0, 0]],
+    [{ sizeInches: 55 }, [126.8, 0], [146.8, 0]],
+    [{}, [52.3, 73.5], [62.3, 93.5]],
+  ]],
+  ['four TVs around a hole', [
+    [{}, [0, 0], [0, 0]],
+    [portrait, [148.9, 0], [168.9, 0]],
+    [{}, [85.9, 148.9], [105.9, 168.9]],
+    [portrait, [0, 85.9], [0, 105.9]],
+  ]],
+  ['nine TVs in columns of different sizes', [
+    [{}, [0, 0], [0, 0]],
+    [{}, [0, 85.9], [0, 105.9]],
+    [{}, [0, 171.9], [0, 211.9]],
+    [{ sizeInches: 43 }, [148.9, 0], [168.9, 0]],
+    [{ sizeInches: 43 }, [148.9, 58.5], [168.9, 78.5]],
+    [{ sizeInches: 43 }, [148.9, 117.1], [168.9, 157.1]],
+    [portrait, [249.1, 0], [289.1, 0]],
+    [portrait, [249.1, 148.9], [289.1, 168.9]],
+    [{ sizeInches: 32 }, [249.1, 297.8], [289.1, 337.8]],
+  ]],
+] // prettier-ignore
+
+test.each(odd)('%s keep their arrangement through all gaps and sizes', (_, tvs) => {
+  const hung = tvs.map(([tv, [x, y]], index) => hang(`${index}`, x, y, tv))
+  const distance = (one: WallPanel[], other: WallPanel[]) =>
+    Math.max(...one.flatMap(({ x, y }, index) => [x - other[index]!.x, y - other[index]!.y].map(Math.abs)))
+  const wide = hung.map((panel, index) => ({ ...panel, x: tvs[index]![2][0], y: tvs[index]![2][1] }))
+  expect(distance(respacePanels(hung, 25), wide)).toBeLessThan(0.15)
+
+  let wall = hung
+  for (const gap of [6, 12.5, 40, 7, 25, 5]) wall = respacePanels(wall, gap)
+  for (const index of hung.keys()) {
+    for (const sizeInches of [50, 75, hung[index]!.sizeInches]) {
+      wall = respacePanels(wall, 5, wall.with(index, { ...wall[index]!, sizeInches }))
+      expect(panelsTooClose(wall)).toBe(false)
+      for (const { left, top, width, height, tvKey } of splitImageAcrossWall(wall, 9000, 6000)) {
+        // Each TV shows exactly the part of the picture that lies behind its screen.
+        const { bounds, scale, ...region } = wallRegionOnImage(wall, 9000, 6000)
+        const { x, y, ...size } = panelRect(wall.find((panel) => panel.tvKey === tvKey)!)
+        const cut = [(left - region.left) / scale, (top - region.top) / scale, width / scale, height / scale]
+        const behind = [x - bounds.x, y - bounds.y, size.width, size.height]
+        expect(Math.max(...cut.map((cm, at) => Math.abs(cm - behind[at]!)))).toBeLessThan(0.1)
+      }
+    }
+  }
+  expect(distance(wall, hung)).toBeLessThan(0.3)
+})
+
+test.each<WallLayout>(['row', 'column', 'grid'])(
+  'another gap gives the same %s as the preset with that gap',
+  (layout) => {
+    const tvs = [{}, small, {}, {}, portrait, small, small, {}].map((tv, index) => hang(`${index}`, 0, 0, tv))
+    const respaced = respacePanels(arrangePanels(tvs, layout, 5), 25)
+    for (const [index, { x, y }] of arrangePanels(tvs, layout, 25).entries()) {
+      expect(Math.max(Math.abs(respaced[index]!.x - x), Math.abs(respaced[index]!.y - y))).toBeLessThan(0.25)
+    }
+  },
+)
 
 test.each([
   ['bezel to bezel', 148.86, 0, false],

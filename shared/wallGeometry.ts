@@ -145,29 +145,224 @@ function rowsOf(panels: readonly WallPanel[]): Row[] {
   return rows
 }
 
-/** Sets the distance between neighbouring TVs. Their order stays, and so do differences in height within a row. */
-export function respacePanels(panels: readonly WallPanel[], gap: number): WallPanel[] {
-  if (panels.length < 2) return [...panels]
+/**
+ * Places each TV one gap from its left and upper neighbours. TVs without such a neighbour stay aligned with the TVs
+ * beside them, so that the arrangement stays the same. If some TVs get another size, `resized` has them with that size.
+ */
+export function respacePanels(
+  panels: readonly WallPanel[],
+  gap: number,
+  resized: readonly WallPanel[] = panels,
+): WallPanel[] {
+  if (panels.length < 2) return [...resized]
   const gapCm = clampGapCm(gap)
-  const { x: left, y: top } = wallBounds(panels)
-  const rows = rowsOf(panels).map((row) => ({
-    ...row,
-    width: row.panels.reduce((sum, panel) => sum + panelRect(panel).width + gapCm, -gapCm),
+  const screens = panels.map((panel, index): Screen => ({
+    ...panelRect(panel),
+    size: panelRect(resized[index]!),
   }))
-  const widest = Math.max(...rows.map(({ width }) => width))
-
-  const places = new Map<WallPanel['tvKey'], { x: number; y: number }>()
-  let rowTop = top
-  for (const row of rows) {
-    let x = left + (widest - row.width) / 2
-    for (const panel of row.panels) {
-      places.set(panel.tvKey, { x: toMillimetre(x), y: toMillimetre(rowTop + panel.y - row.top) })
-      x += panelRect(panel).width + gapCm
-    }
-    rowTop += row.bottom - row.top + gapCm
-  }
-  return panels.map((panel) => ({ ...panel, ...places.get(panel.tvKey) }))
+  const x = placeOnAxis('x', screens, gapCm, (one, other) => neighbourAxis(one, other) === 'x')
+  // A TV that has got another size may now hang above another TV, or no longer. Diagonal neighbours may have moved, too.
+  const areTooNear = (one: Screen, other: Screen) =>
+    distance('x', { ...one.size, x: x.get(one)! }, { ...other.size, x: x.get(other)! }) < MIN_GAP_CM - 0.1
+  const y = placeOnAxis('y', screens, gapCm, (one, other) => {
+    const axis = neighbourAxis(one, other)
+    return (
+      axis !== 'x' && (areTooNear(one, other) || (axis === 'y' && hasKeptSize(one) && hasKeptSize(other)))
+    )
+  })
+  return resized.map((panel, index) => ({
+    ...panel,
+    x: toMillimetre(x.get(screens[index]!)!),
+    y: toMillimetre(y.get(screens[index]!)!),
+  }))
 }
+
+/** Positions are rounded to millimetres, so the edges of aligned TVs may differ by this many centimetres. */
+const ALIGNED_WITHIN_CM = 0.3
+
+type Axis = 'x' | 'y'
+const sideOn = { x: 'width', y: 'height' } as const
+const crossOf = { x: 'y', y: 'x' } as const
+
+/** A screen before it gets another place, and its new size. */
+interface Screen extends WallRect {
+  size: WallRect
+}
+
+const hasKeptSize = ({ width, size }: Screen): boolean => size.width === width
+
+/** The distance between two screens on one axis. Negative if they overlap there. */
+const distance = (axis: Axis, one: WallRect, other: WallRect): number =>
+  Math.max(other[axis] - one[axis] - one[sideOn[axis]], one[axis] - other[axis] - other[sideOn[axis]])
+
+/** "x" for TVs that hang beside each other, "y" for TVs above each other, and null for TVs that hang diagonally. */
+function neighbourAxis(one: WallRect, other: WallRect): Axis | null {
+  const [across, down] = [distance('x', one, other), distance('y', one, other)]
+  if (across >= 0 && down >= 0) return null
+  return across > down ? 'x' : 'y'
+}
+
+interface Span {
+  start: number
+  end: number
+}
+
+/** The places of screens on one axis. */
+type Places = Map<Screen, number>
+type AreNeighbours = (one: Screen, other: Screen) => boolean
+
+const middleOf = (screen: WallRect, axis: Axis) => screen[axis] + screen[sideOn[axis]] / 2
+const lengthOf = ({ start, end }: Span) => end - start
+
+function spanBefore(axis: Axis, screens: readonly Screen[]): Span {
+  return {
+    start: Math.min(...screens.map((screen) => screen[axis])),
+    end: Math.max(...screens.map((screen) => screen[axis] + screen[sideOn[axis]])),
+  }
+}
+
+function spanIn(places: Places, axis: Axis, screens: readonly Screen[]): Span {
+  return {
+    start: Math.min(...screens.map((screen) => places.get(screen)!)),
+    end: Math.max(...screens.map((screen) => places.get(screen)! + screen.size[sideOn[axis]])),
+  }
+}
+
+/** The new places on one axis. */
+function placeOnAxis(
+  axis: Axis,
+  screens: readonly Screen[],
+  gapCm: number,
+  areNeighbours: AreNeighbours,
+): Places {
+  const places: Places = new Map()
+  let { start } = spanBefore(axis, screens)
+  for (const band of bandsOf(axis, screens)) {
+    const inBand = placeInBand(axis, band, gapCm, areNeighbours)
+    const span = spanIn(inBand, axis, band)
+    for (const [screen, place] of inBand) places.set(screen, start + place - span.start)
+    start += lengthOf(span) + gapCm
+  }
+  return places
+}
+
+/**
+ * Groups of TVs that are one gap apart as a whole, although no TV is one gap from a TV of the next group. That happens in
+ * a grid of TVs with different sizes, because each TV is in the middle of its cell.
+ */
+function bandsOf(axis: Axis, screens: readonly Screen[]): Screen[][] {
+  const bands: Screen[][] = []
+  const sorted = [...screens].sort((one, other) => one[axis] - other[axis])
+  for (const [index, screen] of sorted.entries()) {
+    const band = bands.at(-1)
+    const space = band ? screen[axis] - spanBefore(axis, band).end : 0
+    const isNeighbour = (one: Screen) =>
+      sorted.slice(index).some((other) => {
+        const isClose = distance(axis, one, other) < space + ALIGNED_WITHIN_CM
+        return isClose && neighbourAxis(one, other) === axis
+      })
+    if (band && (space < 0 || band.some(isNeighbour))) band.push(screen)
+    else bands.push([screen])
+  }
+  return bands
+}
+
+/** Places the longest line of neighbours first, and aligns the other lines with it. */
+function placeInBand(
+  axis: Axis,
+  band: readonly Screen[],
+  gapCm: number,
+  areNeighbours: AreNeighbours,
+): Places {
+  const inOrder = [...band].sort((one, other) => middleOf(one, axis) - middleOf(other, axis))
+  const before = new Map(
+    inOrder.map((screen, index) => [
+      screen,
+      inOrder.slice(0, index).filter((other) => areNeighbours(screen, other)),
+    ]),
+  )
+  const distanceBefore = (screen: Screen) => screen[axis] - spanBefore(axis, before.get(screen)!).end
+  /** Whether a TV isn't next to its left (or upper) neighbour because it is aligned with another TV that is. */
+  const isAlignedElsewhere = (screen: Screen) =>
+    inOrder.some(
+      (other) =>
+        neighbourAxis(screen, other) === crossOf[axis] &&
+        before.get(other)!.length > 0 &&
+        distanceBefore(other) < distanceBefore(screen) - ALIGNED_WITHIN_CM &&
+        alignmentsOf(spanBefore(axis, [screen]), spanBefore(axis, [other])).length > 0,
+    )
+  const followers = inOrder.filter((screen) => before.get(screen)!.length > 0 && !isAlignedElsewhere(screen))
+  /** Adds the TVs whose left (or upper) neighbours all have a place. */
+  const follow = (places: Places): Places => {
+    for (const screen of followers) {
+      const others = before.get(screen)!
+      if (places.has(screen) || !others.every((other) => places.has(other))) continue
+      places.set(screen, spanIn(places, axis, others).end + gapCm)
+    }
+    return places
+  }
+  const lines = inOrder
+    .filter((screen) => !followers.includes(screen))
+    .map((first) => [...follow(new Map([[first, 0]])).keys()])
+    .sort((one, other) => lengthOf(spanBefore(axis, other)) - lengthOf(spanBefore(axis, one)))
+
+  const places: Places = new Map()
+  const besides = (line: readonly Screen[]) =>
+    [...places.keys()].filter((other) => line.some((screen) => isNextTo(axis, band, screen, other)))
+  const waiting = [...lines]
+  while (waiting.length > 0) {
+    const isReady = (line: Screen[]) =>
+      besides(line).length > 0 && before.get(line[0]!)!.every((screen) => places.has(screen))
+    const [line] = waiting.splice(Math.max(0, waiting.findIndex(isReady)), 1) as [Screen[]]
+    const [first] = line as [Screen]
+    const beside = besides(line)
+    const linesBeside = lines.filter((other) => other.some((screen) => beside.includes(screen)))
+    const wholeLines = linesBeside.flat().filter((screen) => places.has(screen))
+    const groups = [beside, wholeLines, [...places.keys()]].filter((group) => group.length > 0)
+    const length = spanIn(follow(new Map([[first, 0]])), axis, line).end
+    const spans = groups.map((group) => ({ was: spanBefore(axis, group), now: spanIn(places, axis, group) }))
+    const start = alignedStart(spanBefore(axis, line), length, spans)
+    const neighbours = before.get(first)!.filter((screen) => places.has(screen))
+    places.set(first, Math.max(start, spanIn(places, axis, neighbours).end + gapCm))
+    follow(places)
+  }
+  return places
+}
+
+/** Whether two TVs are neighbours on the other axis, with no TV between them. */
+function isNextTo(axis: Axis, screens: readonly Screen[], one: Screen, other: Screen): boolean {
+  const cross = crossOf[axis]
+  const areInLine = (one: Screen, other: Screen) => neighbourAxis(one, other) === cross
+  const isBefore = (one: Screen, other: Screen) => middleOf(one, cross) < middleOf(other, cross)
+  const isBetween = (screen: Screen) =>
+    areInLine(screen, one) && areInLine(screen, other) && isBefore(one, screen) === isBefore(screen, other)
+  return (
+    areInLine(one, other) &&
+    !screens.some((screen) => screen !== one && screen !== other && isBetween(screen))
+  )
+}
+
+/**
+ * The new start of a line that stays aligned with the first of these groups with which it was aligned. If it was aligned
+ * in several ways, the alignment with the other groups decides.
+ */
+function alignedStart(line: Span, length: number, groups: readonly { was: Span; now: Span }[]): number {
+  const aligned = groups.filter(({ was }) => alignmentsOf(line, was).length > 0)
+  const [group = groups[0]] = aligned
+  if (!group) return line.start
+  const [first = [], ...others] = aligned.map(({ was }) => alignmentsOf(line, was))
+  const alignment = first.find((one) => others.some((other) => other.includes(one))) ?? first[0]
+  return alignment === undefined
+    ? group.now.start + line.start - group.was.start
+    : group.now.start + alignment * (lengthOf(group.now) - length)
+}
+
+/** Contains 0.5 if both spans have the same middle, 0 for the same start, and 1 for the same end. */
+const alignmentsOf = (one: Span, other: Span): number[] =>
+  [0.5, 0, 1].filter((part) => {
+    const spare = lengthOf(other) - lengthOf(one)
+    return Math.abs(one.start - other.start - part * spare) < ALIGNED_WITHIN_CM
+  })
 
 /** Whether two TVs are so close that their bezels would overlap. */
 export function panelsTooClose(panels: readonly WallPanel[]): boolean {

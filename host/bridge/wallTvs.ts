@@ -5,7 +5,7 @@ import type { Handlers } from './registry'
 export const wallTvsHandlers = ({ pool }: Host): Handlers => {
   return {
     'walls.getStatus': () => pool.status(),
-    'walls.retryOffline': () => pool.retryOffline(),
+    'walls.retryOffline': (_context, tvKeys) => pool.retryOffline(tvKeys),
     'walls.getCurrentArt': (_context, tvKey) => pool.getCurrentArt(tvKey),
   }
 }

@@ -1,8 +1,7 @@
-import type { ListedWallSetup, Scene, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
+import type { ListedWallSetup, Scene } from '../../shared/bridge/scenesAndWalls'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
-import { offlineError, PIECE_LOST, selectPiece, tvHasPiece } from '../scenes/pieceOnTv'
-import { showSceneOnTvs } from '../scenes/sceneShowing'
+import { isShown, showItems, showSceneOnTvs } from '../scenes/sceneShowing'
 import { saveCurrentWall } from '../walls/saveCurrentWall'
 import { isOnTv } from '../walls/wallSends'
 import { wallSceneChanged } from '../walls/wallSceneChanged'
@@ -11,19 +10,21 @@ import type { Handlers } from './registry'
 
 /** Requests that send pictures to walls, and that list or show a wall's earlier pictures. */
 export const wallsHandlers = (host: Host): Handlers => {
-  const { wallSends, wallSetups, scenes, keptSetups, pushes, pool } = host
+  const { wallSends, wallSetups, scenes, keptSetups, pushes, settings } = host
 
   return {
     'walls.send': async ({ page }, request = {}) => {
       const results = await wallSends.sendPictureToWall(request)
       const { wallId, setupName } = request
       try {
-        const sceneShown = wallId && scenes.findOnWall(wallId, results.filter(isOnTv))
+        // The wall may have been deleted during the send.
+        const isThere = settings.current().walls.some(({ id }) => id === wallId)
+        const sceneShown = isThere && scenes.findOnWall(wallId!, results.filter(isOnTv))
         if (sceneShown) {
           discardThumbnails(results)
           await scenes.markShown(sceneShown.id)
           pushes.toAskingPage(page, 'scenes.onChanged', {})
-        } else await wallSetups.recordSend({ wallId, name: setupName, results })
+        } else await wallSetups.recordSend({ wallId: isThere ? wallId : null, name: setupName, results })
         pushes.toAskingPage(page, 'walls.onSetupsChanged', { wallId })
       } catch (error) {
         console.warn("[Walls] Couldn't save the wall setup:", messageOf(error))
@@ -44,23 +45,13 @@ export const wallsHandlers = (host: Host): Handlers => {
       if (scenes.get(id)) return showSceneOnTvs(host, page, id)
       const setup = wallSetups.get(id)
       if (!setup) throw new Error('That setup is gone.')
-      const results = await Promise.all(
-        setup.tvs.map(async ({ tvKey, ...piece }): Promise<SceneShowResult> => {
-          try {
-            const connection = pool.getConnection(tvKey)?.connection
-            if (!connection) throw offlineError()
-            const hasPiece = await tvHasPiece(connection, piece)
-            if (hasPiece === false) throw new Error(PIECE_LOST)
-            await selectPiece(connection, piece, hasPiece !== null)
-            return { tvKey, success: true }
-          } catch (error) {
-            return { tvKey, success: false, error: messageOf(error) }
-          }
-        }),
+      const results = await showItems(
+        host,
+        setup.tvs.map((piece) => ({ ...piece, tvName: null, thumbUrl: null, source: null })),
       )
       // Saves the time at which the pictures were shown. Errors are ignored, because the TVs already show the pictures.
-      if (results.some(({ success }) => success)) await wallSetups.markShown(id).catch(() => null)
-      return results
+      if (results.some(isShown)) await wallSetups.markShown(id).catch(() => null)
+      return results.map(({ offline: _offline, missing: _missing, ...result }) => result)
     },
 
     'walls.renameSetup': async ({ page }, id, name) => {

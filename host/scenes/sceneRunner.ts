@@ -1,6 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
 import type {
-  Scene,
   SceneItem,
   SceneItemSource,
   SceneShowProgress,
@@ -11,6 +10,7 @@ import type { TvRecord } from '../../shared/bridge/tv'
 import { hasCode } from '../../shared/errorCodes'
 import { messageOf } from '../../shared/messageOf'
 import type { TvKey } from '../../shared/tvKeys'
+import type { ClaimTv } from '../tv/art/artChoices'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import { OFFLINE, offlineError, PIECE_LOST, selectPiece, tvHasPiece } from './pieceOnTv'
 
@@ -23,48 +23,64 @@ export type PieceProgress = Omit<SceneShowProgress, 'sceneId' | 'tvKey'>
 
 /** The functions with which `showScene` accesses the TVs, the files and the saved scenes. */
 export interface SceneDependencies {
+  /** Wakes and connects a TV. */
+  reach(tvKey: TvKey): Promise<unknown>
   getConnection(tvKey: TvKey): ConnectedTv | null
+  claim: ClaimTv
   /** Whether somebody is watching something on the TV, which must not be interrupted. */
   isBusy?(connection: SimpleTvConnection): Promise<boolean>
   prepareSource(source: SceneItemSource, tv: TvRecord): Promise<string>
   upload(path: string, tv: TvRecord, artwork: Artwork | null): Promise<UploadResult>
   cleanUp(path: string): Promise<unknown>
-  /** Called with the id that a piece has on its TV after it was sent there. */
-  updateItem(tvKey: TvKey, piece: Pick<SceneItem, 'contentId' | 'categoryId' | 'version'>): Promise<unknown>
+  /** Called with the id that an item's piece has on its TV after it was sent there. */
+  updateItem(
+    item: SceneItem,
+    piece: Pick<SceneItem, 'contentId' | 'categoryId' | 'version'>,
+  ): Promise<unknown>
   onProgress(tvKey: TvKey, progress: PieceProgress): void
 }
 
 /** Shows a scene on all its TVs at the same time. A failure on one TV only affects that TV's result. */
 export const showScene = (
-  { items }: Pick<Scene, 'items'>,
+  { items }: { items: readonly SceneItem[] },
   dependencies: SceneDependencies,
 ): Promise<SceneShowResult[]> => Promise.all(items.map((item) => showSceneItem(item, dependencies)))
 
-async function showSceneItem(item: SceneItem, dependencies: SceneDependencies): Promise<SceneShowResult> {
+async function showSceneItem(
+  item: SceneItem,
+  dependencies: SceneDependencies,
+  isRetry = false,
+): Promise<SceneShowResult> {
   const { tvKey, contentId, categoryId, version, source } = item
+  const { reach, getConnection, claim, isBusy } = dependencies
   const tell = (progress: PieceProgress) => dependencies.onProgress(tvKey, progress)
   const fail = (error: string, rest: Partial<SceneShowResult> = {}): SceneShowResult => {
     tell({ status: 'failed', error })
     return { tvKey, success: false, error, ...rest }
   }
+  const leave = (): SceneShowResult => ({ tvKey, success: true, skipped: true })
 
-  const connected = dependencies.getConnection(tvKey)
+  tell({ status: 'showing' })
+  await reach(tvKey).catch(() => {})
+  const connected = getConnection(tvKey)
   if (!connected) return fail(OFFLINE, { offline: true })
   const { connection } = connected
-  if (await dependencies.isBusy?.(connection)) {
-    return { tvKey, success: true, skipped: true, reason: 'not-in-art-mode' }
-  }
-  tell({ status: 'showing' })
+  if (await isBusy?.(connection)) return { ...leave(), reason: 'not-in-art-mode' }
+  if (!claim(tvKey)) return leave()
   if (contentId) {
     const piece = { contentId, categoryId, version }
     const hasPiece = await tvHasPiece(connection, piece)
+    if (!claim(tvKey)) return leave()
     if (hasPiece !== false) {
       try {
         await selectPiece(connection, piece, hasPiece !== null)
         tell({ status: 'done' })
         return { tvKey, success: true }
       } catch (error) {
-        if (hasCode(error, 'NOT_CONNECTED')) return fail(OFFLINE, { offline: true })
+        if (hasCode(error, 'NOT_CONNECTED')) {
+          // A TV that has just fallen asleep still looks connected for some seconds. The next attempt wakes it.
+          return isRetry ? fail(OFFLINE, { offline: true }) : showSceneItem(item, dependencies, true)
+        }
         // If the TV's list couldn't be read, a refusal probably means that the piece is missing, so it is sent again.
         if (hasPiece || !source) return fail(messageOf(error))
       }
@@ -75,7 +91,7 @@ async function showSceneItem(item: SceneItem, dependencies: SceneDependencies): 
   const firstSend = !contentId
   tell({ status: 'uploading', firstSend })
   try {
-    await sendAnew(tvKey, source, connected.tv, dependencies)
+    if (!(await sendAnew(item, source, connected.tv, dependencies))) return leave()
     tell({ status: 'done', reuploaded: true, firstSend })
     return { tvKey, success: true, reuploaded: true, firstSend }
   } catch (error) {
@@ -83,25 +99,32 @@ async function showSceneItem(item: SceneItem, dependencies: SceneDependencies): 
   }
 }
 
+/** Sends a piece and shows it. Returns false if somebody has chosen other art for the TV meanwhile. */
 async function sendAnew(
-  tvKey: TvKey,
+  item: SceneItem,
   source: SceneItemSource,
   tv: TvRecord,
-  { getConnection, prepareSource, upload, cleanUp, updateItem }: SceneDependencies,
-): Promise<void> {
+  { getConnection, claim, prepareSource, upload, cleanUp, updateItem }: SceneDependencies,
+): Promise<boolean> {
+  const { tvKey } = item
   const file = await prepareSource(source, tv)
   try {
+    if (!claim(tvKey)) return false
     const result = await upload(file, tv, source.artwork ?? null)
     const { content_id: contentId, category_id, version } = result
     if (!contentId) throw new Error("The TV didn't confirm the upload.")
     const piece = { contentId, categoryId: category_id || null, version: version ?? null }
-    const connected = getConnection(tvKey)
-    if (!connected) throw offlineError()
-    await selectPiece(connected.connection, piece, true)
-    // A failure to store the new id is only logged, because the TV shows the piece already.
-    await updateItem(tvKey, piece).catch((error: unknown) =>
+    const isWanted = claim(tvKey)
+    if (isWanted) {
+      const connected = getConnection(tvKey)
+      if (!connected) throw offlineError()
+      await selectPiece(connected.connection, piece, true)
+    }
+    // A failure to store the new id is only logged, because the piece is on the TV already.
+    await updateItem(item, piece).catch((error: unknown) =>
       console.warn("[Scenes] Couldn't note a TV's new piece:", messageOf(error)),
     )
+    return isWanted
   } finally {
     await cleanUp(file).catch(() => {})
   }

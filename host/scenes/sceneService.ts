@@ -171,16 +171,20 @@ export class SceneService {
     return this.scenes.edit(id, (scene) => void (scene.shownAt = this.now().toISOString()))
   }
 
-  /** Stores the new id of a piece that was sent to its TV again, so that the next showing needs no upload. */
+  /**
+   * Stores the new id of a piece that was sent to its TV again, so that the next showing needs no upload. `sent` is the
+   * item whose art was sent. If the scene has other art for the TV by now, nothing is changed.
+   */
   updateItem(
     id: string,
     tvKey: TvKey,
     { contentId, ...piece }: Partial<Pick<SceneItem, 'contentId' | 'categoryId' | 'version'>>,
+    sent?: SceneItem,
   ): Promise<Scene | null> {
     return this.scenes
       .edit(id, (scene) => {
         const item = scene.items.find((one) => one.tvKey === tvKey)
-        if (!item) return false
+        if (!item || (sent && !hasSameArt(item, sent))) return false
         if (contentId) item.contentId = contentId
         if ('categoryId' in piece) item.categoryId = piece.categoryId || null
         if ('version' in piece) item.version = piece.version || null
@@ -379,6 +383,9 @@ export const hasUnsentEdit = ({ cloudSyncedAt, updatedAt }: Scene): boolean =>
 
 const isSameOnTv = (one: ShownPiece, other: ShownPiece): boolean =>
   one.tvKey === other.tvKey && isSamePiece(one, other)
+
+const hasSameArt = (one: SceneItem, other: SceneItem): boolean =>
+  one.contentId === other.contentId && isDeepStrictEqual(one.source, other.source)
 
 const unknownItem = { tvName: null, thumb: null, source: null }
 

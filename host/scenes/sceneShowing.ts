@@ -1,5 +1,5 @@
 import type { DesktopPage } from '../../platform/desktop'
-import type { SceneShowResult } from '../../shared/bridge/scenesAndWalls'
+import type { SceneItem, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
 import type { Host } from '../host'
 import { isInArtMode } from '../tv/art/isInArtMode'
 import { wallSceneChanged } from '../walls/wallSceneChanged'
@@ -12,28 +12,23 @@ export async function showSceneOnTvs(
   host: Host,
   page: DesktopPage | null,
   sceneId: string,
-  options: Pick<SceneDependencies, 'isBusy'> = {},
+  options: Partial<SceneDependencies> = {},
 ): Promise<SceneShowResult[]> {
-  const { scenes, pool, uploads, files, pushes, account } = host
+  const { scenes, uploads, pushes, account } = host
   const scene = scenes.get(sceneId)
   if (!scene) throw new Error(SCENE_GONE)
   const isAnotherUsers = !isSceneOf(scene, account.getSessionUser()?.id)
-  const results = await showScene(scene, {
-    ...options,
-    getConnection: (tvKey) => pool.getConnection(tvKey) ?? null,
-    prepareSource: (source, tv) => prepareSceneSource(host, source, tv),
+  const results = await showItems(host, scene.items, {
     upload: (path, tv, artwork) =>
       uploads.uploadReadableImagePathToTv(path, tv, artwork && { ...artwork, isAnotherUsers }),
-    cleanUp: (path) => files.deleteTemp(path),
-    updateItem: (tvKey, piece) => scenes.updateItem(sceneId, tvKey, piece),
+    updateItem: (item, piece) => scenes.updateItem(sceneId, item.tvKey, piece, item),
     onProgress: (tvKey, progress) =>
       pushes.toAskingPage(page, 'scenes.onShowProgress', { sceneId, tvKey, ...progress }),
+    ...options,
   })
 
   // If the time of this showing can't be saved, the error is ignored, because the TVs already show the scene.
-  if (results.some(({ success, skipped }) => success && !skipped)) {
-    await scenes.markShown(sceneId).catch(() => null)
-  }
+  if (results.some(isShown)) await scenes.markShown(sceneId).catch(() => null)
   pushes.toAskingPage(page, 'scenes.onChanged', {})
   const { wallId } = scene
   if (results.some(({ reuploaded }) => reuploaded)) wallSceneChanged(host, page, scene)
@@ -41,11 +36,34 @@ export async function showSceneOnTvs(
   return results
 }
 
+export const isShown = ({ success, skipped }: SceneShowResult): boolean => success && !skipped
+
+/** Shows pieces on their TVs, and wakes TVs that are off. */
+export function showItems(
+  host: Host,
+  items: readonly SceneItem[],
+  options: Partial<SceneDependencies> = {},
+): Promise<SceneShowResult[]> {
+  const { pool, uploads, files, artChoices } = host
+  return showScene(
+    { items },
+    {
+      reach: (tvKey) => pool.reach(tvKey),
+      getConnection: (tvKey) => pool.getConnection(tvKey),
+      claim: artChoices.begin(),
+      prepareSource: (source, tv) => prepareSceneSource(host, source, tv),
+      upload: (path, tv, artwork) => uploads.uploadReadableImagePathToTv(path, tv, artwork),
+      cleanUp: (path) => files.deleteTemp(path),
+      updateItem: async () => {},
+      onProgress: () => {},
+      ...options,
+    },
+  )
+}
+
 /** Shows a scene without interrupting a film: TVs on which somebody is watching something are skipped. */
-export async function showSceneForAutomation(host: Host, sceneId: string): Promise<SceneShowResult[]> {
-  const tvKeys = host.scenes.get(sceneId)?.items.map(({ tvKey }) => tvKey) ?? []
-  await host.pool.waitForConnections(tvKeys)
-  return showSceneOnTvs(host, host.windows.getActiveWindow()?.page ?? null, sceneId, {
+export const showSceneForAutomation = (host: Host, sceneId: string): Promise<SceneShowResult[]> =>
+  showSceneOnTvs(host, host.windows.getActiveWindow()?.page ?? null, sceneId, {
+    reach: (tvKey) => host.pool.waitForConnections([tvKey]),
     isBusy: async (connection) => !(await isInArtMode(connection)),
   })
-}

@@ -3,6 +3,7 @@ import type { Pushes } from '../bridge/pushes'
 import { isAnswering } from '../tv/art/isAnswering'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import { notConnectedError } from '../tv/tvErrors'
+import type { ArtChoices } from '../tv/art/artChoices'
 import type { TvThumbnailCache } from '../tv/art/tvThumbnailCache'
 import type { TrackedArtUpdates } from './trackedArtUpdates'
 import type { TvArtworkTrackingService } from './tvArtworkTrackingService'
@@ -15,6 +16,7 @@ interface Context {
   trackedArt: Pick<TrackedArtUpdates, 'connectedTv' | 'scheduleTvTrackingChangeBroadcast'>
   pushes: Pick<Pushes, 'broadcastTvCurrentArtChanged'>
   thumbnails: Pick<TvThumbnailCache, 'deleteThumbnail'>
+  artChoices: ArtChoices
 }
 
 export interface ShownPiece {
@@ -36,6 +38,8 @@ export class PiecesOnTv {
     connection: SimpleTvConnection,
     { contentId, categoryId = null, version, title }: ShownPiece,
   ): Promise<TvAnswer | null> {
+    // A scene that was chosen earlier and is still being sent must not replace this piece.
+    this.context.artChoices.begin()(connection.getTvKey())
     const tvIp = connection.currentTv?.ip ?? null
     const answer = await connection.selectImage(contentId, categoryId, true, version)
     // Some TVs show the piece without confirming it, so a missing answer is only an error if the TV answers nothing

@@ -1,5 +1,5 @@
 import type { DesktopPage } from '../../platform/desktop'
-import type { Scene, SceneSaveItem } from '../../shared/bridge/scenesAndWalls'
+import type { SavedWall, SceneSaveItem } from '../../shared/bridge/scenesAndWalls'
 import type { Host } from '../host'
 import { connectedTv, versionOnTv } from '../scenes/saveScene'
 import { resolveSceneSource } from '../scenes/sceneSources'
@@ -8,28 +8,38 @@ import { getTvDisplayName } from '../tv/identity'
 import { wallSceneChanged } from './wallSceneChanged'
 import { tvKeyOf } from '../../shared/tvKeys'
 
-/** Saves what a wall shows now as one of its scenes. Sends nothing to the TVs. */
+/**
+ * Saves what a wall shows now as one of its scenes. Sends nothing to the TVs. If the wall already has a scene with these
+ * pieces, that scene gets the new name.
+ */
 export async function saveCurrentWall(
   host: Host,
   page: DesktopPage | null,
   wallId: string,
   name: string,
-): Promise<{ setup: Scene; missing: number }> {
+): Promise<SavedWall> {
   const { settings, tracking, scenes } = host
-  const wall = settings.current().walls.find(({ id }) => id === wallId)
-  if (!wall) throw new Error('That wall is gone.')
+  const findWall = () => {
+    const wall = settings.current().walls.find(({ id }) => id === wallId)
+    if (!wall) throw new Error('That wall is gone.')
+    return wall
+  }
+  const wall = findWall()
   const sent = await tracking.readState().catch(() => null)
   const shown = await Promise.all(wall.panels.map(({ tvKey }) => itemOn(host, tvKey, sent)))
   const items = shown.filter((item) => item !== null)
   if (items.length === 0) throw new Error("None of the TVs on this wall answered. Check they're connected.")
 
+  // The wall may have been deleted while its TVs were answering.
+  findWall()
   const existing = scenes.findOnWall(wallId, items)
   const setup = existing
     ? await scenes.rename(existing.id, name)
     : await scenes.create(name?.trim() || wall.name, items, wallId)
   if (!setup) throw new Error('That wall is gone.')
   wallSceneChanged(host, page, setup)
-  return { setup, missing: wall.panels.length - items.length }
+  const renamedFrom = existing && existing.name !== setup.name ? existing.name : null
+  return { setup, missing: wall.panels.length - items.length, renamedFrom }
 }
 
 type ShownItem = SceneSaveItem & { contentId: string }

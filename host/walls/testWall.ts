@@ -38,6 +38,15 @@ export async function openWall(...tvs: TvOptions[]) {
       await window.ask('walls.retryOffline')
       await window.connectSavedTvs()
     },
+    /** Switches a TV off with its remote control. Orvella can still wake it. */
+    async switchOff(index: number) {
+      const tv = home.tvs[index]!
+      const { tvKey: deviceKey } = panels[index]!
+      await soon(() => expect(window.host.tvLink.waker.getMac({ deviceKey, ip: tv.ip })).toBe(tv.mac))
+      tv.setPower('standby')
+      tv.servers.cutAll()
+      await soon(() => expect(window.host.pool.stateOf(deviceKey)).not.toBe('authorized'))
+    },
     tvs: home.tvs,
     send: (request: WallSendRequest) =>
       window.ask('walls.send', { wallId: 'wall', panels, ...request }) as Promise<WallSendResult[]>,

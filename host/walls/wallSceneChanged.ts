@@ -2,14 +2,17 @@ import type { DesktopPage } from '../../platform/desktop'
 import type { Scene } from '../../shared/bridge/scenesAndWalls'
 import type { Host } from '../host'
 
-/** Reports the change of a wall's scene to the account and the window. Doesn't wait for the account. */
+/**
+ * Reports the change of a wall's scene to the account and the window. Doesn't wait for the account. A scene that was
+ * deleted while the change was made isn't reported as saved, because the account would keep it.
+ */
 export function wallSceneChanged(
-  { wallSync, pushes }: Pick<Host, 'wallSync' | 'pushes'>,
+  { wallSync, pushes, scenes }: Pick<Host, 'wallSync' | 'pushes' | 'scenes'>,
   page: DesktopPage | null,
   scene: Pick<Scene, 'id' | 'wallId' | 'owner'> | null,
   change: 'saved' | 'removed' = 'saved',
 ): void {
-  if (!scene?.wallId) return
+  if (!scene?.wallId || (change === 'saved' && !scenes.get(scene.id))) return
   void (change === 'removed' ? wallSync.deleteSetup(scene) : wallSync.pushSetup(scene.id))
   pushes.toAskingPage(page, 'walls.onSetupsChanged', { wallId: scene.wallId })
   pushes.toAskingPage(page, 'scenes.onChanged', {})

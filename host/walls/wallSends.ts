@@ -12,7 +12,7 @@ import type { TestBuildReporter } from '../diagnostics/testBuildReporter'
 import type { ImageLibraryService } from '../images/imageLibraryService'
 import { OFFLINE, offlineError } from '../scenes/pieceOnTv'
 import type { PictureUploads } from '../sending/pictureUploads'
-import type { AppSettingsService } from '../storage/appSettingsService'
+import type { ArtChoices, ClaimTv } from '../tv/art/artChoices'
 import { getTvDisplayName } from '../tv/identity'
 import {
   openForOneTv,
@@ -49,8 +49,8 @@ export const isOnTv = (outcome: SendOutcome): outcome is PieceOnTv =>
   outcome.success && Boolean(outcome.contentId && outcome.tvKey)
 
 export interface WallSendsContext {
-  pool: Pick<TvConnectionPool, 'getConnection'>
-  settings: Pick<AppSettingsService, 'current'>
+  pool: Pick<TvConnectionPool, 'getConnection' | 'reach'>
+  artChoices: ArtChoices
   images: ImageLibraryService
   uploads: Pick<PictureUploads, 'uploadReadableImagePathToTv'>
   reporter: Pick<TestBuildReporter, 'recordSend'>
@@ -69,7 +69,10 @@ interface Ready extends SentToTv {
   tv: TvRecord
 }
 
-/** Sends pictures to all TVs of a wall. The TVs show them together, when all uploads have ended. */
+/**
+ * Sends pictures to all TVs of a wall. The TVs show them together, when all uploads have ended. TVs that had to be woken
+ * may follow later.
+ */
 export class WallSends {
   constructor(private readonly context: WallSendsContext) {}
 
@@ -78,12 +81,24 @@ export class WallSends {
    * outcome.
    */
   async sendPictureToWall(request: WallSendRequest): Promise<SendOutcome[]> {
+    const { pool, artChoices } = this.context
+    const claim = artChoices.begin()
     const piecesFor = await this.preparePieces(request)
     const recipients = (request.panels ?? [])
       .map(({ tvKey }, index) => ({ tvKey, pieces: piecesFor(index) }))
       .filter(({ pieces }) => pieces.length > 0)
-    const uploaded = await Promise.all(recipients.map(({ tvKey, pieces }) => this.upload(tvKey, pieces)))
-    return Promise.all(uploaded.map((outcome) => ('tv' in outcome ? this.show(outcome) : outcome)))
+    const uploads = recipients.map(({ tvKey, pieces }) => {
+      claim(tvKey)
+      return { isAwake: pool.getConnection(tvKey) !== null, outcome: this.upload(tvKey, pieces) }
+    })
+    const together = Promise.all(uploads.map(({ isAwake, outcome }) => isAwake && outcome))
+    return Promise.all(
+      uploads.map(async ({ outcome }) => {
+        const uploaded = await outcome
+        await together
+        return 'tv' in uploaded ? this.show(uploaded, claim) : uploaded
+      }),
+    )
   }
 
   /** Returns a function that gives the pictures for a panel, by the panel's index in the request. */
@@ -127,6 +142,7 @@ export class WallSends {
 
   private async upload(tvKey: TvKey, pieces: Piece[]): Promise<Ready | NotSentToTv> {
     const { pool, onProgress } = this.context
+    await pool.reach(tvKey).catch(() => {})
     const pooled = pool.getConnection(tvKey)
     if (!pooled) return this.failed(tvKey, OFFLINE)
     const { tv } = pooled
@@ -171,11 +187,12 @@ export class WallSends {
     }
   }
 
-  private async show({ tv, ...sent }: Ready): Promise<SendOutcome> {
+  /** Shows the first picture on its TV, unless somebody has chosen other art for the TV during the send. */
+  private async show({ tv, ...sent }: Ready, claim: ClaimTv): Promise<SendOutcome> {
     const { pool, onProgress } = this.context
     const { tvKey, contentId, categoryId, thumbPath } = sent
     try {
-      if (contentId) {
+      if (contentId && claim(tvKey)) {
         const pooled = pool.getConnection(tvKey)
         if (!pooled) throw offlineError()
         await pooled.connection.selectImage(contentId, categoryId)

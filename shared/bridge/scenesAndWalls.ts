@@ -70,7 +70,10 @@ export interface SceneSaveRequest {
 export interface SceneShowResult {
   tvKey: TvKey
   success: boolean
-  /** True if an automation left the TV as it is, because somebody is watching a programme on it. */
+  /**
+   * True if the TV was left as it is. The reason is that somebody is watching a programme on it or, if no reason is
+   * given, that somebody has chosen other art for it meanwhile.
+   */
   skipped?: true
   reason?: 'not-in-art-mode'
   error?: string
@@ -144,6 +147,15 @@ export type WallSendProgress = { tvKey: TvKey } & (
 
 export type WallSetupPiece = Pick<SceneItem, 'tvKey' | 'categoryId' | 'version' | 'thumb'> & {
   contentId: string
+}
+
+/** The scene that was made of what a wall shows. */
+export interface SavedWall {
+  setup: Scene
+  /** The number of the wall's TVs that didn't say what they show. */
+  missing: number
+  /** The earlier name of a scene that had the same pieces already. Null if the scene is new or has kept its name. */
+  renamedFrom: string | null
 }
 
 /** One of a wall's recent sends. */

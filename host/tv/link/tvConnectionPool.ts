@@ -202,12 +202,13 @@ export class TvConnectionPool {
   }
 
   /**
-   * Connects all disconnected TVs now, also those that somebody has switched off, but not those that have refused
-   * Orvella.
+   * Connects these TVs (or all) now if they are disconnected. This also wakes those that somebody has switched off, but
+   * leaves out those that have refused Orvella.
    */
-  retryOffline(): void {
-    for (const { connection } of this.offline()) connection.wakeForWork()
-    this.connectOffline()
+  retryOffline(tvKeys?: readonly TvKey[]): void {
+    const offline = this.offline().filter(({ tvKey }) => !tvKeys || tvKeys.includes(tvKey))
+    for (const { connection } of offline) connection.wakeForWork()
+    this.connectNow(offline)
   }
 
   /** Renews all connections after the computer has slept, because the old ones are dead even if they seem open. */
@@ -223,7 +224,7 @@ export class TvConnectionPool {
    */
   retryAfterWake(): void {
     clearTimeout(this.wakeTimer)
-    this.wakeTimer = setTimeout(() => this.connectOffline(), this.limits.wake)
+    this.wakeTimer = setTimeout(() => this.connectNow(this.offline()), this.limits.wake)
   }
 
   /**
@@ -232,7 +233,7 @@ export class TvConnectionPool {
    * that, the TV probably has no power.
    */
   async waitForConnections(tvKeys: readonly TvKey[]): Promise<void> {
-    const isMissing = (tvKey: TvKey) => this.entries.get(tvKey)?.state !== 'authorized'
+    const isMissing = (tvKey: TvKey) => this.entries.has(tvKey) && !this.getConnection(tvKey)
     const wake = async (tvKey: TvKey) => {
       const entry = this.entries.get(tvKey)
       if (entry?.connection.isSwitchedOff) await this.reach(tvKey).catch(() => {})
@@ -442,8 +443,8 @@ export class TvConnectionPool {
     return [...this.entries.values()].filter(isOffline)
   }
 
-  private connectOffline(): void {
-    for (const entry of this.offline()) {
+  private connectNow(entries: readonly PoolEntry[]): void {
+    for (const entry of entries) {
       entry.failures = 0
       void this.connect(entry)
     }
