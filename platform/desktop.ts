@@ -92,6 +92,10 @@ export interface DesktopWindow {
   readonly page: DesktopPage | null
   show(): void
   hide(): void
+  /** Ends the page of a hidden window, which frees its memory. Does nothing while the window is visible. */
+  rest(): void
+  /** Loads the page again after `rest`, without showing the window. */
+  wake(): void
   focus(): void
   minimize(): void
   restore(): void

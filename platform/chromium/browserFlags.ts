@@ -33,7 +33,7 @@ const QUIET = [
   '--metrics-recording-only',
   '--safebrowsing-disable-auto-update',
   '--hide-crash-restore-bubble',
-  '--disable-features=AutofillServerCommunication,CertificateTransparencyComponentUpdater,MediaRouter,NetworkTimeServiceQuerying,OptimizationHints,Translate',
+  '--disable-features=AutofillServerCommunication,CertificateTransparencyComponentUpdater,MediaRouter,NetworkTimeServiceQuerying,OptimizationHints,SpareRendererForSitePerProcess,Translate,WebUIOmniboxAimPopup,WebUIOmniboxFullPopup,WebUIOmniboxPopup',
 ]
 
 // Browsers send some requests to their developers that no flag turns off. So these hosts are blocked.

@@ -428,4 +428,27 @@ describe('a hidden window', () => {
     expect(await back.page.evaluate("localStorage.getItem('tv')")).toBe('Living Room')
     await opened.end()
   })
+
+  it('runs no browser while it rests, and loads its page again when it wakes, without being seen', async () => {
+    const opened = await openTestDesktop(html)
+    const window = opened.desktop.createWindow(plainWindow)
+    const drive = async () => {
+      await eventually(() => expect(window.loaded).toBe(true))
+      return driveWindow(opened.folder)
+    }
+    const { page } = await drive()
+    await page.evaluate("localStorage.setItem('tv', 'Living Room')")
+    window.rest()
+    expect(window.loaded).toBe(true)
+    window.hide()
+    window.rest()
+    await eventually(() => expect(fetch(`${devToolsAddress(opened.folder)}/json/list`)).rejects.toThrow())
+    expect(window.loaded).toBe(false)
+
+    window.wake()
+    const hidden = await drive()
+    expect(await hidden.page.evaluate("localStorage.getItem('tv')")).toBe('Living Room')
+    expect(window.visible).toBe(false)
+    await opened.end()
+  })
 })

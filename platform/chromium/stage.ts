@@ -47,7 +47,8 @@ const ROW_MS = 60_000
 
 /**
  * Starts, changes and ends the browser so that it matches the host's windows. While a window is visible, the browser
- * shows it. While all are hidden, a headless browser keeps their pages running. Without windows, no browser runs.
+ * shows it. While all are hidden, a headless browser keeps their pages running. Without windows, or while all of them
+ * rest, no browser runs.
  */
 export class ChromiumStage implements WindowStage {
   readonly windows: ChromiumWindow[] = []
@@ -198,7 +199,7 @@ export class ChromiumStage implements WindowStage {
 
   private async settle(): Promise<void> {
     const visible = this.windows.filter((window) => window.visible)
-    const wanted = visible.length > 0 ? visible : this.windows
+    const wanted = visible.length > 0 ? visible : this.windows.filter(({ resting }) => !resting)
     const headless = visible.length === 0
     if (this.browser && (wanted.length === 0 || headless !== this.headless)) await this.endBrowser()
     if (headless) await this.endEarly()
@@ -243,6 +244,8 @@ export class ChromiumStage implements WindowStage {
       if (headless) {
         await browser.hideThatItIsHeadless(tab)
         open(page)
+        // Pages do less while `document.hidden` is true.
+        await browser.setBounds(tab, { windowState: 'minimized' }).catch(() => {})
       } else {
         await this.place(browser, tab, window, joins ? null : standsAt)
       }

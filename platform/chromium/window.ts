@@ -21,6 +21,8 @@ export class ChromiumWindow implements DesktopWindow {
   destroyed = false
   loaded = false
   visible: boolean
+  /** True if this hidden window has no page, so that no browser runs for it. */
+  resting = false
   minimized = false
   maximized = false
   page: DesktopPage | null = null
@@ -45,12 +47,25 @@ export class ChromiumWindow implements DesktopWindow {
   show(): void {
     if (this.visible || this.destroyed) return
     this.visible = true
+    this.resting = false
     this.stage.arrange()
   }
 
   hide(): void {
     if (!this.visible || this.destroyed) return
     this.visible = false
+    this.stage.arrange()
+  }
+
+  rest(): void {
+    if (this.visible || this.resting) return
+    this.resting = true
+    this.stage.arrange()
+  }
+
+  wake(): void {
+    if (!this.resting || this.destroyed) return
+    this.resting = false
     this.stage.arrange()
   }
 

@@ -54,6 +54,16 @@ export class ScriptedWindow implements DesktopWindow {
     this.visible = false
   }
 
+  rest(): void {
+    if (this.visible) return
+    this.loaded = false
+    this.dropPage()
+  }
+
+  wake(): void {
+    if (!this.page) this.finishLoading()
+  }
+
   focus(): void {
     this.focused = true
   }
