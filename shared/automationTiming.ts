@@ -1,4 +1,4 @@
-import type { ScheduleConfig } from './bridge/automations'
+import type { Schedule, ScheduleConfig } from './bridge/automations'
 
 export type RecurringConfig = Exclude<ScheduleConfig, { scheduleKind: 'one-time' }>
 
@@ -12,6 +12,17 @@ export const weekdayOptions = [
   'Friday',
   'Saturday',
 ].map((label, number) => ({ label, value: String(number) }))
+
+/**
+ * Whether a one-time automation has begun its run. `enabled` doesn't show this, because it is also false if the user has
+ * paused the automation.
+ */
+export const hasRunOnce = ({
+  runType,
+  oneTimeAt,
+  lastRunAt,
+}: Pick<Schedule, 'runType' | 'oneTimeAt' | 'lastRunAt'>): boolean =>
+  runType === 'one-time' && Date.parse(lastRunAt ?? '') >= Date.parse(oneTimeAt ?? '')
 
 const monday = { weekday: '1', weekdays: ['1'] }
 

@@ -10,7 +10,7 @@ import { normalizeArtModeStatusValue } from '../tv/art/artItems'
 import { isInArtMode } from '../tv/art/isInArtMode'
 import { uniqueTvArt } from '../tv/art/tvArtSelection'
 import { removeQuietly } from '../walls/wallPictures'
-import type { FairPick } from './rotationStateService'
+import { rotationOf, type FairPick } from './rotationStateService'
 import {
   fetchScheduledArtworkOriginal,
   getScheduledArtworkLabel,
@@ -50,7 +50,7 @@ export async function sendArtwork(run: OneTvRun, artwork: ArtworkSnapshot) {
 
 /** Picks one of the pictures that are stored in a random artwork step. */
 export async function pickFromPool(
-  { host, schedule, source, tv, log }: OneTvRun,
+  { host, schedule, place, source, tv, log }: OneTvRun,
   { imagePool, randomSource = 'collections', repeatBehavior = 'allow-repeat' }: RandomArtwork,
 ): Promise<ArtworkSnapshot> {
   const details = (item: ArtworkSnapshot) => ({
@@ -68,7 +68,7 @@ export async function pickFromPool(
   const pool = Array.isArray(imagePool) ? imagePool.filter(isObject) : []
   if (pool.length === 0) throw new Error('This random artwork schedule does not have any saved images.')
   const pick = await host.rotation.pickFairRotationCandidate(
-    schedule,
+    rotationOf(schedule, place),
     pool as ArtworkSnapshot[],
     getArtworkStableId,
   )
@@ -82,7 +82,7 @@ export async function pickFromPool(
  * shows now.
  */
 export async function showRandomPiece(run: OneTvRun, { repeatBehavior }: RandomArtwork) {
-  const { host, schedule, connection, log, tv } = run
+  const { host, schedule, place, connection, log, tv } = run
   const [list, current] = await Promise.all([
     connection().getArtList({ throwOnError: true }),
     connection()
@@ -98,7 +98,12 @@ export async function showRandomPiece(run: OneTvRun, { repeatBehavior }: RandomA
 
   let item: TvArtItem
   if (repeatBehavior === 'fair-rotation') {
-    const next = () => host.rotation.pickFairRotationCandidate(schedule, art, ({ content_id }) => content_id)
+    const next = () =>
+      host.rotation.pickFairRotationCandidate(
+        rotationOf(schedule, place),
+        art,
+        ({ content_id }) => content_id,
+      )
     let pick = await next()
     if (pick.item?.content_id === shownId && art.length > 1) pick = await next()
     if (!pick.item) throw new Error(noTvArt)

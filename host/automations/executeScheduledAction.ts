@@ -2,7 +2,6 @@ import { readTarget, stepsOf } from '../../shared/automationActions'
 import type { Schedule } from '../../shared/bridge/automations'
 import type { SavedTv } from '../../shared/bridge/settings'
 import { hasCode } from '../../shared/errorCodes'
-import { SerialQueue } from '../../shared/serialQueue'
 import type { Host } from '../host'
 import { getTvDisplayName } from '../tv/identity'
 import { withCurrentPictures } from './currentPictures'
@@ -12,13 +11,12 @@ import type { ActionExecutor, RunContext } from './schedulerService'
 import { stepTypeOf } from './stepTypes'
 import { tvKeyOf } from '../../shared/tvKeys'
 
-/** Returns the function that runs an automation. Only one runs at a time; others wait. */
+/** Returns the function that runs an automation. */
 export function createActionExecutor(host: Host): ActionExecutor {
   const { settings, tvConnections } = host
-  const runs = new SerialQueue()
 
   /** Runs an automation with a single step on a single TV. */
-  async function executeOnOneTv(schedule: Schedule, { source }: RunContext): Promise<unknown> {
+  async function executeOnOneTv(schedule: Schedule, { source }: RunContext, place = 0): Promise<unknown> {
     const log = executionLog(host.errorLog, schedule)
     log('action-dispatch', { source })
     const target = await resolveScheduledTargetTv(host, schedule, log)
@@ -29,19 +27,23 @@ export function createActionExecutor(host: Host): ActionExecutor {
     // Reads the TV's record again, because the TV may have got another address while it was being connected.
     const tv = tvConnections.recordOf(target) as SavedTv
     const connection = () => tvConnections.to(target)
-    return run.onOneTv({ host, schedule, source, tv, connection, log }, action.params)
+    return run.onOneTv({ host, schedule, place, source, tv, connection, log }, action.params)
   }
 
-  return (stored, context) =>
-    runs.run(async () => {
-      const schedule = await withCurrentPictures(host, stored)
-      if (!needsStepRunner(schedule)) return executeOnOneTv(schedule, context)
-      const steps = stepsOf(schedule.action).map(({ type }) => type)
-      const { kind: target } = readTarget(schedule)
-      executionLog(host.errorLog, schedule)('action-dispatch', { source: context.source, steps, target })
-      await settings.getSettings()
-      return runSteps(host, schedule, (step) => executeOnOneTv(step, context))
-    })
+  return async (schedule, context) => {
+    const [only, ...others] = stepsOf(schedule.action)
+    if (only && !needsStepRunner(schedule)) {
+      return executeOnOneTv(
+        { ...schedule, action: await withCurrentPictures(host, only, context.source) },
+        context,
+      )
+    }
+    const steps = [only, ...others].map((step) => step?.type)
+    const { kind: target } = readTarget(schedule)
+    executionLog(host.errorLog, schedule)('action-dispatch', { source: context.source, steps, target })
+    await settings.getSettings()
+    return runSteps(host, schedule, context, (step, place) => executeOnOneTv(step, context, place))
+  }
 }
 
 async function resolveScheduledTargetTv(host: Host, schedule: Schedule, log: LogExecution): Promise<SavedTv> {

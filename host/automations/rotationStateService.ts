@@ -10,6 +10,11 @@ export interface FairPick<Item> {
   cycleLength: number
 }
 
+/** The rotation of a step. The first one has the automation's own id, as in earlier versions. */
+export const rotationOf = ({ id }: { id: string }, place: number) => ({
+  id: place > 0 ? `${id}#${place}` : id,
+})
+
 /**
  * Stores how far each automation's rotation has come. The automation's own record isn't used for this, because the
  * account shares it with the user's other computers.
@@ -26,10 +31,12 @@ export class RotationStateService {
     return Boolean(id) && this.storage.atomicWrite(KEY, { ...this.all(), [id]: state }, 'object')
   }
 
+  /** Removes the rotations of all steps of an automation. */
   async clearForSchedule(id: string): Promise<boolean> {
     if (!id) return false
-    const { [id]: gone, ...others } = this.all()
-    return gone === undefined || this.storage.atomicWrite(KEY, others, 'object')
+    const all = Object.entries(this.all())
+    const others = all.filter(([key]) => key !== id && !key.startsWith(`${id}#`))
+    return others.length === all.length || this.storage.atomicWrite(KEY, Object.fromEntries(others), 'object')
   }
 
   /**

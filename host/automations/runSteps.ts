@@ -1,6 +1,8 @@
 import { readTarget, SEQUENCE_ACTION, stepsOf } from '../../shared/automationActions'
 import type { AutomationStep, Schedule } from '../../shared/bridge/automations'
 import type { Host } from '../host'
+import { withCurrentPictures } from './currentPictures'
+import type { RunContext } from './schedulerService'
 import type { SeveralTvsRun, StepResult } from './stepRuns'
 import { stepTypeOf } from './stepTypes'
 
@@ -34,7 +36,8 @@ const namesItsTvs = (step: Parameters<typeof stepTypeOf>[0]): boolean => {
 export async function runSteps(
   host: Host,
   schedule: Schedule,
-  runOnOneTv: (schedule: Schedule) => Promise<unknown>,
+  { source }: RunContext,
+  runOnOneTv: (schedule: Schedule, place: number) => Promise<unknown>,
 ): Promise<StepRunResult> {
   const steps = stepsOf(schedule.action)
   if (steps.length === 0 || !steps.every(stepTypeOf)) throw new Error(unsupported)
@@ -43,8 +46,8 @@ export async function runSteps(
   const tvKeys = severalTvs?.panels.map(({ tvKey }) => tvKey) ?? []
   await host.pool.waitForConnections(tvKeys)
   let results: StepResult[] = []
-  for (const step of steps) {
-    results = await runStep(step)
+  for (const [place, stored] of steps.entries()) {
+    results = await runStep(await withCurrentPictures(host, stored, source), place)
     if (results.length > 0 && !results.some(({ success }) => success)) {
       throw new Error(results[0]!.error || 'This automation failed on every TV')
     }
@@ -58,11 +61,11 @@ export async function runSteps(
     skipped: count(({ skipped }) => skipped),
   }
 
-  async function runStep(step: AutomationStep): Promise<StepResult[]> {
+  async function runStep(step: AutomationStep, place: number): Promise<StepResult[]> {
     const { run } = stepTypeOf(step)!
     if ('onOwnTvs' in run) return run.onOwnTvs(host, step.params)
     if (!severalTvs) {
-      const result = await runOnOneTv({ ...schedule, action: step })
+      const result = await runOnOneTv({ ...schedule, action: step }, place)
       return [{ tvKey: schedule.targetDeviceKey, success: true, result }]
     }
     // The user may have removed all TVs of the wall.

@@ -108,10 +108,12 @@ export class ScheduleTimers {
     const { id } = entry.schedule
     this.armed.set(id, entry)
     if (entry.due === null) return
-    const remaining = Math.max(0, entry.due - this.clock.now())
+    const { due } = entry
+    const remaining = Math.max(0, due - this.clock.now())
     entry.cancel = this.clock.wait(Math.min(remaining, MAX_TIMEOUT_MS), () => {
-      if (remaining > MAX_TIMEOUT_MS) this.wait(entry)
-      else this.onDue(entry, entry.due!)
+      // Timers may fire a little early. A run that began before its time wouldn't count as the planned one.
+      if (this.clock.now() < due) this.wait(entry)
+      else this.onDue(entry, due)
     })
   }
 

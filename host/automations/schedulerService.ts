@@ -1,4 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
+import { hasRunOnce } from '../../shared/automationTiming'
 import type { Schedule, ScheduleRunResult } from '../../shared/bridge/automations'
 import type { SessionUser } from '../../shared/bridge/settings'
 import { isObject } from '../../shared/jsonObject'
@@ -7,8 +8,10 @@ import type { TvKey } from '../../shared/tvKeys'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import type { ErrorLogService } from '../storage/errorLogService'
 import { normalizeSessionUser } from '../storage/settingsRecord'
-import { isCronExpression } from './cronTimes'
+import type { AccountRuns } from './accountRuns'
+import { isCronExpression, nextTime } from './cronTimes'
 import type { RotationStateService } from './rotationStateService'
+import { withChanges, withRunDecided } from './scheduleEdits'
 import { normalizeSchedule } from './scheduleRecord'
 import { validateScheduleInput } from './scheduleRules'
 import { everyMinute, isMissed, realClock, ScheduleTimers, type Clock, type Timing } from './scheduleTimers'
@@ -28,16 +31,31 @@ const STORAGE_KEY = 'schedulerState'
 const notFound = 'Automation not found'
 const missingTv = 'Target TV is no longer available'
 const CLOCK_TOLERANCE_MS = 60_000
+const LONGEST_RUN_MS = 15 * 60_000
 
 export interface RunContext {
   source: 'cron' | 'one-time' | 'manual' | 'tray'
 }
 
 export type ActionExecutor = (schedule: Schedule, context: RunContext) => Promise<unknown>
-type RunMetadata = Partial<Schedule>
+/** A run that waits for its turn or is under way. */
+interface Run {
+  source: RunContext['source']
+  /** The planned time. Null if somebody has started the run by hand. */
+  due: number | null
+  /** The user who was signed in when the run began. They may have signed out since. Undefined before the begin. */
+  owner?: SessionUser | null
+  startedAt?: string
+  /** The planned run that follows, because its time came while this run was still under way. */
+  next?: () => void
+}
 
 interface InitializeOptions {
-  onScheduleRunMetadataUpdated?: (schedule: Schedule, patch: RunMetadata) => void
+  onScheduleRunMetadataUpdated?: (schedule: Schedule, patch: Partial<Schedule>) => void
+  /** Calls `run` when the automation's TVs are free. `read` returns the automation as it is at the time of the call. */
+  inTurn?: <T>(read: () => Schedule | undefined, run: () => Promise<T>) => Promise<T>
+  /** Coordinates the runs of the account's automations with the user's other computers. */
+  accountRuns?: Pick<AccountRuns, 'before' | 'claim' | 'follow'>
   /**
    * Called when a one-time automation of the account was missed, for example during a sleep. Another computer of the
    * user may have run it, so the account's list must be read before it runs here. The call is repeated each minute
@@ -62,7 +80,7 @@ interface Services {
  */
 export class SchedulerService {
   private readonly timers: ScheduleTimers
-  private readonly runningScheduleIds = new Set<string>()
+  private readonly runs = new Map<string, Run>()
   private readonly clock: Clock
   private actionExecutor: ActionExecutor = () => Promise.reject(new Error('Automations have not started yet'))
   private currentSessionUser: SessionUser | null = null
@@ -106,6 +124,8 @@ export class SchedulerService {
     this.stopChecks()
     this.services.log('shutdown', { activeTaskCount: this.timers.ids.length })
     this.timers.ids.forEach((id) => this.stopTask(id))
+    const begun = [...this.runs].filter(([, run]) => run.startedAt)
+    await Promise.all(begun.map(([id, run]) => this.noteEnd(id, run, 'Orvella was closed during this run.')))
   }
 
   getSessionUser(): SessionUser | null {
@@ -226,26 +246,7 @@ export class SchedulerService {
   async updateSchedule(id: string, changes: Partial<Schedule> = {}): Promise<Schedule> {
     const current = this.find(id)
     if (!current) throw new Error(notFound)
-    const next = normalizeSchedule({
-      ...current,
-      ...changes,
-      action: {
-        ...current.action,
-        ...changes.action,
-        params: { ...current.action.params, ...changes.action?.params },
-      },
-      id,
-      ownerUserId: current.ownerUserId,
-      ownerEmail: current.ownerEmail,
-      storageScope: current.storageScope,
-      createdAt: current.createdAt,
-      updatedAt: this.timestamp(),
-    })
-    const isAnew =
-      next.oneTimeAt !== current.oneTimeAt ||
-      next.enabled !== current.enabled ||
-      Boolean(current.completedAt && next.enabled)
-    if (next.runType !== 'one-time' || isAnew) next.completedAt = null
+    const next = withChanges(current, { ...this.completed(id, changes), updatedAt: this.timestamp() })
     validateScheduleInput(next)
     await this.save(withSchedule(this.readState(), this.currentSessionUser, id, next))
     this.stopTask(id)
@@ -254,12 +255,18 @@ export class SchedulerService {
     return next
   }
 
+  /** Adds to the changes of an automation what follows from them for its next run. */
+  completed(id: string, changes: Partial<Schedule>): Partial<Schedule> {
+    const current = this.find(id)
+    return current ? withRunDecided(current, changes, this.clock.now()) : changes
+  }
+
   async deleteSchedule(id: string): Promise<{ ok: true }> {
     const schedule = this.find(id)
     if (!schedule) throw new Error(notFound)
     await this.save(withSchedule(this.readState(), this.currentSessionUser, id, null))
     this.stopTask(id)
-    this.runningScheduleIds.delete(id)
+    this.runs.delete(id)
     await this.services.rotation.clearForSchedule(id).catch(() => false)
     this.services.log('deleted', { schedule: summarizeScheduleForLog(schedule) })
     return { ok: true }
@@ -295,56 +302,113 @@ export class SchedulerService {
     )
   }
 
-  /** Runs an automation, even if it is paused. If the run fails, stores the failure and then rejects. */
-  async runScheduleById(id: string, { source }: RunContext = { source: 'cron' }): Promise<ScheduleRunResult> {
-    const { log } = this.services
-    if (this.runningScheduleIds.has(id)) {
-      log('run-skipped', { schedule: { id }, source, reason: 'already-running' })
-      return { ok: false, skipped: true, reason: 'already-running' }
+  /**
+   * Runs an automation when its TVs are free, even if it is paused. Does nothing if the automation is deleted or paused
+   * before its turn. If the run fails, stores the failure and then rejects.
+   */
+  async runScheduleById(
+    id: string,
+    { source }: RunContext = { source: 'cron' },
+    due: number | null = null,
+  ): Promise<ScheduleRunResult> {
+    const current = this.runs.get(id)
+    if (current) {
+      // A planned run that takes longer than its interval isn't followed by another one at once.
+      if (due !== null && current.due === null) {
+        current.next = () => void this.runAtItsTime(id, source, due)
+      }
+      return this.skip({ id }, source, 'already-running')
     }
-    const schedule = this.find(id)
-    if (!schedule) throw new Error(notFound)
-    this.runningScheduleIds.add(id)
-    const startedAt = this.timestamp()
-    const event = { schedule: summarizeScheduleForLog(schedule), source, startedAt }
-    // "Run Now" doesn't replace the scheduled run of a one-time automation.
-    const isLast = schedule.runType === 'one-time' && source === 'one-time'
-    log('run-started', event)
+    const asked = this.find(id)
+    if (!asked) throw new Error(notFound)
+    const run: Run = { source, due }
+    this.runs.set(id, run)
+    const { inTurn = (_read, begin) => begin() } = this.options
     try {
-      const result = await this.actionExecutor(schedule, { source })
-      const finishedAt = this.timestamp()
-      await this.setScheduleRunMetadata(id, {
-        lastRunAt: startedAt,
-        lastRunFinishedAt: finishedAt,
-        lastRunStatus: 'success',
-        lastError: null,
-        ...(isLast && { enabled: false, completedAt: finishedAt }),
-      })
-      log('run-succeeded', { ...event, finishedAt, result: summarizeScheduleResult(result) })
-      return { ok: true, result }
-    } catch (error) {
-      const finishedAt = this.timestamp()
-      const lastError = messageOf(error) || 'Unknown scheduler error'
-      await this.setScheduleRunMetadata(id, {
-        lastRunAt: startedAt,
-        lastRunFinishedAt: finishedAt,
-        lastRunStatus: 'failed',
-        lastError,
-        ...(isLast && { enabled: false }),
-      })
-      log('run-failed', { ...event, finishedAt, error: lastError })
-      throw error
+      return await inTurn(
+        () => this.find(id),
+        () => this.run(asked, run),
+      )
     } finally {
-      this.runningScheduleIds.delete(id)
+      if (this.runs.get(id) === run) this.runs.delete(id)
+      run.next?.()
     }
   }
 
-  private async setScheduleRunMetadata(id: string, patch: RunMetadata): Promise<void> {
-    const schedule = this.find(id)
-    if (!schedule) return
-    const next = { ...schedule, ...patch, updatedAt: this.timestamp() }
-    await this.writeState(withSchedule(this.readState(), this.currentSessionUser, id, next))
+  private async run(asked: Schedule, run: Run): Promise<ScheduleRunResult> {
+    const { log } = this.services
+    const { source, due } = run
+    const { id } = asked
+    const isPlanned = due !== null
+    const accountRuns = asked.storageScope === 'account' ? this.options.accountRuns : undefined
+    await accountRuns?.before(asked, isPlanned)
+    const current = this.find(id)
+    if (!current) return this.skip(asked, source, 'no-longer-due')
+    if (isPlanned ? hasRunSince(current, due) : accountRuns && isRunning(current, this.clock.now())) {
+      accountRuns?.follow(id)
+      return this.skip(asked, source, 'already-running')
+    }
+    if (isPlanned ? !isDue(current, due) : asked.enabled && !current.enabled) {
+      return this.skip(asked, source, 'no-longer-due')
+    }
+
+    run.owner = this.currentSessionUser
+    run.startedAt = this.timestamp()
+    const schedule = { ...current, lastRunAt: run.startedAt }
+    await this.writeState(withSchedule(this.readState(), run.owner, id, schedule))
+    if (accountRuns && !(await accountRuns.claim(schedule, isPlanned))) {
+      accountRuns.follow(id)
+      return this.skip(asked, source, 'already-running')
+    }
+    const event = { schedule: summarizeScheduleForLog(schedule), source, startedAt: run.startedAt }
+    log('run-started', event)
+    try {
+      const result = await this.actionExecutor(schedule, { source })
+      const finishedAt = await this.noteEnd(id, run, null)
+      log('run-succeeded', { ...event, finishedAt, result: summarizeScheduleResult(result) })
+      return { ok: true, result }
+    } catch (error) {
+      const lastError = messageOf(error) || 'Unknown scheduler error'
+      const finishedAt = await this.noteEnd(id, run, lastError)
+      log('run-failed', { ...event, finishedAt, error: lastError })
+      throw error
+    }
+  }
+
+  private skip(
+    { id }: Pick<Schedule, 'id'>,
+    source: RunContext['source'],
+    reason: 'already-running' | 'no-longer-due',
+  ): ScheduleRunResult {
+    this.services.log('run-skipped', { schedule: { id }, source, reason })
+    return { ok: false, skipped: true, reason }
+  }
+
+  /** Stores the result of a run in the automation as it is now. `lastError` is null if the run has succeeded. */
+  private async noteEnd(
+    id: string,
+    { owner = null, startedAt }: Run,
+    lastError: string | null,
+  ): Promise<string> {
+    const finishedAt = this.timestamp()
+    const state = this.readState()
+    const schedule = visibleSchedules(state, owner).find((one) => one.id === id)
+    if (!schedule) return finishedAt
+    const outcome = {
+      lastRunAt: startedAt!,
+      lastRunFinishedAt: finishedAt,
+      lastRunStatus: lastError === null ? 'success' : 'failed',
+      lastError,
+    } as const
+    const isOver = schedule.enabled && hasRunOnce({ ...schedule, ...outcome })
+    const patch: Partial<Schedule> = {
+      ...outcome,
+      ...(isOver && { enabled: false, ...(lastError === null && { completedAt: finishedAt }) }),
+    }
+    const next = { ...schedule, ...patch, updatedAt: finishedAt }
+    await this.writeState(withSchedule(state, owner, id, next))
     if (next.storageScope === 'account') this.options.onScheduleRunMetadataUpdated?.(next, patch)
+    return finishedAt
   }
 
   /** `isFresh` returns true for an automation if the account has just confirmed that it still has to run. */
@@ -363,6 +427,7 @@ export class SchedulerService {
     const { log, errorLog } = this.services
     this.stopTask(schedule.id)
     if (!schedule.enabled || !schedule.scheduled || schedule.runType === 'manual') return
+    if (hasRunOnce(schedule)) return
     const summary = summarizeScheduleForLog(schedule)
     if (schedule.runType === 'one-time') {
       const due = Date.parse(schedule.oneTimeAt ?? '')
@@ -371,6 +436,7 @@ export class SchedulerService {
         return
       }
       if (isFresh) this.confirmedAt.set(schedule.id, this.clock.now())
+      if (this.runs.get(schedule.id)?.due === due) return
       if (this.mayHaveRunElsewhere(schedule, due)) return this.options.onMissedAccountRun?.()
     } else if (!isCronExpression(schedule.cronExpression)) {
       log('registration-skipped', { schedule: summary, reason: 'invalid-cron-expression' })
@@ -396,8 +462,12 @@ export class SchedulerService {
     if (kind === 'one-time' && this.mayHaveRunElsewhere(schedule, due))
       return this.options.onMissedAccountRun?.()
     this.services.log(`${source}-fired`, { schedule: summarizeScheduleForLog(schedule), source })
-    this.runScheduleById(schedule.id, { source }).catch((error: unknown) =>
-      console.error(`[Scheduler] Failed to run schedule ${schedule.id}:`, error),
+    void this.runAtItsTime(schedule.id, source, due)
+  }
+
+  private async runAtItsTime(id: string, source: RunContext['source'], due: number): Promise<void> {
+    await this.runScheduleById(id, { source }, due).catch((error: unknown) =>
+      console.error(`[Scheduler] Failed to run schedule ${id}:`, error),
     )
   }
 
@@ -413,7 +483,8 @@ export class SchedulerService {
     const waitsForAccount = (schedule: Schedule) =>
       schedule.runType === 'one-time' &&
       !this.timers.has(schedule.id) &&
-      !this.runningScheduleIds.has(schedule.id) &&
+      !this.runs.has(schedule.id) &&
+      !hasRunOnce(schedule) &&
       this.mayHaveRunElsewhere(schedule, Date.parse(schedule.oneTimeAt ?? ''))
     if (this.enabled().some(waitsForAccount)) this.options.onMissedAccountRun?.()
   }
@@ -434,7 +505,9 @@ export class SchedulerService {
    * Changes each visible automation for which `patchOf` returns a patch, in a single write. Returns the changed
    * automations.
    */
-  private async changeVisible(patchOf: (schedule: Schedule) => RunMetadata | null): Promise<Schedule[]> {
+  private async changeVisible(
+    patchOf: (schedule: Schedule) => Partial<Schedule> | null,
+  ): Promise<Schedule[]> {
     const changed = this.visible().flatMap((schedule) => {
       const patch = patchOf(schedule)
       return patch ? [{ ...schedule, ...patch, updatedAt: this.timestamp() }] : []
@@ -478,3 +551,33 @@ export class SchedulerService {
 
 const isSchedulerState = (value: unknown) =>
   isObject(value) && isObject(value.users) && Array.isArray(value.deviceSchedules)
+
+/**
+ * Whether an automation has run for this planned time, here or on another computer. A failed run doesn't count, because
+ * the other computer may be away from the TV.
+ */
+const hasRunSince = (schedule: Schedule, due: number): boolean =>
+  Date.parse(schedule.lastRunAt ?? '') >= due && !hasFailed(schedule)
+
+const hasFailed = (schedule: Schedule) => schedule.lastRunStatus === 'failed' && !isUnderWay(schedule)
+
+/** A one-time automation is switched off when it has failed on another computer, but it still has to run here. */
+const isDue = (schedule: Schedule, due: number): boolean =>
+  isPlannedFor(schedule, due) && (schedule.enabled || (hasRunOnce(schedule) && hasFailed(schedule)))
+
+/**
+ * Whether another computer runs the automation now. A run without a result counts for a limited time, because that
+ * computer may have been switched off.
+ */
+const isRunning = (schedule: Schedule, now: number): boolean =>
+  isUnderWay(schedule) && now - Date.parse(schedule.lastRunAt!) < LONGEST_RUN_MS
+
+/** Whether the last run hasn't ended, as far as this computer knows. */
+export const isUnderWay = ({ lastRunAt, lastRunFinishedAt }: Schedule) =>
+  (lastRunFinishedAt ?? '') < (lastRunAt ?? '')
+
+/** False if the user has chosen another time while the automation waited for its turn. */
+function isPlannedFor({ runType, oneTimeAt, cronExpression, timezone }: Schedule, due: number): boolean {
+  if (runType === 'one-time') return Date.parse(oneTimeAt ?? '') === due
+  return runType === 'recurring' && nextTime(cronExpression, timezone, due - 1) === due
+}

@@ -1,30 +1,40 @@
+import { stepsOf } from '../../shared/automationActions'
+import type { Schedule } from '../../shared/bridge/automations'
 import { reasonOf } from '../account/reasonOf'
 import type { Host } from '../host'
+import { AccountRuns } from './accountRuns'
+import { tvsOf } from './automationTvs'
 import { createActionExecutor } from './executeScheduledAction'
+import { otherSyncEnded } from './syncCollection'
+import { TvTurns } from './tvTurns'
 import type { ScheduleField } from '../account/owedAutomations'
 
 /** Connects the scheduler with the rest of the host, and starts the timers of the automations. */
 export async function startScheduler(host: Host): Promise<void> {
   const { scheduler, automations, accountState, settings } = host
-  const execute = createActionExecutor(host)
+  const syncs = (schedule?: Schedule) =>
+    stepsOf(schedule?.action).some(({ type }) => type === 'sync-collection')
+  // Only one collection can be synced at a time, so syncs have a queue too.
+  const turns = new TvTurns((schedule) => [...tvsOf(host, schedule), ...(syncs(schedule) ? ['syncs'] : [])])
   const { sessionUser } = (await settings.getSettings()).auth
-  await scheduler.initialize(
-    async (schedule, context) => {
+  await scheduler.initialize(createActionExecutor(host), sessionUser, {
+    inTurn: async (read, run) => {
       // Waits for the window, because TVs are connected only after it has opened. Automations that were missed while
       // the computer was off would otherwise run before that.
       await host.windows.opened
-      return execute(schedule, context)
+      return turns.inTurn(read, async () => {
+        if (syncs(read())) await otherSyncEnded(host)
+        return run()
+      })
     },
-    sessionUser,
-    {
-      onScheduleRunMetadataUpdated: (schedule, patch) =>
-        void automations.tell(schedule, Object.keys(patch) as ScheduleField[]),
-      onMissedAccountRun: () =>
-        void accountState
-          .hydrateAccountStateFromCloud()
-          .catch((error: unknown) =>
-            console.warn(`[Scheduler] A missed run waits for the account: ${reasonOf(error)}`),
-          ),
-    },
-  )
+    accountRuns: new AccountRuns(host),
+    onScheduleRunMetadataUpdated: (schedule, patch) =>
+      void automations.tell(schedule, Object.keys(patch) as ScheduleField[]),
+    onMissedAccountRun: () =>
+      void accountState
+        .hydrateAccountStateFromCloud()
+        .catch((error: unknown) =>
+          console.warn(`[Scheduler] A missed run waits for the account: ${reasonOf(error)}`),
+        ),
+  })
 }

@@ -11,6 +11,8 @@ export interface OneTvRun {
   host: Host
   /** The automation, with only this step as its action. */
   schedule: Schedule
+  /** The step's place among the automation's steps, counted from 0. */
+  place: number
   source: RunContext['source']
   tv: SavedTv
   /** Returns the TV's connection, for one request only. */

@@ -27,10 +27,10 @@ interface StepType<Params> {
   /** Runs the step on one TV or several. For a plain request to the TV, use `tvCommand`. */
   run: TargetRunner<Params> | OwnTvsRunner<Params>
   /**
-   * Returns the name of the parameter in which the step stores the pictures of collections. Before each run, the
+   * Returns the name of the parameter in which the step stores the pictures of collections. When the step runs, the
    * collections' current pictures replace the stored ones.
    */
-  picturesIn?(params: Params): 'imagePool' | 'remoteImages' | null
+  picturesIn?(params: Params): 'artwork' | 'imagePool' | 'remoteImages' | null
 }
 
 type StepTypes = {
@@ -91,6 +91,7 @@ const stepTypes: StepTypes = {
           return artwork
         }),
     },
+    picturesIn: () => 'artwork',
   },
 
   'display-random-artwork': {

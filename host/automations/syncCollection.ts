@@ -1,7 +1,18 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import type { SyncCollectionStep } from '../../shared/bridge/automations'
+import type { Host } from '../host'
 import { applyCollectionToConnectedTv } from '../sending/collectionSync/collectionSync'
 import type { OneTvRun } from './stepRuns'
 import { tvKeyOf } from '../../shared/tvKeys'
+
+const LOOK_MS = 500
+
+/** Waits while the user is syncing a collection, because only one sync can run at a time. */
+export async function otherSyncEnded({
+  collectionSyncRuns,
+}: Pick<Host, 'collectionSyncRuns'>): Promise<void> {
+  while (collectionSyncRuns.getActiveCollectionSyncRun()) await pause(LOOK_MS)
+}
 
 /** Syncs a collection to one TV. The window shows the progress, as for a sync that the user starts in the window. */
 export async function syncCollection({ host, tv }: OneTvRun, params: SyncCollectionStep['params']) {
@@ -20,6 +31,7 @@ export async function syncCollection({ host, tv }: OneTvRun, params: SyncCollect
     orientationMode,
     remoteImages,
   }
+  await otherSyncEnded(host)
   const status = await applyCollectionToConnectedTv(host, request, () => host.tvConnections.reach(tv))
   if (status.state === 'completed') return status
   // If a sync was stopped or lost its TV, the run must fail. Otherwise, a one-time automation would count as completed.

@@ -139,7 +139,10 @@ export interface Schedule {
   ownerUserId: string | null
   ownerEmail: string | null
   name: string
-  /** False if the user has paused the automation, if its TV was removed, or after its one-time run. */
+  /**
+   * False if the user has paused the automation, if its TV was removed, or after its one-time run. To see whether it has
+   * had that run, use `hasRunOnce`.
+   */
   enabled: boolean
   /** True if the automation runs at set times, false if only the user starts it. */
   scheduled: boolean
@@ -165,4 +168,13 @@ export interface Schedule {
 }
 
 export type ScheduleRunResult =
-  { ok: true; result: unknown } | { ok: false; skipped: true; reason: 'already-running' }
+  | { ok: true; result: unknown }
+  | {
+      ok: false
+      skipped: true
+      /**
+       * "already-running": this or another of the user's computers is running it. "no-longer-due": it was deleted, paused
+       * or given another time while it waited for its turn.
+       */
+      reason: 'already-running' | 'no-longer-due'
+    }

@@ -1,0 +1,29 @@
+import { readTarget, showsOnlyScenes, stepsOf } from '../../shared/automationActions'
+import type { Schedule } from '../../shared/bridge/automations'
+import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
+import type { Host } from '../host'
+
+/** The TVs on which an automation works: those of its target, and those of its scenes. */
+export function tvsOf({ settings, scenes }: Pick<Host, 'settings' | 'scenes'>, schedule: Schedule): TvKey[] {
+  const { tv, walls } = settings.current()
+  const steps = stepsOf(schedule.action)
+  const target = readTarget(schedule)
+  const ofTarget = () => {
+    if (target.kind === 'tv') return [target.tvKey]
+    if (target.kind === 'primary') return [tv.primaryTvKey]
+    if (target.kind === 'all') return tv.selectedTVs.map(tvKeyOf)
+    return (walls.find(({ id }) => id === target.wallId)?.panels ?? []).map(({ tvKey }) => tvKey)
+  }
+  const ofScenes = steps.flatMap((step) =>
+    step.type === 'show-scene' ? (scenes.get(step.params.sceneId)?.items ?? []) : [],
+  )
+  const tvs = [...(showsOnlyScenes(steps) ? [] : ofTarget()), ...ofScenes.map(({ tvKey }) => tvKey)]
+  return [...new Set(tvs)].filter((tv): tv is TvKey => Boolean(tv)).sort()
+}
+
+/** Wakes and connects an automation's TVs. Resolves with true as soon as one of them is connected. */
+export const reachTvsOf = (host: Pick<Host, 'settings' | 'scenes' | 'pool'>, schedule: Schedule) =>
+  Promise.any(tvsOf(host, schedule).map((tv) => host.pool.reach(tv))).then(
+    () => true,
+    () => false,
+  )

@@ -1,0 +1,43 @@
+import { hasRunOnce } from '../../shared/automationTiming'
+import type { Schedule } from '../../shared/bridge/automations'
+import { normalizeSchedule } from './scheduleRecord'
+
+const timing = ['scheduled', 'runType', 'oneTimeAt', 'cronExpression'] as const
+
+/**
+ * Completes the changes to an automation, so that a one-time automation runs once for each date. After its run, a new
+ * date starts it again, or the button "Enable", which stands for the present time. Other changes don't.
+ */
+export function withRunDecided(
+  current: Schedule,
+  changes: Partial<Schedule>,
+  now: number,
+): Partial<Schedule> {
+  const next = { ...current, ...changes }
+  if (!hasRunOnce(current) && !hasRunOnce(next)) return changes
+  const isRetimed = timing.some((field) => next[field] !== current[field])
+  const isEnabled = changes.enabled === true && !current.enabled && changes.oneTimeAt === undefined
+  if (!isRetimed && !isEnabled) return 'enabled' in changes ? { ...changes, enabled: false } : changes
+  // A date before the last run would count as done, but the user has just chosen it.
+  const earliest = Math.max(now, Date.parse(current.lastRunAt ?? '') + 1)
+  return {
+    ...changes,
+    ...(hasRunOnce(current) && { enabled: true, completedAt: null }),
+    ...(hasRunOnce(next) && { oneTimeAt: new Date(earliest).toISOString() }),
+  }
+}
+
+/** The automation with these changes. Parameters of its action that aren't among them stay. */
+export function withChanges(current: Schedule, changes: Partial<Schedule>): Schedule {
+  const { id, ownerUserId, ownerEmail, storageScope, createdAt } = current
+  return normalizeSchedule({
+    ...current,
+    ...changes,
+    action: {
+      ...current.action,
+      ...changes.action,
+      params: { ...current.action.params, ...changes.action?.params },
+    },
+    ...{ id, ownerUserId, ownerEmail, storageScope, createdAt },
+  })
+}
