@@ -14,6 +14,7 @@ import { SignInCallbacks } from './account/signInCallbacks'
 import { StartupTvPreferences } from './account/startupTvPreferences'
 import { AssistantService } from './assistant/assistantService'
 import { AssistantWindowRequests } from './assistant/windowRequests'
+import { needsThisComputer } from './automations/needsThisComputer'
 import { RotationStateService } from './automations/rotationStateService'
 import { homeClock } from './automations/scheduleTimers'
 import { schedulerLog } from './automations/schedulerLog'
@@ -143,6 +144,7 @@ export function createHost(options: HostOptions) {
     account,
     scheduler,
     owed: new OwedAutomations(storage, scheduler),
+    needsThisComputer: (action) => needsThisComputer({ library, scenes }, action),
   })
   const tvRecords = new TvRecords(
     {

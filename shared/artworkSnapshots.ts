@@ -1,4 +1,6 @@
+import type { Artwork } from './artwork'
 import type { AutomationStep, ScheduleAction } from './bridge/automations'
+import { isPortableCollageRecipe } from './collageLayouts'
 import { isObject, type JsonObject } from './jsonObject'
 
 const isFilled = (value: unknown) => typeof value === 'string' && value.trim() !== ''
@@ -21,6 +23,14 @@ export function hasArtworkSource(snapshot: unknown): boolean {
 const isOnThisComputer = (snapshot: unknown): boolean =>
   isObject(snapshot) &&
   (isFilled(snapshot.localPath) || Boolean(snapshot.assetId) || snapshot.kind === 'local')
+
+/** Whether a library file can't be made on the user's other computers: neither from a catalogue nor from a recipe. */
+export const isOwnPhoto = ({
+  sourceKind,
+  originalRemoteEntry,
+  recipe,
+}: Pick<Artwork, 'sourceKind' | 'originalRemoteEntry' | 'recipe'>): boolean =>
+  sourceKind !== 'remote' && !originalRemoteEntry && !isPortableCollageRecipe(recipe)
 
 /**
  * Whether a step shows a picture from a file on this computer. The user's other computers couldn't run such a step, so

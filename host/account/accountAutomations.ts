@@ -2,6 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { Schedule } from '../../shared/bridge/automations'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { TvKey } from '../../shared/tvKeys'
+import { withChanges } from '../automations/scheduleEdits'
 import type { SchedulerService } from '../automations/schedulerService'
 import type { AccountCloudSyncService } from './accountCloudSyncService'
 import { AccountRefusal } from './accountRefusal'
@@ -19,6 +20,8 @@ interface Services {
   account: AccountCloudSyncService
   scheduler: SchedulerService
   owed: OwedAutomations
+  /** Whether an action needs files or scenes that only this computer has. The account isn't told about these. */
+  needsThisComputer(action: Schedule['action']): Promise<boolean>
 }
 
 /**
@@ -41,7 +44,8 @@ export class AccountAutomations {
 
   async create(record: Partial<Schedule>): Promise<Schedule> {
     const { account, scheduler, owed } = this.services
-    const owner = record.storageScope === 'local' ? null : scheduler.getSessionUser()
+    const isLocal = record.storageScope === 'local' || (await this.needsThisComputer(record))
+    const owner = isLocal ? null : scheduler.getSessionUser()
     const userId = signedInUser(account)
     if (!owner || !userId) {
       if (owner) owed.rememberKnown(owner.id)
@@ -64,29 +68,32 @@ export class AccountAutomations {
     })
   }
 
-  async update(id: string, changes: Partial<Schedule>): Promise<Schedule> {
+  async update(id: string, edit: Partial<Schedule>): Promise<Schedule> {
     const { account, scheduler, owed } = this.services
-    const { storageScope, ownerUserId } = await this.find(id)
+    const current = await this.find(id)
+    const { storageScope, ownerUserId } = current
+    if (storageScope === 'account') {
+      const isLocal =
+        edit.storageScope === 'local' || (await this.needsThisComputer(withChanges(current, edit)))
+      if (isLocal) return this.keepHere(current, edit)
+    }
+    const changes = scheduler.completed(id, edit)
     const userId = signedInUser(account)
     if (userId && this.isOnAccount(userId, id, storageScope)) {
       return this.queue.run(async () => {
         await this.sendPart(userId, id, 'outcome').catch((error: unknown) => warnOfUntold(id, error))
-        const { edit, outcome } = await this.owedPatches(userId, id)
+        const { edit: owedEdit, outcome } = await this.owedPatches(userId, id)
         assertStillSignedIn(account, userId)
-        const automation = await account.updateAutomation(id, { ...edit, ...changes, storageScope })
+        const automation = await account.updateAutomation(id, { ...owedEdit, ...changes, storageScope })
         assertStillSignedIn(account, userId)
-        // Switching a one-time automation on again clears `completedAt`, so an older value that wasn't sent yet must
-        // not bring it back.
-        const decided = [...fieldsOf(changes), ...('enabled' in changes ? ['completedAt' as const] : [])]
-        owed.noteSent(userId, id, [...fieldsOf(edit), ...decided])
+        owed.noteSent(userId, id, [...fieldsOf(owedEdit), ...fieldsOf(changes)])
         // If the outcome of the last run couldn't be sent, the account's answer lacks it, so it is added here.
-        return scheduler.upsertMirroredSchedule({ ...automation, ...without(outcome, decided) })
+        return scheduler.upsertMirroredSchedule({ ...automation, ...without(outcome, fieldsOf(changes)) })
       })
     }
     const schedule = await scheduler.updateSchedule(id, changes)
     if (storageScope === 'account' && ownerUserId) {
-      const fields = [...(Object.keys(changes) as ScheduleField[]), 'completedAt' as const]
-      owed.noteChanged(ownerUserId, id, fields)
+      owed.noteChanged(ownerUserId, id, fieldsOf(changes))
     }
     return schedule
   }
@@ -131,8 +138,40 @@ export class AccountAutomations {
     await Promise.all(moved.map((schedule) => this.tell(schedule, ['targetDeviceKey'])))
   }
 
+  /** Call this when a collection has got another id. */
+  async followCollection(from: string, to: string): Promise<void> {
+    const moved = await this.services.scheduler.followCollection(from, to)
+    await Promise.all(moved.map((schedule) => this.tell(schedule, ['action'])))
+  }
+
+  /** Changes an automation of the account to one of this computer, and deletes it on the account. */
+  private async keepHere({ id, ownerUserId }: Schedule, edit: Partial<Schedule>): Promise<Schedule> {
+    const { account, scheduler, owed } = this.services
+    const schedule = await scheduler.keepHere(id, edit)
+    if (!ownerUserId) return schedule
+    owed.noteDeleted(ownerUserId, id)
+    if (signedInUser(account) === ownerUserId) {
+      // The next sync deletes it if this request fails.
+      await this.deleteOnAccount(id).catch((error: unknown) => warnOfUntold(id, error))
+    }
+    return schedule
+  }
+
+  /** False if the library can't be read, for example because its drive isn't connected. */
+  private async needsThisComputer({ action }: Partial<Schedule>): Promise<boolean> {
+    if (!action) return false
+    return this.services.needsThisComputer(action).catch((error: unknown) => {
+      console.warn(`[Scheduler] Couldn't read the files of an automation: ${reasonOf(error)}`)
+      return false
+    })
+  }
+
   private async read(userId: string): Promise<Schedule[]> {
     const { account, scheduler, owed } = this.services
+    // The user may have added own photos to a collection since the automation was stored on the account.
+    for (const schedule of await scheduler.getSyncableSchedulesSnapshot()) {
+      if (await this.needsThisComputer(schedule)) await this.keepHere(schedule, {})
+    }
     const fromAccount = () => {
       assertStillSignedIn(account, userId)
       return account.getAutomations({ requireList: true })

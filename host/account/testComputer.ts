@@ -52,6 +52,7 @@ export function createComputer({
     account,
     scheduler,
     owed: new OwedAutomations(storage, scheduler),
+    needsThisComputer: async () => false,
   })
   const accountState = new AccountState({
     account,

@@ -1,5 +1,6 @@
 import { hasRunOnce } from '../../shared/automationTiming'
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Schedule, ScheduleAction } from '../../shared/bridge/automations'
+import { isObject } from '../../shared/jsonObject'
 import { normalizeSchedule } from './scheduleRecord'
 
 const timing = ['scheduled', 'runType', 'oneTimeAt', 'cronExpression'] as const
@@ -40,4 +41,16 @@ export function withChanges(current: Schedule, changes: Partial<Schedule>): Sche
     },
     ...{ id, ownerUserId, ownerEmail, storageScope, createdAt },
   })
+}
+
+/** The action with the new id of a collection. Its stored pictures name the collection too. */
+export function withCollectionMoved(action: ScheduleAction, from: string, to: string): ScheduleAction {
+  const move = (value: unknown, name?: string): unknown => {
+    if (Array.isArray(value)) return value.map((one) => move(one, name))
+    if (isObject(value)) {
+      return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, move(member, key)]))
+    }
+    return (name === 'collectionId' || name === 'collectionIds') && value === from ? to : value
+  }
+  return move(action) as ScheduleAction
 }

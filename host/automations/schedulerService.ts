@@ -11,7 +11,7 @@ import { normalizeSessionUser } from '../storage/settingsRecord'
 import type { AccountRuns } from './accountRuns'
 import { isCronExpression, nextTime } from './cronTimes'
 import type { RotationStateService } from './rotationStateService'
-import { withChanges, withRunDecided } from './scheduleEdits'
+import { withChanges, withCollectionMoved, withRunDecided } from './scheduleEdits'
 import { normalizeSchedule } from './scheduleRecord'
 import { validateScheduleInput } from './scheduleRules'
 import { everyMinute, isMissed, realClock, ScheduleTimers, type Clock, type Timing } from './scheduleTimers'
@@ -255,6 +255,19 @@ export class SchedulerService {
     return next
   }
 
+  /** Changes an automation of the account, and stores it as one of this computer. */
+  async keepHere(id: string, changes: Partial<Schedule>): Promise<Schedule> {
+    const current = this.find(id)
+    if (!current) throw new Error(notFound)
+    const updatedAt = this.timestamp()
+    const next = asLocalSchedule(withChanges(current, { ...this.completed(id, changes), updatedAt }))
+    validateScheduleInput(next)
+    const others = withSchedule(this.readState(), this.currentSessionUser, id, null)
+    await this.save({ ...others, deviceSchedules: [...others.deviceSchedules, next] })
+    this.startTask(next, { isFresh: true })
+    return next
+  }
+
   /** Adds to the changes of an automation what follows from them for its next run. */
   completed(id: string, changes: Partial<Schedule>): Partial<Schedule> {
     const current = this.find(id)
@@ -300,6 +313,14 @@ export class SchedulerService {
     return this.changeVisible(({ targetDeviceKey }) =>
       targetDeviceKey === from ? { targetDeviceKey: to } : null,
     )
+  }
+
+  /** Updates the automations of a collection that has got another id, and returns them. */
+  async followCollection(from: string, to: string): Promise<Schedule[]> {
+    return this.changeVisible(({ action }) => {
+      const moved = withCollectionMoved(action, from, to)
+      return isDeepStrictEqual(moved, action) ? null : { action: moved }
+    })
   }
 
   /**

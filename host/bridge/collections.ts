@@ -6,7 +6,7 @@ import type { Handlers } from './registry'
 import { reachTv } from './tvConnection'
 
 export const collectionsHandlers = (host: Host): Handlers => {
-  const { library, pictures, settings, collectionSyncRuns, pushes } = host
+  const { library, pictures, settings, collectionSyncRuns, automations, pushes } = host
   const conversion = (request: ConversionRequest) => ({
     ...request,
     imageProcessor: pictures,
@@ -44,7 +44,11 @@ export const collectionsHandlers = (host: Host): Handlers => {
       library.removeLocalArtifact(collectionId, assetId),
     'collections.reconcileServerArtifacts': (_context, { collectionId, ...found }) =>
       library.reconcileServerArtifacts(collectionId, found),
-    'collections.promoteLocalOnly': (_context, request) => library.promoteLocalOnlyCollection(request),
+    'collections.promoteLocalOnly': async (_context, request) => {
+      const promoted = await library.promoteLocalOnlyCollection(request)
+      await automations.followCollection(request.sourceCollectionId, request.targetCollectionId)
+      return promoted
+    },
     'collections.deleteDesktopState': (_context, collectionId) => library.deleteCollectionState(collectionId),
 
     'collections.getTvSyncStatus': (_context, collectionId, tvKey) =>

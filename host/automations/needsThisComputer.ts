@@ -1,0 +1,28 @@
+import { stepsOf } from '../../shared/automationActions'
+import { isOwnPhoto, showsLocalPictures } from '../../shared/artworkSnapshots'
+import type { Schedule } from '../../shared/bridge/automations'
+import type { LocalCollectionService } from '../library/localCollectionService'
+import type { SceneService } from '../scenes/sceneService'
+
+interface Context {
+  library: Pick<LocalCollectionService, 'getCollectionState'>
+  scenes: Pick<SceneService, 'get'>
+}
+
+/**
+ * Whether an automation needs files or scenes that only this computer has. Such automations aren't stored on the
+ * account: other computers couldn't run them, and would replace the TV's art by less.
+ */
+export async function needsThisComputer(
+  { library, scenes }: Context,
+  action: Schedule['action'],
+): Promise<boolean> {
+  for (const step of stepsOf(action)) {
+    if (showsLocalPictures(step)) return true
+    if (step.type === 'show-scene' && scenes.get(step.params.sceneId)?.wallId === null) return true
+    if (step.type !== 'sync-collection' || !step.params.collectionId) continue
+    const { isLocalOnly, localArtifacts } = await library.getCollectionState(step.params.collectionId)
+    if (isLocalOnly || localArtifacts.some(isOwnPhoto)) return true
+  }
+  return false
+}
