@@ -252,6 +252,8 @@ export interface Desktop {
   readonly paths: DesktopPaths
   /** Whether the buttons of a window lie over its page, as on macOS in a window without a title bar. */
   readonly windowButtonsInside: boolean
+  /** False on computers without a display. Users then open the page in their own browser. */
+  readonly hasDisplay: boolean
 
   /** False if another copy runs on the same data. That copy then gets the event `second-instance`. */
   requestSingleInstance(argv: string[]): Promise<boolean>

@@ -1,6 +1,9 @@
+import { randomBytes } from 'node:crypto'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 import { startAccountServer } from './account/server'
+import { hiddenPassword } from './account/state'
 import { paintInThreads, paintModels } from './art/gallery'
 import { fillPhotoFolder } from './art/photos'
 import { startArtServer } from './art/server'
@@ -40,7 +43,7 @@ const tvs: TvOptions[] = [
 ]
 const guest = {
   email: 'guest@example.com',
-  password: 'a-quiet-evening',
+  password: accountOnly ? secretPassword() : 'a-quiet-evening',
   displayName: 'Guest',
   paintings: 120,
 }
@@ -51,8 +54,12 @@ const account = await startAccountServer({
   people: [{ ...guest, hasCollected: true }],
   file: folder && join(folder, 'account.json'),
   art,
+  pagePassword: accountOnly && guest.password,
   behaviour: { searchTakesMs: [200, 1500], painting: { takesMs: 20_000, outcome: 'fine' } },
 })
+// Earlier versions gave every account the same password, also beside real TVs.
+const owner = accountOnly && account.state.people.find(({ email }) => email === guest.email)
+if (owner) owner.password = hiddenPassword(guest.password)
 const [home, chat, feed] = accountOnly
   ? []
   : await Promise.all([
@@ -87,6 +94,15 @@ setInterval(() => {
 }, 1000)
 process.once('SIGTERM', stop)
 process.once('SIGINT', stop)
+
+/** Whoever can sign in to the account can control its TVs. So beside real TVs, each folder has its own password. */
+function secretPassword(): string {
+  const file = folder && join(folder, 'password')
+  if (file && existsSync(file)) return readFileSync(file, 'utf8')
+  const password = randomBytes(9).toString('base64url')
+  if (file) writeFileSync(file, password, { mode: 0o600 })
+  return password
+}
 
 function stop() {
   home?.stop()

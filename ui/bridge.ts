@@ -24,6 +24,8 @@ export function installBridge(bridge: HostBridge): void {
   window.hostBridge = bridge
 }
 
+const STOPPED = 'Orvella has stopped. Start it again to go on.'
+
 function openChannel(): Channel {
   const socket = new WebSocket(`ws://${location.host}/bridge${location.search}`)
   socket.binaryType = 'arraybuffer'
@@ -45,10 +47,12 @@ function openChannel(): Channel {
       socket.addEventListener('close', listener)
     },
     askBlocking(text) {
+      // After the host has ended, another program could listen on its port.
+      if (socket.readyState > WebSocket.OPEN) throw new Error(STOPPED)
       const request = new XMLHttpRequest()
       request.open('POST', `/ask${location.search}`, false)
       request.send(text)
-      if (request.status !== 200) throw new Error('Orvella has stopped. Start it again to go on.')
+      if (request.status !== 200) throw new Error(STOPPED)
       return request.responseText
     },
   }

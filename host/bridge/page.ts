@@ -39,6 +39,7 @@ export function pageTraffic({
       platform: desktop.platform,
       homeFolder: desktop.paths.home,
       windowButtonsInside: desktop.windowButtonsInside,
+      hasDisplay: desktop.hasDisplay,
     }),
   }
 }

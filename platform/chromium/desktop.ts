@@ -141,7 +141,7 @@ export class ChromiumDesktop implements Desktop {
     })
     this.server = new PageServer({
       secret: randomBytes(24).toString('base64url'),
-      hostName: () => (this.display === 'none' ? ownHostName(this.paths.userData) : undefined),
+      hostName: () => (this.hasDisplay ? undefined : ownHostName(this.paths.userData)),
       source: options.source,
       app: options.app,
       loopbackOnly: options.loopbackOnly,
@@ -188,6 +188,10 @@ export class ChromiumDesktop implements Desktop {
     return this.ready
   }
 
+  get hasDisplay(): boolean {
+    return this.display !== 'none'
+  }
+
   private get display(): 'screen' | 'nobody' | 'none' {
     return this.options.display ?? (isThereADisplay(this.platform) ? 'screen' : 'none')
   }
@@ -199,7 +203,7 @@ export class ChromiumDesktop implements Desktop {
     if (!process.argv.includes(LOGIN_FLAG)) this.loginItem.refresh()
     const { display } = this
     const browser = findBrowser()
-    if (display !== 'none' && !browser) {
+    if (this.hasDisplay && !browser) {
       const named = process.env.ORVELLA_BROWSER
       throw new Error(
         named

@@ -60,6 +60,7 @@ export class ScriptedDesktop implements Desktop {
   readonly version: string
   readonly paths: DesktopPaths
   readonly windowButtonsInside: boolean
+  readonly hasDisplay = true
   /** How the simulated user and system react. Tests may change this at any time. */
   readonly script: Partial<Script>
   readonly calls: { name: string; args: unknown[] }[] = []

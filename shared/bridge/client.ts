@@ -22,6 +22,8 @@ export type ServedPageValues = PageValues & {
   homeFolder: string
   /** True if the system draws the window's buttons over the page, which then leaves room for them. */
   windowButtonsInside: boolean
+  /** False if the page is open in the user's own browser, because the computer has no display. */
+  hasDisplay: boolean
 }
 
 type AnyMember = Member<MemberKind, unknown>

@@ -76,6 +76,24 @@ describe('the simulated account server', () => {
     )
   })
 
+  it('refuses other websites on its own pages, and people without the password beside real TVs', async () => {
+    await start({ pagePassword: 'secret' })
+    const open = (path: string, headers: Record<string, string>) =>
+      fetch(server.origin + path, { headers, redirect: 'manual' }).then(({ status }) => status)
+    const signIn = '/api/auth/google?email=anna@home.example&redirect_uri=orvella://auth/callback'
+    const owner = { authorization: `Basic ${btoa('anna:secret')}` }
+    for (const [path, status] of [
+      ['/', 200],
+      [signIn, 302],
+    ] as const) {
+      expect(await open(path, {})).toBe(401)
+      expect(await open(path, owner)).toBe(status)
+      expect(await open(path, { ...owner, origin: 'https://elsewhere.example' })).toBe(403)
+    }
+    const apple = { authorization_code: 'a', identity_token: 'b', email: anna.email }
+    expect((await ask('POST', '/api/auth/apple/native', apple)).status).toBe(403)
+  })
+
   it.each([
     ['status', { status: 500 }, 500, '', false],
     ['an empty body', { body: 'empty' }, 200, '', true],

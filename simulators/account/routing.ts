@@ -35,6 +35,8 @@ export interface Call {
   callbackPorts: readonly number[]
   /** The text with which the desktop application identifies itself. */
   identity: string
+  /** The password that the server's own pages ask for, if any. */
+  pagePassword: string | false
   trouble: Trouble
   paintings: PaintingFiles
   /** Returns the picture for an address, or a redirect to the picture. The host in the address doesn't matter. */
@@ -74,6 +76,24 @@ export function signedIn(routes: Record<string, (person: Person, call: Call) => 
     ]),
   )
 }
+
+/** Pages and forms that people open in a browser. Other websites, which also run in that browser, can't use them. */
+export const ownPages = (routes: Routes): Routes =>
+  Object.fromEntries(
+    Object.entries(routes).map(([name, route]) => [
+      name,
+      (call: Call) => {
+        const { host = '', origin, authorization = '' } = call.request.headers
+        const isOwn =
+          /^(127\.0\.0\.1|localhost):\d+$/.test(host) && [undefined, `http://${host}`].includes(origin)
+        if (!isOwn) throw new Refusal(403, 'This page is only for people')
+        const [, password] = Buffer.from(authorization.replace('Basic ', ''), 'base64').toString().split(':')
+        if (!call.pagePassword || password === call.pagePassword) return route(call)
+        const headers = { 'WWW-Authenticate': 'Basic realm="Simulated account server"' }
+        return new Reply({ status: 401, headers, body: 'Orvella shows the password in its terminal.' })
+      },
+    ]),
+  )
 
 export type Router = (method: string, path: string) => { route: Route; params: Record<string, string> } | null
 

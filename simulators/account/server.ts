@@ -36,6 +36,11 @@ export interface AccountServerOptions {
   callbackPorts?: number[]
   /** The text with which the desktop application identifies itself in its reports. */
   identity?: string
+  /**
+   * The password that the server's own pages ask for. Without it, everybody on this computer can sign in as anybody
+   * there, which must not happen while Orvella controls real TVs.
+   */
+  pagePassword?: string | false
   behaviour?: Partial<Behaviour>
 }
 
@@ -61,7 +66,7 @@ const router = makeRouter({
 })
 
 export async function startAccountServer(options: AccountServerOptions = {}): Promise<AccountServer> {
-  const { file, callbackPorts = [17834], identity = 'orvella-desktop' } = options
+  const { file, callbackPorts = [17834], identity = 'orvella-desktop', pagePassword = false } = options
   const saved = file && existsSync(file) ? readFileSync(file, 'utf8') : null
   const behaviour: Behaviour = {
     tokenLifeSeconds: 3600,
@@ -97,6 +102,7 @@ export async function startAccountServer(options: AccountServerOptions = {}): Pr
         artOrigin: server.origin,
         callbackPorts,
         identity,
+        pagePassword,
         trouble,
         paintings,
         showPicture,

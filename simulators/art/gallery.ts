@@ -45,9 +45,12 @@ export function kept(name: string, paint: () => Promise<Buffer>): Promise<Buffer
   if (running) return running
   const picture = readFile(file)
     .catch(async () => {
-      await mkdir(folder, { recursive: true })
       const bytes = await paint()
-      await keep(file, bytes)
+      // If the picture can't be stored, it is painted again next time. The folder may belong to another user of this
+      // computer, or a test may have deleted it.
+      await mkdir(folder, { recursive: true })
+        .then(() => keep(file, bytes))
+        .catch(() => {})
       return bytes
     })
     .finally(() => inWork.delete(file))
@@ -58,13 +61,8 @@ export function kept(name: string, paint: () => Promise<Buffer>): Promise<Buffer
 async function keep(file: string, bytes: Buffer): Promise<void> {
   // Several runs share the folder, so a picture must never be visible half-written.
   const part = `${file}.${randomUUID()}`
-  try {
-    await writeFile(part, bytes)
-    await rename(part, file)
-  } catch (error) {
-    // A test may end and delete the folder while a picture is being painted.
-    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error
-  }
+  await writeFile(part, bytes)
+  await rename(part, file)
 }
 
 function fullSize(work: Work, { width, height }: PictureSize): [number, number] {

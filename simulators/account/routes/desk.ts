@@ -1,4 +1,4 @@
-import { Refusal, Reply, type Call, type Routes } from '../routing'
+import { ownPages, Refusal, Reply, type Call } from '../routing'
 import type { Person } from '../state'
 import { conditions, places, type Condition, type Place } from '../trouble'
 import { paintedThisMonth, paintingsAMonth, setPaintedThisMonth } from './aiArt'
@@ -76,7 +76,7 @@ const automationForms = ({ email, automations }: Person) =>
  * The account server's own page, for people who try out the application. It lists the accounts and the mail that the
  * server has "sent", and it can make searches, pictures and paintings fail.
  */
-export const deskRoutes: Routes = {
+export const deskRoutes = ownPages({
   'GET /': (call) => {
     const { state } = call
     const people = state.people
@@ -125,4 +125,4 @@ export const deskRoutes: Routes = {
     trouble.set(place, condition)
     return new Reply({ status: 303, headers: { Location: '/' } })
   },
-}
+})

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { Refusal, Reply, signedIn, textOf, type Call, type Routes } from '../routing'
+import { ownPages, Refusal, Reply, signedIn, textOf, type Call, type Routes } from '../routing'
 import { hiddenPassword, newPerson, passwordFits, type Fields, type Person, type Provider } from '../state'
 import { readToken, refresh, signIn } from '../tokens'
 
@@ -84,13 +84,17 @@ export const signInRoutes: Routes = {
 
   'POST /api/auth/apple/native': (call) => {
     const { authorization_code: code, identity_token: token, user, email } = call.body
+    if (call.pagePassword) throw refuse(403, 'Sign in with the password instead.')
     if (!textOf(code) || !textOf(token)) throw new Refusal(400, 'Apple sent no authorization')
     const address = textOf(email) ?? `${textOf(user) ?? 'someone'}@privaterelay.example`
     return signedInAnswer(call, personOfProvider(call, 'apple', address))
   },
 
-  'GET /api/auth/google': (call) => startProvider(call, 'google'),
-  'GET /api/auth/apple': (call) => startProvider(call, 'apple'),
+  // These pages sign in anybody without their own password.
+  ...ownPages({
+    'GET /api/auth/google': (call) => startProvider(call, 'google'),
+    'GET /api/auth/apple': (call) => startProvider(call, 'apple'),
+  }),
 
   'GET /confirm': ({ state, request }) => {
     const person = state.people.find(({ id }) => id === request.query.get('person'))

@@ -6,7 +6,7 @@ import { SessionStore, type Restored } from './sessionStore'
 const now = 5000
 
 /** A session store with a fake of the host's file. */
-function disk(saved: SavedSession | SignedOutMarker | null = null) {
+function disk(saved: SavedSession | SignedOutMarker | null = null, isPagePrivate = true) {
   const file = { saved, isFull: false }
   const host = {
     readSavedSession: () => ({ ok: true as const, session: file.saved }),
@@ -20,7 +20,7 @@ function disk(saved: SavedSession | SignedOutMarker | null = null) {
       return { ok: true as const }
     },
   }
-  return { file, sessions: new SessionStore({ host: () => host, now: () => now }) }
+  return { file, sessions: new SessionStore({ host: () => host, now: () => now, isPagePrivate }) }
 }
 
 const session = (refreshToken: string, savedAt: number): SavedSession => ({
@@ -87,4 +87,15 @@ test('the refresh token on disk is used if it is newer than the one in the windo
   expect(disk(session('disk', 10)).sessions.getLatestRefreshToken()).toBe('disk')
   expect(disk(session('disk', 9)).sessions.getLatestRefreshToken()).toBe('window')
   expect(disk({ signedOutAt: 20 }).sessions.getLatestRefreshToken()).toBe('window')
+})
+
+test('a page in the user’s own browser keeps no tokens in its storage, not even those of an earlier version', () => {
+  windowHolds('window', 10)
+  const { file, sessions } = disk(null, false)
+  expect(localStorage).toHaveLength(0)
+  sessions.restore()
+  expect(file.saved).toMatchObject({ refreshToken: 'window' })
+  sessions.save({ refreshToken: 'next' })
+  expect([sessions.getRefreshToken(), localStorage.length]).toEqual(['next', 0])
+  expect(disk(file.saved, false).sessions.restore()).toBe('durable')
 })

@@ -20,20 +20,32 @@ interface SessionStoreOptions {
   /** The host, which stores the copy on disk. Undefined if there is none. */
   host?: () => Pick<HostBridge['auth'], 'readSavedSession' | 'saveSession' | 'clearSavedSession'> | undefined
   now?: () => number
+  /**
+   * False if the page is open in the user's own browser. After Orvella has quit, another user of the computer could
+   * listen on its port, and would get the page's local storage when the user reloads the page.
+   */
+  isPagePrivate?: boolean
 }
 
 /**
- * Stores the session of the signed-in user: first in a file of the host, then in the page's local storage. The file is
+ * Stores the session of the signed-in user: first in a file of the host, then in the page. The file is
  * needed because the account server accepts each refresh token only once, so the next one must not get lost.
  */
 export class SessionStore {
   private readonly host: NonNullable<SessionStoreOptions['host']>
   private readonly now: () => number
+  /** The page's copy if it must not be in local storage. */
+  private readonly memory: Map<string, string> | null
   private ending = new AbortController()
 
-  constructor({ host = () => hostBridge?.auth, now = Date.now }: SessionStoreOptions = {}) {
+  constructor({
+    host = () => hostBridge?.auth,
+    now = Date.now,
+    isPagePrivate = window.hostValues?.hasDisplay ?? true,
+  }: SessionStoreOptions = {}) {
     this.host = host
     this.now = now
+    this.memory = isPagePrivate ? null : this.takeFromLocalStorage()
   }
 
   /** Aborted at the next sign-out or sign-in. Use it to cancel requests for this user. */
@@ -150,7 +162,18 @@ export class SessionStore {
     this.write('auth_session_saved_at', savedAt ? String(savedAt) : null)
   }
 
+  private takeFromLocalStorage(): Map<string, string> {
+    const taken = new Map<string, string>()
+    for (const key of ['auth_token', 'refresh_token', 'auth_user', 'auth_session_saved_at']) {
+      const text = this.read(key)
+      if (text) taken.set(key, text)
+      this.write(key, null)
+    }
+    return taken
+  }
+
   private read(key: string): string | null {
+    if (this.memory) return this.memory.get(key) || null
     try {
       return localStorage.getItem(key) || null
     } catch {
@@ -159,6 +182,7 @@ export class SessionStore {
   }
 
   private write(key: string, text: string | null): void {
+    if (this.memory) return void this.memory.set(key, text ?? '')
     try {
       if (text) localStorage.setItem(key, text)
       else localStorage.removeItem(key)
