@@ -149,9 +149,9 @@ export class ChromiumDesktop implements Desktop {
       windowFor: (id) => this.windowFor(id),
       onLayer: (window, socket) => this.desk.attach(window, socket),
       onLaunch: (message) => {
-        const argv = readLaunch(message, this.launchKey)
-        if (!argv) return null
-        setImmediate(() => this.events.fire('second-instance', argv))
+        const launch = readLaunch(message, this.launchKey)
+        if (!launch || 'proof' in launch) return launch?.proof ?? null
+        setImmediate(() => this.events.fire('second-instance', launch.argv))
         return this.stage?.hasDisplay === false ? this.invitation() : ''
       },
     })

@@ -9,16 +9,26 @@ import { claimSingleInstance, readLaunch } from './singleInstance'
 const servers: Server[] = []
 afterEach(() => servers.splice(0).forEach((server) => server.close()))
 
-/** Starts a server that answers with a status. For null, it never answers, like a busy copy of Orvella. */
-function listener(answer: (message: string) => number | null = () => 404) {
+/** Answers other launches as Orvella does. */
+function answerLaunch(message: string, key: string): number | string {
+  const launch = readLaunch(message, key)
+  if (!launch) return 403
+  return 'proof' in launch ? launch.proof : ''
+}
+
+/**
+ * Starts a server that answers with a status, or with a text. For null, it never answers, like a busy copy of Orvella.
+ */
+function listener(answer: (message: string) => number | string | null = () => 404) {
   return (port: number) =>
     new Promise<void>((resolve, reject) => {
       const server = createServer((request, response) => {
         let message = ''
         request.on('data', (part: Buffer) => (message += part.toString()))
         request.on('end', () => {
-          const status = answer(message)
-          if (status) response.writeHead(status).end()
+          const given = answer(message)
+          if (typeof given === 'string') response.end(given)
+          else if (given) response.writeHead(given).end()
         })
       })
       server.on('error', reject)
@@ -52,7 +62,7 @@ describe('claimSingleInstance', () => {
       const copy = await claimSingleInstance(
         folder,
         ['--me'],
-        listener((message) => (readLaunch(message, key) ? 200 : 403)),
+        listener((message) => answerLaunch(message, key)),
       )
       key = copy.key
       return copy.isOnly
@@ -84,6 +94,35 @@ describe('claimSingleInstance', () => {
     utimesSync(running, writtenAt, writtenAt)
     expect((await claimSingleInstance(folder, [], listener(), 100)).isOnly).toBe(isOnly)
     expect(portOf(folder) === taken).toBe(!isOnly)
+  })
+
+  const acceptsOldKey = (message: string) => (message.includes('"key":"old"') ? 200 : 403)
+  const endedProcess = 2 ** 30
+  it.each([
+    [
+      'recognises a copy that proves its key',
+      { provesKey: true },
+      (text: string) => answerLaunch(text, 'old'),
+      false,
+    ],
+    [
+      'isn’t stopped by another user’s program that accepts the key',
+      { provesKey: true },
+      acceptsOldKey,
+      true,
+    ],
+    ['recognises a copy of an earlier version, which can’t prove anything', {}, acceptsOldKey, false],
+    ['takes no other program for that copy after it has ended', { pid: endedProcess }, acceptsOldKey, true],
+  ])('%s', async (_name, details, answer, isOnly) => {
+    const folder = newFolder()
+    const port = 20_000 + Math.floor(Math.random() * 12_000)
+    await listener(answer)(port)
+    writeFileSync(join(folder, 'port'), String(port))
+    writeFileSync(
+      join(folder, 'running.json'),
+      JSON.stringify({ port, pid: process.pid, key: 'old', ...details }),
+    )
+    expect((await claimSingleInstance(folder, [], listener(), 300)).isOnly).toBe(isOnly)
   })
 
   it('names the folder if it can’t write there', async () => {

@@ -1,4 +1,4 @@
-import { createHash, randomBytes } from 'node:crypto'
+import { createHash, createHmac, randomBytes } from 'node:crypto'
 import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { request } from 'node:http'
 import { uptime } from 'node:os'
@@ -15,6 +15,8 @@ interface Running {
   port: number
   pid: number
   key: string
+  /** Missing in the files of earlier versions, whose running copies can't prove that they know the key. */
+  provesKey?: boolean
 }
 
 /**
@@ -34,7 +36,8 @@ export async function claimSingleInstance(
     try {
       await listen(port)
       write(join(folder, 'port'), String(port))
-      write(join(folder, 'running.json'), JSON.stringify({ port, pid: process.pid, key } satisfies Running))
+      const running: Running = { port, pid: process.pid, key, provesKey: true }
+      write(join(folder, 'running.json'), JSON.stringify(running))
       return { isOnly: true, key }
     } catch (error) {
       const { code, syscall } = error as NodeJS.ErrnoException
@@ -95,15 +98,25 @@ function isOfThisSession(folder: string): boolean {
 type Answer = { news?: string } | null
 
 /**
- * Sends the command line to the running copy. Before that, it sends a wrong key: if this is accepted, the port belongs
- * to another program.
+ * Sends the command line to the running copy, after this has proved that it knows the key. Another user's program could
+ * otherwise answer in its place and keep Orvella from starting.
  */
 async function contact(running: Running, argv: string[]): Promise<Answer> {
-  const toWrongKey = await call({ ...running, key: 'wrong' }, [])
-  return toWrongKey?.news === undefined ? call(running, argv) : {}
+  const { port, key, pid, provesKey } = running
+  if (!provesKey) {
+    // Any program could accept the key. One that also accepts a wrong key isn't Orvella, nor is one without the process.
+    const toWrongKey = await call(port, { key: 'wrong', argv: [] })
+    return toWrongKey?.news === undefined && isAlive(pid) ? call(port, { key, argv }) : {}
+  }
+  const challenge = randomBytes(24).toString('base64url')
+  const proof = await call(port, { challenge })
+  return proof?.news === proofOf(key, challenge) ? call(port, { key, argv }) : proof && {}
 }
 
-function call({ port, key }: Running, argv: string[]): Promise<Answer> {
+const proofOf = (key: string, challenge: string) =>
+  createHmac('sha256', key).update(challenge).digest('base64url')
+
+function call(port: number, message: object): Promise<Answer> {
   return new Promise((resolve) => {
     let isSilent = true
     // Sets a time limit, because another program's answer may never end.
@@ -118,15 +131,19 @@ function call({ port, key }: Running, argv: string[]): Promise<Answer> {
       },
     )
     question.on('error', () => resolve(isSilent && signal.aborted ? null : {}))
-    question.end(JSON.stringify({ key, argv }))
+    question.end(JSON.stringify(message))
   })
 }
 
-/** The command line in the message of another launch, or null if the message has the wrong key. */
-export function readLaunch(message: string, key: string): string[] | null {
+/**
+ * Reads the message of another launch: its command line, or a question to which the proof is the answer. Null if the
+ * message has the wrong key.
+ */
+export function readLaunch(message: string, key: string): { argv: string[] } | { proof: string } | null {
   try {
-    const launch = JSON.parse(message) as { key?: unknown; argv?: unknown }
-    return launch.key === key && Array.isArray(launch.argv) ? launch.argv.map(String) : null
+    const launch = JSON.parse(message) as { key?: unknown; argv?: unknown; challenge?: unknown }
+    if (typeof launch.challenge === 'string') return { proof: proofOf(key, launch.challenge) }
+    return launch.key === key && Array.isArray(launch.argv) ? { argv: launch.argv.map(String) } : null
   } catch {
     return null
   }
