@@ -2,10 +2,13 @@ import { existsSync } from 'node:fs'
 import { userInfo } from 'node:os'
 import { join } from 'node:path'
 import type { AssistantLaunch, AssistantStatus } from '../../shared/bridge/assistant'
+import type { SceneItemSource } from '../../shared/bridge/scenesAndWalls'
+import { downloadUrlOf } from '../../shared/artworkReaders'
 import type { JsonObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
 import { usualDataFolder } from '../dataFolder'
 import type { Host } from '../host'
+import { prepareSceneSource } from '../scenes/sceneSources'
 import { AssistantTv } from './assistantTv'
 import { claudeDesktopExtensionState, readInstalledExtension } from './claudeDesktop'
 import { AssistantControlServer } from './controlServer'
@@ -147,6 +150,14 @@ function toolContext(host: Host): ToolContext {
     known: new KnownArtworks(),
     makeThumbnail: thumbnailMaker(images),
     panelFiles,
+    makeForTv(artwork, tv) {
+      const { localPath, title = null, recipe = null } = artwork
+      const shared = { title, recipe, artwork }
+      const source: SceneItemSource = localPath
+        ? { kind: 'local', localPath, ...shared }
+        : { kind: 'remote', url: downloadUrlOf(artwork) ?? '', ...shared }
+      return prepareSceneSource(host, source, tv)
+    },
     imageTempDir: join(desktop.paths.temp, 'orvella-agent-images'),
   }
 }

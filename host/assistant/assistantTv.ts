@@ -16,7 +16,8 @@ export class AssistantTv {
 
   of(chat: Chat): TvRecord | null {
     const { pool, settings } = this.host
-    const tv = chat.tv === undefined ? pool.connectedTv?.currentTv : chat.tv
+    const { tvKey } = chat
+    const tv = tvKey === undefined ? pool.connectedTv?.currentTv : tvKey && { ip: '', deviceKey: tvKey }
     const { selectedTVs } = settings.current().tv
     // Returns null if the user has removed the TV since the chat chose it.
     return (tv && selectedTVs.find((saved) => saved === asSavedTv(tv, selectedTVs))) ?? null

@@ -1,11 +1,12 @@
-import type { TvRecord } from '../../shared/bridge/tv'
+import type { TvKey } from '../../shared/tvKeys'
 
 /** What Orvella remembers of a chat in an AI app from one tool call to the next. */
 export class Chat {
   /**
-   * The chat's TV. Null after disconnect_tv. Undefined before connect_tv: the tools then use the window's connected TV.
+   * The key of the chat's TV. Null after disconnect_tv. Undefined before connect_tv: the tools then use the window's
+   * connected TV. The adapter remembers it too, because Orvella may restart during the chat.
    */
-  tv: TvRecord | null | undefined
+  tvKey: TvKey | null | undefined
   /**
    * The version of each listed piece, by TV and content id. It is needed because TVs reuse the ids of deleted pieces.
    */

@@ -1,4 +1,4 @@
-import { existsSync, readFileSync, rmSync, statSync, utimesSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, rmSync, statSync, utimesSync } from 'node:fs'
 import { connect, type Socket } from 'node:net'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -7,6 +7,7 @@ import { testFolder, testSocket } from '../storage/testFolder'
 import { soon } from '../testWait'
 import { AssistantControlServer, type ToolHandlers } from './controlServer'
 import { LineReader } from './lineReader'
+import { TvError } from '../tv/tvErrors'
 import { ToolError } from './toolError'
 
 const hasFile = process.platform !== 'win32'
@@ -18,11 +19,13 @@ const handlers: ToolHandlers = {
   search_art: async ({ query }) => ({ length: String(query).length }),
   connect_tv: () => Promise.reject(new ToolError('No TVs are saved.')),
   disconnect_tv: async (_args, chat) => {
-    const isNew = chat.tv === undefined
-    chat.tv = null
+    const isNew = chat.tvKey === undefined
+    chat.tvKey = null
     return isNew ? 'a new chat' : 'a known chat'
   },
   show_tv_art: () => Promise.reject(new Error('the TV refused.')),
+  set_slideshow: () => Promise.reject(new TvError(-7)),
+  get_tv_status: async (_args, chat) => ({ of: chat.tvKey }),
 }
 const open = () =>
   new AssistantControlServer({
@@ -115,6 +118,16 @@ test('a ToolError reaches the assistant unchanged, any other error gets an intro
   ])
 })
 
+test('refusals of a TV and unusable arguments are explained', async () => {
+  server.setEnabled(true)
+  const { ask } = client()
+  expect(await ask('callTool', call('set_slideshow'))).toContain('Make sure that its Art Mode works')
+  expect(await ask('callTool', call('list_tvs', { limit: {} }))).toEqual({ given: { limit: {} } })
+  expect(await ask('callTool', call('show_tv_art', { content_id: { toString: 1 } }))).toBe(
+    'content_id must be of the type string.',
+  )
+})
+
 test('an AI app is listed once, until its connection closes', async () => {
   const [one, other] = [client(), client()]
   await one.ask('presence', { client: 'claude-ai' })
@@ -150,6 +163,16 @@ test('a chat is forgotten when its adapter disconnects; all chats without an id 
   ])
 })
 
+test('a chat that was begun before a restart keeps the TV that its adapter names', async () => {
+  server.setEnabled(true)
+  const { ask, replies } = client()
+  const status = (chat: string, tvKey?: string) => ask('callTool', { ...call('get_tv_status'), chat, tvKey })
+  expect(await status('one', 'hallway')).toEqual({ of: 'hallway' })
+  expect(await status('one', 'an old answer')).toEqual({ of: 'hallway' })
+  expect(replies.at(-1)).toMatchObject({ tvKey: 'hallway' })
+  expect(await status('other')).toEqual({})
+})
+
 test('a line can arrive in pieces and have any length; invalid lines are ignored', async () => {
   server.setEnabled(true)
   const { ask, write, socket, replies } = client()
@@ -167,6 +190,18 @@ test('a line can arrive in pieces and have any length; invalid lines are ignored
 
   socket.write('x'.repeat(50 * 1024 * 1024))
   await soon(() => expect(socket.closed).toBe(true))
+})
+
+test.runIf(hasFile)('the server listens elsewhere if another user’s file is in its place', async () => {
+  server.stop()
+  // Nobody can delete this folder as a file, as little as another user's file.
+  mkdirSync(testSocket(userDataDir))
+  server = open()
+  server.start()
+  await soon(() => expect(server.getStatus().listening).toBe(true))
+  const { socketPath } = server.getStatus()
+  expect(socketPath).not.toBe(testSocket(userDataDir))
+  await soon(() => expect(readFileSync(join(userDataDir, 'assistant.json'), 'utf8')).toContain(socketPath))
 })
 
 test.runIf(hasFile)(

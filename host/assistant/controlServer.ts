@@ -1,10 +1,12 @@
-import { chmodSync, mkdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
+import { randomBytes } from 'node:crypto'
+import { chmodSync, existsSync, mkdirSync, readFileSync, rmSync, utimesSync, writeFileSync } from 'node:fs'
 import { createServer, type Server, type Socket } from 'node:net'
 import { join } from 'node:path'
 import type { AssistantActivity, AssistantStatus } from '../../shared/bridge/assistant'
+import { hasCode } from '../../shared/errorCodes'
 import { isObject, textOf, type JsonObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
-import { ownCatalogue, TOOLS } from './catalogue'
+import { ownCatalogue, TOOLS, type AssistantTool } from './catalogue'
 import { Chat } from './chat'
 import { CONNECTOR_VERSION, MIN_CONNECTOR_VERSION } from './connectorVersion'
 import { DISCOVERY_FILE, type AssistantDiscovery } from './dataFolders'
@@ -57,23 +59,34 @@ export class AssistantControlServer {
   private readonly presence = new Map<Socket, PresenceEntry>()
   private readonly chats = new Map<string, Chat>()
   private enabled: boolean
+  private socketPath: string
   private lastActivity: AssistantStatus['lastActivity'] = null
 
   constructor(private readonly options: Options) {
     this.enabled = readSwitch(join(options.userDataDir, SETTINGS_FILE))
+    this.socketPath = options.socketPath
   }
 
   /** False on Windows, which uses named pipes instead of socket files. */
   private get isFile(): boolean {
-    return !this.options.socketPath.startsWith('\\\\')
+    return !this.socketPath.startsWith('\\\\')
   }
 
   start(): void {
     if (this.server) return
-    // After a crash, the old socket file still exists.
-    if (this.isFile) rmQuietly(this.options.socketPath)
+    if (this.isFile) this.makeRoom()
     this.listen()
     if (this.isFile) this.touching = setInterval(() => this.touch(), this.options.touchMs ?? HOUR_MS).unref()
+  }
+
+  /** After a crash, the old socket file still exists. */
+  private makeRoom(): void {
+    rmQuietly(this.socketPath)
+    // On some systems, all users share the temp folder, and only the owner of a file can delete it. Adapters read the
+    // path from the discovery file, so it can be any other one.
+    if (existsSync(this.socketPath)) {
+      this.socketPath = this.options.socketPath.replace(/(\.\w+)?$/, `-${randomBytes(4).toString('hex')}$1`)
+    }
   }
 
   /**
@@ -82,16 +95,18 @@ export class AssistantControlServer {
    */
   private touch(): void {
     try {
-      utimesSync(this.options.socketPath, new Date(), new Date())
+      utimesSync(this.socketPath, new Date(), new Date())
     } catch {
       // The file was deleted, so the server has to listen again. Open connections stay open.
       this.server?.close()
+      this.makeRoom()
       this.listen()
     }
   }
 
   private listen(): void {
-    const { socketPath, appVersion } = this.options
+    const { socketPath } = this
+    const { appVersion } = this.options
     const server = createServer((socket) => this.handleConnection(socket))
     server.on('error', (error) => console.error(`[Assistant] control server error: ${error.message}`))
     server.listen(socketPath, () => {
@@ -138,7 +153,7 @@ export class AssistantControlServer {
     return {
       enabled: this.enabled,
       listening: this.server?.listening ?? false,
-      socketPath: this.options.socketPath,
+      socketPath: this.socketPath,
       lastActivity: this.lastActivity,
       connections,
       outdatedConnections: outdated,
@@ -168,13 +183,15 @@ export class AssistantControlServer {
     if (!isObject(request)) return
     const { id, method } = request
     const params = isObject(request.params) ? request.params : {}
+    const chat = method === 'callTool' ? this.chatOf(params) : null
     const reply = (outcome: { result: unknown } | { error: { message: string } }) => {
-      if (!socket.destroyed && socket.writable) socket.write(`${JSON.stringify({ id, ...outcome })}\n`)
+      const answer = { id, ...outcome, ...(chat && { tvKey: chat.tvKey }) }
+      if (!socket.destroyed && socket.writable) socket.write(`${JSON.stringify(answer)}\n`)
     }
     try {
-      reply({ result: await this.answer(method, params, socket) })
+      reply({ result: chat ? await this.callTool(params, chat) : await this.answer(method, params, socket) })
     } catch (error) {
-      const reason = messageOf(error)
+      const reason = reasonOf(error)
       const message = error instanceof ToolError ? reason : `Orvella couldn't do that: ${reason}`
       const tool = textOf(params.name) ?? undefined
       this.tell({ phase: 'error', ...(tool && { tool }), client: textOf(params.client), message: reason })
@@ -182,7 +199,7 @@ export class AssistantControlServer {
     }
   }
 
-  private async answer(method: unknown, params: JsonObject, socket: Socket): Promise<unknown> {
+  private answer(method: unknown, params: JsonObject, socket: Socket): object {
     const { enabled } = this
     switch (method) {
       case 'hello':
@@ -196,34 +213,37 @@ export class AssistantControlServer {
           minConnectorVersion: MIN_CONNECTOR_VERSION,
           ...ownCatalogue(),
         }
-      case 'callTool':
-        return this.callTool(params)
       default:
         throw new ToolError(`Unknown method ${String(method)}`)
     }
   }
 
-  private async callTool(params: JsonObject): Promise<unknown> {
+  private async callTool(params: JsonObject, chat: Chat): Promise<unknown> {
     if (connectorVersionOf(params) < MIN_CONNECTOR_VERSION) throw new ToolError(OUTDATED_CONNECTOR_MESSAGE)
     if (!this.enabled) throw new ToolError(SWITCHED_OFF)
     const tool = String(params.name)
-    const handler = TOOLS.some(({ name }) => name === tool) && this.options.handlers[tool]
+    const described = TOOLS.find(({ name }) => name === tool)
+    const handler = described && this.options.handlers[tool]
     if (!handler) throw new ToolError(`Unknown tool ${tool}`)
     const client = textOf(params.client)
     this.tell({ phase: 'start', tool, client })
     const args = isObject(params.arguments) ? params.arguments : {}
-    const result = await handler(args, this.chatOf(params))
+    assertPlainValues(described, args)
+    const result = await handler(args, chat)
     this.lastActivity = { tool, client, at: new Date().toISOString() }
     this.tell({ phase: 'done', tool, client })
     return result
   }
 
   /** Older adapters don't send the id of their chat, so all chats of their AI app count as one. */
-  private chatOf({ chat, client }: JsonObject): Chat {
+  private chatOf({ chat, client, tvKey }: JsonObject): Chat {
     const id = textOf(chat) ?? `of ${textOf(client)}`
-    const known = this.chats.get(id) ?? new Chat()
-    this.chats.set(id, known)
-    return known
+    const known = this.chats.get(id)
+    if (known) return known
+    const begun = new Chat()
+    if (tvKey === null || typeof tvKey === 'string') begun.tvKey = tvKey
+    this.chats.set(id, begun)
+    return begun
   }
 
   private addPresence(params: JsonObject, socket: Socket): void {
@@ -256,6 +276,23 @@ export class AssistantControlServer {
     writeFileSync(join(userDataDir, name), JSON.stringify(content, null, 2), { mode: 0o600 })
   }
 }
+
+/** Assistants sometimes send an object where a tool needs a text or a number. Text for a number is accepted. */
+function assertPlainValues({ inputSchema }: AssistantTool, args: JsonObject): void {
+  for (const [name, value] of Object.entries(args)) {
+    const { type } = (inputSchema.properties[name] ?? {}) as { type?: string }
+    const values: unknown[] = type === 'array' && Array.isArray(value) ? value : [value]
+    if (type && values.some((one) => typeof one === 'object' && one !== null)) {
+      throw new ToolError(`${name} must be ${type === 'array' ? 'a list of texts' : `of the type ${type}`}.`)
+    }
+  }
+}
+
+/** The message of a TV's refusal only has a number. */
+const reasonOf = (error: unknown): string =>
+  hasCode(error, 'TV_REFUSED')
+    ? 'the TV refused it. Make sure that its Art Mode works, then try again.'
+    : messageOf(error)
 
 function readSwitch(path: string): boolean {
   try {

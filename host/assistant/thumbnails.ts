@@ -60,12 +60,9 @@ async function read(source: string): Promise<Buffer> {
   return bytes
 }
 
-/** Keeps the previews that fit into one answer, starting with the first. The others become null. */
+/** Returns the previews that fit into one answer: all before the first one that doesn't. */
 export function asManyAsFit(previews: (Thumbnail | null)[]): (Thumbnail | null)[] {
   let length = 0
-  return previews.map((preview) => {
-    if (!preview || length + preview.data.length > LONGEST_PREVIEWS) return null
-    length += preview.data.length
-    return preview
-  })
+  const end = previews.findIndex((preview) => (length += preview?.data.length ?? 0) > LONGEST_PREVIEWS)
+  return end < 0 ? previews : previews.slice(0, end)
 }

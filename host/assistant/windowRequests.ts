@@ -8,6 +8,7 @@ const readings = [
   'findTv',
   'listCollections',
   'getCollectionArt',
+  'getArtwork',
   'describeArt',
   'describeAutomations',
   'rebuildSteps',

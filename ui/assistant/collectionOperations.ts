@@ -2,6 +2,7 @@ import type { Artwork } from '../../shared/artwork'
 import { COLLECTION_COLORS } from '../../shared/collectionColours'
 import type { TvKey } from '../../shared/tvKeys'
 import { hostBridge } from '../bridge'
+import { toCollectionImageData } from '../collections/adding/collectionImageData'
 import { getCollectionDisplayImages } from '../collections/collectionDisplayImages'
 import { defaultCollection } from '../collections/libraryRecords'
 import { isMissingFromAccount, missingFromAccountMessage } from '../collections/missingFromAccount'
@@ -72,6 +73,13 @@ function noteOf(isSignedIn: boolean): string | null {
     : "Couldn't load the account's collections, so only those on this computer are listed. Try again in a moment."
 }
 
+async function findArtwork({ collectionId, artworkId }: Record<string, unknown>): Promise<Artwork> {
+  const collection = await findCollectionForAssistant(collectionId)
+  const artwork = artById(collection).get(String(artworkId))
+  if (!artwork) throw new Error(`This artwork isn't in "${collection.name}" any more.`)
+  return artwork
+}
+
 /** Works with the user's collections, through the same store actions as the window's screens. */
 export const collectionOperations: Operations = {
   async listCollections() {
@@ -111,15 +119,22 @@ export const collectionOperations: Operations = {
     }
   },
 
-  async addArt({ collectionId, imageData }) {
+  /** Returns a picture as its collection has it, for sending it to a TV. */
+  getArtwork: (ids) => findArtwork(ids),
+
+  /** Adds a picture of a catalogue, or a copy of one that is in another collection. */
+  async addArt({ collectionId, imageData, copyOf }) {
+    const image = copyOf
+      ? toCollectionImageData(await findArtwork(copyOf as Record<string, unknown>))
+      : (imageData as Artwork)
     const collection = await findCollectionForAssistant(collectionId)
     refuseMissing(collection, 'add art to it')
     const { name } = collection
-    const image = imageData as Artwork
     const isThere = collection.images.some(
       (row) =>
         String(row.image_id || row.id) === String(image.id) &&
-        (row.source || row.source_name) === image.source,
+        (row.source || row.source_name) === image.source &&
+        (row.variantKey || null) === (image.variantKey || null),
     )
     if (isThere) return { added: false, already_in_collection: true, collection: name }
     await explainFailure(

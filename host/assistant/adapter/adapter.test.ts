@@ -74,6 +74,22 @@ test('a call fails when Orvella quits during it', async () => {
   await expect(callApp('callTool', {})).rejects.toThrow("Orvella isn't running.")
 })
 
+test.runIf(process.getuid)('no request goes to a socket of another user', async () => {
+  const folder = testFolder()
+  const socketPath = testSocket(folder)
+  const received = vi.fn()
+  const stranger = createServer(received).listen(socketPath)
+  await once(stranger, 'listening')
+  onTestFinished(() => void stranger.close())
+  writeFileSync(join(folder, 'assistant.json'), JSON.stringify({ socketPath }))
+  vi.stubEnv('ORVELLA_DATA', folder)
+  vi.spyOn(process, 'getuid').mockReturnValue(process.getuid!() + 1)
+  onTestFinished(() => void vi.unstubAllEnvs())
+  await expect(callApp('callTool', {})).rejects.toThrow("Orvella isn't running.")
+  vi.restoreAllMocks()
+  expect(received).not.toHaveBeenCalled()
+})
+
 test('the running application is found in any folder, and no other program is taken for it', () => {
   const list = [
     '/Users/ada/My Apps/Orvella.app/Contents/MacOS/Orvella --hidden',

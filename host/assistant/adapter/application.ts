@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { readFileSync } from 'node:fs'
+import { readFileSync, statSync } from 'node:fs'
 import { connect } from 'node:net'
 import { join } from 'node:path'
 import { CONNECTOR_VERSION } from '../connectorVersion'
@@ -12,9 +12,18 @@ const PRESENCE_RETRY_MS = 5000
 
 /**
  * Sent with each request. `chat` is the id of this adapter's chat, so that Orvella can remember which TV was chosen in
- * it.
+ * it. `tvKey` is that TV's key from the last answer, because Orvella forgets it when it quits.
  */
-const sender = { chat: randomUUID(), connectorVersion: CONNECTOR_VERSION }
+const sender: { chat: string; connectorVersion: number; tvKey?: string | null } = {
+  chat: randomUUID(),
+  connectorVersion: CONNECTOR_VERSION,
+}
+
+interface Answer {
+  result?: unknown
+  error?: { message: string }
+  tvKey?: string | null
+}
 
 class AppUnavailable extends Error {
   override readonly name = 'AppUnavailable'
@@ -31,8 +40,21 @@ class AppUnavailable extends Error {
 function findApp(folders = candidateDataDirs()): AssistantDiscovery {
   const found = folders.map(readDiscovery).filter((one) => one !== null)
   const app = found.find(({ pid }) => !pid || isRunning(pid)) ?? found[0]
-  if (!app) throw new AppUnavailable()
+  if (!app || !isOwnSocket(app.socketPath)) throw new AppUnavailable()
   return app
+}
+
+/**
+ * On some systems, all users share the temp folder. While Orvella is closed, another user could listen there and get
+ * the user's pictures.
+ */
+function isOwnSocket(path: string): boolean {
+  if (process.platform === 'win32') return true
+  try {
+    return statSync(path).uid === process.getuid?.()
+  } catch {
+    return false
+  }
 }
 
 function readDiscovery(folder: string): AssistantDiscovery | null {
@@ -63,6 +85,8 @@ export async function callApp(
   params: Record<string, unknown>,
   timeoutMs = CALL_TIMEOUT_MS,
 ): Promise<unknown> {
+  // If Orvella quits before it answers, the next calls must not go to the chat's previous TV.
+  if (params.name === 'connect_tv') sender.tvKey = null
   const { socketPath } = findApp()
   return new Promise((resolve, reject) => {
     const socket = connect(socketPath)
@@ -74,7 +98,8 @@ export async function callApp(
       clearTimeout(timer)
       socket.end()
       try {
-        const { result, error } = JSON.parse(line) as { result?: unknown; error?: { message: string } }
+        const { result, error, tvKey } = JSON.parse(line) as Answer
+        if (tvKey !== undefined) sender.tvKey = tvKey
         if (error) reject(new Error(error.message))
         else resolve(result)
       } catch (error) {

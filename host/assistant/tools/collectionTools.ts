@@ -6,6 +6,7 @@ import { asManyAsFit } from '../thumbnails'
 import { ToolError } from '../toolError'
 import type { Previews, ToolContext } from './context'
 import type { KnownArtwork } from './knownArtworks'
+import { ownAddress, ownIdsOf } from './ownArtwork'
 import { downloadToTemp, imageInput } from './sendTools'
 import { tvKeyOf } from '../../../shared/tvKeys'
 
@@ -45,25 +46,31 @@ export function collectionTools(context: ToolContext): ToolHandlers {
 
     async get_my_collection_art({ collection_id: collectionId, limit }) {
       const answer = await askWindow<CollectionArt>('getCollectionArt', { collectionId, limit })
-      for (const { title, credit, source, image_url, thumbnail } of answer.artworks) {
-        if (!image_url || known.get(image_url)) continue
-        const thumbnail_url = thumbnail ?? null
-        known.remember({ title, artist: credit, date: null, source, image_url, thumbnail_url, _record: null })
-      }
+      const { artworks } = answer
+      const shown = await previews(artworks.map(({ thumbnail, image_url }) => thumbnail || image_url))
       return {
         ...answer,
-        artworks: answer.artworks.map(withoutThumbnail),
-        _viewImages: await previews(
-          answer.artworks.map(({ thumbnail, image_url }) => thumbnail || image_url),
-        ),
+        artworks: artworks.map(({ thumbnail: _, ...artwork }) => ({
+          ...artwork,
+          image_url: ownAddress(artwork.image_url, {
+            collectionId: String(collectionId),
+            artworkId: artwork.artwork_id,
+          }),
+        })),
+        ...(shown.length < artworks.length && {
+          note: `The images show only the first ${shown.length} of these artworks.`,
+        }),
+        _viewImages: shown,
       }
     },
 
     async add_art_to_collection({ collection_id: collectionId, title, ...sources }) {
+      const copyOf = ownIdsOf(sources)
+      if (copyOf) return askWindow('addArt', { collectionId, copyOf })
       const input = imageInput(context, sources)
       try {
         const found = input.kind === 'url' ? known.get(input.url) : undefined
-        if (input.kind === 'url' && found?._record) {
+        if (input.kind === 'url' && found) {
           return await askWindow('addArt', { collectionId, imageData: catalogueArtwork(found, input.url) })
         }
         const file = input.kind === 'url' ? await downloadToTemp(context, input.url) : input
@@ -85,27 +92,47 @@ export function collectionTools(context: ToolContext): ToolHandlers {
       if (confirm !== true) {
         const described = await askWindow<DescribedArt>('describeArt', { collectionId, artworkIds })
         const { name, artworks, not_found } = described
-        for (const { artwork_id } of artworks) previewedRemovals.add(removalKey(collectionId, artwork_id))
+        const pictures = await previews(artworks.map(({ thumbnail }) => thumbnail))
+        const shown = artworks.filter((_artwork, index) => pictures[index])
+        if (artworks.length > 0 && shown.length === 0) {
+          throw new ToolError(
+            "Orvella couldn't make previews of these artworks, so nothing can be removed here. Ask the person to remove them in Orvella.",
+          )
+        }
+        for (const { artwork_id } of shown) previewedRemovals.add(removalKey(collectionId, artwork_id))
+        const unseen = artworks.filter((artwork) => !shown.includes(artwork))
         return {
           removed: 0,
           needs_confirmation: true,
           collection: name,
-          artworks: artworks.map(withoutThumbnail),
+          artworks: shown.map(withoutThumbnail),
+          ...(unseen.length > 0 && { not_previewed: unseen.map(({ artwork_id }) => artwork_id) }),
           ...(not_found.length > 0 && { not_found }),
-          next_step:
-            'Nothing was removed. The images are previews of these artworks, in the same order. Show them to the person and ask once whether to remove them all. If they agree, call remove_art_from_collection again with the same artwork_ids and confirm: true.',
-          _images: await previews(artworks.map(({ thumbnail }) => thumbnail)),
+          next_step: `Nothing was removed. The images are previews of these artworks, in the same order. Show them to the person and ask once whether to remove them all. If they agree, call remove_art_from_collection again with the same artwork_ids and confirm: true.${
+            unseen.length > 0
+              ? ` Only the ${shown.length} artworks shown here will be removed. Preview the others afterwards, in another call.`
+              : ''
+          }`,
+          _images: pictures.filter((picture) => picture !== null),
         }
       }
-      const unseen = artworkIds.filter((id) => !previewedRemovals.has(removalKey(collectionId, id)))
-      if (unseen.length > 0) {
+      const isSeen = (id: string) => previewedRemovals.has(removalKey(collectionId, id))
+      const seen = artworkIds.filter(isSeen)
+      const unseen = artworkIds.filter((id) => !isSeen(id))
+      if (seen.length === 0) {
         throw new ToolError(
           `Show the person what would be removed first: call remove_art_from_collection without confirm. Not previewed: ${unseen.join(', ')}. Nothing was removed.`,
         )
       }
-      const answer = await askWindow('removeArt', { collectionId, artworkIds })
-      for (const id of artworkIds) previewedRemovals.delete(removalKey(collectionId, id))
-      return answer
+      const answer = await askWindow('removeArt', { collectionId, artworkIds: seen })
+      for (const id of seen) previewedRemovals.delete(removalKey(collectionId, id))
+      return {
+        ...answer,
+        ...(unseen.length > 0 && {
+          not_previewed: unseen,
+          note: 'The artworks under not_previewed were not removed, because the person has not seen them. Preview them first: call remove_art_from_collection with them, without confirm.',
+        }),
+      }
     },
 
     async create_collection({ name, emoji, description, color }) {
@@ -145,13 +172,12 @@ function withoutThumbnail<T extends ListedArtwork>({ thumbnail: _, ...artwork }:
 }
 
 function catalogueArtwork({ _record, source, title, thumbnail_url }: KnownArtwork, url: string): Artwork {
-  const record = _record ?? {}
   return {
-    ...record,
-    id: record.id ?? record.image_id,
-    source: source || record.source,
+    ..._record,
+    id: _record.id ?? _record.image_id,
+    source: source || _record.source,
     title,
-    urls: record.urls ?? { full: url, regular: url, thumb: thumbnail_url || url },
+    urls: _record.urls ?? { full: url, regular: url, thumb: thumbnail_url || url },
   }
 }
 

@@ -1,5 +1,7 @@
 import type { AnyHandlerName, HandlerAnswer, HandlerArguments } from '../../../shared/bridge'
 import type { JsonObject } from '../../../shared/jsonObject'
+import type { Artwork } from '../../../shared/artwork'
+import type { TvRecord } from '../../../shared/bridge/tv'
 import type { PanelFiles } from '../../library/panelFiles'
 import type { TvConnections } from '../../tv/tvConnections'
 import type { AssistantTv } from '../assistantTv'
@@ -24,6 +26,8 @@ export interface ToolContext {
   known: KnownArtworks
   makeThumbnail: MakeThumbnail
   panelFiles: Pick<PanelFiles, 'fillPanel'>
+  /** Makes the file for a TV from a picture of the user's collections, with its mat. The caller deletes it. */
+  makeForTv(artwork: Artwork, tv: TvRecord): Promise<string>
   /** The folder for pictures that an assistant sends as data. */
   imageTempDir?: string
 }

@@ -12,7 +12,7 @@ export interface AssistantArtwork {
 
 /** An artwork with the server's own record, which is needed to recognise the picture in sends and collections. */
 export interface KnownArtwork extends AssistantArtwork {
-  _record: Artwork | null
+  _record: Artwork
 }
 
 const MOST = 2000

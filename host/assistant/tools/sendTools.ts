@@ -1,4 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
+import type { TvRecord } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { readAtMost } from '../../images/readAtMost'
 import type { ToolHandlers } from '../controlServer'
@@ -13,6 +14,7 @@ import {
 import { ToolError } from '../toolError'
 import type { ToolContext } from './context'
 import type { KnownArtwork } from './knownArtworks'
+import { ownIdsOf, readOwnArtwork } from './ownArtwork'
 
 const DOWNLOAD_TIMEOUT_MS = 60_000
 
@@ -55,43 +57,59 @@ export async function downloadToTemp({ imageTempDir }: ToolContext, url: string)
 
 export const sendTools = (context: ToolContext): ToolHandlers => ({
   async send_art_to_tv(args, chat) {
-    const { invoke, tv, account, known, panelFiles } = context
+    const { tv, account, known, panelFiles, makeForTv } = context
+    const ownIds = ownIdsOf(args)
+    if (ownIds) {
+      const artwork = await readOwnArtwork(context, ownIds)
+      const on = await tv.connected(chat)
+      return sendAndShow(context, on, artwork, await makeForTv(artwork, on), args.show !== false)
+    }
     const input = imageInput(context, args)
     try {
       const found = input.kind === 'url' ? known.get(input.url) : undefined
       const on = await tv.connected(chat)
-      const download = found?.source === 'unsplash' && found._record?.links?.download_location
+      const download = found?.source === 'unsplash' && found._record.links?.download_location
       if (download) void account.apiGet('/api/unsplash/download', { url: download }).catch(() => {})
 
       const artwork = sentArtwork(args, input, found)
       const source = input.kind === 'url' ? { urls: { full: input.url } } : { localPath: input.path }
       const picture = await panelFiles.fillPanel(source, on.orientation)
-      try {
-        await tv.reach(on)
-        const result = await invoke('image.upload', picture, on, artwork)
-        const { success, content_id: contentId, category_id: categoryId, version } = result
-        if (!success || !contentId) {
-          const { error } = result as { error?: string }
-          throw new ToolError(error || "The TV didn't accept the upload.")
-        }
-        const isShown = args.show !== false
-        if (isShown) {
-          await invoke('tvArt.selectImage', on, contentId, categoryId ?? null, true, version ?? null)
-        }
-        return {
-          content_id: contentId,
-          already_on_tv: Boolean(result.skippedDuplicate),
-          shown: isShown,
-          title: artwork.title ?? null,
-        }
-      } finally {
-        await invoke('file.deleteTemp', picture).catch(() => {})
-      }
+      return await sendAndShow(context, on, artwork, picture, args.show !== false)
     } finally {
       input.cleanup()
     }
   },
 })
+
+/** Sends the file to the TV, and deletes it. */
+async function sendAndShow(
+  { invoke, tv }: ToolContext,
+  on: TvRecord,
+  artwork: Artwork,
+  picture: string,
+  isShown: boolean,
+): Promise<unknown> {
+  try {
+    await tv.reach(on)
+    const result = await invoke('image.upload', picture, on, artwork)
+    const { success, content_id: contentId, category_id: categoryId, version } = result
+    if (!success || !contentId) {
+      const { error } = result as { error?: string }
+      throw new ToolError(error || "The TV didn't accept the upload.")
+    }
+    if (isShown) {
+      await invoke('tvArt.selectImage', on, contentId, categoryId ?? null, true, version ?? null)
+    }
+    return {
+      content_id: contentId,
+      already_on_tv: Boolean(result.skippedDuplicate),
+      shown: isShown,
+      title: artwork.title ?? null,
+    }
+  } finally {
+    await invoke('file.deleteTemp', picture).catch(() => {})
+  }
+}
 
 /** What Orvella stores about a picture that was sent. */
 function sentArtwork(

@@ -148,7 +148,15 @@ test('after a refusal, only connect_tv makes the TV ask for permission again', a
   expect(await call('connect_tv', { tv_name: 'Bedroom' })).toMatchObject({ connected: true })
 })
 
-test('connect_tv closes the dead connection of a TV without power, but not that of a busy TV', async () => {
+test('get_tv_status wakes no TV', async () => {
+  const { home, openChat } = await start([], { poolLimits: { silence: 200 } })
+  const [livingRoom] = home.tvs
+  livingRoom!.setPower('standby')
+  await soon(async () => expect(await openChat()('get_tv_status')).toMatchObject({ connected: false }))
+  expect(livingRoom!.diary.events.filter(({ what }) => what === 'wake')).toEqual([])
+})
+
+test('a TV without power fails instead of looking connected, and a busy one stays connected', async () => {
   const { home, openChat } = await start([], {
     limits: { answer: 100, probe: 100 },
     poolLimits: { silence: 200 },
@@ -159,6 +167,8 @@ test('connect_tv closes the dead connection of a TV without power, but not that 
   expect(await call('connect_tv', { tv_name: 'Living Room' })).toMatchObject({ already_connected: true })
   expect(livingRoom!.diary.events.filter(({ what }) => what === 'connection')).toHaveLength(1)
   livingRoom!.setPower('off')
+  await expect(call('set_slideshow', { minutes: 15 })).rejects.toThrow()
+  expect(await call('get_tv_status')).toMatchObject({ connected: false })
   await expect(call('connect_tv', { tv_name: 'Living Room' })).rejects.toThrow("Couldn't reach Living Room")
   await expect(call('list_tv_art')).rejects.toThrow('No TV is connected')
 })

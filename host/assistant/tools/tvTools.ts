@@ -1,8 +1,11 @@
 import type { SavedTv } from '../../../shared/bridge/settings'
-import type { TvRecord } from '../../../shared/bridge/tv'
+import type { SlideshowMode, TvRecord } from '../../../shared/bridge/tv'
+
+import { hasCode } from '../../../shared/errorCodes'
 import { uniqueTvArt } from '../../tv/art/tvArtSelection'
 import { getTvDisplayName } from '../../tv/identity'
 import type { ToolHandlers } from '../controlServer'
+import { ToolError } from '../toolError'
 import { connectTv } from './connectTv'
 import { limited, type ToolContext } from './context'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
@@ -24,11 +27,11 @@ export function tvTools(context: ToolContext): ToolHandlers {
 
   return {
     async get_tv_status(_args, chat) {
-      const on = await tv.connected(chat).catch(() => null)
-      if (!on) {
+      const on = tv.of(chat)
+      if (!on || !(await tv.answers(on))) {
         return {
           connected: false,
-          state: tv.stateOf(tv.of(chat)),
+          state: tv.stateOf(on),
           note: "Not connected. Use connect_tv to connect to the person's TV.",
         }
       }
@@ -70,14 +73,14 @@ export function tvTools(context: ToolContext): ToolHandlers {
       const wanted = await askWindow<SavedTv>('findTv', { name: tv_name })
       // The chat's TV is set before connecting. If connecting fails, the chat's next calls must not go to its previous
       // TV.
-      chat.tv = wanted
+      chat.tvKey = tvKeyOf(wanted)
       return connectTv(context, wanted)
     },
 
     async disconnect_tv(_args, chat) {
       const own = tv.of(chat)
       // The connection stays open, because the window and other chats use it too.
-      chat.tv = null
+      chat.tvKey = null
       return own && ['authorized', 'awaiting_authorization', 'connecting'].includes(tv.stateOf(own))
         ? { disconnected: true, tv_name: getTvDisplayName(own) }
         : { disconnected: true, note: 'No TV was connected.' }
@@ -106,20 +109,29 @@ export function tvTools(context: ToolContext): ToolHandlers {
       const on = await tv.connected(chat)
       const contentId = String(content_id)
       const version = chat.listedVersions.get(pieceKey(on, contentId)) ?? null
-      await invoke('tvArt.selectImage', on, contentId, null, true, version)
+      await invoke('tvArt.selectImage', on, contentId, null, true, version).catch((error: unknown) => {
+        if (!hasCode(error, 'TV_REFUSED', 'PIECE_GONE')) throw error
+        throw new ToolError(`${contentId} isn't on the TV any more. See list_tv_art for what is there.`)
+      })
       return { shown: content_id }
     },
 
     async set_slideshow({ minutes, shuffle }, chat) {
       const on = await tv.connected(chat)
+      const set = async (duration: string, order: SlideshowMode) => {
+        const answer = await invoke('tvArtSettings.setSlideshowStatus', on, duration, order)
+        // Some TVs carry out the request without an answer, but one without power looks the same.
+        if (!answer && !(await tv.answers(on))) {
+          throw new ToolError(`${getTvDisplayName(on)} doesn't answer. Make sure it's on, then try again.`)
+        }
+      }
       const wanted = Number(minutes) || 0
       if (wanted <= 0) {
-        await invoke('tvArtSettings.setSlideshowStatus', on, '0', 'off')
+        await set('0', 'off')
         return { slideshow: 'off' }
       }
       const snapped = nearestDuration(wanted)
-      const order = shuffle === false ? 'sequential' : 'shuffled'
-      await invoke('tvArtSettings.setSlideshowStatus', on, String(snapped), order)
+      await set(String(snapped), shuffle === false ? 'sequential' : 'shuffled')
       return { slideshow: 'on', minutes: snapped, shuffle: shuffle !== false }
     },
   }
