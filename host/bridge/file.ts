@@ -4,7 +4,7 @@ import type { Host } from '../host'
 import { getImagesInFolder } from '../library/folderImages'
 import type { Handlers } from './registry'
 
-export const fileHandlers = ({ desktop, files, errorLog, configuration }: Host): Handlers => ({
+export const fileHandlers = ({ desktop, files, library, errorLog, configuration }: Host): Handlers => ({
   'file.saveToLibrary': (_context, imagePath, saveFolder) => files.saveToPhotoLibrary(imagePath, saveFolder),
   'file.showSaveDialog': (_context, defaultPath) => files.showSaveDialog(defaultPath),
   'file.readAsDataURL': async (_context, filePath) => {
@@ -18,7 +18,7 @@ export const fileHandlers = ({ desktop, files, errorLog, configuration }: Host):
   'file.selectFolder': () => files.selectFolder(),
   'file.selectImage': () => files.selectImage(),
   'file.selectImages': () => files.selectImages(),
-  'file.copyToTemp': (_context, filePath) => files.copyToTemp(filePath),
+  'file.copyToTemp': async (_context, filePath) => files.copyToTemp(await library.currentPathOf(filePath)),
   'file.writeTempFromBytes': (_context, name, data) => files.writeTempFromBytes(name, data),
   'file.deleteTemp': (_context, filePath) => files.deleteTemp(filePath),
   'file.openFolder': (_context, folderPath) => desktop.openPath(folderPath),

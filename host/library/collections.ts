@@ -1,4 +1,5 @@
 import { readdir } from 'node:fs/promises'
+import { basename, join } from 'node:path'
 import type {
   CollectionMetadata,
   CollectionState,
@@ -6,6 +7,7 @@ import type {
   LocalArtifact,
 } from '../../shared/bridge/library'
 import { isCollageRecipe } from '../../shared/collageLayouts'
+import type { DeepReadonly } from '../storage/atomicStorageService'
 import { toFolderId } from '../storage/folderId'
 import { isOwnFile, toOwnFile } from './artifactPaths'
 import {
@@ -68,10 +70,7 @@ export class Collections {
    */
   getPhotosOfCollages(): Set<string> {
     const { collections } = this.context.record.readState()
-    const cells = Object.entries(collections)
-      .flatMap(([id, stored]) => normalizeCollectionState(stored, id).localArtifacts)
-      .flatMap(({ recipe }) => (isCollageRecipe(recipe) ? recipe.cells : []))
-    return new Set(cells.flatMap((cell) => cell?.image?.localPath ?? []))
+    return new Set(Object.values(collections).flatMap(({ localArtifacts }) => photosIn(localArtifacts ?? [])))
   }
 
   setCollectionState(collectionId: string, patch: CollectionPatch): Promise<CollectionState> {
@@ -176,16 +175,54 @@ export class Collections {
   }
 
   /**
-   * Deletes the files of the removed pictures in `gone`, except files that a picture in `listed` still uses. Files
-   * outside the library always stay, because a manifest could name any file of this computer.
+   * Deletes the files of the removed pictures in `gone`, except files that a picture in `listed` or a collage still uses.
+   * Files outside the library always stay, because a manifest could name any file of this computer.
    */
   async deleteFilesOf(gone: readonly LocalArtifact[], listed: readonly LocalArtifact[]): Promise<void> {
     const { folder } = this.context
     const kept = new Set(listed.flatMap(pathsOf))
-    const paths = new Set(gone.flatMap(pathsOf).filter((path) => !kept.has(path)))
+    const isShown = this.findInCollages()
+    const paths = new Set([...gone.flatMap(pathsOf), ...(await this.findUnlistedPhotos(photosIn(gone)))])
     await Promise.all(
-      [...paths].map(async (path) => ((await folder.holds(path)) ? folder.deleteFileQuietly(path) : null)),
+      [...paths].map(async (path) => {
+        if (!kept.has(path) && !isShown(path) && (await folder.holds(path)))
+          await folder.deleteFileQuietly(path)
+      }),
     )
+  }
+
+  /** Deletes the folder of a deleted collection, except photos that collages in other collections show. */
+  async deleteFolderOf(collectionId: string): Promise<void> {
+    const { folder } = this.context
+    const artifactsDir = folder.getArtifactsDir(collectionId)
+    const names = await folder.withAccess(() => readdir(artifactsDir)).catch(() => [])
+    const paths = names.map((name) => join(artifactsDir, name))
+    const isShown = this.findInCollages()
+    if (!paths.some(isShown)) return folder.removeDirectoryQuietly(folder.getCollectionDir(collectionId))
+    await folder.removeDirectoryQuietly(folder.getThumbnailsDir(collectionId))
+    await Promise.all(paths.filter((path) => !isShown(path)).map(folder.deleteFileQuietly))
+  }
+
+  /** Returns whether a collage shows a file. Compares only names, which are unique, because the library can move. */
+  private findInCollages(): (path: string) => boolean {
+    const names = new Set([...this.getPhotosOfCollages()].map((path) => basename(path)))
+    return (path) => names.has(basename(path))
+  }
+
+  /** Finds the library's photos that were removed from their collection. They only stayed because a collage showed them. */
+  private async findUnlistedPhotos(photos: readonly string[]): Promise<string[]> {
+    const { folder, manifests } = this.context
+    const paths = await Promise.all(
+      photos.map(async (photo) => {
+        const path = await folder.currentPathOf(photo)
+        const id = folder.collectionOf(path)
+        if (id === null) return []
+        const { localArtifacts } = await this.getCollectionState(id)
+        const isListed = localArtifacts.some(({ localPath }) => localPath === path)
+        return isListed || manifests.isUnreadable(id) ? [] : [path]
+      }),
+    )
+    return paths.flat()
   }
 
   private async read(collectionId: string): Promise<{ state: CollectionState; isWhereItBelongs: boolean }> {
@@ -237,6 +274,12 @@ export class Collections {
     return artifacts.map((artifact) => toOwnFile(artifact, own))
   }
 }
+
+/** The photo files that the collages among these pictures show. */
+const photosIn = (artifacts: DeepReadonly<LocalArtifact[]>): string[] =>
+  artifacts
+    .flatMap(({ recipe }) => (isCollageRecipe(recipe) ? recipe.cells : []))
+    .flatMap((cell) => cell?.image?.localPath ?? [])
 
 const pathsOf = ({ localPath, thumbnailPath }: LocalArtifact) => [localPath, thumbnailPath].filter(Boolean)
 

@@ -138,6 +138,12 @@ export class LibraryFolder {
     return path
   }
 
+  /** The id of the collection in whose folder a picture lies. Null for a file outside the library. */
+  collectionOf(path: string): string | null {
+    const id = basename(dirname(dirname(path)))
+    return path === join(this.getArtifactsDir(id), basename(path)) ? id : null
+  }
+
   /**
    * Whether a file is really inside the library and may be deleted. A manifest could name any file of this computer, and
    * a folder of the library could be a link to another one.

@@ -21,6 +21,9 @@ export class Manifests {
     private readonly now: () => number,
   ) {}
 
+  /** Whether the last attempt to read a manifest has failed, so that its list of files isn't known. */
+  isUnreadable = (collectionId: string) => this.unreadable.has(collectionId)
+
   /**
    * Reads a collection from its manifest, without checking the paths in it. Null if there is no save folder, or if the
    * manifest is missing or can't be read.

@@ -1,10 +1,11 @@
 import { copyFileSync, existsSync, mkdirSync, rmSync, symlinkSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import type { CollectionState } from '../../shared/bridge/library'
+import type { CollectionState, LocalArtifact } from '../../shared/bridge/library'
 import { testFolder } from '../storage/testFolder'
 import { contentOf, guest, writeLibrary, refuseWrites, startLibrary } from './testLibrary'
 
+type Library = Awaited<ReturnType<typeof startLibrary>>['library']
 const ID = 'local-1'
 const TV = '192.168.77.21'
 
@@ -65,6 +66,25 @@ test('reporting the same state of the account twice writes it only once', async 
   const write = vi.spyOn(storage, 'atomicWriteAll')
   await library.reconcileServerArtifacts(ID, request)
   expect(write).not.toHaveBeenCalled()
+})
+
+test.each([
+  ['removed', (library: Library, [sea]: LocalArtifact[]) => library.removeLocalArtifact(ID, sea!.assetId)],
+  ['deleted with their collection', (library: Library) => library.deleteCollectionState(ID)],
+])('photos of a collage that are %s stay until the collage is deleted', async (_, remove) => {
+  const { library, pictures: imageProcessor, photos, state, files } = await withGuestCollection()
+  const cells = files.slice(0, 2).map((localPath) => ({ image: { localPath }, cropPct: null }))
+  const recipe = { version: 1, kind: 'collage', orientationMode: 'landscape', collage: {}, cells }
+  const [collage] = await photos(4)
+  const localInputs = [{ ...collage!, recipe: recipe as never }]
+  const meta = { collectionId: 'collages', collectionMeta: guest, imageProcessor }
+  const { localArtifacts } = await library.appendToLocalCollection({ ...meta, localInputs })
+
+  await remove(library, state.localArtifacts)
+  const isListed = (await library.getLocalArtifacts(ID)).length > 0
+  expect(files.map(existsSync)).toEqual([true, true, isListed])
+  await library.removeLocalArtifact('collages', localArtifacts[0]!.assetId)
+  expect(files.map(existsSync)).toEqual([false, isListed, isListed])
 })
 
 test('A removal that can’t be saved deletes no file', async () => {

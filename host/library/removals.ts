@@ -54,7 +54,7 @@ export class Removals {
   }
 
   deleteCollectionState(collectionId: string): Promise<true> {
-    const { folder, record, manifests, collections, writes } = this.context
+    const { record, manifests, collections, writes } = this.context
     return record.runExclusive(async () => {
       const id = requireCollectionId(collectionId)
       const state = await collections.getCollectionState(id)
@@ -74,7 +74,7 @@ export class Removals {
         throw error
       }
       await collections.deleteFilesOf(state.localArtifacts, [])
-      await folder.removeDirectoryQuietly(folder.getCollectionDir(id))
+      await collections.deleteFolderOf(id)
       // Called last, so that it also covers tasks that began to write pictures during the deletion.
       writes.collectionDeleted(id)
       return true as const
