@@ -1,4 +1,4 @@
-import { useCallback, useMemo, useState } from 'react'
+import { useCallback, useLayoutEffect, useMemo, useState } from 'react'
 import { Download, FolderPlus, LayoutGrid, Trash2 } from 'lucide-react'
 import type { Artwork } from '../../shared/artwork'
 import { withSizedUrls } from '../../shared/artworkReaders'
@@ -64,13 +64,21 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
   } = options
   const zoom = useGridZoom()
   const selection = useImageSelection<Artwork>()
-  const { selectRange, toggleSelection, selectSingle, handleDragSelect, resetSelection } = selection
+  const { selectedImages, selectRange, toggleSelection, selectSingle, handleDragSelect } = selection
+  const { deselect, resetSelection } = selection
+  // Deselects pictures that aren't shown any more, so that the user can't send them by mistake.
+  useLayoutEffect(() => {
+    const selected = Object.keys(selectedImages)
+    if (selected.length === 0) return
+    const shown = new Set(images.map(idOf))
+    deselect(selected.filter((id) => !shown.has(id)))
+  }, [images, selectedImages, deselect])
   const one = useSaveOrSendPicture({ sendsOnly: own !== undefined, preferredCollectionId: own?.id })
   const many = useBatchActions({
     asksForCollection,
     makesPolyptychs,
     // Deselects only the finished pictures, because the user may have selected others meanwhile.
-    onDone: (done) => handleDragSelect([], done.map(idOf), done),
+    onDone: (done) => deselect(done.map(idOf)),
   })
   const isBatchRunning = useStoreState((state) => state.imageProgress.mode === 'batch')
   const { getSendMenuItem } = useSendTo()
@@ -120,7 +128,7 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
   /** Removes pictures from the collection and deselects them. */
   const remove = async (list: Artwork[]) => {
     await own?.remove(list)
-    handleDragSelect([], list.map(idOf), [])
+    deselect(list.map(idOf))
   }
 
   const onSelect = (event: Modifiers, image: Artwork) => {

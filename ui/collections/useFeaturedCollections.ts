@@ -2,6 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import type { Artwork } from '../../shared/artwork'
 import { unwrapList } from '../window/clients/answers'
 import { featuredCollectionsApi } from '../window/clients/featuredCollectionsApi'
+import { isOutdated } from '../window/keptList'
 import { toUserMessage } from '../window/toUserMessage'
 import type { FeaturedCollection } from './featuredCollections'
 
@@ -9,6 +10,7 @@ import type { FeaturedCollection } from './featuredCollections'
  * The list that was loaded last. It is kept when the user leaves the screen, so that the next visit shows it at once.
  */
 let lastCollections: FeaturedCollection[] | null = null
+let loadedAt: number | null = null
 
 interface Held {
   collections: FeaturedCollection[]
@@ -38,6 +40,7 @@ export function useFeaturedCollections() {
       const body = await featuredCollectionsApi.getFeaturedCollections()
       if (turn !== newest.current.list) return
       lastCollections = unwrapList<FeaturedCollection>(body, ['collections', 'results'])
+      loadedAt = Date.now()
       show({ collections: lastCollections, loading: false })
     } catch (error) {
       console.error('Error fetching collections:', error)
@@ -69,7 +72,7 @@ export function useFeaturedCollections() {
   )
 
   useEffect(() => {
-    if (!lastCollections) void refresh()
+    if (isOutdated(loadedAt)) void refresh()
   }, [refresh])
 
   return { ...held, fetchCollectionImages, refresh }

@@ -27,7 +27,7 @@ export function CuratedList() {
           </Button>
         </Notice>
       )}
-      {loading && <CollectionCardSkeleton count={6} />}
+      {loading && collections.length === 0 && <CollectionCardSkeleton count={6} />}
       {!loading && !error && collections.length === 0 && (
         <EmptyState title="No collections available">Check back later for curated collections.</EmptyState>
       )}

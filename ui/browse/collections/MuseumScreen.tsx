@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import { MapPin } from 'lucide-react'
+import { CloudOff, MapPin } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
 import { ArtGrid } from '../grid/ArtGrid'
 import type { Museum } from '../museums'
@@ -15,9 +15,9 @@ import styles from './MuseumScreen.module.css'
 
 /** A museum's works on Unsplash. They are loaded page by page. */
 export function MuseumScreen({ museum }: { museum: Museum }) {
-  const { profile, images, isLoading, hasEnded, loadMore } = useMuseum(museum.username)
+  const { profile, images, isLoading, hasFailed, hasEnded, loadMore } = useMuseum(museum.username)
   const art = useArtActions(images, { asksForCollection: false })
-  useMorePages(loadMore, isLoading || hasEnded || !profile)
+  useMorePages(loadMore, isLoading || hasEnded)
   return (
     <Screen
       title={profile?.name || museum.name}
@@ -28,10 +28,14 @@ export function MuseumScreen({ museum }: { museum: Museum }) {
     >
       {images.length > 0 ? (
         <ArtGrid {...art.grid} images={images} getImageUrl={collectionTileUrl} />
-      ) : isLoading ? (
-        <EmptyState icon={<Spinner size={32} />} title="Loading museum..." />
+      ) : hasEnded ? (
+        <EmptyState title="No images found." />
+      ) : hasFailed ? (
+        <EmptyState icon={<CloudOff />} title="Could not load museum profile.">
+          Check your internet connection. Orvella keeps trying.
+        </EmptyState>
       ) : (
-        <EmptyState title={profile ? 'No images found.' : 'Could not load museum profile.'} />
+        <EmptyState icon={<Spinner size={32} />} title="Loading museum..." />
       )}
       <div className={styles.more} role="status">
         {isLoading && images.length > 0 && <Spinner />}
@@ -72,33 +76,32 @@ function useMuseum(username: string) {
   const [profile, setProfile] = useState<Photographer | null>(null)
   const [images, setImages] = useState<Artwork[]>([])
   const [isLoading, setLoading] = useState(true)
+  const [hasFailed, setFailed] = useState(false)
   const [hasEnded, setEnded] = useState(false)
-  const page = useRef(0)
-
-  const loadPage = useCallback(async () => {
-    const next = page.current + 1
-    const { images: more = [] } = await unsplashApi.searchCollection(username, next)
-    page.current = next
-    if (more.length === 0) setEnded(true)
-    setImages((before) => appendUniqueById(before, more))
-  }, [username])
+  const page = useRef(1)
 
   useEffect(() => {
-    Promise.all([unsplashApi.searchUser(username).then(setProfile), loadPage()])
-      .catch((error: unknown) => console.error('Error loading museum:', error))
-      .finally(() => setLoading(false))
-  }, [username, loadPage])
+    unsplashApi
+      .searchUser(username)
+      .then(setProfile, (error: unknown) => console.error('Error loading museum:', error))
+  }, [username])
 
-  const loadMore = async () => {
+  const loadMore = useCallback(async () => {
     setLoading(true)
     try {
-      await loadPage()
+      const { images: more = [] } = await unsplashApi.searchCollection(username, page.current)
+      page.current++
+      if (more.length === 0) setEnded(true)
+      setImages((before) => appendUniqueById(before, more))
+      setFailed(false)
     } catch (error) {
       console.error('Error loading more museum images:', error)
+      setFailed(true)
       // The end of the list is still visible, so without this pause the next request would follow at once.
       await new Promise((resolve) => setTimeout(resolve, restMs))
     }
     setLoading(false)
-  }
-  return { profile, images, isLoading, hasEnded, loadMore }
+  }, [username])
+  useEffect(() => void loadMore(), [loadMore])
+  return { profile, images, isLoading, hasFailed, hasEnded, loadMore }
 }

@@ -91,7 +91,7 @@ function SaveButton({ id, name, hasIt }: { id: string; name: string; hasIt: bool
   const save = async () => {
     if (!isSignedIn) {
       toast.error('Sign in to save community collections')
-      return go('/auth')
+      return go('/auth', { state: { returnTo: `/community/${encodeURIComponent(id)}` } })
     }
     setState('saving')
     try {

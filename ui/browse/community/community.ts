@@ -129,7 +129,12 @@ export function community(): Community {
     }),
 
     saveCommunityCollection: thunk(async (actions, id, { getState, getStoreActions }) => {
-      const answer = await userCollectionsApi.saveCommunityCollection(id)
+      const answer = await userCollectionsApi.saveCommunityCollection(id).catch(async (error: unknown) => {
+        // The account may have saved the copy although its answer was lost.
+        const published = await communityApi.getCommunityCollection(id).catch(() => null)
+        if (!published?.viewer?.has_saved) throw error
+        return {} as CollectionAnswer
+      })
       const { staff, trending, search } = getState().lists
       const card = [staff, trending, search].flatMap(({ items }) => items).find((one) => one.id === id)
       if (card) actions.patchItem({ id, delta: { saveCount: card.saveCount + 1 } })

@@ -118,7 +118,6 @@ export function ArtGrid(props: ArtGridProps) {
     [holdAt, capture],
   )
 
-  const band = useRef(new Set<string>())
   useDragSelection({
     scroller,
     grid,
@@ -126,18 +125,8 @@ export function ArtGrid(props: ArtGridProps) {
     isOff: pickOnly || !props.onDragSelect,
     keepsAfterScroll: true,
     touched: (area) => picturesTouching(layout, area).map((place) => ids[place]!),
-    earlier() {
-      // Leaves out pictures that were selected by an earlier drag, but that the user has deselected since.
-      images.forEach((image, place) => {
-        if (isSelected?.(image) === false) band.current.delete(ids[place]!)
-      })
-      return [...band.current]
-    },
-    change(added, removed) {
-      for (const id of added) band.current.add(id)
-      for (const id of removed) band.current.delete(id)
-      props.onDragSelect?.(added, removed, images)
-    },
+    earlier: () => ids.filter((_, place) => isSelected?.(images[place]!)),
+    change: (added, removed) => props.onDragSelect?.(added, removed, images),
     reset: () => onResetSelection?.(),
   })
 

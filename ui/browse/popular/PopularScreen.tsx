@@ -1,9 +1,8 @@
-import { useLayoutEffect, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
 import { CloudOff, Flame, ListFilter } from 'lucide-react'
 import { membershipOf } from '../../collections/membership'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
-import { idOf } from '../../parts/grid/selection'
 import { HeaderActionMenu } from '../../parts/HeaderActionMenu'
 import { ScreenBar } from '../../parts/ScreenBar'
 import { Spinner } from '../../parts/Spinner'
@@ -53,17 +52,8 @@ export function PopularScreen() {
     [ordered, filters, downloaded, collected],
   )
   const art = useArtActions(shown)
-  const { selectedImages, handleDragSelect, resetSelection } = art.selection
+  const { resetSelection } = art.selection
   useMainScrollReset(range, seed, chart.loading, chart.images.length)
-
-  // Deselects pictures that a filter hides, so that the user can't send them by mistake.
-  useLayoutEffect(() => {
-    const selected = Object.keys(selectedImages)
-    if (selected.length === 0) return
-    const inSight = new Set(shown.map(idOf))
-    const hidden = selected.filter((id) => !inSight.has(id))
-    if (hidden.length > 0) handleDragSelect([], hidden, shown)
-  }, [shown, selectedImages, handleDragSelect])
 
   const change = (changes: Partial<PopularListFilters>) => {
     const next = { ...filters, ...changes }
@@ -80,16 +70,7 @@ export function PopularScreen() {
   return (
     <section className={styles.screen} aria-label="Popular">
       <ScreenBar onClickBackground={resetSelection}>
-        <Tabs
-          label="Time range"
-          value={range}
-          options={popularRanges}
-          onChange={(next) => {
-            if (next === range) return
-            resetSelection()
-            setRange(next)
-          }}
-        />
+        <Tabs label="Time range" value={range} options={popularRanges} onChange={setRange} />
         {art.header}
         <HeaderActionMenu
           triggerTooltip="View options"

@@ -1,10 +1,11 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { Artwork } from '../../../shared/artwork'
 import type { Orientation } from '../../../shared/bridge/pictures'
+import { isOutdated } from '../../window/keptList'
 import { loadPopularChart, type PopularRange } from './popularChart'
 
-/** Keeps each chart until the window closes, so that it isn't requested again when the user returns to it. */
-export const popularChartCache = new Map<string, Artwork[]>()
+/** Keeps the charts for some time, so that they aren't requested again when the user returns to them. */
+export const popularChartCache = new Map<string, { images: Artwork[]; loadedAt: number }>()
 
 const noImages: Artwork[] = []
 
@@ -27,12 +28,12 @@ export function usePopularChart({ range, orientation }: { range: PopularRange; o
       const tell = (isRunning: boolean, error: string | null = null) => {
         if (own === turn.current) setLast({ key, isRunning, error })
       }
-      if (!isForced && popularChartCache.has(key)) return tell(false)
-      popularChartCache.delete(key)
+      if (!isForced && !isOutdated(popularChartCache.get(key)?.loadedAt)) return tell(false)
       tell(true)
       try {
         const images = await loadPopularChart(range, orientation)
-        if (images.length > 0) popularChartCache.set(key, images)
+        if (images.length > 0) popularChartCache.set(key, { images, loadedAt: Date.now() })
+        else popularChartCache.delete(key)
         tell(false)
       } catch (error) {
         console.error(`Error fetching the ${range} chart:`, error)
@@ -43,7 +44,7 @@ export function usePopularChart({ range, orientation }: { range: PopularRange; o
   )
   useEffect(() => void load(), [load])
 
-  const images = popularChartCache.get(key) ?? noImages
+  const images = popularChartCache.get(key)?.images ?? noImages
   const isOwn = last?.key === key
   return {
     images,

@@ -32,8 +32,9 @@ const empty = (source: ArtSource): SourceState => ({
 const forAll = (state: (source: ArtSource) => SourceState) =>
   Object.fromEntries(allSources.map((source) => [source, state(source)])) as ArtSearchState['sources']
 
-/** The pause before a source is asked again after a failure. */
+/** The pause before a source is asked again after a failure. It doubles with each further one, up to `longestRestMs`. */
 const restMs = 10_000
+const longestRestMs = 300_000
 
 /**
  * Searches several art sources at the same time. Each answer is shown as soon as it arrives. A new search cancels the
@@ -43,6 +44,7 @@ export class ArtSearch {
   state: ArtSearchState = { query: '', source: 'wikimedia', sources: forAll(empty) }
   private readonly listeners = new Set<() => void>()
   private readonly resting = new Map<ArtSource, number>()
+  private readonly nextRestMs = new Map<ArtSource, number>()
   private asked: readonly ArtSource[] = searchedTogether
   private running = new AbortController()
   private ending: number | undefined
@@ -95,6 +97,7 @@ export class ArtSearch {
       if (signal.aborted) return
       if (typeof answer !== 'object' || answer === null) throw new Error('The answer holds no list')
       const { images, next } = read(answer, from)
+      this.nextRestMs.delete(source)
       this.dropStale()
       const before = this.state.sources[source].images
       this.changeSource(source, {
@@ -116,10 +119,12 @@ export class ArtSearch {
    * only when the user scrolls to it.
    */
   private rest(source: ArtSource, isFirst: boolean): void {
+    const pauseMs = this.nextRestMs.get(source) ?? restMs
+    this.nextRestMs.set(source, Math.min(longestRestMs, 2 * pauseMs))
     const timer = window.setTimeout(() => {
       this.resting.delete(source)
       if (isFirst) void this.askPage(source)
-    }, restMs)
+    }, pauseMs)
     this.resting.set(source, timer)
   }
 
@@ -138,6 +143,7 @@ export class ArtSearch {
     this.running = new AbortController()
     for (const timer of this.resting.values()) clearTimeout(timer)
     this.resting.clear()
+    this.nextRestMs.clear()
   }
 
   private changeSource(source: ArtSource, news: Partial<SourceState>): void {

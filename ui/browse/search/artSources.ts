@@ -37,8 +37,9 @@ const museum = (source: ArtSource, api: MuseumSearchApi, name: string, shortName
   first: 0,
   ask: (query, from, until) => api.search(query, from, until),
   read(answer, from) {
-    const images = itemsOf(answer, source).filter(({ urls }) => urls?.full)
-    return { images, next: images.length < museumPageSize ? null : from + images.length }
+    const items = itemsOf(answer, source)
+    const images = items.filter(({ urls }) => urls?.full)
+    return { images, next: items.length < museumPageSize ? null : from + items.length }
   },
 })
 

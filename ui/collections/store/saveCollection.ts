@@ -18,7 +18,7 @@ const fields = ['name', 'emoji', 'description', 'color'] as const
 type Metadata = Pick<UserCollection, (typeof fields)[number]>
 
 export const saveCollection: UserCollections['saveCollection'] = thunk(
-  async (actions, data, { getState, getStoreState }) => {
+  async (actions, data, { getState, getStoreState, getStoreActions }) => {
     const find = () => getState().collections.find(({ id }) => id === data.id)
     const { name, emoji, color, description = '' } = data
     const metadata = { name, emoji, description, color }
@@ -39,6 +39,7 @@ export const saveCollection: UserCollections['saveCollection'] = thunk(
       }
       const edited = { ...(find() ?? collection), ...latest }
       actions.updateCollection(edited)
+      if (edited.isPublic) getStoreActions().community.invalidateLists()
       return edited
     }
 

@@ -1,0 +1,6 @@
+/** Lists from the account server are loaded anew if they are opened after this time. */
+const outdatedAfterMs = 3_600_000
+
+/** Whether a list must be loaded before it is shown. `loadedAt` is null if it hasn't been loaded yet. */
+export const isOutdated = (loadedAt: number | null | undefined): boolean =>
+  loadedAt == null || Date.now() - loadedAt > outdatedAfterMs
