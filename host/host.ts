@@ -26,6 +26,7 @@ import type { Configuration } from './configuration'
 import { AutoReconnect } from './desktop/autoReconnect'
 import { AutoUpdater } from './desktop/autoUpdater'
 import { HostWindows } from './desktop/hostWindows'
+import { PageRest } from './desktop/pageRest'
 import type { Quitting } from './desktop/quit'
 import { TestBuildReporter } from './diagnostics/testBuildReporter'
 import { Tray } from './desktop/tray/tray'
@@ -212,6 +213,16 @@ export function createHost(options: HostOptions) {
   const testBuildReporter = new TestBuildReporter(desktop)
   testBuildReporter.start(() => ({ pool, walls: () => settings.current().walls }))
 
+  const pageRest = new PageRest({
+    windows,
+    isSignedIn: () => account.getSessionUser() !== null,
+    isBusy: () => assistantWindowRequests.areOpen,
+  })
+  const assistantWindowRequests = new AssistantWindowRequests({
+    mainWindow: () => windows.mainWindow,
+    wake: (window) => pageRest.wake(window),
+    send: (window, request) => pushes.toWindow(window, 'assistant.onRendererRequest', request),
+  })
   const pageStorage = new PageStorage()
   const signInCallbacks = new SignInCallbacks(desktop, windows, pushes)
 
@@ -297,9 +308,7 @@ export function createHost(options: HostOptions) {
     pageStorage,
     collectionSyncRuns,
     assistant: new AssistantService(),
-    assistantWindowRequests: new AssistantWindowRequests(
-      () => windows.mainWindow,
-      (window, request) => pushes.toWindow(window, 'assistant.onRendererRequest', request),
-    ),
+    assistantWindowRequests,
+    pageRest,
   }
 }

@@ -18,10 +18,11 @@ function open() {
     backgroundColor: '#000',
   })
   const sent: AssistantRendererRequest[] = []
-  const requests = new AssistantWindowRequests(
-    () => window,
-    (_window, request) => sent.push(request),
-  )
+  const requests = new AssistantWindowRequests({
+    mainWindow: () => window,
+    wake: () => {},
+    send: (_window, request) => void sent.push(request),
+  })
   return { window, sent, requests }
 }
 
@@ -45,10 +46,11 @@ test('answers are matched to their requests in any order; late and unexpected on
 })
 
 test('without a main window, the request fails at once', async () => {
-  const requests = new AssistantWindowRequests(
-    () => null,
-    () => {},
-  )
+  const requests = new AssistantWindowRequests({
+    mainWindow: () => null,
+    wake: () => {},
+    send: () => {},
+  })
   await expect(requests.askAssistantRenderer('listTvs')).rejects.toThrow(
     "Open Orvella's main window, then try again.",
   )

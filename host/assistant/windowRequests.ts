@@ -19,17 +19,27 @@ const LOOK_MS = 100
 const PAGE_MS = 20_000
 const NO_WINDOW = "Open Orvella's main window, then try again."
 
+interface Context {
+  mainWindow(): DesktopWindow | null
+  /** Loads the page of a closed window if it has ended. */
+  wake(window: DesktopWindow): void
+  send(window: DesktopWindow, request: AssistantRendererRequest): void
+}
+
 /** Passes requests of the assistants' tools to the store of the main window. */
 export class AssistantWindowRequests {
   private readonly questions = new PageQuestions<AssistantAnswer>()
 
-  constructor(
-    private readonly mainWindow: () => DesktopWindow | null,
-    private readonly send: (window: DesktopWindow, request: AssistantRendererRequest) => void,
-  ) {}
+  constructor(private readonly context: Context) {}
+
+  /** True while the page is answering a request. */
+  get areOpen(): boolean {
+    return this.questions.areOpen
+  }
 
   /**
-   * Waits if the window has no page at the moment. For example, closing the window moves its page into the background.
+   * Waits if the window has no page at the moment. For example, closing the window moves its page into the background,
+   * and ends it later.
    */
   async askAssistantRenderer(
     op: string,
@@ -37,12 +47,15 @@ export class AssistantWindowRequests {
     { timeoutMs = 60_000 } = {},
   ): Promise<unknown> {
     const start = Date.now()
+    const { mainWindow, wake, send } = this.context
+    const closed = mainWindow()
+    if (closed) wake(closed)
     let asked: DesktopPage | null = null
     let looking: NodeJS.Timeout | undefined
     try {
       const answer = await this.questions.ask((id) => {
         const look = () => {
-          const window = this.mainWindow()
+          const window = mainWindow()
           const isLate = !asked && Date.now() - start > PAGE_MS
           if (!window || window.destroyed || isLate) throw new Error(NO_WINDOW)
           const { page, loaded } = window
@@ -53,7 +66,7 @@ export class AssistantWindowRequests {
             )
           }
           asked = page
-          this.send(window, { id, op, args })
+          send(window, { id, op, args })
         }
         look()
         looking = setInterval(() => {

@@ -3,6 +3,10 @@ export class PageQuestions<Answer> {
   private readonly waiting = new Map<number, (answer: Answer) => void>()
   private lastId = 0
 
+  get areOpen(): boolean {
+    return this.waiting.size > 0
+  }
+
   /** `put` sends the question with its number. It may throw if there is no page to ask. */
   async ask(put: (id: number) => void, timeoutMs: number): Promise<Answer> {
     const id = (this.lastId += 1)

@@ -41,6 +41,7 @@ export function createMainWindow(host: Host, { startHidden = false } = {}): Desk
     openDevTools: host.configuration.developmentMode && !startHidden,
   })
   host.windows.mainWindow = window
+  if (startHidden) host.pageRest.windowHidden()
   // The saved TVs aren't connected before this, because the onboarding doesn't show which TV asks for permission.
   host.settings.watchTvs(host.pool.follow)
 
@@ -51,6 +52,7 @@ export function createMainWindow(host: Host, { startHidden = false } = {}): Desk
     if (host.quitting.isQuitting) return
     event.hold()
     window.hide()
+    host.pageRest.windowHidden()
   })
   window.on('closed', () => {
     if (host.windows.mainWindow === window) host.windows.mainWindow = null
