@@ -376,7 +376,8 @@ export class SchedulerService {
     run.owner = this.currentSessionUser
     run.startedAt = this.timestamp()
     const schedule = { ...current, lastRunAt: run.startedAt }
-    await this.writeState(withSchedule(this.readState(), run.owner, id, schedule))
+    // Lists of automations show only the result of a run, so they aren't informed yet.
+    await this.store(withSchedule(this.readState(), run.owner, id, schedule))
     if (accountRuns && !(await accountRuns.claim(schedule, isPlanned))) {
       accountRuns.follow(id)
       return this.skip(asked, source, 'already-running')
@@ -555,9 +556,13 @@ export class SchedulerService {
 
   /** Returns false if the state couldn't be written. */
   private async writeState(state: SchedulerState): Promise<boolean> {
-    const isWritten = await this.services.storage.atomicWriteAndHold(STORAGE_KEY, state, isSchedulerState)
+    const isWritten = await this.store(state)
     if (isWritten) this.services.onChanged?.()
     return isWritten
+  }
+
+  private store(state: SchedulerState): Promise<boolean> {
+    return this.services.storage.atomicWriteAndHold(STORAGE_KEY, state, isSchedulerState)
   }
 
   /** For changes that a person makes. Throws if the state couldn't be written, so that the person gets to know. */
