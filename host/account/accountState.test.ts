@@ -138,6 +138,33 @@ describe('TVs', () => {
     expect(anna.tvList.tvs[1]).toMatchObject({ customName: 'Salon' })
   })
 
+  it('renamed or removed offline stay so after a new sign-in, also if another user had them meanwhile', async () => {
+    const { server, ben, computer, report, accountTvs } = await start()
+    const here = computer()
+    await here.changeTvs([a, b])
+    await report(here)
+    const mend = server.fault('/api/*', { breaks: true, carriedOut: false })
+    await here.changeTvs([{ ...a, customName: 'Salon' }])
+    mend()
+    await here.session.clearSessionUser()
+    await report(here, { email: ben.email, password: 'sunset' })
+    await here.changeTvs([{ ...a, customName: "Ben's" }])
+    await here.session.clearSessionUser()
+    await report(here)
+    expect(accountTvs()).toEqual(['a'])
+    expect(here.settings.current().tv.selectedTVs.map(({ customName }) => customName)).toEqual(['Salon'])
+  })
+
+  it('are synced even if the automations can’t be read', async () => {
+    const { server, anna, computer, report } = await start()
+    const here = computer()
+    anna.tvList.tvs = [a]
+    anna.walls = [{ id: 'hall', panels: [] }]
+    server.fault('GET /api/user-automations', { status: 500 })
+    await report(here)
+    expect([here.tvs(), here.settings.current().walls.map(({ id }) => id)]).toEqual([['a'], ['hall']])
+  })
+
   it('changed while a request is under way stay changed', async () => {
     const { server, computer, report, accountTvs, nextRequest } = await start()
     const here = computer()
@@ -345,7 +372,7 @@ describe('Automations', () => {
     expect(await seen(here)).toEqual([])
     expect(ben.automations).toEqual([])
     const reads = ['GET /api/user-automations', 'GET /api/user-tvs']
-    expect(asked().sort()).toEqual([...reads, ...reads].sort())
+    expect(asked().sort()).toEqual(['GET /api/user-automations', ...reads])
   })
 })
 

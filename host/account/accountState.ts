@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { Schedule } from '../../shared/bridge/automations'
-import type { AppSettings, TvPreferences } from '../../shared/bridge/settings'
+import type { AppSettings, SavedTv, TvPreferences } from '../../shared/bridge/settings'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { SchedulerService } from '../automations/schedulerService'
 import type { Pushes } from '../bridge/pushes'
@@ -12,11 +12,11 @@ import type { TvRecords } from '../tv/tvRecords'
 import type { WallCloudSync } from '../walls/wallCloudSync'
 import type { AccountAutomations } from './accountAutomations'
 import type { AccountCloudSyncService } from './accountCloudSyncService'
+import { AccountList } from './accountList'
 import type { OwedTvs } from './owedTvs'
 import { reasonOf } from './reasonOf'
 import {
   buildRemoteTvStatePayload,
-  isRemoteTvStateEmpty,
   keepLocalOnlyFields,
   applyTvChanges,
   mapRemoteTvStateToLocalPreferences,
@@ -45,6 +45,14 @@ interface Services {
   pushes: Pick<Pushes, 'toActiveWindow'>
 }
 
+const PRIMARY = 'the primary TV'
+
+const entriesOf = ({ selectedTVs, primaryTvKey, autoReconnectEnabled }: TvPreferences) =>
+  new Map<string, object>([
+    [PRIMARY, { primaryTvKey, autoReconnectEnabled }],
+    ...selectedTVs.map((tv) => [tv.deviceKey, tv] as const),
+  ])
+
 /**
  * Keeps this computer's TVs and automations in line with the signed-in user's account. Except for the sync of walls,
  * all work runs in one queue. Each request and each write first checks that the same user is still signed in.
@@ -54,7 +62,15 @@ export class AccountState {
   private waitingHydration: { userId: string; done: Promise<HydratedState | null> } | null = null
   private waitingPush: { userId: string; done: Promise<void> } | null = null
 
-  constructor(private readonly services: Services) {}
+  private readonly accountTvs: AccountList<RemoteTvState, object>
+
+  constructor(
+    private readonly services: Services,
+    checkAfterMs?: number,
+  ) {
+    const check = () => this.syncTvPreferencesToCloud().catch(warn)
+    this.accountTvs = new AccountList((list) => entriesOf(this.asHere(list)), check, checkAfterMs)
+  }
 
   /** Call when a user signs in who wasn't signed in before: the next sync adds this computer's TVs to their account. */
   noteFreshSignIn(userId: string): void {
@@ -73,10 +89,8 @@ export class AccountState {
           if (this.waitingHydration === entry) this.waitingHydration = null
           return this.hydrate(userId)
         })
-        .then(async (state) => {
-          await this.reconcileWalls(userId)
-          return state
-        })
+        // The walls are synced also if the automations or TVs couldn't be read.
+        .finally(() => this.reconcileWalls(userId))
         .catch(ignoreSignOut),
     }
     this.waitingHydration = entry
@@ -87,14 +101,20 @@ export class AccountState {
   async tvPreferencesChanged(before: TvPreferences): Promise<AppSettings> {
     const { account, owed, settings } = this.services
     const user = account.getSessionUser()
-    const { selectedTVs } = this.localTvs()
-    const isNew = (tv: (typeof selectedTVs)[number]) =>
-      !before.selectedTVs.some((other) => isSameTv(other, tv))
-    if (user) owed.noteChange(user.id, before, selectedTVs.filter(isNew))
-    await this.syncTvPreferencesToCloud().catch((error: unknown) =>
-      console.warn(`Failed to sync TV preferences to cloud: ${reasonOf(error)}`),
-    )
+    const after = this.localTvs()
+    const added = after.selectedTVs.filter((tv) => !before.selectedTVs.some((other) => isSameTv(other, tv)))
+    if (user) owed.noteChange(user.id, { before, after }, added)
+    const [old, now] = [entriesOf(before), entriesOf(after)]
+    const keys = [...old.keys(), ...now.keys()]
+    this.accountTvs.noteNewChanges(keys.filter((key) => !isDeepStrictEqual(old.get(key), now.get(key))))
+    await this.syncTvPreferencesToCloud().catch(warn)
     return settings.getSettings()
+  }
+
+  /** Resolves when all requested syncs of TVs have ended, and their changes were found on the account. */
+  async settled(): Promise<void> {
+    await this.queue.idle()
+    await this.accountTvs.settled()
   }
 
   /** Sends this computer's changes to the account. Calls that wait in the queue share one run. */
@@ -106,7 +126,7 @@ export class AccountState {
       userId,
       done: this.queue.run(() => {
         if (this.waitingPush === entry) this.waitingPush = null
-        return this.push(userId)
+        return this.joinTvs(userId)
           .catch(ignoreSignOut)
           .then(() => {})
       }),
@@ -115,56 +135,72 @@ export class AccountState {
     return entry.done
   }
 
-  /** Reads the account's list first, because another computer may have changed it. */
-  private async push(userId: string): Promise<void> {
-    this.assertStillSignedIn(userId)
-    await this.joinTvs(userId, await this.services.account.getTvs({ requireList: true }))
-  }
-
   private async hydrate(userId: string): Promise<HydratedState> {
-    const { account, automations } = this.services
     this.assertStillSignedIn(userId)
-    const reads = [automations.join(userId), account.getTvs({ requireList: true })] as const
-    // Waits for both requests, even if one fails, because `join` also changes this computer's automations.
-    await Promise.allSettled(reads)
-    const [joined, accountTvs] = await Promise.all(reads)
-    return { automations: joined, tvState: await this.joinTvs(userId, accountTvs) }
+    const [joined] = await Promise.allSettled([this.services.automations.join(userId)])
+    const tvState = await this.joinTvs(userId)
+    if (joined.status === 'rejected') throw joined.reason
+    return { automations: joined.value, tvState }
   }
 
   /**
    * Adds this computer's new TVs and the user's other changes to the account's list, and stores the result on both
    * sides.
    */
-  private async joinTvs(userId: string, remote: RemoteTvState): Promise<RemoteTvState> {
+  private async joinTvs(userId: string): Promise<RemoteTvState> {
     const { account, owed } = this.services
-    this.assertStillSignedIn(userId)
-    const local = this.localTvs()
-    const before = owed.before(userId)
-    const { state, added, removed } = isRemoteTvStateEmpty(remote)
-      ? { state: buildRemoteTvStatePayload(local), added: local.selectedTVs.length, removed: 0 }
-      : mergeLocalTvsIntoRemote(remote, owed.among(userId, local))
-    const next = before
-      ? buildRemoteTvStatePayload(applyTvChanges(before, local, mapRemoteTvStateToLocalPreferences(state)))
-      : state
-    const answer = added || removed || before ? await account.replaceTvs(next) : remote
-    await this.takeTvs(userId, answer, local)
-    return answer
+    let asked = this.localTvs()
+    const isNewer = (tv: Partial<SavedTv>, field: keyof SavedTv) =>
+      this.accountTvs.isNewer(tvKeyOf(tv) ?? '', tv, (one) => (one as Partial<SavedTv>)[field])
+    const list = await this.accountTvs.change(userId, {
+      read: () => {
+        this.assertStillSignedIn(userId)
+        return account.getTvs({ requireList: true })
+      },
+      edit: (held) => {
+        this.assertStillSignedIn(userId)
+        asked = this.localTvs()
+        const changes = owed.changes(userId, asked)
+        const changed = changes
+          ? applyTvChanges(changes.before, changes.after, this.asHere(held), isNewer)
+          : null
+        const { state, added, removed } = mergeLocalTvsIntoRemote(
+          changed ? buildRemoteTvStatePayload(changed) : held,
+          owed.among(userId, asked),
+        )
+        const isSame = !changed || isDeepStrictEqual(this.asHere(held), this.completed(changed))
+        return isSame && added === 0 && removed === 0 ? null : state
+      },
+      write: (next) => account.replaceTvs(next),
+    })
+    await this.takeTvs(userId, list, asked)
+    return list
   }
 
   /**
-   * Stores the account's answer as this computer's list. `asked` is the local list at the time of the request: what the
-   * user has changed since then is kept.
+   * Stores the account's list on this computer. `asked` is the local list at the time of the request: what the user has
+   * changed since then is kept.
    */
-  private async takeTvs(userId: string, remote: RemoteTvState, asked: TvPreferences): Promise<void> {
+  private async takeTvs(userId: string, list: RemoteTvState, asked: TvPreferences): Promise<void> {
     const { owed } = this.services
     this.assertStillSignedIn(userId)
     const local = this.localTvs()
-    owed.settle(userId, remote.tvs, local)
-    const { state } = mergeLocalTvsIntoRemote(remote, owed.among(userId, local))
-    const answered = this.completed(mapRemoteTvStateToLocalPreferences(state))
-    const next = this.completed(applyTvChanges(asked, local, answered))
-    owed.setBefore(userId, isDeepStrictEqual(next, answered) ? null : answered)
-    await this.applyLocalTvPreferences(userId, next)
+    const isOpen = (tv: Partial<SavedTv>) => !this.accountTvs.isSure(tvKeyOf(tv) ?? '')
+    const isSure = (tv: Partial<SavedTv>) => !isOpen(tv)
+    owed.settle(userId, list.tvs.filter(isSure), local)
+    const answered = this.asHere(mergeLocalTvsIntoRemote(list, owed.among(userId, local)).state)
+    const after = this.completed(applyTvChanges(asked, local, answered))
+    const sent = owed.changes(userId, local)
+    const onlyOpen = (tv: TvPreferences) => ({
+      ...(this.accountTvs.isSure(PRIMARY) ? answered : tv),
+      selectedTVs: tv.selectedTVs.filter(isOpen),
+    })
+    // The list that the account would have without the changes that may still be undone by other devices.
+    const before = sent
+      ? this.completed(applyTvChanges(onlyOpen(sent.after), onlyOpen(sent.before), answered))
+      : answered
+    owed.setChanges(userId, isDeepStrictEqual(after, before) ? null : { before, after })
+    await this.applyLocalTvPreferences(userId, after)
   }
 
   private async applyLocalTvPreferences(userId: string, tv: TvPreferences): Promise<void> {
@@ -217,6 +253,11 @@ export class AccountState {
     return normalizeSettings({ tv: { ...tv, selectedTVs } }).tv
   }
 
+  /** The account's list as this computer would store it. */
+  private asHere(list: RemoteTvState): TvPreferences {
+    return this.completed(mapRemoteTvStateToLocalPreferences(list))
+  }
+
   private localTvs(): TvPreferences {
     return this.services.settings.current().tv
   }
@@ -234,3 +275,6 @@ function ignoreSignOut(error: unknown): null {
   if (error instanceof SignedOutMeanwhile) return null
   throw error
 }
+
+const warn = (error: unknown): void =>
+  console.warn(`Failed to sync TV preferences to cloud: ${reasonOf(error)}`)

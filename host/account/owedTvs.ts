@@ -10,10 +10,16 @@ interface Owed {
   /** Keys of TVs that were added here and that no answer of the account has contained yet. */
   tvs: string[]
   /**
-   * The user's list as it was before the changes that the account doesn't have yet. Null if the account has all
-   * changes.
+   * The user's list before and after the changes that the account doesn't have yet. `before` is null if it has all
+   * changes. `after` is missing in records of earlier versions.
    */
   before: TvPreferences | null
+  after?: TvPreferences
+}
+
+interface TvChanges {
+  before: TvPreferences
+  after: TvPreferences
 }
 
 /** The changes to TVs that each user's account doesn't have yet. They are stored on disk until they are sent. */
@@ -22,21 +28,29 @@ export class OwedTvs {
 
   /** Notes that all TVs of this computer must be sent to the account. Call after a fresh sign-in. */
   oweAllTvs(userId: string, tvs: readonly SavedTv[]): void {
-    this.write(userId, { tvs: keysOf(tvs), before: null })
+    this.write(userId, { ...this.read(userId), tvs: keysOf(tvs) })
   }
 
-  /** Call after the user has changed their TVs: `before` is the old list, `added` are the new TVs. */
-  noteChange(userId: string, before: TvPreferences, added: readonly SavedTv[]): void {
+  /** Call after the user has changed their TVs. `added` are the new ones. */
+  noteChange(userId: string, { before, after }: TvChanges, added: readonly SavedTv[]): void {
     const owed = this.read(userId)
+    const isIn = ({ selectedTVs }: TvPreferences, tv: SavedTv) =>
+      selectedTVs.some((other) => isSameTv(other, tv))
+    const base = this.changes(userId, after)?.before ?? before
+    // The account may already have got a TV that was added since and is removed now.
+    const removed = before.selectedTVs.filter((tv) => !isIn(after, tv) && !isIn(base, tv))
     this.write(userId, {
       tvs: [...new Set([...owed.tvs, ...keysOf(added)])],
-      before: owed.before ?? before,
+      before: { ...base, selectedTVs: [...base.selectedTVs, ...removed] },
+      after,
     })
   }
 
-  before(userId: string): TvPreferences | null {
-    const { before } = this.read(userId)
-    return before && normalizeSettings({ tv: structuredClone(before) }).tv
+  /** `local` are this computer's TVs. */
+  changes(userId: string, local: TvPreferences): TvChanges | null {
+    const { before, after = local } = this.read(userId)
+    const whole = (tv: DeepReadonly<TvPreferences>) => normalizeSettings({ tv: structuredClone(tv) }).tv
+    return before && { before: whole(before), after: whole(after) }
   }
 
   /** Returns the preferences `local` with only those TVs that the account doesn't have yet. */
@@ -55,9 +69,9 @@ export class OwedTvs {
     this.write(userId, { ...this.read(userId), tvs: keysOf(open) })
   }
 
-  /** `before` is the list that the account has, or null if the account has all of the user's changes. */
-  setBefore(userId: string, before: TvPreferences | null): void {
-    this.write(userId, { ...this.read(userId), before })
+  /** Pass null if the account has all of the user's changes. */
+  setChanges(userId: string, changes: TvChanges | null): void {
+    this.write(userId, { tvs: this.read(userId).tvs, before: null, ...changes })
   }
 
   private read(userId: string): DeepReadonly<Owed> {

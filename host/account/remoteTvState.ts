@@ -20,12 +20,6 @@ export type TvPreferencesDraft = Omit<TvPreferences, 'selectedTVs' | 'primaryTvI
 /** Fields of a TV that this computer finds out and the account doesn't store. */
 const LOCAL_ONLY_TV_FIELDS = ['orientation'] as const satisfies (keyof SavedTv)[]
 
-export const isRemoteTvStateEmpty = ({
-  tvs,
-  primaryDeviceKey,
-  autoReconnectEnabled,
-}: Partial<RemoteTvState>): boolean => !tvs?.length && !primaryDeviceKey && !autoReconnectEnabled
-
 /** Leaves out TVs without a key: other devices couldn't tell them apart. */
 function withDeviceKeys(tvs: readonly RemoteTv[]): (RemoteTv & { deviceKey: TvKey })[] {
   return tvs.flatMap((tv) => {
@@ -94,11 +88,15 @@ export function keepLocalOnlyFields(
   })
 }
 
-/** Applies the user's changes between `before` and `after` to the list `over`. */
+/**
+ * Applies the user's changes between `before` and `after` to the list `over`. A field for which `isNewer` returns true keeps
+ * its value.
+ */
 export function applyTvChanges(
   before: TvPreferences,
   after: TvPreferences,
   over: TvPreferencesDraft,
+  isNewer: (tv: Partial<SavedTv>, field: keyof SavedTv) => boolean = () => false,
 ): TvPreferencesDraft {
   const find = ({ selectedTVs }: TvPreferencesDraft, tv: Partial<SavedTv>) =>
     selectedTVs.find((other) => isSameTv(other, tv))
@@ -109,7 +107,9 @@ export function applyTvChanges(
     const was = find(before, tv)
     const is = find(after, tv) ?? {}
     const fields = Object.keys(is) as (keyof SavedTv)[]
-    const changed = fields.filter((field) => !isDeepStrictEqual(is[field], was?.[field]))
+    const changed = fields.filter(
+      (field) => !isDeepStrictEqual(is[field], was?.[field]) && !isNewer(tv, field),
+    )
     return Object.fromEntries(changed.map((field) => [field, is[field]]))
   }
   const left = over.selectedTVs.filter((tv) => !isGone(tv))

@@ -35,10 +35,12 @@ export async function startAccounts() {
     /** Reports a sign-in or a token refresh to the host, as the window does. */
     async report(here: Computer, person = anna) {
       const { id, email } = server.person(person.email)
-      return here.session.syncAuthenticatedSession({
+      const user = await here.session.syncAuthenticatedSession({
         user: { id, email },
         accessToken: await tokenOf(person),
       })
+      await here.settled()
+      return user
     },
     /** Resolves when the server gets its next request. */
     async nextRequest() {

@@ -23,10 +23,12 @@ export function createComputer({
   accountServer,
   folder,
   timeoutMs = 10_000,
+  checkAfterMs = 0,
 }: {
   accountServer: string
   folder: string
   timeoutMs?: number
+  checkAfterMs?: number
 }) {
   const storage = new AtomicStorageService({ folder, key: 'test' })
   storage.open()
@@ -41,7 +43,10 @@ export function createComputer({
   const scenes = new SceneService(storage, join(folder, 'scenes'))
   const wallSetups = new WallSetupService(storage, join(folder, 'wall-setups'))
   const owedWalls = new OwedWalls(storage)
-  const walls = new WallCloudSync({ cloud: account, settings, scenes, wallSetups, owed: owedWalls })
+  const walls = new WallCloudSync(
+    { cloud: account, settings, scenes, wallSetups, owed: owedWalls },
+    checkAfterMs,
+  )
   const scheduler = new SchedulerService({
     storage,
     rotation: new RotationStateService(storage),
@@ -54,18 +59,21 @@ export function createComputer({
     owed: new OwedAutomations(storage, scheduler),
     needsThisComputer: async () => false,
   })
-  const accountState = new AccountState({
-    account,
-    settings,
-    owed: new OwedTvs(storage),
-    scheduler,
-    automations,
-    tray,
-    walls,
-    keptSetups: new KeptSetups(wallSetups, scenes),
-    tvRecords: new TvRecords({ onceByAddress: () => [], others: () => [automations, walls] }, storage),
-    pushes: { toActiveWindow() {} },
-  })
+  const accountState = new AccountState(
+    {
+      account,
+      settings,
+      owed: new OwedTvs(storage),
+      scheduler,
+      automations,
+      tray,
+      walls,
+      keptSetups: new KeptSetups(wallSetups, scenes),
+      tvRecords: new TvRecords({ onceByAddress: () => [], others: () => [automations, walls] }, storage),
+      pushes: { toActiveWindow() {} },
+    },
+    checkAfterMs,
+  )
   const callbacks = { forgetPending() {} }
   const session = new AccountSession({ settings, account, accountState, callbacks, scheduler, tray })
 
@@ -93,12 +101,21 @@ export function createComputer({
     walls,
     scenes,
     wallSetups,
+    /** Resolves when all requested syncs with the account have ended. */
+    async settled() {
+      await accountState.settled()
+      // Saved scenes are stored before their upload is requested.
+      await walls.pushSetup('')
+      await walls.settled()
+    },
     tvs: () => settings.current().tv.selectedTVs.map(({ deviceKey }) => deviceKey),
     /** Changes the user's TVs in the same way as the bridge. */
     async changeTvs(selectedTVs: Partial<SavedTv>[], primaryTvIp?: string) {
       const before = settings.current().tv
       await settings.updateTvPreferences({ selectedTVs, primaryTvIp })
-      return accountState.tvPreferencesChanged(before)
+      const stored = await accountState.tvPreferencesChanged(before)
+      await accountState.settled()
+      return stored
     },
   }
 }

@@ -96,6 +96,13 @@ test('copies of a scene get unique names', async () => {
   ])
 })
 
+test('a copy of a scene from the account has its pictures', async () => {
+  const { scenes } = createScenes()
+  const thumbUrl = 'https://pictures.example/1.jpg'
+  await scenes.putFromCloud({ id: 'x', wallId: 'hall', tvs: [{ tvKey: 'a', contentId: '1', thumbUrl }] })
+  expect((await scenes.duplicate('x')).items).toMatchObject([{ thumb: null, thumbUrl }])
+})
+
 test('a change that can’t be saved throws, and the stored scene keeps its thumbnails', async () => {
   const { folder, storage, scenes } = createScenes()
   const scene = (await scenes.create('Evening', [item('hall', '1')]))!

@@ -141,7 +141,8 @@ export class SceneService {
           source.items.map(async (item, place) => ({
             ...item,
             thumb: item.thumb && (await this.thumbnails.copy(copyId, place, item.thumb)),
-            thumbUrl: null,
+            // Scenes from the account have only the address of their pictures.
+            thumbUrl: item.thumb ? null : item.thumbUrl,
           })),
         ),
       }
@@ -256,17 +257,47 @@ export class SceneService {
   }
 
   /**
-   * Marks uploaded scenes without an owner as never uploaded. Orvella doesn't know which account has them, so it
-   * uploads them and their thumbnails to the next account again.
+   * Marks scenes as never uploaded, for example because it isn't known which account has them. They and their thumbnails
+   * are uploaded again. Returns them.
    */
-  forgetAccount(): Promise<void> {
+  forgetUpload(isMeant: (scene: Scene) => boolean): Promise<Scene[]> {
     return this.scenes.inTurn(async (scenes) => {
-      const known = scenes.filter(({ cloudSyncedAt, owner }) => cloudSyncedAt && !owner)
+      const known = scenes.filter((scene) => scene.cloudSyncedAt && isMeant(scene))
       for (const scene of known) {
         delete scene.cloudSyncedAt
         for (const item of scene.items) if (item.thumb) item.thumbUrl = null
       }
       if (known.length > 0) await this.scenes.write(scenes)
+      return known
+    })
+  }
+
+  /** Moves the user's scenes to another wall. */
+  moveToWall(from: string, to: string, userId: string): Promise<void> {
+    return this.scenes.inTurn(async (scenes) => {
+      const moved = scenes.filter((scene) => scene.wallId === from && isSceneOf(scene, userId))
+      for (const scene of moved) Object.assign(scene, { wallId: to, updatedAt: this.now().toISOString() })
+      if (moved.length > 0) await this.scenes.write(scenes)
+    })
+  }
+
+  /**
+   * Removes a scene that another device has deleted, alone or with its wall. If it was never sent to the account, or edited
+   * since, it is kept, without its wall if that is gone. Returns false if nothing has changed.
+   */
+  removeDeletedElsewhere(id: string, isWallGone: boolean): Promise<boolean> {
+    return this.scenes.inTurn(async (scenes) => {
+      const scene = scenes.find((one) => one.id === id)
+      if (!scene) return false
+      if (scene.cloudSyncedAt && !hasUnsentEdit(scene)) {
+        await this.removeFrom(scenes, (one) => one === scene)
+        return true
+      }
+      if (!isWallGone) return false
+      scene.wallId = null
+      delete scene.cloudSyncedAt
+      await this.scenes.write(scenes)
+      return true
     })
   }
 
@@ -285,8 +316,15 @@ export class SceneService {
   putFromCloud(setup: CloudSetup): Promise<Scene | null> {
     return this.scenes.inTurn(async (scenes) => {
       const stored = scenes.find(({ id }) => id === setup.id)
-      if (stored && !stored.wallId) return null
-      if (stored && hasUnsentEdit(stored)) return stored
+      // A scene that has only lost its wall was never uploaded, or counts as such.
+      if (stored && !stored.wallId && stored.cloudSyncedAt) return null
+      if (stored && hasUnsentEdit(stored)) {
+        if (!stored.wallId) {
+          stored.wallId = setup.wallId
+          await this.scenes.write(scenes)
+        }
+        return stored
+      }
       const now = this.now().toISOString()
       const pieces = (setup.tvs ?? []).filter(({ tvKey, contentId }) => tvKey && contentId)
       const known = stored?.items ?? []
@@ -367,19 +405,21 @@ export class SceneService {
   }
 
   private removeWhere(isGone: (scene: Scene) => boolean): Promise<number> {
-    return this.scenes.inTurn(async (scenes) => {
-      const gone = scenes.filter(isGone)
-      if (gone.length === 0) return 0
-      await this.scenes.write(scenes.filter((scene) => !gone.includes(scene)))
-      for (const { id } of gone) await this.thumbnails.remove(id)
-      return gone.length
-    })
+    return this.scenes.inTurn((scenes) => this.removeFrom(scenes, isGone))
+  }
+
+  private async removeFrom(scenes: readonly Scene[], isGone: (scene: Scene) => boolean): Promise<number> {
+    const gone = scenes.filter(isGone)
+    if (gone.length === 0) return 0
+    await this.scenes.write(scenes.filter((scene) => !gone.includes(scene)))
+    for (const { id } of gone) await this.thumbnails.remove(id)
+    return gone.length
   }
 }
 
-/** Whether the scene was edited after it was last sent to the account. */
-export const hasUnsentEdit = ({ cloudSyncedAt, updatedAt }: Scene): boolean =>
-  Boolean(cloudSyncedAt) && updatedAt > cloudSyncedAt!
+/** Whether the scene was edited after it was last sent to the account. If it was never sent, any edit counts. */
+export const hasUnsentEdit = ({ cloudSyncedAt, createdAt, updatedAt }: Scene): boolean =>
+  updatedAt > (cloudSyncedAt ?? createdAt)
 
 const isSameOnTv = (one: ShownPiece, other: ShownPiece): boolean =>
   one.tvKey === other.tvKey && isSamePiece(one, other)

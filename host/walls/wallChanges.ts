@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import type { SavedTv, Wall } from '../../shared/bridge/settings'
+import type { SavedTv, Wall, WallPanel } from '../../shared/bridge/settings'
 import { isSameTv, type TvKey } from '../../shared/tvKeys'
 
 /** The ids of changed walls. */
@@ -27,6 +27,28 @@ export function applyWallChanges(
   const own = walls.filter(({ id }) => changed.includes(id))
   const left = over.filter(({ id }) => !deleted.includes(id))
   return [...left.map((wall) => find(own, wall.id) ?? wall), ...own.filter(({ id }) => !find(left, id))]
+}
+
+/** Leaves out the changes to the walls for which `isMeant` returns false. */
+export const onlyChanges = (
+  { changed, deleted }: WallChanges,
+  isMeant: (id: string) => boolean,
+): WallChanges => ({ changed: changed.filter(isMeant), deleted: deleted.filter(isMeant) })
+
+/**
+ * Finds walls that the account doesn't have yet, but whose TVs all hang on its other walls. Each TV hangs on one wall only,
+ * so they would become empty. Returns for each of them the wall that has its TVs.
+ */
+export function findDoubles(walls: readonly Wall[], onAccount: readonly Wall[]): Map<string, string> {
+  const known = walls.filter(({ id }) => find(onAccount, id))
+  const wallOf = (panel?: WallPanel) =>
+    known.find(({ panels }) => panels.some(({ tvKey }) => tvKey === panel?.tvKey))
+  const doubles = new Map<string, string>()
+  for (const { id, panels } of walls) {
+    const other = wallOf(panels[0])
+    if (other && !find(onAccount, id) && panels.every(wallOf)) doubles.set(id, other.id)
+  }
+  return doubles
 }
 
 export type NameTv = (tvKey: TvKey) => TvKey

@@ -66,7 +66,7 @@ async function start() {
           wallSceneChanged(host, null, scene, 'removed')
         },
         /** Resolves when all requested syncs have ended. */
-        idle: () => here.walls.pushSetup(''),
+        idle: () => here.settled(),
       }
     },
     /** Delays the account's answer to the next request for walls until `go` is called. */
@@ -80,6 +80,8 @@ async function start() {
     },
   }
 }
+
+type Here = ReturnType<Awaited<ReturnType<typeof start>>['computer']>
 
 type Side = { walls: { id?: unknown; panels?: unknown }[]; setups: { name?: unknown }[] }
 const tell = ({ walls, setups }: Side) => [
@@ -368,4 +370,82 @@ test('a TV whose key is changed by the account stays on its wall and in its scen
   ]) {
     expect(keysOf(list)).toEqual(['own'])
   }
+})
+
+test('what two computers and a phone add and delete at the same moment, on a slow account, is the same everywhere', async () => {
+  const { server, anna, computer, report } = await start()
+  const [here, there] = [computer({ checkAfterMs: 50 }), computer({ checkAfterMs: 50 })]
+  const [hall, den] = [wall('hall', 'a'), wall('den', 'b')]
+  await here.hang(hall, den)
+  await here.save('Evening', 'hall')
+  for (const one of [here, there]) await report(one)
+  server.fault('/api/user-walls', { delayMs: 30 })
+  server.fault('/api/user-tvs', { delayMs: 30 })
+  await Promise.all([
+    here.hang(hall, den, wall('here', 'c')),
+    there.hang(hall, wall('there', 'd')),
+    here.changeTvs([{ deviceKey: 'c', ip: '192.168.77.23' }]),
+    there.changeTvs([{ deviceKey: 'd', ip: '192.168.77.24' }]),
+  ])
+  await here.save('New', 'here', [{ tvKey: 'c', contentId: '2' }])
+  anna.walls = [...anna.walls, { ...wall('phone', 'e') }]
+  for (const one of [here, there, here]) await one.idle()
+  for (const one of [here, there]) await report(one)
+  const expected = ['hall at 0', 'here at 0', 'phone at 0', 'there at 0', 'Evening', 'New']
+  expect([hereOn(here), hereOn(there), tell(anna)]).toEqual(Array(3).fill(expected))
+  expect([here.tvs().sort(), there.tvs().sort()]).toEqual(Array(2).fill(['c', 'd']))
+})
+
+test.each([
+  ['the wall', (here: Here) => here.hang(moved(wall('hall', 'a'), 40))],
+  ['one of its scenes', (here: Here) => here.save('Edited', 'hall', [{ tvKey: 'a', contentId: '2' }])],
+])('a wall that another device has deleted comes back with all scenes when %s is edited', async (_, edit) => {
+  const { anna, computer, report } = await start()
+  const here = computer()
+  await here.hang(wall('hall', 'a'))
+  for (const name of ['Edited', 'Kept']) await here.save(name, 'hall')
+  await report(here)
+  anna.walls = anna.setups = []
+  await edit(here)
+  await here.idle()
+  await report(here)
+  const [at, ...scenes] = hereOn(here)
+  expect([at, scenes, tell(anna)]).toEqual([
+    expect.stringContaining('hall'),
+    ['Edited', 'Kept'],
+    hereOn(here),
+  ])
+})
+
+test('a scene that is renamed while a sync finds it deleted elsewhere stays', async () => {
+  const { server, anna, computer, report } = await start()
+  const here = computer()
+  await here.hang(wall('hall', 'a'))
+  const { id } = await here.save('Evening', 'hall')
+  await report(here)
+  anna.setups = []
+  // The sync sends this scene first, and the other one is renamed meanwhile.
+  await here.scenes.create('New', [{ tvKey: 'a', tvName: null, contentId: '7' }], 'hall')
+  let go = () => {}
+  server.fault('PUT /api/user-walls/setups/*', {
+    until: new Promise<void>((resolve) => (go = resolve)),
+    times: 1,
+  })
+  const before = server.requests.length
+  const reported = report(here)
+  await soon(() => expect(server.requests.slice(before).some(({ path }) => /setups/.test(path))).toBe(true))
+  await here.scenes.rename(id, 'Late evening')
+  go()
+  await reported
+  expect(hereOn(here)).toEqual(['hall at 0', 'Late evening', 'New'])
+})
+
+test('a wall made before signing in gives its scenes to the wall of the account that has its TVs', async () => {
+  const { anna, computer, report } = await start()
+  anna.walls = [{ ...wall('hall', 'a', 'b') }]
+  const here = computer()
+  await here.hang(wall('made before', 'a', 'b'))
+  await here.save('Evening', 'made before')
+  await report(here)
+  expect([hereOn(here), tell(anna)]).toEqual(Array(2).fill(['hall at 0', 'Evening']))
 })

@@ -6,6 +6,7 @@ import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { TvKey } from '../../shared/tvKeys'
 import type { AccountCloudSyncService } from '../account/accountCloudSyncService'
+import { AccountList } from '../account/accountList'
 import { AccountRefusal } from '../account/accountRefusal'
 import type { RemoteWalls, WallSetupPayload, WallSetupTv } from '../account/records'
 import { signedInUser, SignedOutMeanwhile, assertStillSignedIn } from '../account/signedInUser'
@@ -14,7 +15,17 @@ import type { AppSettingsService } from '../storage/appSettingsService'
 import { toFolderId } from '../storage/folderId'
 import { normalizeSettings } from '../storage/settingsRecord'
 import type { OwedWalls } from './owedWalls'
-import { idsOf, applyWallChanges, renameTvs, savedKey, wallChangesOf, type NameTv } from './wallChanges'
+import {
+  idsOf,
+  applyWallChanges,
+  findDoubles,
+  renameTvs,
+  savedKey,
+  wallChangesOf,
+  onlyChanges,
+  type NameTv,
+  type WallChanges,
+} from './wallChanges'
 import type { WallSetupService } from './wallSetupService'
 
 interface Services {
@@ -33,23 +44,42 @@ interface AccountWalls {
   setups: WallSetupPayload[]
 }
 
+interface SentWalls {
+  account: AccountWalls
+  /** What the user has changed since the walls were sent. */
+  meanwhile: WallChanges
+  /** Scenes that have to be sent again. */
+  lostScenes: Scene[]
+  /** Walls that weren't sent, because their TVs hang on another wall, whose id is the value. */
+  doubles: Map<string, string>
+}
+
 /**
  * Keeps the signed-in user's walls and their scenes (the account calls them setups) the same here and on the account.
  * All requests run in one queue. Does nothing while nobody is signed in.
  */
 export class WallCloudSync {
   private readonly queue = new SerialQueue()
+  private readonly accountWalls: AccountList<AccountWalls, Wall>
   /** Called after a sync has changed walls or scenes on this computer. */
   onChanged: () => void = () => {}
 
-  constructor(private readonly services: Services) {}
+  constructor(
+    private readonly services: Services,
+    checkAfterMs?: number,
+  ) {
+    const check = () => this.push((userId) => this.tellOfWalls(userId))
+    this.accountWalls = new AccountList(entriesOf, check, checkAfterMs)
+  }
 
   /** Call after the user has changed their walls; `before` is the old list. */
   pushWalls(before: readonly Wall[]): Promise<void> {
     const { cloud, owed, settings } = this.services
     const user = cloud.getSessionUser()
-    if (user) owed.noteWalls(user.id, wallChangesOf(before, settings.current().walls))
-    return this.push((userId) => this.sendWalls(userId))
+    const changes = wallChangesOf(before, settings.current().walls)
+    if (user) owed.noteWalls(user.id, changes)
+    this.accountWalls.noteNewChanges([...changes.changed, ...changes.deleted])
+    return this.push((userId) => this.tellOfWalls(userId))
   }
 
   async pushSetup(sceneId: string): Promise<void> {
@@ -74,12 +104,13 @@ export class WallCloudSync {
 
   /** Syncs in both directions and returns how many walls and scenes the account has. */
   reconcile(): Promise<{ walls: number; setups: number } | null> {
-    return this.inTurn(async (userId) => {
-      await this.services.scenes.claim(userId, ({ wallId }) => Boolean(wallId))
-      const { account, added } = await this.joinWalls(userId)
-      await this.joinScenes(userId, account, added)
-      return { walls: account.walls.length, setups: account.setups.length }
-    })
+    return this.inTurn((userId) => this.join(userId))
+  }
+
+  /** Resolves when all requested syncs have ended, and their changes were found on the account. */
+  async settled(): Promise<void> {
+    await this.queue.idle()
+    await this.accountWalls.settled()
   }
 
   /** Changes a TV's key in all walls and scenes, because the account knows the TV under another key. */
@@ -109,7 +140,7 @@ export class WallCloudSync {
         // Earlier versions stored no owners of scenes, so synced scenes without an owner belong to the user of the last
         // sync.
         if (lastUser) await scenes.claim(lastUser, ({ cloudSyncedAt }) => Boolean(cloudSyncedAt))
-        else await scenes.forgetAccount()
+        else await scenes.forgetUpload(({ owner }) => !owner)
         // Another user's account has never had these walls. So none of them may count as deleted there.
         if (lastUser !== userId) owed.setKnown(userId, [])
         return work(userId)
@@ -121,71 +152,102 @@ export class WallCloudSync {
   }
 
   /**
-   * Applies only this computer's changes to the account's list, because a phone may have changed that list too.
-   * `needed` is the id of a wall that is added if the account lacks it.
+   * Applies only this computer's changes to the account's walls, because other devices change them too. The changes stay
+   * owed until they were found there a moment later. A wall that the account lacks is sent too if `isNew` returns true.
    */
-  private async sendWalls(userId: string, needed?: string): Promise<void> {
-    const { owed, settings } = this.services
-    const isOwed = () => Object.values(owed.walls(userId)).some((ids) => ids.length > 0)
-    if (!needed && !isOwed()) return
-    const account = await this.read(userId)
-    const { walls } = settings.current()
-    const next = applyWallChanges(owed.walls(userId), walls, account.walls)
-    const missing = walls.filter(({ id }) => id === needed && !idsOf(next).includes(id))
-    const answer = await this.replace(userId, account, [...next, ...missing])
+  private async sendWalls(userId: string, isNew: (wallId: string) => boolean): Promise<SentWalls> {
+    const { cloud, owed, scenes, settings } = this.services
+    let asked: Wall[] = []
+    let doubles = new Map<string, string>()
+    let lostScenes: Scene[] = []
+    const account = await this.accountWalls.change(userId, {
+      read: async () => {
+        assertStillSignedIn(cloud, userId)
+        return this.asHere(userId, await cloud.getWalls({ requireList: true }))
+      },
+      edit: (account) => {
+        asked = settings.current().walls
+        const missing = idsOf(asked).filter((id) => !idsOf(account.walls).includes(id) && isNew(id))
+        if (missing.length > 0) owed.noteWalls(userId, { changed: missing, deleted: [] })
+        const isNewer = (id: string) => this.accountWalls.isNewer(id, entriesOf(account).get(id))
+        const changes = onlyChanges(owed.walls(userId), (id) => !isNewer(id))
+        const all = applyWallChanges(changes, asked, account.walls)
+        doubles = findDoubles(all, account.walls)
+        const walls = all.filter(({ id }) => !doubles.has(id))
+        return isDeepStrictEqual(walls, account.held) ? null : { ...account, walls }
+      },
+      write: async ({ walls }, account) => {
+        // If another device has deleted a wall, the account has deleted its scenes too.
+        const isLost = (scene: Scene) =>
+          isSceneOf(scene, userId) && !idsOf(account.walls).includes(scene.wallId!)
+        lostScenes = await scenes.forgetUpload((scene) => isLost(scene) && hasWall(walls, scene))
+        assertStillSignedIn(cloud, userId)
+        return this.asHere(userId, await cloud.replaceWalls(walls))
+      },
+    })
+    const meanwhile = wallChangesOf(asked, settings.current().walls)
+    owed.setWalls(
+      userId,
+      onlyChanges(owed.walls(userId), (id) => !this.accountWalls.isSure(id)),
+    )
+    owed.noteWalls(userId, meanwhile)
+    return { account, meanwhile, lostScenes, doubles }
+  }
+
+  /**
+   * Sends the user's changes, but leaves this computer's walls as they are. `needed` is the id of a wall that is added if
+   * the account lacks it.
+   */
+  private async tellOfWalls(userId: string, needed?: string): Promise<void> {
+    const { owed } = this.services
+    if (!needed && !Object.values(owed.walls(userId)).some((ids) => ids.length > 0)) return
+    const { account, lostScenes, doubles } = await this.sendWalls(userId, (id) => id === needed)
     // Walls that another device has deleted stay in this list, because the next `reconcile` would send unknown walls as
     // new.
-    owed.setKnown(userId, [...(owed.known(userId) ?? []), ...idsOf(answer.walls)])
-    owed.setWalls(userId, wallChangesOf(walls, settings.current().walls))
+    owed.setKnown(userId, [...(owed.known(userId) ?? []), ...idsOf(account.walls)])
+    if (doubles.size > 0) return void (await this.join(userId))
+    for (const scene of lostScenes) {
+      if (hasWall(account.walls, scene)) await this.sendScene(userId, scene.id).catch(passOverRefusal)
+    }
+  }
+
+  private async join(userId: string): Promise<{ walls: number; setups: number }> {
+    await this.services.scenes.claim(userId, ({ wallId }) => Boolean(wallId))
+    const account = await this.joinWalls(userId)
+    await this.joinScenes(userId, account)
+    return { walls: account.walls.length, setups: account.setups.length }
   }
 
   /** Adds this computer's new walls and changes to the account's walls, and stores the result on both sides. */
-  private async joinWalls(userId: string): Promise<{ account: AccountWalls; added: string[] }> {
-    const { owed, settings, wallSetups } = this.services
-    const before = await this.read(userId)
-    const asked = settings.current().walls
-    const seen = [...(owed.known(userId) ?? []), ...idsOf(before.walls)]
-    const unseen = asked.filter(({ id }) => !seen.includes(id))
-    const next = applyWallChanges(owed.walls(userId), asked, [...before.walls, ...unseen])
-    const account = await this.replace(userId, before, next)
-
+  private async joinWalls(userId: string): Promise<AccountWalls> {
+    const { owed, scenes, settings, wallSetups } = this.services
+    const known = owed.known(userId) ?? []
+    const { account, meanwhile, doubles } = await this.sendWalls(userId, (id) => !known.includes(id))
+    for (const [from, to] of doubles) await scenes.moveToWall(from, to, userId)
     const { walls } = settings.current()
-    const meanwhile = wallChangesOf(asked, walls)
     const stored = applyWallChanges(meanwhile, walls, account.walls)
     owed.setKnown(userId, idsOf(account.walls))
-    owed.setWalls(userId, meanwhile)
     if (!isDeepStrictEqual(stored, walls)) {
       await settings.replaceWalls(stored)
       const gone = idsOf(walls).filter((id) => !idsOf(stored).includes(id))
       for (const id of gone) await wallSetups.removeForWall(id)
       this.onChanged()
     }
-    return { account, added: idsOf(next).filter((id) => !idsOf(before.walls).includes(id)) }
+    return account
   }
 
-  /**
-   * `added` are walls that were just sent. The account doesn't have their scenes yet, so these scenes don't count as
-   * deleted.
-   */
-  private async joinScenes(userId: string, account: AccountWalls, added: readonly string[]): Promise<void> {
+  private async joinScenes(userId: string, account: AccountWalls): Promise<void> {
     const { cloud, scenes, settings, owed } = this.services
     const here = { removed: 0, put: 0 }
     try {
       for (const scene of scenes.wallScenes().filter((one) => isSceneOf(one, userId))) {
         assertStillSignedIn(cloud, userId)
-        const { id, wallId, items } = scene
-        const isEdited = hasUnsentEdit(scene)
-        const isItsWall = (wall: Wall) => wall.id === wallId
-        if (!settings.current().walls.some(isItsWall)) {
-          // A scene with unsent edits is kept, but no longer belongs to a wall.
-          await (isEdited ? scenes.save({ id, wallId: null, items }) : scenes.remove(id))
-          here.removed += 1
-        } else if (account.setups.some((setup) => setup.id === id) || !account.walls.some(isItsWall)) {
-          continue
-        } else if (scene.cloudSyncedAt && !isEdited && !added.some((wall) => wall === wallId)) {
-          await scenes.remove(id)
-          here.removed += 1
-        } else await this.sendScene(userId, id).catch(passOverRefusal)
+        const { id } = scene
+        const isWallGone = !hasWall(settings.current().walls, scene)
+        const isOnAccount = account.setups.some((setup) => setup.id === id)
+        if (!isWallGone && (isOnAccount || !hasWall(account.walls, scene))) continue
+        if (await scenes.removeDeletedElsewhere(id, isWallGone)) here.removed += 1
+        else await this.sendScene(userId, id).catch(passOverRefusal)
       }
 
       for (const setup of account.setups) {
@@ -225,7 +287,7 @@ export class WallCloudSync {
     const stored = await send().catch(async (error: unknown) => {
       if (!/foreign key|wall/i.test(messageOf(error))) throw error
       // Sends the scene's wall first, because the account may not have it yet.
-      await this.sendWalls(userId, setup.wallId)
+      await this.tellOfWalls(userId, setup.wallId)
       return send()
     })
     assertStillSignedIn(cloud, userId)
@@ -245,15 +307,6 @@ export class WallCloudSync {
     owed.noteScene(userId, sceneId, false)
   }
 
-  private async read(userId: string): Promise<AccountWalls> {
-    return this.asHere(userId, await this.services.cloud.getWalls({ requireList: true }))
-  }
-
-  private async replace(userId: string, account: AccountWalls, walls: Wall[]): Promise<AccountWalls> {
-    if (isDeepStrictEqual(walls, account.held)) return account
-    return this.asHere(userId, await this.services.cloud.replaceWalls(walls))
-  }
-
   private asHere(userId: string, { walls, setups }: RemoteWalls): AccountWalls {
     assertStillSignedIn(this.services.cloud, userId)
     // Fields that are missing in the answer keep their local values.
@@ -268,6 +321,10 @@ export class WallCloudSync {
     return savedKey(this.services.settings.current().tv.selectedTVs)
   }
 }
+
+const entriesOf = ({ walls }: AccountWalls) => new Map(walls.map((wall) => [wall.id, wall]))
+
+const hasWall = (walls: readonly Wall[], { wallId }: Scene) => walls.some(({ id }) => id === wallId)
 
 const warn = (error: unknown): void => console.warn(`[WallSync] ${messageOf(error)}`)
 

@@ -1,0 +1,116 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { isDeepStrictEqual } from 'node:util'
+import { SignedOutMeanwhile } from './signedInUser'
+
+/** How long a list that was read counts as current, in milliseconds. */
+const FRESH_MS = 500
+const MOST_READS = 3
+/** How often an entry is sent again, in case the account never returns it as it was sent. */
+const MOST_REPEATS = 4
+const MOST_RETRIES = 3
+/** How many times longer than the first check the last one waits, because other devices may have a slower connection. */
+const SURE_AFTER = 5
+
+/** How to change a list on the account. */
+interface Change<T> {
+  read(): Promise<T>
+  /** Returns the whole new list, or null if the account has all changes. */
+  edit(held: T): T | null
+  write(next: T, held: T): Promise<T>
+}
+
+interface SentEntry<E> {
+  /** What this computer has sent and what it has replaced. The account has anything else from another device. */
+  versions: (E | undefined)[]
+  repeats: number
+  /** When hardly any device still sends a list that it has read before this change. */
+  sureAt: number
+}
+
+/**
+ * A list that the account can only replace as a whole. Two devices that do so at the same time undo each other's changes.
+ * So the list is read just before it is replaced, and the changed entries are checked a moment later. The caller keeps
+ * its changes as owed until `isSure` returns true for their entries.
+ */
+export class AccountList<T, E> {
+  private userId: string | null = null
+  private readonly sent = new Map<string, SentEntry<E>>()
+  private runs = 0
+  private failures = 0
+  private lastCheck: Promise<unknown> = Promise.resolve()
+
+  constructor(
+    private readonly entriesOf: (list: T) => Map<string, E>,
+    /** Has to call `change` again. */
+    private readonly check: () => Promise<unknown>,
+    private readonly checkAfterMs = 1000,
+  ) {}
+
+  /** Call when the user has changed entries. These changes win over those of other devices. */
+  noteNewChanges(keys: readonly string[]): void {
+    for (const key of keys) this.sent.delete(key)
+  }
+
+  /** Returns the account's list after the change. If this fails, it is tried again soon. */
+  async change(userId: string, { read, edit, write }: Change<T>): Promise<T> {
+    const run = ++this.runs
+    if (this.userId !== userId) this.sent.clear()
+    this.userId = userId
+    const checkAfter = (ms: number) => {
+      this.lastCheck = pause(ms, null, { ref: false }).then(() => (run === this.runs ? this.check() : null))
+    }
+    try {
+      for (let reads = 1; ; reads += 1) {
+        const askedAt = performance.now()
+        const held = await read()
+        const next = edit(held)
+        // Another device may have changed the list while the answer was on its way.
+        if (next !== null && reads < MOST_READS && performance.now() - askedAt > FRESH_MS) continue
+        const list = next === null ? held : await write(next, held)
+        this.failures = 0
+        const now = performance.now()
+        if (next !== null) {
+          const delay = Math.max(this.checkAfterMs, now - askedAt)
+          this.noteSent(held, next, now + SURE_AFTER * delay)
+          checkAfter(delay)
+        } else if ([...this.sent.keys()].some((key) => !this.isSure(key))) {
+          checkAfter(Math.max(...[...this.sent.values()].map(({ sureAt }) => sureAt - now)))
+        }
+        return list
+      }
+    } catch (error) {
+      this.failures += 1
+      if (!(error instanceof SignedOutMeanwhile) && this.failures <= MOST_RETRIES)
+        checkAfter(this.checkAfterMs * SURE_AFTER ** this.failures)
+      throw error
+    }
+  }
+
+  /** Whether the account has the entry as this computer wants it, and no device will undo that by accident. */
+  isSure(key: string): boolean {
+    const { sureAt, repeats } = this.sent.get(key) ?? { sureAt: 0, repeats: 0 }
+    return performance.now() >= sureAt || repeats >= MOST_REPEATS
+  }
+
+  /** Whether another device has changed the entry after this computer has sent it. `part` selects what is compared. */
+  isNewer(key: string, entry: E | undefined, part: (entry: E) => unknown = (whole) => whole): boolean {
+    const versions = this.sent.get(key)?.versions
+    if (!versions || !entry) return false
+    return !versions.some((version) => version && isDeepStrictEqual(part(version), part(entry)))
+  }
+
+  /** Resolves when all changes have been checked. */
+  async settled(): Promise<void> {
+    for (let last; last !== this.lastCheck;) await (last = this.lastCheck)
+  }
+
+  private noteSent(held: T, next: T, sureAt: number): void {
+    const [before, after] = [this.entriesOf(held), this.entriesOf(next)]
+    for (const key of new Set([...before.keys(), ...after.keys()])) {
+      const [old, sent] = [before.get(key), after.get(key)]
+      if (isDeepStrictEqual(old, sent)) continue
+      const { versions, repeats } = this.sent.get(key) ?? { versions: [], repeats: -1 }
+      this.sent.set(key, { versions: [...versions, old, sent], repeats: repeats + 1, sureAt })
+    }
+  }
+}
