@@ -298,6 +298,9 @@ export const bridgeGroups = {
     simulateCollectionTvSync: request<(payload: SimulatedSyncRequest) => TvSyncStatus>(),
     getTvSyncStatus: request<(collectionId: string, tvKey: TvKey) => TvSyncStatus | null>(),
     getActiveTvSyncs: request<() => ActiveTvSync[]>(),
+    dismissTvSync: request<(target: SyncTarget) => void>(),
+    /** Tells the host which entries the account's collection has now. A running sync doesn't send the others. */
+    picturesChanged: request<(collectionId: string, remoteImages: Artwork[]) => void>(),
     onConversionProgress: event<[ConversionProgress]>(),
     onTvSyncProgress: event<[CollectionSyncProgress]>(),
   },

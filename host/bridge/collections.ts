@@ -58,12 +58,17 @@ export const collectionsHandlers = (host: Host): Handlers => {
       const syncs = await library.listTvSyncStatuses({ states: ['syncing', 'interrupted', 'failed'] })
       const saved = settings.current().tv.selectedTVs.map(({ deviceKey }) => deviceKey)
       return syncs
-        .filter(({ tvKey }) => saved.includes(tvKey))
+        .filter(({ tvKey, isDismissed }) => saved.includes(tvKey) && !isDismissed)
         .map((sync) => ({
           ...sync,
           isRunning: sync.collectionId === run?.collectionId && sync.tvKey === run.tvKey,
         }))
     },
+    'collections.dismissTvSync': async (_context, { collectionId, tvKey }) => {
+      await library.continueTvSyncStatus(collectionId, tvKey, { isDismissed: true })
+    },
+    'collections.picturesChanged': (_context, collectionId, remoteImages) =>
+      collectionSyncRuns.picturesChanged(collectionId, remoteImages),
     'collections.applyCollectionToConnectedTv': (context, request) =>
       applyCollectionToConnectedTv(host, request, (tv) => reachTv(host, context, tv)),
     'collections.simulateCollectionTvSync': (_context, request) => simulateCollectionTvSync(host, request),

@@ -67,6 +67,7 @@ export function snapshotOf(artwork: Artwork): Artwork {
     localPath: artwork.localPath || null,
     recipe: typeof recipe === 'object' ? recipe : null,
     defaultFraming: artwork.defaultFraming ? true : null,
+    ...(artwork.isAnotherUsers && { isAnotherUsers: true }),
   }
 }
 

@@ -3,6 +3,7 @@ import type { CancelledSync, ClearScope, SyncTarget, TvSyncStatus } from '../../
 import { sendFailureMessage } from '../../send/sending/sendFailureMessage'
 import { appStore } from '../../window/store/appStore'
 import type { ActiveSync } from './collectionSync'
+import { confirmClearing } from './confirmClearing'
 
 interface SyncWish extends SyncTarget {
   tvName?: string | null
@@ -10,6 +11,14 @@ interface SyncWish extends SyncTarget {
   resumed?: ActiveSync | null
   clearScope?: ClearScope
   totalItems?: number
+}
+
+const DAY_MS = 24 * 60 * 60 * 1000
+
+/** True if the user confirmed long ago what the sync still has to delete. They may not remember it. */
+function isConfirmationOld(status: TvSyncStatus | null): boolean {
+  const { confirmedAt, pieces = {} } = status?.toClear ?? {}
+  return Object.keys(pieces).length > 0 && Date.now() - Date.parse(confirmedAt!) > DAY_MS
 }
 
 /**
@@ -22,6 +31,13 @@ export async function startSync(
 ): Promise<TvSyncStatus | CancelledSync | null> {
   const { collectionId, tvKey, tvName = null, resumed = null, clearScope = 'none', totalItems } = wish
   const { collectionSync, userCollections } = getActions()
+  const status = resumed && (await userCollections.getCollectionTvSyncStatus({ collectionId, tvKey }))
+  const isAskingAgain = isConfirmationOld(status)
+  if (isAskingAgain) {
+    const collection = getState().userCollections.collections.find(({ id }) => id === collectionId)
+    const names = { tvName: status!.tvName, collectionName: collection?.name }
+    if (!(await confirmClearing(status!.clearScope ?? 'none', names))) return null
+  }
   const before = getState().collectionSync.active
   const counts = {
     totalItems,
@@ -47,7 +63,7 @@ export async function startSync(
       tvKey,
       resume: resumed !== null,
       clearExisting: clearScope === 'all',
-      clearScope,
+      clearScope: isAskingAgain ? status!.clearScope : clearScope,
     })
   } catch (error) {
     console.error('Failed to sync collection:', error)

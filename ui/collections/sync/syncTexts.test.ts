@@ -30,6 +30,11 @@ test.each<[SyncRun, string | undefined]>([
     "3 images failed to sync to your TV. The TV didn't take the picture. The TV is full.",
   ],
   [{ state: 'interrupted', uploadedCount: 4 }, 'Sync stopped. 4 uploaded so far. Resume anytime.'],
+  [{ state: 'cancelled' }, 'Sync stopped before anything was uploaded.'],
+  [
+    { state: 'cancelled', tvName: 'Hall', uploadedCount: 1 },
+    'The sync ended because its collection was deleted. 1 image had been sent to Hall.',
+  ],
   [{ state: 'aborted' }, "The sync couldn't start."],
   [{ state: 'syncing' }, undefined],
 ])('the message for %j is "%s"', (run, message) => {

@@ -88,7 +88,13 @@ export function syncOutcomeMessage(
         message: reason || `Sync stopped. ${uploaded} uploaded so far. Resume anytime.`,
       }
     case 'cancelled':
-      return { type: 'info', message: 'Sync stopped before anything was uploaded.' }
+      return {
+        type: 'info',
+        message:
+          uploaded > 0
+            ? `The sync ended because its collection was deleted. ${countImages(uploaded)} had been sent to ${tv}.`
+            : 'Sync stopped before anything was uploaded.',
+      }
     case 'aborted':
       return { type: 'error', message: reason || "The sync couldn't start." }
     default:

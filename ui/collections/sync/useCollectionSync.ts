@@ -49,7 +49,8 @@ export function useCollectionSync({ id, name }: UserCollection, totalItems: numb
 
   /** Shows the stored sync if the window knows of none, for example after a restart. */
   useEffect(() => {
-    if (stored && tvKey && !active && following.includes(stored.state)) setActive(runOf(stored, id, tvKey))
+    if (!stored || stored.isDismissed || !tvKey || active) return
+    if (following.includes(stored.state)) setActive(runOf(stored, id, tvKey))
     // This effect runs only when another status was read, so that a card that the user has closed doesn't come back.
     // eslint-disable-next-line react-hooks/exhaustive-deps
   }, [stored])

@@ -4,6 +4,8 @@ import toast from 'react-hot-toast'
 import { collectionNameColor, collectionTint } from '../../../collections/form/collectionLook'
 import { canUseCollections } from '../../../collections/pickableCollections'
 import { syncFailureReasons, syncProcessedCount } from '../../../collections/sync/syncTexts'
+import { tvKeyOf } from '../../../../shared/tvKeys'
+import { hostBridge } from '../../../bridge'
 import { Button } from '../../../parts/Button'
 import { classes } from '../../../parts/classes'
 import { ConfirmModal } from '../../../parts/ConfirmModal'
@@ -18,6 +20,8 @@ import { useOutcomes } from './useOutcomes'
 import cardStyles from './SidebarCard.module.css'
 import styles from './SyncCard.module.css'
 
+const warn = (error: unknown) => console.warn('[CollectionSync]', error)
+
 /** How long the card of a finished sync stays, including its fading out. */
 const farewellMs = 2600
 
@@ -27,7 +31,8 @@ export function SyncCard() {
   const { resume, isResuming } = useOutcomes(sync)
   useUnfinishedSync()
   useFarewell(sync?.state)
-  useSignOut(sync?.state)
+  useEndOfSync(sync)
+  usePicturesOfSync(sync)
 
   if (!sync?.collectionId) return null
   switch (sync.state) {
@@ -56,7 +61,7 @@ export function SyncCard() {
 
 /** After a start or a sign-in, shows a sync that the host is still running, or one that has stopped. */
 function useUnfinishedSync() {
-  const isAllowed = useStoreState(canUseCollections)
+  const isAllowed = useStoreState((state) => canUseCollections(state) && state.userCollections.hasLoaded)
   const { getState } = useStore()
   const setActive = useStoreActions((actions) => actions.collectionSync.setActive)
   const getActiveTvSyncs = useStoreActions((actions) => actions.userCollections.getActiveTvSyncs)
@@ -65,7 +70,10 @@ function useUnfinishedSync() {
     if (!isAllowed || isFollowing()) return
     let isCurrent = true
     void getActiveTvSyncs().then((syncs) => {
-      const found = syncs.find(({ isRunning }) => isRunning) ?? syncs[0]
+      // The host also knows the syncs of other users of this computer.
+      const own = new Set(getState().userCollections.collections.map(({ id }) => String(id)))
+      const stopped = syncs.filter(({ collectionId }) => own.has(String(collectionId)))
+      const found = syncs.find(({ isRunning }) => isRunning) ?? stopped[0]
       if (!found || !isCurrent || isFollowing()) return
       setActive({
         ...found,
@@ -80,17 +88,51 @@ function useUnfinishedSync() {
   }, [isAllowed, getState, setActive, getActiveTvSyncs])
 }
 
-/** Removes a stopped sync when its user signs out. A running one stays visible, so that it can be stopped. */
-function useSignOut(state: string | null | undefined) {
+/** Removes a stopped sync when its user signs out, its collection is deleted or its TV is removed. */
+function useEndOfSync(sync: ActiveSync | null) {
+  const { collectionId, tvKey } = sync ?? {}
   const isAllowed = useStoreState(canUseCollections)
+  const hasCollection = useStoreState(({ userCollections }) =>
+    userCollections.collections.some(({ id }) => String(id) === String(collectionId)),
+  )
+  const hasTv = useStoreState(({ tvManagement }) =>
+    tvManagement.selectedTVs.some((tv) => tvKeyOf(tv) === tvKey),
+  )
+  useClearOnceGone(sync, isAllowed)
+  useClearOnceGone(sync, hasCollection)
+  useClearOnceGone(sync, hasTv)
+}
+
+/** Removes a stopped sync when `isThere` becomes false. A running one stays visible, so that it can be stopped. */
+function useClearOnceGone(sync: ActiveSync | null, isThere: boolean) {
   const clear = useStoreActions((actions) => actions.collectionSync.clear)
-  const wasAllowed = useRef(isAllowed)
+  const name = `${sync?.collectionId} ${sync?.tvKey}`
+  const state = sync?.state
+  const lastThere = useRef('')
   useEffect(() => {
-    const hasLeft = wasAllowed.current && !isAllowed
-    if (hasLeft && state === 'syncing') return
-    wasAllowed.current = isAllowed
-    if (hasLeft) clear()
-  }, [isAllowed, state, clear])
+    if (isThere) lastThere.current = name
+    else if (lastThere.current === name && state && state !== 'syncing') {
+      lastThere.current = ''
+      clear()
+    }
+  }, [isThere, name, state, clear])
+}
+
+/** Tells the host about pictures that are removed from the collection during its sync, so that they aren't sent. */
+function usePicturesOfSync(sync: ActiveSync | null) {
+  const id = sync?.state === 'syncing' ? sync.collectionId : null
+  const collection = useStoreState(({ userCollections }) =>
+    id ? userCollections.collections.find((one) => one.id === id) : undefined,
+  )
+  const rows = collection?.imagesLoadFailed ? undefined : collection?.remoteImages
+  const known = useRef({ id, rows })
+  useEffect(() => {
+    const { current: before } = known
+    known.current = { id, rows }
+    if (id && rows && before.id === id && before.rows && before.rows !== rows) {
+      hostBridge.collections.picturesChanged(id, rows).catch(warn)
+    }
+  }, [id, rows])
 }
 
 function useFarewell(state: string | null | undefined) {
@@ -103,14 +145,20 @@ function useFarewell(state: string | null | undefined) {
 }
 
 function Card({ sync, children }: { sync: ActiveSync; children?: ReactNode }) {
-  const { state, tvName, lastError } = sync
+  const { collectionId, tvKey, state, tvName, lastError } = sync
   const reason = syncFailureReasons(lastError).join(' ')
   const clear = useStoreActions((actions) => actions.collectionSync.clear)
   const [isAsking, setAsking] = useState(false)
   const isSyncing = state === 'syncing'
   const corner = isSyncing
     ? { label: 'Stop sync', icon: <CircleStop />, onClick: () => setAsking(true) }
-    : { label: 'Dismiss sync card', onClick: () => clear() }
+    : {
+        label: 'Dismiss sync card',
+        onClick() {
+          clear()
+          hostBridge.collections.dismissTvSync({ collectionId, tvKey }).catch(warn)
+        },
+      }
   return (
     <div className={classes(styles.holder, state === 'completed' && styles.leaving)}>
       <SidebarCard
