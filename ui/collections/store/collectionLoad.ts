@@ -15,6 +15,12 @@ import { collectionsWithChangesSince } from './changesSince'
 import { combineRecords, isShownTo, outdatedMetadata } from './combineRecords'
 import { readDesktopStates } from './desktopStates'
 
+/** The library has only some of a collection's pictures, unless no account has the collection. */
+const fromLibraryOnly = (summary: CollectionSummary): UserCollection => ({
+  ...collectionFromDesktopSummary(summary),
+  imagesLoadFailed: Boolean(summary.userId) && !summary.isLocalOnly,
+})
+
 interface LoadContext {
   actions: Actions<UserCollections>
   /** The collections that the window shows at the moment. */
@@ -56,7 +62,7 @@ export class CollectionLoad {
   async showLibrary(): Promise<void> {
     const summaries = await this.still(this.readLibrary().catch(() => []))
     const shown = new Set(this.context.collections().map(({ id }) => id))
-    const others = summaries.filter(({ id }) => !shown.has(id)).map(collectionFromDesktopSummary)
+    const others = summaries.filter(({ id }) => !shown.has(id)).map(fromLibraryOnly)
     await this.show([...this.context.collections(), ...others])
   }
 
