@@ -13,12 +13,13 @@ declare global {
 /** The requests that the window can answer. Their error messages are passed on to the assistant. */
 export type Operations = Record<string, (args: Record<string, unknown>) => Promise<unknown>>
 
-/** All requests of an assistant's tools that need the window's store. */
+/** All requests of the host that need the window's store, for assistants' tools, automations and the tray. */
 const assistantBridge: Operations = {
   ...tvOperations,
   ...collectionOperations,
   describeAutomations: async (args) => (await automations()).describeAutomations(args),
   rebuildSteps: async (args) => (await automations()).rebuildSteps(args),
+  checkForUpdates: async () => (await import('../settings/updates/checkForUpdates')).checkForUpdates(),
 }
 
 /**

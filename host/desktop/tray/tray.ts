@@ -80,6 +80,10 @@ const commandsOf = (host: Host): TrayCommands => ({
   enableArtMode: () => void enableArtMode(host),
   togglePower: () => void togglePower(host),
   open: () => showMainWindow(host),
-  checkForUpdates: () => host.pushes.sendMenuEvent('menu.onCheckForUpdates'),
+  // An event would be lost if the page of the closed window has ended.
+  checkForUpdates: () =>
+    void host.assistantWindowRequests
+      .askAssistantRenderer('checkForUpdates')
+      .catch((error: unknown) => console.warn('[Tray] The check for updates has no result:', error)),
   quit: () => void requestAppQuit(host),
 })
