@@ -118,6 +118,7 @@ export function createHost(options: HostOptions) {
     isQuitting: false,
     isQuitPromptInProgress: false,
     isTransitioningWindows: false,
+    busyPages: new WeakSet(),
   }
 
   const tray = new Tray()

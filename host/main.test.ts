@@ -188,6 +188,22 @@ describe('Quitting', () => {
     expect(shutdown).toHaveBeenCalledOnce()
   })
 
+  test('and an update ask while pictures are being saved or sent', async () => {
+    const { desktop, host, ask, window } = await start(onboarded({ onMessageBox: () => 0 }))
+    const setBusy = (isBusy: boolean) =>
+      host.handlers.call('window.setBusy', { page: window.page, fromAssistant: false }, [isBusy])
+    window.finishLoading()
+    await setBusy(true)
+    expect(await ask('updater.install')).toEqual({ ok: true, action: 'cancelled' })
+    desktop.quit()
+    const titles = () => desktop.callsTo('showMessageBox').map(([box]) => (box as { title: string }).title)
+    await soon(() => expect(titles()).toEqual(['Restart Orvella?', 'Quit Orvella?']))
+    expect(desktop.exitCode).toBeNull()
+    await setBusy(false)
+    desktop.quit()
+    await soon(() => expect(desktop.exitCode).toBe(0))
+  })
+
   test('that the user has cancelled leaves all automations active', async () => {
     vi.spyOn(console, 'error').mockImplementation(() => {})
     let time = '2026-05-04T21:00:00Z'

@@ -437,6 +437,8 @@ export const bridgeGroups = {
     close: request<() => void>(),
     finishOnboarding: request<() => void>(),
     onboardingReset: request<() => void>(),
+    /** Tells the host whether quitting would interrupt this page's work, so that it asks the user first. */
+    setBusy: request<(isBusy: boolean) => void>(),
     onMaximize: lastingRawEvent<[]>(),
     onUnmaximize: lastingRawEvent<[]>(),
   },

@@ -1,6 +1,7 @@
 import type { Desktop } from '../../platform/desktop'
 import type { UpdaterState } from '../../shared/bridge/application'
 import { getDialogIcon } from '../desktop/dialogIcon'
+import { confirmRestart } from '../desktop/quit'
 import { showMainWindow } from '../desktop/windows'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
@@ -22,7 +23,8 @@ export const updaterHandlers = (host: Host): Handlers => {
     },
     'updater.download': () => autoUpdater.download(),
     'updater.getStatus': () => autoUpdater.getUpdaterStateSnapshot(),
-    'updater.install': () => autoUpdater.install(),
+    'updater.install': async () =>
+      (await confirmRestart(host)) ? autoUpdater.install() : { ok: true, action: 'cancelled' },
     'updater.moveToApplications': () => autoUpdater.moveToApplications(),
   }
 }

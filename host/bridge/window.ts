@@ -12,6 +12,11 @@ export const windowHandlers = (host: Host): Handlers => ({
   'window.close': () => host.windows.getActiveWindow()?.close(),
   'window.finishOnboarding': () => finishOnboarding(host),
   'window.onboardingReset': () => onboardingReset(host),
+  'window.setBusy': ({ page }, isBusy) => {
+    const { busyPages } = host.quitting
+    if (page && isBusy) busyPages.add(page)
+    else if (page) busyPages.delete(page)
+  },
   'page.pathOfFile': async ({ page }, held) => host.files.lastingPath(await page?.window.pathOfFile(held)),
   'page.hearsTvMessages': ({ page }, hears) => host.pushes.setHearsTvMessages(page, hears),
   'page.storageRead': (_context, id, values) => host.pageStorage.answer(id, values),

@@ -1,3 +1,4 @@
+import type { DesktopPage } from '../../platform/desktop'
 import type { Schedule } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 import { getDialogIcon } from './dialogIcon'
@@ -12,6 +13,8 @@ export interface Quitting {
    * must not end.
    */
   isTransitioningWindows: boolean
+  /** Pages that are saving or sending pictures. */
+  busyPages: WeakSet<DesktopPage>
 }
 
 export async function requestAppQuit(host: Host): Promise<void> {
@@ -19,7 +22,7 @@ export async function requestAppQuit(host: Host): Promise<void> {
   if (quitting.isQuitting || quitting.isQuitPromptInProgress) return
   quitting.isQuitPromptInProgress = true
   try {
-    quitting.isQuitting = await confirmQuitWithSchedulesIfNeeded(host)
+    quitting.isQuitting = await confirmQuit(host)
   } catch (error) {
     console.error('[Quit] Could not ask whether to quit:', error)
   } finally {
@@ -28,20 +31,45 @@ export async function requestAppQuit(host: Host): Promise<void> {
   if (quitting.isQuitting) host.desktop.quit()
 }
 
-async function confirmQuitWithSchedulesIfNeeded({ scheduler, desktop }: Host): Promise<boolean> {
-  const schedules = await scheduler.getSchedulesSyncSnapshot().catch((error: unknown) => {
+/** Asks before quitting if pictures are being saved or sent, or if automations would stop. */
+async function confirmQuit(host: Host): Promise<boolean> {
+  const schedules = await host.scheduler.getSchedulesSyncSnapshot().catch((error: unknown) => {
     console.error('[Quit] Could not read the automations:', error)
     return []
   })
   const { length } = getEnabledSchedulesForQuitPrompt(schedules)
-  if (length === 0) return true
+  const isBusy = hasBusyPage(host)
+  if (length === 0 && !isBusy) return true
+  const details = [isBusy && workLost, length > 0 && quitPromptDetail(length)].filter(
+    (detail) => detail !== false,
+  )
+  return ask(host, {
+    title: 'Quit Orvella?',
+    message: isBusy ? workUnderWay : 'Active automations will stop running.',
+    detail: details.join('\n\n'),
+    button: 'Quit',
+  })
+}
 
+/** Asks before an update is installed if pictures are being saved or sent. Automations go on after the restart. */
+export const confirmRestart = async (host: Host): Promise<boolean> =>
+  !hasBusyPage(host) ||
+  ask(host, { title: 'Restart Orvella?', message: workUnderWay, detail: workLost, button: 'Restart' })
+
+const workUnderWay = 'Orvella is still saving or sending pictures.'
+const workLost = "The pictures that aren't finished yet will be missing."
+
+const hasBusyPage = ({ desktop, quitting }: Host): boolean =>
+  desktop.windows().some(({ page }) => page !== null && quitting.busyPages.has(page))
+
+async function ask(
+  { desktop }: Host,
+  { button, ...texts }: { title: string; message: string; detail: string; button: string },
+): Promise<boolean> {
   const { response } = await desktop.showMessageBox({
     type: 'warning',
-    title: 'Quit Orvella?',
-    message: 'Active automations will stop running.',
-    detail: quitPromptDetail(length),
-    buttons: ['Cancel', 'Quit'],
+    ...texts,
+    buttons: ['Cancel', button],
     defaultId: 0,
     cancelId: 0,
     icon: getDialogIcon(desktop),

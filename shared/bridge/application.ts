@@ -44,7 +44,7 @@ export type UpdateDownloadResult =
   { ok: true; alreadyInProgress?: true } | { ok: false; reason: 'unsupported' } | WrongPlace
 
 export type UpdateInstallResult =
-  | { ok: true; action: 'install-update' }
+  | { ok: true; action: 'install-update' | 'cancelled' }
   | { ok: false; reason: 'unsupported' | 'not-ready' }
   | (WrongPlace & { resolution: MoveToApplicationsResolution })
 

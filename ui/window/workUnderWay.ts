@@ -1,16 +1,26 @@
+import { hostBridge } from '../bridge'
+
 let works = 0
 
 /**
  * Protects work that would be lost if the page closed, such as sending ten pictures one after another. Until the work
- * ends, closing the window only minimises it, and the page isn't reloaded.
+ * ends, closing the window only minimises it, the page isn't reloaded, and Orvella asks before it quits.
  */
 export async function withWorkUnderWay<T>(work: () => Promise<T>): Promise<T> {
-  if (++works === 1) window.addEventListener('beforeunload', stay)
+  if (++works === 1) setBusy(true)
   try {
     return await work()
   } finally {
-    if (--works === 0) window.removeEventListener('beforeunload', stay)
+    if (--works === 0) setBusy(false)
   }
+}
+
+function setBusy(isBusy: boolean): void {
+  if (isBusy) window.addEventListener('beforeunload', stay)
+  else window.removeEventListener('beforeunload', stay)
+  hostBridge?.window
+    .setBusy(isBusy)
+    .catch((error: unknown) => console.warn('The host may quit at any time:', error))
 }
 
 const stay = (event: Event) => event.preventDefault()
