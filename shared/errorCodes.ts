@@ -22,6 +22,7 @@ export type ErrorCode =
   /** The user hasn't granted access to a folder outside the library. */
   | 'FOLDER_NOT_GRANTED'
   | 'LIBRARY_AWAY'
+  | 'FOLDER_UNUSABLE'
   | 'PHOTOS_BEING_SAVED'
   /**
    * The host doesn't know the request. This happens after an update, if a new window uses a host of the old version

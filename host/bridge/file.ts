@@ -25,9 +25,9 @@ export const fileHandlers = ({ desktop, files, library, errorLog, configuration 
   'file.getImagesInFolder': (_context, folderPath) => getImagesInFolder(files, folderPath),
   'file.getDownloadsPath': async () => {
     const { downloads } = desktop.paths
-    if (!configuration.developmentMode) return downloads
     // The library of a development build is separate from that of the installed application.
-    const folder = join(downloads, 'Orvella Dev')
+    const folder = configuration.developmentMode ? join(downloads, 'Orvella Dev') : downloads
+    // It becomes the first save folder, and some systems have no such folder until something is downloaded.
     await mkdir(folder, { recursive: true })
     return folder
   },

@@ -21,7 +21,7 @@ const collectionsIn = (saveFolder: string) => join(saveFolder, 'Collections')
 
 /** A library with two photos, and the folder to which it will move. */
 async function createHousehold(disks?: Disks) {
-  const [saveFolder, next] = [testFolder(), join(testFolder(), 'new', 'place')]
+  const [saveFolder, next] = [testFolder(), testFolder()]
   const computer = await startLibrary({ saveFolder, disks })
   const { library, pictures: imageProcessor, photos, settings } = computer
   await library.convertToLocal({ collectionId: ID, collectionMeta: guest, imageProcessor })
@@ -47,6 +47,29 @@ async function shownFrom(
     .filter(({ localPath }) => localPath.startsWith(collectionsIn(saveFolder)) && existsSync(localPath))
     .map(({ title }) => title)
 }
+
+test('the library can’t move while its drive is away', async () => {
+  const { saveFolder, next, move, savedFolder, ...household } = await createHousehold()
+  renameSync(saveFolder, `${saveFolder}-away`)
+  await expect(move()).rejects.toThrow(libraryIsAway)
+  renameSync(`${saveFolder}-away`, saveFolder)
+  expect([savedFolder(), readdirSync(next)]).toEqual([saveFolder, []])
+  expect(await shownFrom(household, saveFolder)).toEqual(['Photo 1', 'Photo 2'])
+})
+
+test('a folder in which nothing can be saved is refused, and a library’s own folder stands for the one around it', async () => {
+  const { saveFolder, savedFolder } = await createHousehold()
+  const other = await startLibrary({ saveFolder: testFolder() })
+  const choose = (saveFolderPath: string) => other.library.updateLibraryPreferences({ saveFolderPath })
+  await expect(choose(join(saveFolder, 'missing'))).rejects.toMatchObject({ code: 'FOLDER_UNUSABLE' })
+  const collections = collectionsIn(saveFolder)
+  expect(await other.library.inspectLibraryFolder(collections)).toMatchObject({ hasLibrary: true })
+  expect((await choose(collections)).library.saveFolderPath).toBe(savedFolder())
+  // Any folder can be called "Collections".
+  const stamps = collectionsIn(testFolder())
+  mkdirSync(join(stamps, 'Europe'), { recursive: true })
+  expect((await choose(stamps)).library.saveFolderPath).toBe(stamps)
+})
 
 describe.each([
   ['on the same disk', realDisks],
@@ -121,7 +144,7 @@ test('the library doesn’t move while photos are added, and photos added during
   const adding = add(third)
   await expect(move()).rejects.toThrow('Wait until your photos have been saved, then try again.')
   expect(savedFolder()).toBe(saveFolder)
-  expect(existsSync(next)).toBe(false)
+  expect(readdirSync(next)).toEqual([])
   await adding
 
   await move()

@@ -5,7 +5,7 @@ import type { FileSystemService } from '../storage/fileSystemService'
 import { DEFAULT_DOWNLOADS_COLLECTION_ID } from './collections'
 import type { LibraryAccessCheck } from './libraryAccess'
 import { collectionsFolder, listTree } from './libraryFolder'
-import { moveCollectionLibraryRoot } from './libraryRoot'
+import { assertUsable, meantSaveFolder, moveCollectionLibraryRoot } from './libraryRoot'
 import type { MovedLibrary } from './libraryRoot'
 import { migrateLegacyCollections } from './legacyCollections'
 import type { LegacyContext } from './legacyCollections'
@@ -38,11 +38,13 @@ export class LibraryLocation {
   /**
    * Saves the preferences and returns the settings. Throws if the save folder would change while pictures are written.
    */
-  updateLibraryPreferences(patch: LibraryPreferencesPatch = {}): Promise<AppSettings> {
-    const { writes, record, settings } = this.context
+  async updateLibraryPreferences(patch: LibraryPreferencesPatch = {}): Promise<AppSettings> {
+    const { writes, record, settings, files } = this.context
+    const given = patch.saveFolderPath?.trim()
+    const chosen = given && (await meantSaveFolder(files, given))
     return writes.move(() => {
       const current = settings.current().library.saveFolderPath
-      const next = patch.saveFolderPath === null ? null : patch.saveFolderPath?.trim() || current
+      const next = patch.saveFolderPath === null ? null : chosen || current
       if (!isSameFolder(current, next)) writes.refuseWhileWriting()
       return record.runExclusive(() => this.change(patch, current, next))
     })
@@ -54,7 +56,9 @@ export class LibraryLocation {
     next: string | null,
   ): Promise<AppSettings> {
     const { settings } = this.context
-    const isMove = patch.moveExistingLibrary === true && !isSameFolder(current, next)
+    const isOther = !isSameFolder(current, next)
+    const isMove = patch.moveExistingLibrary === true && isOther
+    if (next && isOther) await assertUsable(this.context.files, next)
     const moved = isMove && current && next ? await this.moveLibrary(current, next) : null
     try {
       if (moved?.isCopy) await this.rebase.setPendingLibraryRebase(current!, next!, true)

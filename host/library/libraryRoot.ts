@@ -1,17 +1,52 @@
-import type { FolderInspection } from '../../shared/bridge/library'
+import { mkdtemp, rmdir } from 'node:fs/promises'
+import { dirname, join, normalize } from 'node:path'
+import { folderIsUnusable, libraryIsAway, type FolderInspection } from '../../shared/bridge/library'
+import { codedError } from '../../shared/errorCodes'
 import { messageOf } from '../../shared/messageOf'
 import type { FileSystemService } from '../storage/fileSystemService'
 import { pathExists } from '../storage/pathExists'
 import { collectionsFolder, listCollections, listFolder } from './libraryFolder'
 import { moveOrCopyFolder, deleteSpareFolder } from './moveFolder'
+import { MANIFEST_FILE_NAME } from './manifests'
 import type { Disks } from './moveFolder'
 
 type Access = Pick<FileSystemService, 'withScopedAccess'>
 
+/**
+ * Returns the save folder that the user means. If they have chosen a library's own folder "Collections", it is the folder
+ * around that.
+ */
+export async function meantSaveFolder(files: Access, chosen: string): Promise<string> {
+  const around = dirname(chosen)
+  if (collectionsFolder(around) !== normalize(chosen)) return chosen
+  const isLibrary = await files
+    .withScopedAccess(chosen, async () => {
+      const ids = await listCollections(chosen)
+      const manifests = await Promise.all(ids.map((id) => pathExists(join(chosen, id, MANIFEST_FILE_NAME))))
+      return manifests.includes(true)
+    })
+    .catch(() => false)
+  return isLibrary ? around : chosen
+}
+
+/** Throws if nothing can be saved in the folder, for example on a drive that can only be read. */
+export async function assertUsable(files: Access, saveFolder: string): Promise<void> {
+  try {
+    await files.withScopedAccess(saveFolder, async () => {
+      const library = collectionsFolder(saveFolder)
+      const place = (await pathExists(library)) ? library : saveFolder
+      await rmdir(await mkdtemp(join(place, '.orvella-')))
+    })
+  } catch (cause) {
+    throw Object.assign(codedError('FOLDER_UNUSABLE', folderIsUnusable), { cause })
+  }
+}
+
 /** Whether a save folder already contains a library. */
-export async function inspectLibraryFolder(files: Access, saveFolder: unknown): Promise<FolderInspection> {
+export async function inspectLibraryFolder(files: Access, chosen: unknown): Promise<FolderInspection> {
   const nothing = { exists: false, hasLibrary: false, collectionCount: 0 }
-  if (typeof saveFolder !== 'string' || !saveFolder.trim()) return nothing
+  if (typeof chosen !== 'string' || !chosen.trim()) return nothing
+  const saveFolder = await meantSaveFolder(files, chosen)
   const root = collectionsFolder(saveFolder)
   try {
     return await files.withScopedAccess(saveFolder, async () => {
@@ -32,18 +67,18 @@ export interface MovedLibrary {
   undo(): Promise<void>
 }
 
-/** Moves the library to another save folder. Returns null if there was no library to move. */
+/** Moves the library to another save folder. */
 export function moveCollectionLibraryRoot(
   files: Access,
   disks: Disks,
   previous: string,
   next: string,
-): Promise<MovedLibrary | null> {
+): Promise<MovedLibrary> {
   const from = collectionsFolder(previous)
   const to = collectionsFolder(next)
   const withAccess = <T>(operation: () => Promise<T>) => files.withScopedAccess([previous, next], operation)
   return withAccess(async () => {
-    if (!(await pathExists(from))) return null
+    if (!(await pathExists(from))) throw codedError('LIBRARY_AWAY', libraryIsAway)
     if ((await listFolder(to)).length > 0)
       throw new Error('The new save folder already has a Collections library.')
     const isCopy = (await moveOrCopyFolder(from, to, disks)) === 'copied'

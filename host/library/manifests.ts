@@ -6,7 +6,7 @@ import { replaceFile } from '../storage/replaceFile'
 import { fromManifest, shouldPersistCollectionManifest, toManifest } from './collectionRecords'
 import type { LibraryFolder } from './libraryFolder'
 
-const MANIFEST_FILE_NAME = 'manifest.json'
+export const MANIFEST_FILE_NAME = 'manifest.json'
 
 /**
  * Reads and writes each collection's `manifest.json`. It lies beside the pictures, so a library can be copied as a

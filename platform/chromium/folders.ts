@@ -39,7 +39,16 @@ export const pathExists = (path: string) =>
 export async function createFolder(parent: string, name: string): Promise<string> {
   const path = join(parent, name)
   if (dirname(path) !== resolve(parent)) throw new Error("A folder's name can't lead elsewhere.")
-  await mkdir(path)
+  await mkdir(path).catch((error: NodeJS.ErrnoException) => {
+    const reasons: Record<string, string> = {
+      EEXIST: `There is already a folder or file called "${name}".`,
+      EACCES: "You aren't allowed to change this folder.",
+      EPERM: "You aren't allowed to change this folder.",
+      EROFS: 'This drive can only be read.',
+      ENOSPC: 'This drive is full.',
+    }
+    throw new Error(reasons[error.code ?? ''] ?? 'Try another name.', { cause: error })
+  })
   return path
 }
 

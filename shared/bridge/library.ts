@@ -282,9 +282,10 @@ export interface FolderImage {
 }
 
 /**
- * Two reasons why the host can't move or change the library. The window shows these texts, because they tell the user
+ * Reasons why the host can't move or change the library. The window shows these texts, because they tell the user
  * what to do.
  */
 export const photosAreBeingSaved = 'Wait until your photos have been saved, then try again.'
 export const libraryIsAway =
   "Orvella can't find your library folder. Connect its drive or choose the folder again."
+export const folderIsUnusable = "Orvella can't save pictures in this folder. Choose another one."

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { Folder } from 'lucide-react'
+import toast from 'react-hot-toast'
 import { hostBridge } from '../bridge'
 import { Button } from '../parts/Button'
 import { tooltipWhenCut } from '../parts/Tooltip'
@@ -7,6 +8,7 @@ import { readablePath } from '../window/computer'
 import { containerDataRoot, isSameOrInsideFolder } from '../window/sandboxFolders'
 import { chooseSaveFolder } from '../window/saveFolder'
 import { useStore, useStoreActions, useStoreState } from '../window/store/appStore'
+import { fixableReason } from '../window/toUserMessage'
 import { Step, type StepProps } from './Step'
 import styles from './Steps.module.css'
 
@@ -35,10 +37,11 @@ export function DownloadLocationStep({ onNext, onBack }: StepProps) {
 
   const choose = async () => {
     try {
-      const chosen = await chooseSaveFolder(folder, { mayAdoptLibrary: false })
+      const chosen = await chooseSaveFolder(folder)
       if (chosen) setFolder(chosen)
     } catch (error) {
       console.error('Failed to change the save folder:', error)
+      toast.error(fixableReason(error, 'Failed to select folder'))
     }
   }
 

@@ -44,7 +44,7 @@ function SaveLocation() {
 
   const select = async () => {
     try {
-      const chosen = await chooseSaveFolder(folder, { mayAdoptLibrary: true })
+      const chosen = await chooseSaveFolder(folder)
       if (!chosen) return
       setFolder(chosen)
       toast.success('Save folder updated')

@@ -1,7 +1,9 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
 import { createFakeBridge } from '../../shared/bridge/fake'
+import { libraryIsAway } from '../../shared/bridge/library'
 import type { AppSettings } from '../../shared/bridge/settings'
+import { codedError } from '../../shared/errorCodes'
 import { installBridge } from '../bridge'
 import { chooseSaveFolder } from './saveFolder'
 
@@ -10,7 +12,7 @@ interface Case {
   pick?: string | null
   collections?: number
   agrees?: boolean
-  mayAdoptLibrary?: boolean
+  isAway?: boolean
 }
 
 async function choose({
@@ -18,7 +20,7 @@ async function choose({
   pick = '/new',
   collections = 0,
   agrees = true,
-  mayAdoptLibrary = true,
+  isAway = false,
 }: Case) {
   const { bridge, callsTo } = createFakeBridge({
     file: { selectFolder: () => pick },
@@ -26,12 +28,19 @@ async function choose({
       inspectFolder: () => ({ exists: true, hasLibrary: collections > 0, collectionCount: collections }),
     },
     dialog: { confirm: () => agrees },
-    settings: { updateLibraryPreferences: () => ({ library: {} }) as AppSettings },
+    settings: {
+      updateLibraryPreferences(patch) {
+        if (isAway && patch.moveExistingLibrary) throw codedError('LIBRARY_AWAY', libraryIsAway)
+        return { library: {} } as AppSettings
+      },
+    },
   })
   installBridge(bridge)
-  const folder = await chooseSaveFolder(current, { mayAdoptLibrary })
-  const [question] = callsTo('dialog.confirm').map(([options]) => (options as { title: string }).title)
-  const [patch] = callsTo('settings.updateLibraryPreferences')
+  const folder = await chooseSaveFolder(current)
+  const question = callsTo('dialog.confirm')
+    .map(([options]) => (options as { title: string }).title)
+    .at(-1)
+  const patch = callsTo('settings.updateLibraryPreferences').at(-1)
   return [folder, question, (patch?.[0] as { moveExistingLibrary: boolean } | undefined)?.moveExistingLibrary]
 }
 
@@ -43,9 +52,9 @@ test.each<[string, Case, unknown[]]>([
     ['/new', 'Use Existing Library', false],
   ],
   [
-    'offers to move the library if an existing one may not be used',
-    { collections: 2, mayAdoptLibrary: false },
-    ['/new', 'Move Collection Library', true],
+    'offers to begin a new library if the old one is on a drive that is away',
+    { isAway: true },
+    ['/new', 'Library Not Found', false],
   ],
   ['asks nothing for the first folder', { current: null }, ['/new', undefined, false]],
   ['asks nothing for the same folder', { pick: '/old' }, ['/old', undefined, false]],

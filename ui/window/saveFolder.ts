@@ -1,24 +1,30 @@
+import { hasCode } from '../../shared/errorCodes'
 import { hostBridge } from '../bridge'
 
 /** Lets the user choose another save folder. Returns the new one, or null if the user cancels. */
-export async function chooseSaveFolder(
-  current: string | null,
-  /** Whether the user may switch to a library that already exists in the chosen folder. */
-  { mayAdoptLibrary }: { mayAdoptLibrary: boolean },
-): Promise<string | null> {
+export async function chooseSaveFolder(current: string | null): Promise<string | null> {
   const folder = await hostBridge.file.selectFolder()
   if (!folder) return null
   let moveExistingLibrary = false
   if (current && folder !== current) {
-    const collections = mayAdoptLibrary ? await countCollections(folder) : null
+    const collections = await countCollections(folder)
     moveExistingLibrary = collections === null
     if (!(await (collections === null ? askToMove() : askToAdopt(collections)))) return null
   }
+  try {
+    return await save(folder, moveExistingLibrary)
+  } catch (error) {
+    if (!hasCode(error, 'LIBRARY_AWAY')) throw error
+    return (await askToBeginNew()) ? save(folder, false) : null
+  }
+}
+
+async function save(saveFolderPath: string, moveExistingLibrary: boolean): Promise<string> {
   const { library } = await hostBridge.settings.updateLibraryPreferences({
-    saveFolderPath: folder,
+    saveFolderPath,
     moveExistingLibrary,
   })
-  return library.saveFolderPath || folder
+  return library.saveFolderPath || saveFolderPath
 }
 
 /** The number of collections in a folder's library. Null if there is no library or the folder can't be read. */
@@ -38,6 +44,18 @@ const askToAdopt = (count: number) =>
     detail: `${count} ${count === 1 ? 'collection' : 'collections'} found at the new location. Switching will use that library — your current save folder will be left untouched.`,
     buttons: ['Cancel', 'Use Existing Library'],
     defaultId: 1,
+    cancelId: 0,
+    type: 'question',
+  })
+
+const askToBeginNew = () =>
+  hostBridge.dialog.confirm({
+    title: 'Library Not Found',
+    message: "Your library can't be moved, because its folder isn't there.",
+    detail:
+      'If it is on a drive, connect the drive and try again. You can also begin a new library in the new save folder. The old one then stays where it is.',
+    buttons: ['Cancel', 'Begin New Library'],
+    defaultId: 0,
     cancelId: 0,
     type: 'question',
   })

@@ -57,7 +57,9 @@ export const signInMessage = (error: unknown, fallback: string): string =>
 
 /** The host's reason for a failure if the user can do something about it, otherwise the caller's own message. */
 export function fixableReason(error: unknown, otherwise: string): string {
-  return hasCode(error, 'PHOTOS_BEING_SAVED', 'LIBRARY_AWAY') ? toUserMessage(error) : otherwise
+  return hasCode(error, 'PHOTOS_BEING_SAVED', 'LIBRARY_AWAY', 'FOLDER_UNUSABLE')
+    ? toUserMessage(error)
+    : otherwise
 }
 
 /** Removes the prefix that the bridge adds to the message of a failed request. */

@@ -14,7 +14,7 @@ import { deleteFromTv, type Deletion } from './artDeletion'
 import { ArtListCache, type ArtList } from './artListCache'
 import { SELECTED_EVENTS, type ArtRequests } from '../link/artRequests'
 import { fetchTvJson } from '../fetchTvJson'
-import { isObject, textOf } from '../../../shared/jsonObject'
+import { isObject, textOf, withStringFields } from '../../../shared/jsonObject'
 import type { TvTimeLimits } from '../timeLimits'
 import { findGonePieces, isReplaced } from './samePiece'
 import { selectableCategoryId } from './tvArtSelection'
@@ -303,8 +303,12 @@ const movedOn = () => createArtListUnavailableError('The connection moved to ano
 
 export function parseArtContentListPayload(payload: unknown): ArtList {
   const field = isObject(payload) ? payload.content_list || payload.data : null
-  const items = readList(field)
-  return { items: (items ?? []) as TvArtItem[], readable: items !== null }
+  const list = readList(field)
+  const items = (list ?? []).filter(isObject) as unknown as TvArtItem[]
+  return {
+    items: items.map((item) => withStringFields(item, ['content_id', 'category_id', 'image_date'])),
+    readable: list !== null,
+  }
 }
 
 function findArtContentDetailInPayload(payload: unknown, contentId: string): TvArtItem | null {
