@@ -95,6 +95,40 @@ test.each([
   },
 )
 
+const coloured = (background: string) =>
+  sharp({ create: { width: 384, height: 216, channels: 3, background } })
+    .jpeg()
+    .toBuffer()
+
+test.each<TvOptions & { isFirst: boolean }>([
+  { isFirst: true, kind: 'frame-2019', dates: 'none' },
+  { isFirst: false, kind: 'frame-2019' },
+  { isFirst: true, dates: 'none' },
+  { isFirst: false, dates: 'own clock' },
+])(
+  'a picture that a TV without Orvella’s dates has taken, but not confirmed, is there once, beside a phone’s photo: %o',
+  async ({ isFirst, ...behaviour }) => {
+    const { tv, send, picturesOnTv } = await openWindow(behaviour)
+    const [earlier, phones, lost, kept] = await Promise.all(['#345', '#a64', '#a84', '#284'].map(coloured))
+    const expected = isFirst ? [] : [earlier]
+    if (!isFirst) await send(earlier)
+    await tv.receivePicture(phones!)
+    tv.behaviour.uploadFault = 'drops the channel with the picture kept'
+    const { content_id: id } = await send(kept)
+    expect(await tv.pictures.get(tv.gallery.find(id)!)).toEqual(kept)
+    expect(await picturesOnTv()).toEqual([...expected, phones, kept])
+
+    // This time, only the phone's photo arrives.
+    tv.behaviour.uploadFault = 'drops the channel'
+    const sending = send(lost).catch(() => null)
+    await soon(() => expect(tv.requests('send_image').length).toBeGreaterThan(isFirst ? 1 : 2))
+    tv.behaviour.uploadFault = null
+    await sending
+    await send(lost)
+    expect(await picturesOnTv()).toEqual([...expected, phones, kept, lost])
+  },
+)
+
 test.each<TvOptions>([{ kind: 'frame-2019' }, { dates: 'own clock' }])(
   'a phone’s photo with the id of a deleted piece is recognised as another piece by the TV’s date: %o',
   async (behaviour) => {

@@ -36,6 +36,8 @@ export interface ArtListOptions {
   forceRefresh?: boolean
   /** Accepts a cached list of any age, unless the TV has reported changes by other devices since. */
   anyAge?: boolean
+  /** Doesn't ask the TV. If there is no cached list, the list counts as unreadable. */
+  onlyCached?: boolean
   /** Rejects if the list can't be read. Without this option, an unreadable list counts as empty. */
   throwOnError?: boolean
 }
@@ -256,6 +258,7 @@ export class ArtOnTv {
         return serves(shared) ? shared : this.readList(tvIp, options)
       }
     }
+    if (options.onlyCached) throw createArtListUnavailableError('No list is cached')
     const result = this.askForList(tvIp, options.throwOnError ?? false)
     const mine = { tvIp, changesByOthers, result }
     this.reading = mine

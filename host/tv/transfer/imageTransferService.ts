@@ -1,5 +1,6 @@
 import { createHash, randomUUID } from 'node:crypto'
 import { readFile } from 'node:fs/promises'
+import { setTimeout as pause } from 'node:timers/promises'
 import type { Lan } from '../../../platform/lan'
 import type { TransferResult } from '../../../shared/bridge/sending'
 import type { TvAnswer, TvArtItem, TvRecord } from '../../../shared/bridge/tv'
@@ -7,12 +8,14 @@ import { codedError } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
 import type { ImageLibraryService } from '../../images/imageLibraryService'
 import { assertImageWithinLimits } from '../../images/imageLimits'
+import { uniqueContentIds } from '../art/artItems'
+import { findNewPiece, type SoughtPicture } from './findNewPiece'
 import { artRequestEnvelope } from '../link/artRequests'
 import { textOf, type JsonObject } from '../../../shared/jsonObject'
 import { SentDates, tvIdAt, type ArtLister, type Confirmation, type SentPicture } from './sentDates'
 import { sendOverSideSocket } from './sideTransfer'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
-import { UnconfirmedUploads } from './unconfirmedUploads'
+import { UnconfirmedUploads, type UnconfirmedUpload } from './unconfirmedUploads'
 import { notConnectedError, UploadRefusedError } from '../tvErrors'
 import {
   createSocketUploadCommand,
@@ -28,6 +31,7 @@ export interface UploadConnection extends ArtLister {
   getApiVersion(): Promise<string>
   sendRawMessage(message: object): Promise<void>
   sendBinaryMessage(bytes: Uint8Array): Promise<void>
+  getThumbnail(contentId: string): Promise<string | null>
 }
 
 export interface ImageTransferOptions {
@@ -38,12 +42,8 @@ export interface ImageTransferOptions {
   now?: () => number
 }
 
-interface PendingUpload extends SentPicture {
+interface PendingUpload extends UnconfirmedUpload, SoughtPicture {
   artUuid: string
-  imageData: Buffer
-  hash: string
-  width: number | null
-  height: number | null
   fileType: UploadFileType
   apiVersion: string | null
   transport: 'socket-d2d' | 'ws-binary-0.97'
@@ -216,19 +216,18 @@ export class ImageTransferService {
     if (connection.currentTv?.ip !== tvIp) throw notConnectedError()
     const size = { width, height }
     const hash = knownHash ?? createHash('sha256').update(imageData).digest('hex')
-    const earlier = await this.findEarlier(hash, tvIp, connection)
+    const earlier = await this.findEarlier({ ...size, imageData }, hash, tvIp, connection)
     if (earlier) return { ...earlier, ...size }
 
-    const sent = { tvIp, date: apiVersion === '0.97' ? null : this.dates.next(tvIp) }
-    if (sent.date && this.dates.areListedBy(tvIp) !== false) await this.unconfirmed.add(sent, hash)
+    const others = await this.othersOn(tvIp, connection)
+    const sent = { tvIp, hash, date: apiVersion === '0.97' ? null : this.dates.next(tvIp), others }
+    await this.unconfirmed.add(sent)
     const confirmation = await new Promise<Confirmation>((resolve, reject) => {
       const upload: PendingUpload = {
         ...sent,
         artUuid,
         imageData,
-        hash,
-        width,
-        height,
+        ...size,
         fileType: uploadFileType(format),
         apiVersion,
         transport: apiVersion === '0.97' ? 'ws-binary-0.97' : 'socket-d2d',
@@ -265,7 +264,20 @@ export class ImageTransferService {
       const send = upload.transport === 'socket-d2d' ? this.askForSocket(upload) : this.sendInOneFrame(upload)
       send.catch((error: Error) => this.fail(upload, error))
     })
-    return { ...(await this.resultOf(sent, confirmation, connection)), ...size }
+    const result = await this.resultOf(sent, confirmation, connection)
+    if (result.content_id) await this.unconfirmed.exclude(tvIp, result.content_id)
+    return { ...result, ...size }
+  }
+
+  /**
+   * The ids of the pieces that the TV has before an upload, if they are known. They help to find the picture if it isn't
+   * confirmed and the TV doesn't list the date that Orvella sends along.
+   */
+  private async othersOn(tvIp: string, connection: UploadConnection): Promise<string[] | undefined> {
+    if (this.dates.areListedBy(tvIp)) return undefined
+    const options = { anyAge: true, onlyCached: true, throwOnError: true }
+    const artList = await connection.getArtList(options).catch(() => null)
+    return artList ? uniqueContentIds(artList.map(({ content_id }) => content_id)) : undefined
   }
 
   /**
@@ -298,14 +310,38 @@ export class ImageTransferService {
   /**
    * Finds the picture on the TV if an earlier upload has arrived without a confirmation, so that it isn't sent twice.
    */
-  private async findEarlier(hash: string, tvIp: string, connection: UploadConnection) {
+  private async findEarlier(
+    picture: SoughtPicture,
+    hash: string,
+    tvIp: string,
+    connection: UploadConnection,
+  ) {
     for (const sent of this.unconfirmed.find(tvIp, hash)) {
-      const listed = await this.dates.findListed(sent, connection)
+      const listed =
+        (await this.dates.findListed(sent, connection)) ?? (await this.findNew(sent, picture, connection))
       this.unconfirmed.remove(sent)
       if (!listed) continue
       const { content_id: contentId, category_id } = listed
       const confirmation = { contentId, categoryId: category_id ?? undefined, isCertain: true }
       return this.resultOf(sent, confirmation, connection)
+    }
+    return null
+  }
+
+  /** Looks for a picture among the new pieces of a TV. Looks again after a pause, because some TVs list them late. */
+  private async findNew(
+    { tvIp, others }: UnconfirmedUpload,
+    picture: SoughtPicture,
+    connection: UploadConnection,
+  ): Promise<TvArtItem | null> {
+    if (this.dates.areListedBy(tvIp)) return null
+    const getThumbnail = (contentId: string) => connection.getThumbnail(contentId)
+    for (const pauseMs of [0, this.limits.uploadLook]) {
+      await pause(pauseMs)
+      if (connection.currentTv?.ip !== tvIp) return null
+      const artList = await connection.getArtList({ forceRefresh: true, throwOnError: true })
+      const found = await findNewPiece(picture, { artList, others, getThumbnail }, this.options.images)
+      if (found) return found
     }
     return null
   }

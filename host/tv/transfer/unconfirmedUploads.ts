@@ -1,14 +1,23 @@
 import type { AtomicStorageService } from '../../storage/atomicStorageService'
 import { tvIdAt, type SentPicture } from './sentDates'
 
-interface UnconfirmedUpload extends Pick<SentPicture, 'date'> {
+/** A picture that was sent to a TV, but not confirmed. */
+export interface UnconfirmedUpload extends SentPicture {
+  /** SHA-256 of the file. */
+  hash: string
+  /**
+   * The ids of the other pieces on the TV. The picture is none of them. Missing if they weren't known, or if the TV lists
+   * the picture's date.
+   */
+  others?: readonly string[]
+}
+
+interface StoredUpload extends Omit<UnconfirmedUpload, 'tvIp'> {
   /**
    * The TV's device id, because another TV may have its address after a power cut. If the id isn't known, this is the
    * address.
    */
   tv: string
-  /** SHA-256 of the file. */
-  hash: string
 }
 
 const STORE_KEY = 'unconfirmedUploads'
@@ -19,29 +28,46 @@ const MOST_KEPT = 50
  * they are sent again. The list is saved, because Orvella may end in the middle of an upload.
  */
 export class UnconfirmedUploads {
-  private known: readonly UnconfirmedUpload[] | null = null
+  private known: readonly StoredUpload[] | null = null
 
   constructor(private readonly store: Pick<AtomicStorageService, 'view' | 'atomicWrite'>) {}
 
-  find(tvIp: string, hash: string): SentPicture[] {
+  find(tvIp: string, hash: string): UnconfirmedUpload[] {
     const ofTv = this.all.filter((upload) => upload.tv === tvIdAt(tvIp) && upload.hash === hash)
-    return ofTv.map(({ date }) => ({ tvIp, date }))
+    return ofTv.map(({ tv: _tv, ...upload }) => ({ ...upload, tvIp }))
   }
 
-  async add({ tvIp, date }: SentPicture, hash: string): Promise<void> {
-    this.known = [...this.all, { tv: tvIdAt(tvIp), date, hash }].slice(-MOST_KEPT)
-    await this.store.atomicWrite(STORE_KEY, this.known)
+  async add({ tvIp, date, hash, others }: UnconfirmedUpload): Promise<void> {
+    const upload = { tv: tvIdAt(tvIp), date, hash, ...(others && { others }) }
+    await this.save([...this.all, upload].slice(-MOST_KEPT))
   }
 
   /**
    * Removes a picture from the list. The change is only saved with the next upload. If Orvella ends before that, the
    * TV's list is later read once without need.
    */
-  remove({ tvIp, date }: SentPicture): void {
-    this.known = this.all.filter((upload) => upload.tv !== tvIdAt(tvIp) || upload.date !== date)
+  remove({ tvIp, date, hash }: UnconfirmedUpload): void {
+    this.known = this.all.filter(
+      (upload) => upload.tv !== tvIdAt(tvIp) || upload.date !== date || upload.hash !== hash,
+    )
   }
 
-  private get all(): readonly UnconfirmedUpload[] {
-    return (this.known ??= this.store.view<UnconfirmedUpload[]>(STORE_KEY, Array.isArray) ?? [])
+  /** Call this when a piece of the TV turns out to be another picture. */
+  async exclude(tvIp: string, contentId: string): Promise<void> {
+    const mayBeMeant = ({ tv, others }: StoredUpload) => tv === tvIdAt(tvIp) && others !== undefined
+    if (!this.all.some(mayBeMeant)) return
+    const all = this.all.map((upload) =>
+      mayBeMeant(upload) ? { ...upload, others: [...upload.others!, contentId] } : upload,
+    )
+    await this.save(all)
+  }
+
+  private async save(uploads: readonly StoredUpload[]): Promise<void> {
+    this.known = uploads
+    await this.store.atomicWrite(STORE_KEY, uploads)
+  }
+
+  private get all(): readonly StoredUpload[] {
+    return (this.known ??= this.store.view<StoredUpload[]>(STORE_KEY, Array.isArray) ?? [])
   }
 }

@@ -1,0 +1,77 @@
+import type { TvArtItem } from '../../../shared/bridge/tv'
+import type { ImageLibraryService } from '../../images/imageLibraryService'
+import { isMyPhotosArtItem } from '../art/artItems'
+import { uniqueTvArt } from '../art/tvArtSelection'
+
+type Images = Pick<ImageLibraryService, 'getImageLibrary'>
+
+export interface SoughtPicture {
+  imageData: Buffer
+  width: number | null
+  height: number | null
+}
+
+interface PiecesOnTv {
+  /** The TV's list, read after the upload. */
+  artList: readonly TvArtItem[]
+  /** The ids of the pieces that are other pictures, as far as they are known. */
+  others?: readonly string[]
+  getThumbnail(contentId: string): Promise<string | null>
+}
+
+/** How much two pictures may differ on average, for each pixel and colour from 0 to 255. */
+const MOST_DIFFERENCE = 8
+/** The least difference between two pictures that can be told apart. */
+const LEAST_DIFFERENCE = 1
+const MOST_COMPARED = 12
+
+/**
+ * Finds a picture that was sent, but not confirmed, on a TV that doesn't list its date. It is among the new pieces, and
+ * so are photos that a phone has sent at the same time. Their sizes and thumbnails tell them apart. Null if it isn't
+ * certain which piece is the picture.
+ */
+export async function findNewPiece(
+  sought: SoughtPicture,
+  { artList, others, getThumbnail }: PiecesOnTv,
+  images: Images,
+): Promise<TvArtItem | null> {
+  const known = new Set(others)
+  const possible = uniqueTvArt(artList.filter(isMyPhotosArtItem))
+    .filter((item) => !known.has(item.content_id) && mayHaveSize(item, sought))
+    .slice(-MOST_COMPARED)
+  const pixels = possible.length > 0 ? await pixelsOf(sought.imageData, images) : null
+  const compared: { item: TvArtItem; difference: number | null }[] = []
+  for (const item of possible) {
+    const thumbnail = await getThumbnail(item.content_id).catch(() => null)
+    const found = thumbnail && (await pixelsOf(Buffer.from(thumbnail.split(',')[1] ?? '', 'base64'), images))
+    compared.push({ item, difference: pixels && found ? differenceOf(pixels, found) : null })
+  }
+  const isOnlyNewOne = others !== undefined && compared.length === 1
+  // The thumbnail of an upright piece shows only a part of it, so it proves nothing if it differs.
+  const isUpright = Number(sought.height) > Number(sought.width)
+  if (isOnlyNewOne && (isUpright || compared[0]!.difference === null)) return compared[0]!.item
+  const [closest, next] = compared
+    .map(({ item, difference }) => ({ item, difference: difference ?? Infinity }))
+    .sort((one, other) => one.difference - other.difference)
+  if (!closest || closest.difference > MOST_DIFFERENCE) return null
+  return !next || next.difference - closest.difference >= LEAST_DIFFERENCE ? closest.item : null
+}
+
+/** Some TVs list no sizes. */
+const mayHaveSize = (item: TvArtItem, { width, height }: SoughtPicture): boolean =>
+  !(Number(item.width) > 0 && Number(item.height) > 0) ||
+  (Number(item.width) === width && Number(item.height) === height)
+
+/** The colours of a tiny version of the picture. Null if it can't be read. */
+const pixelsOf = (picture: Buffer, images: Images): Promise<Buffer | null> =>
+  images
+    .getImageLibrary()(picture)
+    .resize(16, 9, { fit: 'cover' })
+    .removeAlpha()
+    .toColourspace('srgb')
+    .raw()
+    .toBuffer()
+    .catch(() => null)
+
+const differenceOf = (one: Buffer, other: Buffer): number =>
+  one.reduce((sum, value, i) => sum + Math.abs(value - (other[i] ?? 0)), 0) / one.length
