@@ -6,6 +6,7 @@ import type { TvArtItem } from '../../shared/bridge/tv'
 import { isObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
+import { findHeldPiece } from './heldArtwork'
 import { normalizeArtModeStatusValue } from '../tv/art/artItems'
 import { isInArtMode } from '../tv/art/isInArtMode'
 import { uniqueTvArt } from '../tv/art/tvArtSelection'
@@ -34,15 +35,25 @@ const noTvArt = 'There is no artwork available on the primary TV for this automa
 export async function sendArtwork(run: OneTvRun, artwork: ArtworkSnapshot) {
   const { host, tv, source, log } = run
   const title = getScheduledArtworkLabel(artwork)
+  const held = artwork && (await findHeldPiece(host, run.connection(), tv.orientation, artwork))
+  const result = held
+    ? {
+        ...{ success: true, skippedDuplicate: true },
+        ...{ content_id: held.contentId, category_id: held.categoryId, version: held.version },
+      }
+    : await upload(run, artwork)
+  const { content_id: contentId, category_id: categoryId = null, version } = result
+  if (!contentId) throw new Error(`Failed to upload ${title} to the TV`)
+  const displayed = await select(run, { contentId, categoryId, version, title })
+  const event = displayed ? 'scheduled-artwork-displayed' : 'scheduled-artwork-staged'
+  log(event, { source, tv, artworkTitle: title, contentId, categoryId })
+  return { ...result, artworkTitle: title, displayed }
+}
+
+async function upload({ host, tv }: OneTvRun, artwork: ArtworkSnapshot) {
   const file = await prepareScheduledArtworkUpload(host, artwork, tv)
   try {
-    const result = await host.uploads.uploadImagePathToTv(file, tv, artwork as Artwork)
-    const { content_id: contentId, category_id: categoryId = null } = result
-    if (!contentId) throw new Error(`Failed to upload ${title} to the TV`)
-    const displayed = await select(run, { contentId, categoryId, title })
-    const event = displayed ? 'scheduled-artwork-displayed' : 'scheduled-artwork-staged'
-    log(event, { source, tv, artworkTitle: title, contentId, categoryId })
-    return { ...result, artworkTitle: title, displayed }
+    return await host.uploads.uploadImagePathToTvWithRetry(file, tv, artwork as Artwork)
   } finally {
     await host.files.deleteTemp(file)
   }
@@ -204,6 +215,8 @@ async function send(
   panels: readonly Panel[],
   mode: 'split' | 'same',
 ): Promise<StepResult[]> {
+  const shown = mode === 'same' && (await showHeld(host, artwork, panels))
+  if (shown) return shown
   const imagePath = await fetchScheduledArtworkOriginal(host, artwork)
   try {
     const request = { panels: panels as WallPanel[], mode, imagePath, artwork: artwork as Artwork }
@@ -215,6 +228,22 @@ async function send(
   } finally {
     await host.files.deleteTemp(imagePath)
   }
+}
+
+/** Shows an artwork that all these TVs have already. Returns null if one of them needs it first. */
+async function showHeld(
+  host: Host,
+  artwork: ArtworkSnapshot,
+  panels: readonly Panel[],
+): Promise<StepResult[] | null> {
+  const pieces = await Promise.all(
+    panels.map(({ tvKey, orientation }) => {
+      const connection = connectionTo(host, tvKey)
+      return connection && findHeldPiece(host, connection, orientation, artwork)
+    }),
+  )
+  if (!pieces.every((piece) => piece !== null)) return null
+  return onEachTv(host, panels, (tv, index) => host.piecesOnTv.show(tv, pieces[index]!))
 }
 
 /** Picks one of the stored pictures for several TVs. Fair rotation exists only for a single TV. */

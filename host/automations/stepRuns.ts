@@ -67,14 +67,14 @@ export const tvCommand = <Params>(send: TvCommand<Params>): TargetRunner<Params>
 export const onEachTv = (
   host: Host,
   panels: readonly Panel[],
-  work: (tv: SimpleTvConnection) => Promise<unknown>,
+  work: (tv: SimpleTvConnection, index: number) => Promise<unknown>,
 ): Promise<StepResult[]> =>
   Promise.all(
-    panels.map(async ({ tvKey }): Promise<StepResult> => {
+    panels.map(async ({ tvKey }, index): Promise<StepResult> => {
       const connection = connectionTo(host, tvKey)
       if (!connection) return { tvKey, success: false, offline: true, error: 'Not connected' }
       try {
-        await work(connection)
+        await work(connection, index)
         return { tvKey, success: true }
       } catch (error) {
         return { tvKey, success: false, error: messageOf(error) }

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import { CalendarClock, Plus } from 'lucide-react'
 import toast from 'react-hot-toast'
+import { hasRunOnce } from '../../shared/automationTiming'
 import type { Schedule } from '../../shared/bridge/automations'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { hostBridge } from '../bridge'
@@ -11,6 +12,7 @@ import { Button } from '../parts/Button'
 import { EmptyState } from '../parts/EmptyState'
 import { Screen } from '../parts/Screen'
 import { Spinner } from '../parts/Spinner'
+import { useScenes } from '../scenes/useScenes'
 import { tvDisplayName } from '../window/savedTvs'
 import { useStoreState } from '../window/store/appStore'
 import { toUserMessage } from '../window/toUserMessage'
@@ -27,9 +29,10 @@ type Edited = { schedule: Schedule | null }
 
 export function AutomationsScreen() {
   const { automations, isLoading, reload } = useAutomations()
-  const { collections: all } = useCollections()
+  const { collections: all, hasFailed } = useCollections()
   const collections = useMemo(() => collectionsById(filterPickableCollections(all)), [all])
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
+  const [scenes] = useScenes()
   const walls = useStoreState((state) => state.walls.items)
   const primaryKey = useStoreState((state) => state.primaryTvKey.value)
   const orientationMode = useStoreState((state) => state.orientationMode.value)
@@ -43,8 +46,9 @@ export function AutomationsScreen() {
     if (primaryKey) setEdited({ schedule: null })
     else toast.error('Set a primary TV before creating automations')
   }
-  const save = async (form: AutomationFormState, id: string | null) => {
-    if (!(await saveAutomation(form, id, { collections, orientationMode, primaryTvName }))) return
+  const stepContext = { collections, isIncomplete: hasFailed, scenes, orientationMode, primaryTvName }
+  const save = async (form: AutomationFormState) => {
+    if (!(await saveAutomation(form, edited?.schedule ?? null, stepContext))) return
     // Closes the wizard, unless the user has opened another automation while this one was being saved.
     setEdited((now) => (now === edited ? null : now))
     await reload()
@@ -55,7 +59,10 @@ export function AutomationsScreen() {
     const note = toast.success('Automation run started', { id: `run ${id}` })
     setRunningIds((ids) => [...ids, id])
     try {
-      await hostBridge.scheduler.runNow(id)
+      const result = await hostBridge.scheduler.runNow(id)
+      if (result && 'skipped' in result && result.reason === 'already-running') {
+        toast('This automation is already running', { id: note })
+      }
     } catch (error) {
       console.error(`${failure}:`, error)
       toast.error(toUserMessage(error, failure), { id: note })
@@ -143,8 +150,7 @@ export function AutomationsScreen() {
       <SchedulerModal
         isOpen={edited !== null}
         schedule={edited?.schedule ?? null}
-        collections={collections}
-        primaryTvName={primaryTvName}
+        context={stepContext}
         selectedTVs={tvs}
         onSave={save}
         onClose={() => setEdited(null)}
@@ -172,7 +178,12 @@ function useAutomations() {
   useEffect(() => {
     if (!hasResolvedSession) return
     void reload()
-    return hostBridge.scheduler.onChanged(() => void reload())
+    const stops = [
+      hostBridge.scheduler.onChanged(() => void reload()),
+      // The names of scenes may have changed.
+      hostBridge.scenes.onChanged(() => void reload()),
+    ]
+    return () => stops.forEach((stop) => stop())
   }, [hasResolvedSession, isAuthenticated, reload])
   return { automations, isLoading, reload }
 }
@@ -191,7 +202,11 @@ async function attempt(work: () => Promise<unknown>, done: string, failure: stri
 
 function sectionsOf(automations: Schedule[]): [title: string, records: Schedule[]][] {
   const sectionOf = (schedule: Schedule) =>
-    !schedule.enabled ? 'Inactive' : automationRunType(schedule) === 'manual' ? 'Manual' : 'Scheduled'
+    !schedule.enabled || hasRunOnce(schedule)
+      ? 'Inactive'
+      : automationRunType(schedule) === 'manual'
+        ? 'Manual'
+        : 'Scheduled'
   return ['Manual', 'Scheduled', 'Inactive']
     .map((title): [string, Schedule[]] => [title, automations.filter((one) => sectionOf(one) === title)])
     .filter(([, records]) => records.length > 0)

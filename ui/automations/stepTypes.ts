@@ -44,9 +44,11 @@ export interface StepType<Params, Settings> {
    */
   missing?(settings: Settings): string | null
   /** Says why the step can't be saved although everything is chosen, for example because a collection is gone. */
-  unavailable?(settings: Settings, collections: CollectionsById): string | null
+  unavailable?(settings: Settings, context: StepContext): string | null
   /** Whether the chosen collections have no picture that can be sent. */
-  isEmpty?(settings: Settings, collections: CollectionsById): boolean
+  isEmpty?(settings: Settings, context: StepContext): boolean
+  /** Whether the step needs files that only this computer has, although it stores none of them. */
+  isOnlyHere?(settings: Settings, collections: CollectionsById): boolean
   /** The ways in which the step's pictures can be spread over several TVs. The first one is the default. */
   spreads?(settings: Settings): ArtworkSpread[]
   /**
@@ -63,6 +65,13 @@ export type CollectionNames = ReadonlyMap<string, { name: string }>
 
 export interface StepContext {
   collections: CollectionsById
+  /**
+   * True if the user's collections couldn't be loaded. A step then keeps collections that aren't in `collections`, instead
+   * of treating them as deleted.
+   */
+  isIncomplete?: boolean
+  /** All saved scenes. Null while they are loading. */
+  scenes?: readonly Scene[] | null
   primaryTvName?: string | null
   orientationMode?: Orientation
 }

@@ -1,6 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import { hasArtworkSource } from '../../../shared/artworkSnapshots'
 import type { ArtworkSnapshot } from '../../../shared/bridge/automations'
+import { isPortableCollageRecipe } from '../../../shared/collageLayouts'
 import { getCollectionDisplayImages } from '../../collections/collectionDisplayImages'
 import type { UserCollection } from '../../collections/userCollection'
 
@@ -54,6 +55,8 @@ export function makeArtworkSnapshot(
       variantKey: image.variantKey,
       trackAsDistinctVariant: Boolean(image.trackAsDistinctVariant),
     }),
+    // Another computer's collage is made from its recipe. The account has only a thumbnail of it.
+    ...(isPortableCollageRecipe(image.recipe) && { recipe: image.recipe }),
   }
 }
 

@@ -1,6 +1,6 @@
 import type { AutomationStep } from '../../../shared/bridge/automations'
 import { isLocalOnlyCollection } from '../../collections/libraryRecords'
-import type { CollectionsById } from '../../collections/userCollection'
+import { collectionsById, type CollectionsById, type UserCollection } from '../../collections/userCollection'
 import { stepTypeOf } from '../stepTypes'
 import { buildStep, readStep } from './stepFormState'
 
@@ -9,17 +9,15 @@ export const followedCollections = (step: AutomationStep): string[] =>
   stepTypeOf(step)?.followedCollections?.(step.params) ?? []
 
 /**
- * Returns the step with the pictures that its collections have now. Null if the step stores no pictures of collections,
- * or if a collection is missing or wasn't loaded completely. The run then uses the stored step.
+ * Returns the step with the pictures that its collections have now. Deleted collections are left out. Null if the step
+ * stores no pictures of collections, if all its collections were deleted, or if one wasn't loaded completely.
  */
 export function rebuildStep(step: AutomationStep, collections: CollectionsById): AutomationStep | null {
-  const ids = followedCollections(step)
-  const isWhole = (id: string) => {
-    const collection = collections.get(id)
-    if (!collection) return false
-    const isPartial = collection.imagesLoadFailed || collection.serverRowMissing
-    return !isPartial || isLocalOnlyCollection(collection)
-  }
-  if (ids.length === 0 || !ids.every(isWhole)) return null
-  return buildStep(readStep(step), { collections })
+  const left = followedCollections(step)
+    .flatMap((id) => collections.get(id) ?? [])
+    .filter(({ missingFromAccount }) => missingFromAccount !== 'deleted')
+  const isWhole = (collection: UserCollection) =>
+    isLocalOnlyCollection(collection) || !(collection.imagesLoadFailed || collection.serverRowMissing)
+  if (left.length === 0 || !left.every(isWhole)) return null
+  return buildStep(readStep(step), { collections: collectionsById(left) })
 }

@@ -12,6 +12,8 @@ export interface AutomationFormState {
   time: string
   oneTimeDate: string
   oneTimeTime: string
+  /** The time zone in which the times of a recurring automation are meant. */
+  timezone: string
   weekday: string
   weekdays: string[]
   targetType: 'primary-tv' | 'specific-tv'
@@ -23,6 +25,8 @@ export interface AutomationFormState {
 
 export const maxAutomationSteps = 5
 
+export const ownTimeZone: string = new Intl.DateTimeFormat().resolvedOptions().timeZone || 'America/New_York'
+
 export const createAutomationFormState = (): AutomationFormState => ({
   name: '',
   enabled: true,
@@ -33,6 +37,7 @@ export const createAutomationFormState = (): AutomationFormState => ({
   time: '09:00',
   oneTimeDate: formatLocalDate(new Date()),
   oneTimeTime: '09:00',
+  timezone: ownTimeZone,
   weekday: '1',
   weekdays: ['1'],
   targetType: 'primary-tv',

@@ -3,7 +3,7 @@ import { parseCronExpression } from '../../../shared/automationTiming'
 import { showsLocalPictures } from '../../../shared/artworkSnapshots'
 import type { Schedule, ScheduleAction, ScheduleConfig } from '../../../shared/bridge/automations'
 import { automationRunType } from '../automationRunType'
-import type { StepContext } from '../stepTypes'
+import { stepTypeOf, type StepContext } from '../stepTypes'
 import {
   createAutomationFormState,
   formatLocalDate,
@@ -11,9 +11,7 @@ import {
   oneTimeIsoFromForm,
   type AutomationFormState,
 } from './formState'
-import { buildStep, readStep, spreadsOffered, type StepFormState } from './stepFormState'
-
-const automationTimeZone: string = new Intl.DateTimeFormat().resolvedOptions().timeZone || 'America/New_York'
+import { buildStep, readStep, settingsOf, spreadsOffered, type StepFormState } from './stepFormState'
 
 /** The record to store. The host adds the id, the owner and the results of the runs. */
 export function buildScheduleRecord(form: AutomationFormState, context: StepContext): Partial<Schedule> {
@@ -21,6 +19,8 @@ export function buildScheduleRecord(form: AutomationFormState, context: StepCont
   const steps = form.steps.map((step) => buildStep(step, context))
   const action: ScheduleAction = steps.length === 1 ? steps[0]! : { type: SEQUENCE_ACTION, params: { steps } }
   const isOneTv = !target && form.targetType === 'specific-tv'
+  const isOnlyHere = (step: StepFormState) =>
+    stepTypeOf(step)?.isOnlyHere?.(settingsOf(step), context.collections) ?? false
   return {
     name: form.name.trim(),
     enabled: form.enabled,
@@ -28,12 +28,12 @@ export function buildScheduleRecord(form: AutomationFormState, context: StepCont
     runType: scheduled ? runType : 'manual',
     cronExpression: scheduled && runType === 'recurring' ? buildCronExpression(form) : '',
     oneTimeAt: scheduled && runType === 'one-time' ? oneTimeIsoFromForm(form) : null,
-    timezone: automationTimeZone,
+    timezone: form.timezone,
     targetType: isOneTv ? 'specific-tv' : 'primary-tv',
     targetDeviceKey: (isOneTv && targetDeviceKey) || null,
     targetTvName: (isOneTv && targetTvName) || null,
     action: (target ? { ...action, params: { ...action.params, target } } : action) as ScheduleAction,
-    storageScope: steps.some(showsLocalPictures) ? 'local' : 'account',
+    storageScope: steps.some(showsLocalPictures) || form.steps.some(isOnlyHere) ? 'local' : 'account',
     scheduleConfig: scheduleConfigOf(form),
   }
 }
@@ -59,6 +59,20 @@ export function buildCronExpression(
   if (form.scheduleKind === 'interval') return interval === '60' ? '0 * * * *' : `*/${interval} * * * *`
   const days = form.scheduleKind === 'weekly' ? daysOf(form).join(',') : '*'
   return `${minute} ${hour} * * ${days}`
+}
+
+/** The fields of the record that the user has changed in the form. `before` is the form as it was when it was opened. */
+export function changedFields(
+  form: AutomationFormState,
+  before: AutomationFormState,
+  context: StepContext,
+): Partial<Schedule> {
+  const old = buildScheduleRecord(before, context)
+  const { action, ...record } = buildScheduleRecord(form, context)
+  const isChanged = ([field, value]: [string, unknown]) =>
+    JSON.stringify(value) !== JSON.stringify(old[field as keyof Schedule])
+  const changes: Partial<Schedule> = Object.fromEntries(Object.entries(record).filter(isChanged))
+  return isChanged(['action', action]) ? { ...changes, action: asActionChange(action!) } : changes
 }
 
 /**
@@ -92,6 +106,7 @@ export function scheduleToFormState(record: Partial<Schedule>): AutomationFormSt
     weekdays: recurring?.weekdays?.length ? recurring.weekdays.map(String) : [weekday],
     oneTimeDate: isMoment ? formatLocalDate(moment) : defaults.oneTimeDate,
     oneTimeTime: isMoment ? formatLocalTime(moment) : defaults.oneTimeTime,
+    timezone: record.timezone || defaults.timezone,
     targetType: record.targetType === 'specific-tv' ? 'specific-tv' : 'primary-tv',
     targetDeviceKey: record.targetDeviceKey || '',
     targetTvName: record.targetTvName || null,

@@ -57,6 +57,13 @@ export function buildStep(step: StepFormState, context: StepContext): Automation
   return { type: step.type, params } as AutomationStep
 }
 
+/** Says why a step can't be saved. Null if nothing prevents it. */
+export function problemOf(step: StepFormState, context: StepContext): string | null {
+  const type = stepTypeOf(step)
+  const settings = settingsOf(step)
+  return type?.unavailable?.(settings, context) ?? type?.missing?.(settings) ?? null
+}
+
 /** The ways in which the step can be spread over the TVs of the target, the default first. Empty for a single TV. */
 export function spreadsOffered(step: StepFormState, target: AutomationTarget | null): ArtworkSpread[] {
   if (!target) return []

@@ -15,26 +15,31 @@ interface Settings {
   randomSource: NonNullable<Params['randomSource']>
   repeatBehavior: Params['repeatBehavior']
   collectionIds: string[]
+  /** The stored step. Its pictures are kept while their collection can't be loaded. */
+  stored?: Params
 }
 
 export const randomArtwork: StepType<Params, Settings> = {
   icon: Shuffle,
   card: { title: 'Random Art', tooltip: 'Pick random artwork from selected collections.' },
   pill: { color: '#6ee7b7', label: 'Random Artwork' },
-  read: ({ randomSource, repeatBehavior, collectionIds }) => ({
-    randomSource: randomSource === 'tv-tracking' ? 'tv-tracking' : 'collections',
-    repeatBehavior: repeatBehavior === 'fair-rotation' ? 'fair-rotation' : 'allow-repeat',
-    collectionIds: Array.isArray(collectionIds) ? collectionIds.map(String) : [],
+  read: (params) => ({
+    randomSource: params.randomSource === 'tv-tracking' ? 'tv-tracking' : 'collections',
+    repeatBehavior: params.repeatBehavior === 'fair-rotation' ? 'fair-rotation' : 'allow-repeat',
+    collectionIds: Array.isArray(params.collectionIds) ? params.collectionIds.map(String) : [],
+    stored: params as Params,
   }),
   Form: RandomArtworkForm,
-  build({ randomSource, repeatBehavior, collectionIds }, { collections, primaryTvName }) {
+  build(settings, { collections, isIncomplete, primaryTvName }) {
+    const { randomSource, repeatBehavior, collectionIds } = settings
     if (randomSource === 'tv-tracking') return { randomSource, tvName: primaryTvName || null, repeatBehavior }
     const chosen = chosenOf(collectionIds, collections)
+    const unknown = isIncomplete ? unknownOf(settings, collections) : nothing
     return {
       randomSource,
-      collectionIds: chosen.map(({ id }) => String(id)),
-      collectionNames: chosen.flatMap(({ name }) => name || []),
-      imagePool: buildImagePool(chosen),
+      collectionIds: [...chosen.map(({ id }) => String(id)), ...unknown.ids],
+      collectionNames: [...chosen.flatMap(({ name }) => name || []), ...unknown.names],
+      imagePool: [...buildImagePool(chosen), ...unknown.pictures],
       repeatBehavior,
     }
   },
@@ -59,14 +64,18 @@ export const randomArtwork: StepType<Params, Settings> = {
   },
   missing: ({ randomSource, collectionIds }) =>
     randomSource === 'collections' && collectionIds.length === 0 ? 'Choose at least one collection' : null,
-  unavailable({ randomSource, collectionIds }, collections) {
+  unavailable(settings, { collections, isIncomplete }) {
+    const { randomSource, collectionIds } = settings
     if (randomSource === 'tv-tracking' || collectionIds.length === 0) return null
+    if (isIncomplete && unknownOf(settings, collections).ids.length > 0) return null
     const chosen = chosenOf(collectionIds, collections)
     if (chosen.length === 0) return 'Those collections are not available yet'
     return chosen.some(getCollectionDisplayImageCount) ? null : 'Choose collections that have saved artwork'
   },
-  isEmpty: ({ randomSource, collectionIds }, collections) =>
-    randomSource === 'collections' && buildImagePool(chosenOf(collectionIds, collections)).length === 0,
+  isEmpty: (settings, { collections, isIncomplete }) =>
+    settings.randomSource === 'collections' &&
+    buildImagePool(chosenOf(settings.collectionIds, collections)).length === 0 &&
+    !(isIncomplete && unknownOf(settings, collections).ids.length > 0),
   spreads: ({ randomSource }) => (randomSource === 'collections' ? ['different', 'same', 'split'] : []),
   followedCollections: ({ randomSource, collectionIds = [] }) =>
     randomSource === 'tv-tracking' ? [] : collectionIds.map(String),
@@ -74,6 +83,18 @@ export const randomArtwork: StepType<Params, Settings> = {
 
 const chosenOf = (ids: readonly string[], collections: CollectionsById) =>
   ids.flatMap((id) => collections.get(id) ?? [])
+
+const nothing = { ids: [], names: [], pictures: [] }
+
+/** What is stored about the chosen collections that couldn't be loaded. */
+function unknownOf({ collectionIds, stored = {} as Params }: Settings, collections: CollectionsById) {
+  const ids = collectionIds.filter((id) => !collections.has(id))
+  return {
+    ids,
+    names: ids.flatMap((id) => stored.collectionNames?.[stored.collectionIds?.indexOf(id) ?? -1] ?? []),
+    pictures: (stored.imagePool ?? []).filter(({ collectionId }) => ids.includes(String(collectionId))),
+  }
+}
 
 const sources = [
   { value: 'collections', label: 'Collections' },

@@ -27,6 +27,10 @@ export const scene: StepType<ShowSceneStep['params'], Settings> = {
   describe: ({ sceneName }) => `Show ${sceneName || 'a scene'}`,
   review: ({ sceneName }) => `show ${sceneName || 'a scene'}`,
   missing: ({ sceneId }) => (sceneId ? null : 'Scene automations must include a scene'),
+  unavailable: ({ sceneId }, { scenes }) =>
+    sceneId && scenes && !scenes.some(({ id }) => id === sceneId)
+      ? 'That scene was deleted. Choose another one.'
+      : null,
 }
 
 function SceneForm({ settings, scenes, tvs, change }: StepFormProps<Settings>) {

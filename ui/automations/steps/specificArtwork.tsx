@@ -45,9 +45,16 @@ export const specificArtwork: StepType<SpecificArtworkStep['params'], Settings> 
       : !getArtworkStableId(artwork)
         ? 'Choose the artwork to display'
         : null,
-  unavailable: ({ collectionId }, collections) =>
-    collectionId && !collections.has(collectionId) ? 'That collection is not available yet' : null,
+  unavailable(settings, { collections, isIncomplete }) {
+    const { collectionId, artwork } = settings
+    const collection = collections.get(collectionId)
+    if (!collection) return collectionId && !isIncomplete ? 'That collection is not available yet' : null
+    // A catalogue picture that has left the collection can still be downloaded, but a photo's file is gone.
+    const isFile = Boolean(artwork?.localPath || artwork?.assetId)
+    return isFile && !findCurrent(artwork!, collection) ? 'Choose the artwork to display' : null
+  },
   spreads: () => ['split', 'same'],
+  followedCollections: ({ collectionId }) => [String(collectionId)],
 }
 
 /** Returns the chosen picture with its current data, or with the stored data if it was removed from the collection. */
@@ -56,12 +63,22 @@ function currentArtwork(
   collections: CollectionsById,
 ): ArtworkSnapshot | null {
   const collection = collections.get(collectionId)
-  const id = getArtworkStableId(artwork)
-  const current = getCollectionDisplayImages(collection).find(
-    (image) => getArtworkStableId(makeArtworkSnapshot(image, collection)) === id,
-  )
-  const chosen = current ?? artwork
+  const chosen = (artwork && findCurrent(artwork, collection)) ?? artwork
   return chosen && makeArtworkSnapshot(chosen as Artwork, collection)
+}
+
+/** A file that was made again from the same source has another id, so it is found by its source. */
+function findCurrent(artwork: ArtworkSnapshot, collection: UserCollection | undefined): Artwork | undefined {
+  const images = getCollectionDisplayImages(collection)
+  const snapshotOf = (image: Artwork) => makeArtworkSnapshot(image, collection)
+  const id = getArtworkStableId(artwork)
+  return (
+    images.find((image) => getArtworkStableId(snapshotOf(image)) === id) ??
+    images.find((image) => {
+      const { remoteImageId, variantKey } = snapshotOf(image)
+      return remoteImageId && remoteImageId === artwork.remoteImageId && variantKey === artwork.variantKey
+    })
+  )
 }
 
 function artworkText(artwork: { title?: string | null } | null, collectionName?: string | null): string {

@@ -1,7 +1,8 @@
 import { RefreshCw } from 'lucide-react'
+import { isOwnPhoto } from '../../../shared/artworkSnapshots'
 import type { SyncCollectionStep } from '../../../shared/bridge/automations'
 import { hostBridge } from '../../bridge'
-import { defaultCollection } from '../../collections/libraryRecords'
+import { defaultCollection, isLocalOnlyCollection } from '../../collections/libraryRecords'
 import { rowsOf } from '../../collections/userCollection'
 import { normalizeSyncRemoteImage } from '../form/artworkSnapshots'
 import type { StepFormProps, StepType } from '../stepTypes'
@@ -11,19 +12,23 @@ import styles from './steps.module.css'
 interface Settings {
   collectionId: string
   clearExisting: boolean
+  /** The stored step. It is kept while its collection can't be loaded. */
+  stored?: SyncCollectionStep['params']
 }
 
 export const syncCollection: StepType<SyncCollectionStep['params'], Settings> = {
   icon: RefreshCw,
   card: { title: 'Sync Collection', tooltip: 'Sync a saved collection to your TV.' },
   pill: { color: '#4ecdc4', label: 'Collection Sync' },
-  read: ({ collectionId, clearExisting }) => ({
-    collectionId: String(collectionId || ''),
-    clearExisting: Boolean(clearExisting),
+  read: (params) => ({
+    collectionId: String(params.collectionId || ''),
+    clearExisting: Boolean(params.clearExisting),
+    stored: params as SyncCollectionStep['params'],
   }),
   Form: SyncForm,
-  build({ collectionId, clearExisting }, { collections, orientationMode = 'landscape' }) {
+  build({ collectionId, clearExisting, stored }, { collections, orientationMode = 'landscape' }) {
     const collection = collections.get(collectionId)
+    if (!collection && stored?.collectionId === collectionId) return { ...stored, clearExisting }
     return {
       collectionId,
       collectionName: collection?.name || null,
@@ -40,8 +45,14 @@ export const syncCollection: StepType<SyncCollectionStep['params'], Settings> = 
   review: ({ collectionId }, { collections }) =>
     `sync ${collections.get(collectionId)?.name ?? 'a collection'}`,
   missing: ({ collectionId }) => (collectionId ? null : 'Choose a collection to sync'),
-  unavailable: ({ collectionId }, collections) =>
-    collectionId && !collections.has(collectionId) ? 'That collection is not available yet' : null,
+  unavailable: ({ collectionId }, { collections, isIncomplete }) =>
+    collectionId && !isIncomplete && !collections.has(collectionId)
+      ? 'That collection is not available yet'
+      : null,
+  isOnlyHere({ collectionId }, collections) {
+    const collection = collections.get(collectionId)
+    return isLocalOnlyCollection(collection) || Boolean(collection?.localArtifacts?.some(isOwnPhoto))
+  },
   followedCollections: ({ collectionId }) => [String(collectionId)],
 }
 

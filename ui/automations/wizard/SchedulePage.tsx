@@ -1,6 +1,6 @@
 import { weekdayOptions } from '../../../shared/automationTiming'
 import { TextField } from '../../parts/TextField'
-import type { AutomationFormState } from '../form/formState'
+import { ownTimeZone, type AutomationFormState } from '../form/formState'
 import { Pills } from './Pills'
 import styles from './SchedulerModal.module.css'
 
@@ -37,7 +37,9 @@ const weekdayPresets = [
 const isPreset = (value: string) => value.includes(',')
 const days = weekdayOptions.map(({ label, value }) => ({ label: label.slice(0, 3), value }))
 
-export function SchedulePage({ form, change }: SchedulePageProps) {
+export function SchedulePage({ form, change: changeForm }: SchedulePageProps) {
+  // A new time is meant in the time zone in which the user is now.
+  const change: SchedulePageProps['change'] = (changes) => changeForm({ ...changes, timezone: ownTimeZone })
   const chosenRun = form.scheduled ? form.runType : 'manual'
   return (
     <>

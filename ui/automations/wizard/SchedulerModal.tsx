@@ -2,19 +2,18 @@ import { useMemo, useRef, useState, type FormEvent } from 'react'
 import { ChevronRight } from 'lucide-react'
 import { SEQUENCE_ACTION } from '../../../shared/automationActions'
 import type { Schedule } from '../../../shared/bridge/automations'
-import type { CollectionsById } from '../../collections/userCollection'
 import { Button } from '../../parts/Button'
 import { classes } from '../../parts/classes'
 import { Dialog } from '../../parts/Dialog'
 import { TextField } from '../../parts/TextField'
 import { useIgnoreSecondClick } from '../../parts/useIgnoreSecondClick'
-import { useScenes } from '../../scenes/useScenes'
 import { tvDisplayName, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
 import { useUnfinished } from '../../window/useUnfinished'
 import { actionLook } from '../actionLook'
 import { createAutomationFormState, type AutomationFormState } from '../form/formState'
 import { scheduleToFormState } from '../form/scheduleRecord'
+import type { StepContext } from '../stepTypes'
 import { ActionPage } from './ActionPage'
 import { TargetPage } from './AutomationTargetList'
 import { changeForm, changeStep, type Editing } from './editing'
@@ -28,11 +27,10 @@ interface SchedulerModalProps {
   isOpen: boolean
   /** The automation to edit. Null for a new one. */
   schedule: Schedule | null
-  collections: CollectionsById
-  primaryTvName: string | null
+  context: StepContext
   selectedTVs: readonly WindowTv[]
   /** Resolves when the automation is stored, or when a message has said why that failed. */
-  onSave(form: AutomationFormState, id: string | null): Promise<unknown>
+  onSave(form: AutomationFormState): Promise<unknown>
   onClose(): void
 }
 
@@ -61,9 +59,9 @@ export function SchedulerModal(props: SchedulerModalProps) {
   )
 }
 
-function Wizard({ schedule, collections, primaryTvName, selectedTVs, onSave, onClose }: SchedulerModalProps) {
+function Wizard({ schedule, context, selectedTVs, onSave, onClose }: SchedulerModalProps) {
+  const { collections, isIncomplete, scenes = null, primaryTvName = null } = context
   const walls = useStoreState((state) => state.walls.items)
-  const [scenes] = useScenes()
   const [editing, setEditing] = useUnfinished('automation', () => begin(schedule, selectedTVs))
   const [page, showPage] = useUnfinished('page of the automation', () => 0)
   const [isSaving, setSaving] = useState(false)
@@ -82,8 +80,8 @@ function Wizard({ schedule, collections, primaryTvName, selectedTVs, onSave, onC
   const { steps } = form
   const change = (changes: Partial<AutomationFormState>) => setEditing((now) => changeForm(now, changes))
   const isActionDone = useMemo(
-    () => isActionReady(steps, activeStep, collections),
-    [steps, activeStep, collections],
+    () => isActionReady(steps, activeStep, collections, { isIncomplete, scenes }),
+    [steps, activeStep, collections, isIncomplete, scenes],
   )
   const isReady = [isActionDone, isTargetReady(form, walls, selectedTVs), isTimingReady(form)]
 
@@ -98,7 +96,7 @@ function Wizard({ schedule, collections, primaryTvName, selectedTVs, onSave, onC
     if (!isReady[page]) return
     if (page < lastPage) return setPage(page + 1)
     setSaving(true)
-    await onSave(form, schedule?.id ?? null).finally(() => setSaving(false))
+    await onSave(form).finally(() => setSaving(false))
   }
 
   const Icon = actionLook(steps.length > 1 ? { type: SEQUENCE_ACTION } : steps[0]).icon

@@ -3,8 +3,8 @@ import type { Wall } from '../../../shared/bridge/settings'
 import type { CollectionsById } from '../../collections/userCollection'
 import type { WindowTv } from '../../window/savedTvs'
 import type { AutomationFormState } from '../form/formState'
-import { settingsOf, type StepFormState } from '../form/stepFormState'
-import { stepTypeOf } from '../stepTypes'
+import { problemOf, settingsOf, type StepFormState } from '../form/stepFormState'
+import { stepTypeOf, type StepContext } from '../stepTypes'
 import { tvKeyOf } from '../../../shared/tvKeys'
 
 /**
@@ -15,11 +15,13 @@ export function isActionReady(
   steps: readonly StepFormState[],
   activeStep: number,
   collections: CollectionsById,
+  others: Omit<StepContext, 'collections'> = {},
 ): boolean {
+  const context = { ...others, collections }
   const active = steps[activeStep]!
   return (
-    !steps.some((step) => stepTypeOf(step)?.missing?.(settingsOf(step))) &&
-    !stepTypeOf(active)?.isEmpty?.(settingsOf(active), collections)
+    !steps.some((step) => problemOf(step, context)) &&
+    !stepTypeOf(active)?.isEmpty?.(settingsOf(active), context)
   )
 }
 

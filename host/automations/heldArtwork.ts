@@ -1,0 +1,38 @@
+import type { Artwork } from '../../shared/artwork'
+import type { ArtworkSnapshot } from '../../shared/bridge/automations'
+import type { Host } from '../host'
+import { isPortraitDimensions } from '../images/dimensions'
+import { isListed } from '../sending/heldPictures'
+import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
+import { tvKeyOf } from '../../shared/tvKeys'
+
+export interface HeldPiece {
+  contentId: string
+  categoryId: string | null
+  version: string | null
+}
+
+/**
+ * Returns the piece that shows an artwork on a TV, or null if the TV doesn't have it. Such an artwork can be shown while
+ * its source is away, and needn't be loaded again.
+ */
+export async function findHeldPiece(
+  { tracking }: Pick<Host, 'tracking'>,
+  connection: SimpleTvConnection,
+  orientation: string | null | undefined,
+  artwork: ArtworkSnapshot,
+): Promise<HeldPiece | null> {
+  const tvKey = tvKeyOf(connection.currentTv)
+  const [known] = await tracking.getStatusesForArtworkPayloads([artwork as Artwork])
+  const sent = known?.tvs.find((presence) => presence.tvKey === tvKey)
+  if (!sent?.contentId) return null
+  const { contentId, categoryId = null, lastSentAt, version = null } = sent
+  const list = await connection.getArtList({ throwOnError: true }).catch(() => [])
+  const listed = new Map(list.map((item) => [item.content_id, item]))
+  const entry = { contentId, uploadedAt: lastSentAt ?? '', ...(version && { version }) }
+  if (!isListed(listed, entry)) return null
+  const { width, height } = listed.get(contentId)!
+  // The TV may have been turned since.
+  const isTurned = width && height && isPortraitDimensions({ width, height }) !== (orientation === 'portrait')
+  return isTurned ? null : { contentId, categoryId, version }
+}
