@@ -108,6 +108,24 @@ test('while the window is closed, a failed check shows a message box, and a read
   expect(window.visible).toBe(true)
 })
 
+test.each<[string, (updater: ScriptedUpdater) => void, string]>([
+  ['finds the same version', (updater) => updater.report('update-available', release), 'ready'],
+  ['fails', (updater) => updater.report('error', new Error('Offline')), 'ready'],
+  [
+    'finds a newer version',
+    (updater) => updater.report('update-available', { ...release, version: '1.0.101' }),
+    'available',
+  ],
+  ['finds that it was withdrawn', (updater) => updater.report('update-not-available', release), 'idle'],
+])('an update is ready, and a regular check %s', async (_what, outcome, status) => {
+  const { ask, updater } = start()
+  updater.report('update-downloaded', release)
+  updater.report('checking-for-update')
+  expect(await ask('getStatus')).toMatchObject({ status: 'ready' })
+  outcome(updater)
+  expect(await ask('getStatus')).toMatchObject({ status })
+})
+
 test('it checks every 6 hours, even when an update is ready to install, and stops when quitting', () => {
   vi.useFakeTimers()
   onTestFinished(() => void vi.useRealTimers())

@@ -56,10 +56,11 @@ export class AutoUpdater {
 
     const { pushes } = this.context
     const calm = { error: null, resolution: null }
-    updater.on('checking-for-update', () =>
-      this.setUpdaterState({ status: 'checking', ...calm, checkedAt: Date.now() }),
-    )
+    updater.on('checking-for-update', () => {
+      if (!this.isReady) this.setUpdaterState({ status: 'checking', ...calm, checkedAt: Date.now() })
+    })
     updater.on('update-available', (info) => {
+      if (this.isReady && info.version === this.state.info?.version) return
       this.setUpdaterState({
         status: 'available',
         info: { ...info },
@@ -162,8 +163,13 @@ export class AutoUpdater {
     return { ok: false, reason: 'move-failed', message }
   }
 
+  /** True if an update is downloaded. Regular checks go on, because a newer one may be out. */
+  private get isReady(): boolean {
+    return this.state.status === 'ready'
+  }
+
   private get isBusy(): boolean {
-    return this.state.status === 'downloading' || this.state.status === 'ready'
+    return this.state.status === 'downloading' || this.isReady
   }
 
   private setUpdaterState(patch: Partial<UpdaterState>): void {
@@ -171,7 +177,6 @@ export class AutoUpdater {
     this.context.pushes.toActiveWindow('updater.onStatusChange', this.getUpdaterStateSnapshot())
   }
 
-  /** Checks even when an update is ready, because a newer one may be out. */
   private checkPeriodically(updater: Updater): void {
     if (this.findLocationIssue()) return
     updater.checkForUpdates().catch((error: unknown) => console.error('Update check failed:', error))
@@ -197,6 +202,8 @@ export class AutoUpdater {
 
   private noteError(error: Error): void {
     console.error('Auto-updater error:', error)
+    // Only a regular check can fail now, for example without internet. The update can still be installed.
+    if (this.isReady) return
     // After a failed installation Orvella keeps running, so closing and quitting must work as before.
     if (this.isInstalling) this.context.quitting.isQuitting = false
     this.isInstalling = false

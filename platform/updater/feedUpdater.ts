@@ -126,7 +126,9 @@ export class FeedUpdater implements Updater {
     const { updateFolder } = this
     const [archive, copy] = [join(updateFolder, 'archive'), join(updateFolder, 'new')]
     try {
-      await rm(updateFolder, { recursive: true, force: true })
+      // A program of the last old copy may still be running there, such as the connector of an AI app.
+      await rm(updateFolder, { recursive: true, force: true }).catch(() => {})
+      await rm(copy, { recursive: true, force: true })
       await mkdir(copy, { recursive: true }).catch((cause: unknown) => {
         throw new Error(
           `Orvella may not write to ${dirname(updateFolder)}, so it can't update itself there.`,

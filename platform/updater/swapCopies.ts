@@ -3,6 +3,7 @@ import { once } from 'node:events'
 import { existsSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
+import { movePieces } from './movePieces'
 
 export interface SwapOrder {
   folder: string
@@ -13,10 +14,11 @@ export interface SwapOrder {
 }
 
 const TRIES = 100
+const TRIES_AS_A_WHOLE = 30
 const TRY_AGAIN_MS = 100
 
 const { folder, updateFolder, command, restarts } = JSON.parse(process.argv[2]!) as SwapOrder
-const [newCopy, oldCopy] = [join(updateFolder, 'new'), join(updateFolder, 'old')]
+const [newCopy, oldCopy] = [join(updateFolder, 'new'), join(updateFolder, `old-${process.pid}`)]
 
 // The application may have ended already. Then writing fails, which doesn't matter, because nobody reads the text.
 process.stdout.on('error', () => {})
@@ -29,7 +31,7 @@ try {
   try {
     await moveOnceFree(newCopy, folder)
   } catch (error) {
-    renameSync(oldCopy, folder)
+    movePieces(oldCopy, folder)
     throw error
   }
 } finally {
@@ -39,18 +41,30 @@ try {
     spawn(join(folder, program), [join(folder, script)], { detached: true, stdio: 'ignore' }).unref()
   }
   // Keeps `updateFolder` if `folder` is missing, because it then contains the only copies that are left.
-  if (existsSync(folder)) rmSync(updateFolder, { recursive: true, force: true })
+  if (existsSync(folder)) removeQuietly(updateFolder)
 }
 
-/** Renames a folder, and tries again for ten seconds: an ending process or a virus scanner may still use its files. */
+/**
+ * Renames a folder. Tries again for ten seconds, because an ending process or a virus scanner may still use its files.
+ * After the first seconds, it also tries to move them one by one, because a program may keep running in the folder.
+ */
 async function moveOnceFree(from: string, to: string): Promise<void> {
   for (let tries = 1; ; tries++) {
     try {
-      return renameSync(from, to)
+      return tries < TRIES_AS_A_WHOLE ? renameSync(from, to) : movePieces(from, to)
     } catch (error) {
       const isGone = (error as NodeJS.ErrnoException).code === 'ENOENT'
       if (isGone || tries === TRIES) throw error
       await setTimeout(TRY_AGAIN_MS)
     }
+  }
+}
+
+/** The file of a program that is still running can't be deleted on Windows. The next update deletes it. */
+function removeQuietly(path: string): void {
+  try {
+    rmSync(path, { recursive: true, force: true })
+  } catch (error) {
+    console.error(error)
   }
 }

@@ -3,6 +3,7 @@ import type { UpdaterState } from '../../../shared/bridge/application'
 import { hostBridge } from '../../bridge'
 import { appVersion } from '../../window/appVersion'
 import { toUserMessage } from '../../window/toUserMessage'
+import { beginStep, refusals } from './beginStep'
 import { promptUpdateDownload } from './promptUpdateDownload'
 
 const failed = 'Failed to check for updates'
@@ -17,12 +18,28 @@ export async function checkForUpdates(): Promise<void> {
   }
 }
 
-/** Tells the user the result of a check. Does nothing for states that aren't results, such as a running download. */
-export async function showUpdateOutcome({ status, info, error }: UpdaterState): Promise<void> {
+/** Tells the user the result of a check, or what the updater is doing if it hasn't checked because of that. */
+export async function showUpdateOutcome({ status, info, error, progress }: UpdaterState): Promise<void> {
   if (status === 'idle') await showUpToDateMessage()
   else if (status === 'available') await promptUpdateDownload(info)
+  else if (status === 'ready') await askToInstall(info)
+  else if (status === 'downloading') toast(`The update is being downloaded (${progress}%).`)
   else if (status === 'error' && error) toast.error(toUserMessage(error, failed))
   else if (status === 'unsupported') toast.error('Auto-updater is not available for this build')
+}
+
+async function askToInstall(info: UpdaterState['info']): Promise<void> {
+  const { response } = await hostBridge.dialog.message({
+    type: 'info',
+    title: 'Update Ready',
+    message: info?.version ? `Orvella ${info.version} is ready to install` : 'An update is ready to install',
+    detail: 'Orvella restarts to install it. Otherwise, it is installed when you quit.',
+    buttons: ['Later', 'Restart & Update'],
+    defaultId: 1,
+    cancelId: 0,
+    attachToWindow: false,
+  })
+  if (response === 1) await beginStep(hostBridge.updater.install, refusals.install)
 }
 
 export async function showUpToDateMessage({
