@@ -154,7 +154,7 @@ it('photos go to the portrait TV that was chosen, while Home shows another one',
   await press(/^Hallway/)
   await eventually(async () => expect(await dialog().count()).toBe(1))
   await press('Send')
-  await says('2 images saved')
+  await says('2 images sent to')
   const [lake, birch] = hallway!.pieces.slice(-2)
   for (const piece of [lake, birch]) expect(piece).toMatchObject({ width: 2160, height: 3840 })
   expect(salon!.pieces).toHaveLength(before)
@@ -197,7 +197,8 @@ it(
     const attached = await photo('mail.jpg', 1600, 2400)
     await drop([own, attached])
     await press('Send')
-    await says('2 images saved')
+    // They look like the birch that was sent before.
+    await says('2 images are already on Hallway')
     const tracked = JSON.stringify(await orvella.host.tracking.readState())
     expect([own, attached].map((path) => tracked.includes(path))).toEqual([true, false])
   },

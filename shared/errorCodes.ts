@@ -18,6 +18,7 @@ export type ErrorCode =
   | 'UPLOAD_REFUSED'
   | 'UPLOAD_TIMEOUT'
   | 'SYNC_CANCELLED'
+  | 'IMAGE_TOO_LARGE'
   | 'LIBRARY_ACCESS_DENIED'
   /** The user hasn't granted access to a folder outside the library. */
   | 'FOLDER_NOT_GRANTED'

@@ -1,14 +1,13 @@
+import { codedError } from '../../shared/errorCodes'
+
 /** The longest edge of a picture that we open: a giant scan must not stall the host or fill its memory. */
 const MAX_IMAGE_EDGE_PX = 10_000
 export const MAX_INPUT_PIXELS = MAX_IMAGE_EDGE_PX ** 2
 
-const IMAGE_TOO_LARGE = 'IMAGE_TOO_LARGE'
-
 const longestEdge = MAX_IMAGE_EDGE_PX.toLocaleString('en')
 export const IMAGE_TOO_LARGE_MESSAGE = `This image is too large to open. Orvella supports images up to ${longestEdge} × ${longestEdge} pixels.`
 
-const imageTooLarge = (cause: unknown) =>
-  Object.assign(new Error(IMAGE_TOO_LARGE_MESSAGE, { cause }), { code: IMAGE_TOO_LARGE })
+const imageTooLarge = (cause: unknown) => codedError('IMAGE_TOO_LARGE', IMAGE_TOO_LARGE_MESSAGE, { cause })
 
 /** Check a picture's header with this before decoding. The library only limits the number of pixels, not the width. */
 export function assertImageWithinLimits<T extends { width?: number; height?: number }>(metadata: T): T {

@@ -1,92 +1,140 @@
 // @vitest-environment jsdom
-import { act, cleanup } from '@testing-library/react'
+import { act, cleanup, render } from '@testing-library/react'
+import { StoreProvider } from 'easy-peasy'
 import toast from 'react-hot-toast'
-import { afterEach, expect, test, vi } from 'vitest'
+import { MemoryRouter } from 'react-router'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { eventually } from '../../script/eventually'
 import type { Artwork } from '../../shared/artwork'
+import { createFakeBridge, type FakeBridge } from '../../shared/bridge/fake'
+import type { SavedDownload } from '../../shared/bridge/library'
+import { createTestLibrary } from '../collections/store/testLibrary'
 import type { UserCollection } from '../collections/userCollection'
-import { userCollectionsApi } from '../collections/userCollectionsApi'
-import type { CropAdjustModalProps } from '../send/framing/crop/CropAdjustModal'
+import { fitToAdjustment } from '../send/framing/adjustment'
+import type { CropAdjustModalProps, PictureToOrder } from '../send/framing/crop/CropAdjustModal'
 import type { ImageStagingProps } from '../send/importing/ImageStaging'
-import { openTestWindow } from '../window/testWindow'
+import { installBridge } from '../bridge'
+import { readingTimes } from '../send/sending/singleSend'
+import { PlaceProvider } from '../window/place'
+import type { WindowTv } from '../window/savedTvs'
+import { appStore } from '../window/store/appStore'
 import { useSaveOrSendPicture } from './useSaveOrSendPicture'
 
 /** The latest props of the two dialogs, which are replaced by fakes. */
 let chooser: ImageStagingProps
-let editor: CropAdjustModalProps
+let editor: Omit<PictureToOrder, 'image'> & Pick<CropAdjustModalProps, 'isOpen' | 'image'>
 vi.mock('../send/importing/ImageStaging', () => ({
   ImageStaging: (props: ImageStagingProps) => ((chooser = props), null),
 }))
 vi.mock('../send/framing/crop/CropAdjustModal', () => ({
-  CropAdjustModal: (props: CropAdjustModalProps) => ((editor = props), null),
+  CropAdjustModal: (props: typeof editor) => ((editor = props), null),
 }))
+
+const work = (id: string): Artwork => ({
+  id,
+  source: 'met',
+  title: id,
+  urls: { full: `https://a/${id}.jpg` },
+})
+const [sea, hills] = [work('sea'), work('hills')]
+const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall', orientation: 'landscape' }
+const attic: WindowTv = { ip: '10.0.0.2', name: 'Attic', orientation: 'portrait' }
+
+let road: ReturnType<typeof useSaveOrSendPicture>
+let library: ReturnType<typeof createTestLibrary>
+let host: FakeBridge
+/** Finishes the uploads that have begun, one after another. */
+let arrivals: Array<() => void>
+
+beforeEach(() => {
+  Object.assign(readingTimes, { finishing: 1, beforeQuestion: 1, withoutQuestion: 1 })
+  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  vi.spyOn(toast, 'success').mockReturnValue('')
+  library = createTestLibrary()
+  arrivals = []
+  const make = (path: string) => path
+  host = createFakeBridge({
+    settings: { get: () => ({ mat: null }) as never },
+    collections: {
+      ...library.answers,
+      saveToDownloads(file) {
+        const savedPath = `/library/${file!.sourceImage!.id}.jpg`
+        return { savedPath, collectionId: 'downloads', artifact: { assetId: savedPath } } as SavedDownload
+      },
+    },
+    image: {
+      ...{ downloadOriginal: make, crop: make, resize: make, renderForFrame: make },
+      getDimensions: () => ({ width: 6000, height: 4000 }),
+      upload: () =>
+        new Promise((resolve) =>
+          arrivals.push(() => resolve({ success: true, skippedDuplicate: false } as never)),
+        ),
+    },
+    file: { deleteTemp: () => true },
+  })
+  installBridge(host.bridge)
+  const collections = ['Shore', 'Land'].map((id) => {
+    return { id, name: id, type: 'local', isLocalOnly: true, images: [], localArtifacts: [] }
+  })
+  for (const { id, name } of collections) {
+    library.append({ collectionId: id, collectionMeta: { isLocalOnly: true, name } } as never)
+  }
+  appStore.getActions().userCollections.setCollections(collections as unknown as UserCollection[])
+  const Road = () => (road = useSaveOrSendPicture()).dialogs
+  render(
+    <StoreProvider store={appStore}>
+      <MemoryRouter>
+        <PlaceProvider>
+          <Road />
+        </PlaceProvider>
+      </MemoryRouter>
+    </StoreProvider>,
+  )
+})
 afterEach(() => {
   cleanup()
   vi.restoreAllMocks()
 })
 
-const sea: Artwork = { id: 1, source: 'met', title: 'Sea' }
-const hills: Artwork = { id: 2, source: 'met', title: 'Hills' }
-
-const hall = { ip: '10.0.0.1', name: 'Hall' }
-
-let road: ReturnType<typeof useSaveOrSendPicture>
-
-function open() {
-  vi.spyOn(toast, 'success').mockReturnValue('')
-  vi.spyOn(userCollectionsApi, 'addImagesToCollectionBulk').mockResolvedValue({} as never)
-  const Road = () => (road = useSaveOrSendPicture()).dialogs
-  return openTestWindow(<Road />, {
-    bridge: { collections: { appendToLocal: () => ({}) as never, getDesktopStates: () => ({}) } },
-    prepare(store) {
-      const images = [{ image_id: 1, variantKey: 'cropped' }]
-      const collections = ['Shore', 'Land'].map(
-        (id) => ({ id, name: id, images }) as unknown as UserCollection,
-      )
-      store.getActions().userCollections.setCollections(collections)
-    },
-  })
+const into = (id: string, tv: WindowTv | null = null) => {
+  return { tv, addToCollection: true, collection: { id, name: id, type: 'local' as const } }
 }
+const filesIn = (id: string) => library.filesOf(id).map(({ sourceImageId }) => sourceImageId)
 
-function adjust(image: Artwork, id: string) {
-  act(() => road.download(image))
-  expect(chooser).toMatchObject({ isOpen: true, onlySaves: true })
-  const collection = { id, name: id, type: 'remote' } as const
-  act(() => chooser.onSelectManual({ tv: null, addToCollection: true, collection }))
-  expect(editor).toMatchObject({ isOpen: true, image, saveToCollection: true })
-}
-
-test('a picture that is still being saved keeps its collection, and doesn’t close the dialog of the next one', async () => {
-  const { callsTo } = open()
-  adjust(sea, 'Shore')
-  const seaOnItsWay = editor
-  act(() => editor.onClose())
-  adjust(hills, 'Land')
-  // Meanwhile, the user sends another picture. It has to wait until this dialog is finished.
+test('while a picture is uploaded, the next one can be chosen, and each gets into its own collection', async () => {
   act(() => road.send(sea, hall))
+  act(() => chooser.onSelectAuto(into('Shore', hall)))
+  await eventually(() => expect(arrivals).toHaveLength(1))
+
+  act(() => road.download(hills))
+  expect(chooser).toMatchObject({ isOpen: true, onlySaves: true })
+  act(() => chooser.onSelectManual(into('Land')))
+  expect(editor).toMatchObject({ isOpen: true, image: hills, saveToCollection: true })
+  // Meanwhile, the user chooses a third picture. It has to wait until this dialog is finished.
+  act(() => road.send(sea, attic))
   expect(chooser.isOpen).toBe(false)
 
-  act(() => seaOnItsWay.onComplete?.('/sea.jpg', null))
+  await act(async () => arrivals[0]!())
+  await eventually(() => expect(filesIn('Shore')).toEqual(['sea']))
   expect(editor).toMatchObject({ isOpen: true, image: hills })
-  act(() => editor.onComplete?.('/hills.jpg', null))
-  expect(editor.isOpen).toBe(false)
-  expect(chooser).toMatchObject({ isOpen: true, tv: hall })
-
-  await eventually(() => expect(toast.success).toHaveBeenCalledTimes(2))
-  const kept = callsTo('collections.appendToLocal').map(([request]) => request)
-  expect(kept).toMatchObject([
-    { collectionId: 'Shore', localInputs: [{ localPath: '/sea.jpg', remoteImageId: '1' }] },
-    { collectionId: 'Land', localInputs: [{ localPath: '/hills.jpg', title: 'Hills' }] },
-  ])
+  act(() => editor.onOrder(fitToAdjustment('fill'), null))
+  expect([editor.isOpen, chooser.isOpen, chooser.tv]).toEqual([false, true, attic])
+  await eventually(() => expect(filesIn('Land')).toEqual(['hills']))
 })
 
-test('saving the same render twice adds it to the collection only once', async () => {
-  const { callsTo } = open()
-  for (const variantKey of ['cropped', 'matted']) {
-    adjust(sea, 'Shore')
-    act(() => editor.onComplete?.('/sea.jpg', { ...sea, variantKey }))
+test('a picture that is sent to two TVs is in its collection once, but its other crops are there too', async () => {
+  for (const tv of [hall, attic]) {
+    act(() => road.send(sea, tv))
+    act(() => chooser.onSelectAuto(into('Shore', tv)))
   }
-  await eventually(() => expect(toast.success).toHaveBeenCalledTimes(2))
-  const kept = callsTo('collections.appendToLocal').map(([request]) => request)
-  expect(kept).toMatchObject([{ localInputs: [{ variantKey: 'matted' }] }])
+  await eventually(() => expect(arrivals).toHaveLength(2))
+  await act(async () => arrivals.forEach((arrive) => arrive()))
+  const told = () => vi.mocked(toast.success).mock.calls.filter(([text]) => text === 'Image saved to Shore')
+  await eventually(() => expect(told()).toHaveLength(2))
+  expect(filesIn('Shore')).toEqual(['sea'])
+
+  act(() => road.download(sea))
+  act(() => chooser.onSelectManual(into('Shore')))
+  act(() => editor.onOrder(fitToAdjustment('blur'), null))
+  await eventually(() => expect(filesIn('Shore')).toEqual(['sea', 'sea']))
 })

@@ -1,28 +1,25 @@
 import { useCallback, useState } from 'react'
-import toast from 'react-hot-toast'
 import type { Artwork } from '../../shared/artwork'
-import { hasRender } from '../collections/store/references'
 import { CropAdjustModal } from '../send/framing/crop/CropAdjustModal'
+import type { ImageAdjustment } from '../send/framing/adjustment'
 import { ImageStaging } from '../send/importing/ImageStaging'
-import type { CollectionReference, StagingChoice } from '../send/importing/stagingChoice'
-import { makeSavedImageRecord } from '../send/savedImageRecord'
-import { deleteUnwantedCopies } from '../send/sending/localCopies'
+import type { StagingChoice } from '../send/importing/stagingChoice'
+import { processPicture } from '../send/sending/processPicture'
 import { useSendAsItIs } from '../send/sending/useSendAsItIs'
+import { useSingleSend } from '../send/sending/useSingleSend'
 import type { WindowTv } from '../window/savedTvs'
-import { useStore, useStoreActions } from '../window/store/appStore'
 
 interface Picked {
   image: Artwork
   /** Null for a download. */
   tv: WindowTv | null
-  /**
-   * The time at which the user chose the picture. It is the key of the first dialog, so that each picture gets a new
-   * dialog.
-   */
-  at: number
-  /** The user's choice in the first dialog. */
-  decision?: StagingChoice & { isAutomatic: boolean }
+  /** The key of the dialogs, so that each picture gets new ones. */
+  key: number
+  /** The user's choice in the first dialog, if they want to frame the picture in the second one. */
+  choice?: StagingChoice
 }
+
+let lastKey = 0
 
 interface OnePictureOptions {
   /** Sends pictures without saving them on this computer, because they are in a collection already. */
@@ -32,52 +29,29 @@ interface OnePictureOptions {
 
 /** Saves or sends one picture: first the user chooses a collection, then the framing. Returns the dialogs for that. */
 export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId }: OnePictureOptions = {}) {
-  /** A queue: another picture can be added while the dialogs of the first one are still open. */
+  /**
+   * The pictures that still need the user's answers. Another picture can be added while the dialogs of the first one are
+   * open. A picture leaves the queue before it is made.
+   */
   const [waiting, setWaiting] = useState<readonly Picked[]>([])
+  const { onCard } = useSingleSend()
   const sendAsItIs = useSendAsItIs()
-  const { addImagesBulkThunk: addImages, loadUserCollections: load } = useStoreActions(
-    (actions) => actions.userCollections,
-  )
-  const { getState } = useStore()
 
   const [picked] = waiting
-  const { image = null, tv = null, decision } = picked ?? {}
-  const collection = decision?.addToCollection ? decision.collection : null
-
+  const { image = null, tv = null, choice } = picked ?? {}
   const isSendOnly = sendsOnly && tv !== null
-
   const close = () => setWaiting((list) => list.filter((one) => one !== picked))
-  const decide = (isAutomatic: boolean) => (choice: StagingChoice) => {
-    const decided = picked && { ...picked, decision: { ...choice, isAutomatic } }
-    if (decided) setWaiting((list) => list.map((one) => (one === picked ? decided : one)))
-  }
 
-  /** Called when the picture is ready. That can be long after its dialog was closed, while another picture is open. */
-  const complete = (savedPath: string | null, artwork: Artwork | null) => {
+  const process = ({ collection }: StagingChoice, to: WindowTv | null, adjustment?: ImageAdjustment) => {
+    if (!image) return
     close()
-    if (savedPath && collection && image) {
-      void keepIn(collection, makeSavedImageRecord(savedPath, artwork ?? image))
-    } else void deleteUnwantedCopies([savedPath])
+    void onCard((card) => processPicture({ image, adjustment, tv: to, collection, isSendOnly }, card))
   }
-
-  const keepIn = async ({ id, name }: CollectionReference, saved: Artwork) => {
-    const isThere = () =>
-      getState().userCollections.collections.some((one) => one.id === id && hasRender(one, saved))
-    try {
-      // A picture that is already in the collection isn't added again, for example when it is sent to a second TV. The
-      // collections are reloaded first, because another device may have removed the picture.
-      if (isThere()) await load()
-      if (!isThere()) await addImages({ collectionId: id, imagesArray: [saved] })
-      toast.success(`Saved to ${name}`)
-      await deleteUnwantedCopies([saved.localPath])
-    } catch (error) {
-      console.error('Failed to add the saved image to its collection:', error)
-      toast.error(`Image saved, but couldn't be added to ${name}`)
-    }
-  }
+  const adjust = (choice: StagingChoice) =>
+    setWaiting((list) => list.map((one) => (one === picked ? { ...one, choice } : one)))
 
   const add = useCallback(
-    (image: Artwork, tv: WindowTv | null) => setWaiting((list) => [...list, { image, tv, at: Date.now() }]),
+    (image: Artwork, tv: WindowTv | null) => setWaiting((list) => [...list, { image, tv, key: ++lastKey }]),
     [],
   )
   return {
@@ -93,25 +67,24 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
     dialogs: (
       <>
         <ImageStaging
-          key={picked?.at}
-          isOpen={image !== null && !decision}
+          key={picked?.key}
+          isOpen={image !== null && !choice}
           tv={tv}
           onlySaves={!tv}
           preferredCollectionId={preferredCollectionId}
           tempOnlyTvSend={isSendOnly}
-          onSelectManual={decide(false)}
-          onSelectAuto={decide(true)}
+          onSelectManual={adjust}
+          onSelectAuto={(choice) => process(choice, choice.tv)}
           onClose={close}
         />
         <CropAdjustModal
-          isOpen={decision !== undefined}
+          isOpen={choice !== undefined}
           image={image}
-          autoCrop={decision?.isAutomatic}
-          tv={decision?.tv}
+          tv={choice?.tv}
           tempOnlyTvSend={isSendOnly}
-          saveToCollection={collection !== null}
+          saveToCollection={Boolean(choice?.collection)}
+          onOrder={(adjustment, to) => choice && process(choice, to, adjustment)}
           onClose={close}
-          onComplete={complete}
         />
       </>
     ),

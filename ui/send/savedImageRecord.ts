@@ -17,6 +17,9 @@ export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork 
     (!isLocal && (item.image_source || item.source || item.source_name)) ||
     null
   const remoteImageId = remoteId === null ? null : String(remoteId)
+  // The recipe of an imported photo belongs to the user's file, and not to the library's, which is framed already.
+  const isImported = isLocal && !item.isManagedLocalAsset && remoteId === null
+  const { variantKey = null, recipe = null, trackAsDistinctVariant = false } = isImported ? {} : item
   const url = localFileUrl(savedPath)
   return {
     id: savedPath,
@@ -28,9 +31,9 @@ export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork 
     localPath: savedPath,
     processingMode: item.processingMode ?? 'crop',
     pictureArea: pictureAreaOf(item),
-    variantKey: item.variantKey ?? null,
-    recipe: item.recipe ?? null,
-    trackAsDistinctVariant: Boolean(item.trackAsDistinctVariant),
+    variantKey,
+    recipe,
+    trackAsDistinctVariant,
     title: item.title || metadata?.title || fileNameOf(savedPath),
     metadata,
     source: 'local',

@@ -1,8 +1,7 @@
-import { createElement } from 'react'
-import { Info } from 'lucide-react'
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import { messageOf } from '../../../shared/messageOf'
+import { announce } from '../../send/sending/sendResults'
 import { RequestFailure, serverText } from '../../window/requestFailure'
 import { appStore } from '../../window/store/appStore'
 import { toUserMessage } from '../../window/toUserMessage'
@@ -29,6 +28,8 @@ export async function addToCollection(
   const { addImageThunk, addImagesBulkThunk, loadUserCollections } = store.getActions().userCollections
   const isList = Array.isArray(imageData)
   const items: Artwork[] = [imageData].flat()
+  const tell = ({ added, duplicates, errors }: Counts) =>
+    announce('added', { done: added, alreadyThere: duplicates, failed: errors, isSingle: !isList })
   const fail = (error: unknown) => {
     toast.error(toUserMessage(error, failure))
     // Another device has deleted the collection. Reloading removes it from the list.
@@ -45,7 +46,7 @@ export async function addToCollection(
         errors = 0,
       } = await addImagesBulkThunk({ collectionId, imagesArray })
       const counts = { added, duplicates, errors }
-      announce(counts, isList)
+      tell(counts)
       return counts
     } catch (error) {
       console.error('Error adding to collection:', error)
@@ -67,18 +68,6 @@ export async function addToCollection(
       return fail(error)
     }
   }
-  announce(counts, isList)
+  tell(counts)
   return counts
-}
-
-function announce({ added, duplicates, errors }: Counts, isList: boolean): void {
-  if (added > 0) {
-    const subject = !isList ? 'Image' : added === 1 ? '1 image' : `${added} images`
-    toast.success(`${subject} added to collection`)
-  }
-  if (duplicates > 0) {
-    const subject = isList && duplicates > 1 ? `${duplicates} images` : 'Image'
-    toast(`${subject} already in collection`, { icon: createElement(Info) })
-  }
-  if (errors > 0) toast.error('Some images failed to add')
 }

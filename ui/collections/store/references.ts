@@ -18,11 +18,31 @@ const thumbnailSize = 480
 const variantOf = (variantKey: string | null | undefined, id: Artwork['id']) => `${variantKey || ''}\n${id}`
 
 /**
- * Whether the collection's rows on the account already contain this render: the same picture with the same crop and
- * frame.
+ * Whether a collection has a catalogue picture already, on the account or as a file. Another crop or mat makes another
+ * picture, but a crop that only fits it to a screen doesn't.
  */
-export const hasRender = (collection: UserCollection, image: Artwork): boolean =>
-  Boolean(image.variantKey) && rendersOf(collection)(image, image.remoteImageId)
+export function hasPicture(collection: UserCollection, image: Artwork): boolean {
+  const { remoteImageId } = image
+  if (!remoteImageId) return false
+  return [...rowsOf(collection), ...(collection.localArtifacts ?? [])].some(
+    (one) =>
+      String(one.remoteImageId || one.image_id) === remoteImageId &&
+      !areOtherCatalogues(trackedSourceOf(one), trackedSourceOf(image)) &&
+      framingOf(one) === framingOf(image),
+  )
+}
+
+const framingOf = ({ recipe, variantKey }: Artwork) => (isOnlyFitted(recipe) ? '' : variantKey || '')
+
+/** Whether a recipe only cuts out the middle of the picture so that it fills a screen. */
+function isOnlyFitted(recipe: Artwork['recipe']): boolean {
+  if (!recipe || isCollageRecipe(recipe) || recipe.mat?.enabled || recipe.background || !recipe.cropPct) {
+    return false
+  }
+  const { xPct, yPct, widthPct, heightPct } = recipe.cropPct
+  const isCentred = [2 * xPct + widthPct, 2 * yPct + heightPct].every((sum) => Math.abs(sum - 1) < 0.002)
+  return isCentred && Math.max(widthPct, heightPct) > 0.998
+}
 
 /** Returns a function that says whether the collection's rows contain the render of the picture with this id. */
 function rendersOf(collection: UserCollection) {

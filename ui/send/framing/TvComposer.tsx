@@ -103,7 +103,10 @@ export function TvComposer({
       {screen && (
         <div
           className={classes(styles.screen, variant === 'tile' && styles.tile)}
-          style={{ ...screen, background: hasMat ? model.matColor : fills ? 'none' : 'black' }}
+          style={{
+            ...(variant !== 'tile' && screen),
+            background: hasMat ? model.matColor : fills ? 'none' : 'black',
+          }}
         >
           {!hasMat && background === 'blur' && crop && imageSize && (
             <div className={styles.surround} style={surroundStyle(scale)}>

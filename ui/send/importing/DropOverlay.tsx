@@ -63,7 +63,10 @@ async function importDropped(dropped: File[]): Promise<void> {
     place += 1
   }
   window.clearInterval(telling)
-  toast.dismiss(notice.id)
+  const missing = photos.length - files.length
+  const which = photos.length === 1 ? 'The photo' : `${missing} of ${photos.length} photos`
+  if (missing > 0) toast.error(`${which} couldn't be opened.`, notice)
+  else toast.dismiss(notice.id)
   if (files.length > 0) appStore.getActions().userCollections.requestPhotoImport({ files })
 }
 
@@ -71,9 +74,9 @@ async function importDropped(dropped: File[]): Promise<void> {
  * Uses the user's own file if its path is known, so that the photo can be framed again later. Otherwise, makes a copy.
  */
 async function stage(file: File): Promise<StagedFile | null> {
-  const own = await hostBridge.getPathForFile(file)
-  if (own) return toStagedFile(own, file.name)
   try {
+    const own = await hostBridge.getPathForFile(file)
+    if (own) return toStagedFile(own, file.name)
     const bytes = new Uint8Array(await file.arrayBuffer())
     const path = await hostBridge.file.writeTempFromBytes(file.name, bytes)
     return { ...toStagedFile(path, file.name), isCopy: true }

@@ -45,11 +45,11 @@ export function ImportScreen(props: ImportScreenProps) {
   const usable = photos.flatMap(({ file, preview, adjustment, isSkipped }) =>
     adjustment && !isSkipped ? [{ ...file, preview, adjustment }] : [],
   )
-  const staging = useStaging(props, target, usable, areShaped)
-  const grid = useRef<HTMLDivElement>(null)
-  const { columns, setColumns, zoomBy } = useColumns(grid)
   const [openPath, setOpenPath] = useState<string | null>(null)
   const opened = photos.find(({ file }) => file.path === openPath)
+  const staging = useStaging(props, target, usable, { areShaped, isAdjusting: opened !== undefined })
+  const grid = useRef<HTMLDivElement>(null)
+  const { columns, setColumns, zoomBy } = useColumns(grid)
 
   if (staging.form.isOpen) return <CollectionFormModal {...staging.form} />
   return (

@@ -7,11 +7,11 @@ import type { ImportRequest } from '../../collections/store/userCollections'
 import { toUserMessage } from '../../window/toUserMessage'
 import { photoOfFile } from '../collage/collagePictures'
 import type { CollageEntryState } from '../collage/openCollage'
-import { CropAdjustModal } from '../framing/crop/CropAdjustModal'
+import { useSingleSend } from '../sending/useSingleSend'
 import { ImageStaging } from './ImageStaging'
+import { importPhotos } from './importPhotos'
 import { deleteCopies, toStagedFile, type StagedFile } from './stagedFiles'
 import type { StagingChoice } from './stagingChoice'
-import { useCropSequence } from './useCropSequence'
 
 interface Staged {
   files: StagedFile[]
@@ -29,18 +29,14 @@ export function PhotoImport() {
   const activeCollectionId = useStoreState((state) => state.userCollections.activeCollectionId)
   const requestPhotoImport = useStoreActions((actions) => actions.userCollections.requestPhotoImport)
   const [staged, setStaged] = useState<Staged | null>(null)
-  const sequence = useCropSequence()
+  const { onCard } = useSingleSend()
   const go = useGo()
   const seen = useRef(request?.at)
 
   useEffect(() => hostBridge.menu.onQuickUpload(() => requestPhotoImport()), [requestPhotoImport])
 
   const stage = async ({ collectionId, files, at }: ImportRequest) => {
-    const chosen = files ?? (sequence.isRunning() ? [] : await pickPhotos())
-    if (sequence.isRunning()) {
-      toast('Finish the current photos first.')
-      return deleteCopies(files)
-    }
+    const chosen = files ?? (await pickPhotos())
     if (chosen.length === 0) return
     deleteCopies(staged?.files)
     setStaged({
@@ -66,8 +62,8 @@ export function PhotoImport() {
     deleteCopies(staged?.files.filter(({ path }) => !used.has(path)))
     setStaged(null)
   }
-  const start = (choice: StagingChoice, isAutomatic: boolean) => {
-    sequence.start(choice, isAutomatic)
+  const start = (choice: StagingChoice) => {
+    void importPhotos(choice, onCard)
     handOn(choice.files)
   }
   const combine = (files: StagedFile[]) => {
@@ -76,23 +72,20 @@ export function PhotoImport() {
     handOn(files)
   }
   return (
-    <>
-      <ImageStaging
-        key={staged?.at}
-        isOpen={staged !== null}
-        files={staged?.files}
-        preferredCollectionId={staged?.preferredCollectionId}
-        onRemoveFile={removeFile}
-        onSelectManual={(choice) => start(choice, false)}
-        onSelectAuto={(choice) => start(choice, true)}
-        onSelectCollage={combine}
-        onClose={() => {
-          deleteCopies(staged?.files)
-          setStaged(null)
-        }}
-      />
-      <CropAdjustModal {...sequence.dialog} />
-    </>
+    <ImageStaging
+      key={staged?.at}
+      isOpen={staged !== null}
+      files={staged?.files}
+      preferredCollectionId={staged?.preferredCollectionId}
+      onRemoveFile={removeFile}
+      onSelectManual={start}
+      onSelectAuto={start}
+      onSelectCollage={combine}
+      onClose={() => {
+        deleteCopies(staged?.files)
+        setStaged(null)
+      }}
+    />
   )
 }
 

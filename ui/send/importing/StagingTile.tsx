@@ -11,7 +11,7 @@ import { resolveAdjustment, type ImageAdjustment } from '../framing/adjustment'
 import { cropPctToRect } from '../framing/framing'
 import { estimateOutputSharpness, sharpnessOpening, stretchText } from '../framing/outputSharpness'
 import { TvComposer } from '../framing/TvComposer'
-import type { PhotoReview } from './reviews'
+import { cannotOpen, type PhotoReview } from './reviews'
 import type { StagedFile } from './stagedFiles'
 import styles from './StagingTile.module.css'
 
@@ -50,7 +50,8 @@ function Tile({
   const { name, path } = file
   const size = review?.width && review.height ? { width: review.width, height: review.height } : null
   const isTooSmall = review?.status === 'too_small'
-  const hasFailed = review?.status === 'error'
+  const isTooLarge = review?.status === 'too_large'
+  const hasFailed = cannotOpen(review)
   const canOpen = size !== null && !skipped
   const look = adjustment && size && lookOf(adjustment, size, orientationMode)
   const warning = look && !isTooSmall && look.sharpness?.level !== 'sharp' ? look.sharpness : null
@@ -78,7 +79,7 @@ function Tile({
               {...look.drawn}
             />
           ) : hasFailed ? (
-            <span>Unreadable</span>
+            <span className={styles.problem}>{isTooLarge ? review.reason : 'Unreadable'}</span>
           ) : (
             <Spinner size={24} />
           )}
@@ -110,9 +111,9 @@ function Tile({
             </>
           )}
           {hasFailed && (
-            <span {...tooltip(review.reason)}>
+            <span {...tooltip(review?.reason)}>
               <Tag className={styles.badge} tone="danger">
-                Unreadable
+                {isTooLarge ? 'Too large' : 'Unreadable'}
               </Tag>
             </span>
           )}

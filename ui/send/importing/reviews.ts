@@ -10,19 +10,26 @@ import { checkImageFit, type ImageFitReview } from './checkImageFit'
 import { centredCoverCrop } from '../framing/framing'
 import type { StagedFile } from './stagedFiles'
 
-/** Whether a photo can be used, and its size unless it can't be read. */
-export type PhotoReview = ImageFitReview & Partial<Size>
+/** Whether a photo can be used, and its size unless it can't be opened. */
+export type PhotoReview = (ImageFitReview | { status: 'too_large'; reason: string }) & Partial<Size>
+
+/** The size of a photo, or why it can't be opened. */
+export type Measured = Size | { tooLarge: string } | null
 
 export type ByPath<T> = Readonly<Record<string, T>>
 
 /** Checks whether a photo can be used on a screen with this orientation. `size` is null if the photo can't be read. */
-export function reviewPhoto(size: Size | null, orientationMode: Orientation): PhotoReview {
+export function reviewPhoto(size: Measured, orientationMode: Orientation): PhotoReview {
+  if (size && 'tooLarge' in size) return { status: 'too_large', reason: size.tooLarge }
   const review = checkImageFit(size?.width, size?.height, getTargetDimensions(orientationMode))
   return review.status === 'error' ? review : { ...size, ...review }
 }
 
+export const cannotOpen = (review: PhotoReview | undefined) =>
+  review?.status === 'error' || review?.status === 'too_large'
+
 export const isSkipped = (review: PhotoReview | undefined, isIncludedAnyway: boolean) =>
-  review?.status === 'error' || (review?.status === 'too_small' && !isIncludedAnyway)
+  cannotOpen(review) || (review?.status === 'too_small' && !isIncludedAnyway)
 
 /** How a photo will be framed. Null if the photo can't be read or its size isn't known yet. */
 export function adjustmentOf(

@@ -1,13 +1,15 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
 import { createDefaultMatSettings, turnLinkedMat } from '../../../shared/frameMatting'
-import type { CropPct, MatSettings, Orientation, Size } from '../../../shared/bridge/pictures'
+import type { CropPct, MatSettings, Orientation } from '../../../shared/bridge/pictures'
 import { mapConcurrently } from '../../../shared/mapConcurrently'
+import { hasCode } from '../../../shared/errorCodes'
 import { hostBridge } from '../../bridge'
+import { toUserMessage } from '../../window/toUserMessage'
 import type { ImageAdjustment, ImportFit } from '../framing/adjustment'
 import { readInitialMat } from '../framing/mat/readInitialMat'
 import { thumbnailUrl } from './photoFiles'
 import { importSettings } from './importSettings'
-import { adjustmentOf, isSkipped, reviewPhoto, type ByPath } from './reviews'
+import { adjustmentOf, cannotOpen, isSkipped, reviewPhoto, type ByPath, type Measured } from './reviews'
 import type { StagedFile } from './stagedFiles'
 
 const previewEdgePx = 640
@@ -22,12 +24,10 @@ export function useStagedPhotos(files: readonly StagedFile[], orientationMode: O
   const [fit, setFit] = useState(importSettings.fit)
   const [matForAll, setMatForAll] = useState<MatSettings | null>(null)
   const savedMat = useSavedMat(orientationMode)
+  const mat = matForAll ?? savedMat?.mat
   const matSettings = useMemo(
-    () =>
-      matForAll
-        ? turnLinkedMat(matForAll, orientationMode)
-        : (savedMat ?? createDefaultMatSettings(orientationMode)),
-    [matForAll, savedMat, orientationMode],
+    () => (mat ? turnLinkedMat(mat, orientationMode) : createDefaultMatSettings(orientationMode)),
+    [mat, orientationMode],
   )
   const [edits, setEdits] = useState<ByPath<ImageAdjustment>>({})
   const [included, setIncluded] = useState<ByPath<boolean>>({})
@@ -45,7 +45,7 @@ export function useStagedPhotos(files: readonly StagedFile[], orientationMode: O
           isSkipped: isSkipped(review, isIncludedAnyway),
           isEdited: file.path in edits,
           preview: previews[file.path] ?? null,
-          adjustment: adjustmentOf(file, size ?? {}, orientationMode, {
+          adjustment: adjustmentOf(file, review ?? {}, orientationMode, {
             edits,
             fit,
             matSettings,
@@ -76,12 +76,10 @@ export function useStagedPhotos(files: readonly StagedFile[], orientationMode: O
 
   /** True once the mat settings are loaded, and the crop of each photo that needs one is known for this orientation. */
   const areShaped =
-    savedMat !== null &&
+    savedMat?.orientationMode === orientationMode &&
     photos.every(
       ({ file: { path }, review }) =>
-        review?.status === 'ready' ||
-        review?.status === 'error' ||
-        cropKey(path, orientationMode) in coverCrops,
+        review?.status === 'ready' || cannotOpen(review) || cropKey(path, orientationMode) in coverCrops,
     )
   return { photos, areShaped, fit, ...actions }
 }
@@ -89,16 +87,16 @@ export function useStagedPhotos(files: readonly StagedFile[], orientationMode: O
 export type StagedPhoto = ReturnType<typeof useStagedPhotos>['photos'][number]
 
 /**
- * The sizes of the photos; null for a photo that can't be read. All sizes are set at once, so that the numbers in the
+ * The sizes of the photos, or why they can't be opened. All sizes are set at once, so that the numbers in the
  * header don't count up.
  */
-function useSizes(files: readonly StagedFile[]): ByPath<Size | null> {
-  const [sizes, setSizes] = useState<ByPath<Size | null>>({})
+function useSizes(files: readonly StagedFile[]): ByPath<Measured> {
+  const [sizes, setSizes] = useState<ByPath<Measured>>({})
   useEffect(() => {
     const unknown = files.filter(({ path }) => !(path in sizes))
     if (unknown.length === 0) return
     let isCurrent = true
-    const measuring = unknown.map(({ path }) => hostBridge.image.getDimensions(path).catch(() => null))
+    const measuring = unknown.map(({ path }) => measure(path))
     void Promise.all(measuring).then((found) => {
       if (isCurrent)
         setSizes((known) => ({
@@ -113,11 +111,18 @@ function useSizes(files: readonly StagedFile[]): ByPath<Size | null> {
   return sizes
 }
 
+const measure = (path: string): Promise<Measured> =>
+  hostBridge.image
+    .getDimensions(path)
+    .catch((error: unknown) =>
+      hasCode(error, 'IMAGE_TOO_LARGE') ? { tooLarge: toUserMessage(error) } : null,
+    )
+
 /** The key of a photo's crop. It contains the orientation, because each orientation needs another crop. */
 const cropKey = (path: string, orientationMode: Orientation) => `${orientationMode} ${path}`
 
 /** Small copies of the photos, and the crops by which they would fill the screen. The crops are stored by `cropKey`. */
-function usePreviews(files: readonly StagedFile[], sizes: ByPath<Size | null>, orientationMode: Orientation) {
+function usePreviews(files: readonly StagedFile[], sizes: ByPath<Measured>, orientationMode: Orientation) {
   const [previews, setPreviews] = useState<ByPath<string>>({})
   const [coverCrops, setCoverCrops] = useState<ByPath<CropPct | undefined>>({})
   const asked = useRef(new Set<string>())
@@ -130,7 +135,7 @@ function usePreviews(files: readonly StagedFile[], sizes: ByPath<Size | null>, o
      * again.
      */
     const isNew = (key: string) => isCurrent && !current.has(key) && Boolean(current.add(key))
-    const readable = files.filter(({ path }) => sizes[path])
+    const readable = files.filter(({ path }) => sizes[path] && 'width' in sizes[path])
     void mapConcurrently(photosAtOnce, readable, async ({ path, thumbnail }) => {
       if (isNew(path)) {
         const preview = await thumbnailUrl(path, previewEdgePx).catch(() => thumbnail)
@@ -150,8 +155,11 @@ function usePreviews(files: readonly StagedFile[], sizes: ByPath<Size | null>, o
   return { previews, coverCrops }
 }
 
-/** The first mat settings for new pictures. Null until they are loaded. */
-function useSavedMat(orientationMode: Orientation): MatSettings | null {
+/**
+ * The first mat settings for new pictures. Null until they are loaded. For a moment after a change of the orientation,
+ * they are still those for the other one.
+ */
+function useSavedMat(orientationMode: Orientation) {
   const [saved, setSaved] = useState<{ orientationMode: Orientation; mat: MatSettings } | null>(null)
   useEffect(() => {
     let isCurrent = true
@@ -160,5 +168,5 @@ function useSavedMat(orientationMode: Orientation): MatSettings | null {
       isCurrent = false
     }
   }, [orientationMode])
-  return saved?.orientationMode === orientationMode ? saved.mat : null
+  return saved
 }

@@ -40,8 +40,15 @@ export function useStaging(
   }: ImageStagingProps,
   target: StagingTarget,
   photos: StagedFile[] | null,
-  /** True once the photos are framed for this TV's orientation. */
-  areShaped = true,
+  {
+    areShaped = true,
+    isAdjusting = false,
+  }: {
+    /** True once the photos are framed for this TV's orientation. */
+    areShaped?: boolean
+    /** True while the user adjusts a photo. */
+    isAdjusting?: boolean
+  } = {},
 ) {
   const go = useGo()
   const canCollect = useStoreState(canUseCollections)
@@ -66,11 +73,13 @@ export function useStaging(
   // closed.
   const latest = useRef<{
     isShapedForTv: boolean
+    isAdjusting: boolean
     handOn(choice: StagingChoice, isManual: boolean): void
   } | null>(null)
   useEffect(() => {
     latest.current = {
       isShapedForTv: areShaped && Boolean(target.tv?.orientation),
+      isAdjusting,
       handOn(choice, isManual) {
         const decided = photos ? { ...choice, files: photos } : choice
         if (isManual) onSelectManual(decided)
@@ -94,6 +103,8 @@ export function useStaging(
         const reached = await connectSendTarget(tv, {
           isPrepared: () => latest.current?.isShapedForTv ?? true,
         })
+        // A photo that the user began to adjust in the meantime must not be sent without the adjustment.
+        while (latest.current?.isAdjusting) await new Promise((resolve) => setTimeout(resolve, 50))
         // Called inside `withWorkUnderWay`, so that the page can't be closed before the next step has begun.
         latest.current?.handOn({ ...choice, tv: reached }, isManual)
       })

@@ -10,7 +10,7 @@ export function BatchProgressOverlay() {
   const shown = useLingering(isShown ? progress : null, 400)
   if (!shown) return null
 
-  const { currentImage, totalImages, currentStep, isProcessing, error } = shown
+  const { currentImage, totalImages, currentStep, isProcessing, error, onCancel } = shown
   return (
     <StepProgress
       className={isShown ? styles.card : styles.leaving}
@@ -22,6 +22,7 @@ export function BatchProgressOverlay() {
       tvName={shown.tvName}
       previewUrl={shown.previewUrl}
       orientation={shown.orientation}
+      onCancel={onCancel}
     />
   )
 }

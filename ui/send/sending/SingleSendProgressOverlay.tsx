@@ -3,7 +3,7 @@ import { useStoreState } from '../../window/store/appStore'
 import { StepProgress } from './StepProgress'
 import styles from './SendCards.module.css'
 
-/** The progress card for a single picture that is sent to a TV. */
+/** The progress card for a single picture that is saved or sent to a TV. */
 export function SingleSendProgressOverlay() {
   const progress = useStoreState((state) => state.imageProgress)
   // The question whether to show the picture replaces this card.
@@ -20,6 +20,7 @@ export function SingleSendProgressOverlay() {
       total={totalImages}
       step={currentStep}
       complete={!isProcessing && currentStep === 'Complete!'}
+      kind={shown.tvName ? 'send' : 'save'}
       tvName={shown.tvName}
       previewUrl={shown.previewUrl}
       orientation={shown.orientation}

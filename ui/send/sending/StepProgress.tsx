@@ -2,6 +2,7 @@ import type { ReactNode } from 'react'
 import { Check, Image, Monitor, X } from 'lucide-react'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { classes } from '../../parts/classes'
+import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
 import { toDisplayImageUrl } from '../../window/imageUrls'
 import { stepProgressTexts, type StepProgressState } from './stepProgressTexts'
@@ -12,6 +13,7 @@ export interface StepProgressProps extends StepProgressState {
   orientation?: Orientation
   /** Buttons that replace the progress bar. */
   actions?: ReactNode
+  onCancel?: (() => void) | null
   className?: string
 }
 
@@ -22,6 +24,7 @@ export function StepProgress({
   previewUrl,
   orientation = 'landscape',
   actions,
+  onCancel,
   className,
   ...progress
 }: StepProgressProps) {
@@ -56,6 +59,9 @@ export function StepProgress({
             {count && <span className={styles.count}>{count}</span>}
           </div>
         )
+      )}
+      {onCancel && (
+        <IconButton small label="Cancel" icon={<X />} className={styles.cancel} onClick={onCancel} />
       )}
     </div>
   )

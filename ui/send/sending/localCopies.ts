@@ -17,40 +17,38 @@ const unwanted = new Map<string, Copy>()
 /** Whether the user wants to keep local copies of sent pictures. */
 export const keepsCopies = (): boolean => appStore.getState().imageProcessing.saveLocallyEnabled
 
-/** Saves a finished picture. Called before a send too, so that the picture isn't lost if the send fails. */
-export async function saveCopy(filePath: string, artwork: Artwork): Promise<string | null> {
+/** Saves a finished picture and returns its path. */
+export async function saveCopy(filePath: string, artwork: Artwork): Promise<string> {
   const { savedPath, collectionId, artifact } = await saveImageToDownloads(filePath, artwork)
-  if (savedPath && !keepsCopies()) unwanted.set(savedPath, { collectionId, assetId: artifact.assetId })
+  if (!savedPath) throw new Error("The library didn't say where the picture is.")
+  if (!keepsCopies()) unwanted.set(savedPath, { collectionId, assetId: artifact.assetId })
   return savedPath
 }
 
 /** Notes that the TV has the picture, so that an unwanted copy can be deleted. */
-export function markCopySent(savedPath: string | null): void {
-  const copy = unwanted.get(savedPath ?? '')
+export function markCopySent({ localPath }: Artwork): void {
+  const copy = unwanted.get(localPath ?? '')
   if (copy) copy.isOnTv = true
 }
 
 /**
- * Deletes the unwanted copies whose pictures are on the TV, and returns how many. Pictures for a collection must be
- * added to it before this call. Never throws.
+ * Deletes the unwanted copies whose pictures are on the TV. Pictures for a collection must be added to it before this
+ * call. Never throws.
  */
-export async function deleteUnwantedCopies(paths: readonly (string | null | undefined)[]): Promise<number> {
-  let deleted = 0
+export async function deleteUnwantedCopies(saved: readonly Artwork[]): Promise<void> {
   let downloads: string | null = null
-  for (const path of paths) {
-    const copy = unwanted.get(path ?? '')
+  for (const { localPath } of saved) {
+    const copy = unwanted.get(localPath ?? '')
     if (!copy?.isOnTv) continue
-    unwanted.delete(path!)
+    unwanted.delete(localPath!)
     downloads = copy.collectionId
     try {
       await hostBridge.collections.removeLocalArtifact(copy.collectionId, copy.assetId)
-      deleted += 1
     } catch (error) {
       console.error('The copy of a sent picture stays in the library:', error)
     }
   }
   if (downloads) await appStore.getActions().userCollections.refreshCollectionDesktopState(downloads)
-  return deleted
 }
 
 /**

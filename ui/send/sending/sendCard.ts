@@ -1,23 +1,24 @@
-import type { ImageProgressFields } from '../../window/store/imageProgress'
+import { idleProgress, type ImageProgressFields } from '../../window/store/imageProgress'
 import { appStore } from '../../window/store/appStore'
 
 export const isBatchOnCard = () => appStore.getState().imageProgress.mode === 'batch'
 
 /**
- * The progress of one send on the window's only progress card. The card shows the newest send; earlier ones continue
- * without a card. A batch keeps the card until its end, so single sends during a batch have none.
+ * The progress card of one send. The window has room for one card and shows the newest. When that one closes, the one
+ * before it is visible again. A batch covers all other cards until its end.
  */
 export class SendCard {
-  private static shown: SendCard | null = null
+  /** All cards that aren't closed yet, the newest last. */
+  private static readonly open: SendCard[] = []
   private fields: Partial<ImageProgressFields> = {}
 
   constructor() {
-    if (!isBatchOnCard()) SendCard.shown = this
+    SendCard.open.push(this)
   }
 
-  /** Whether the card shows this send now. */
+  /** Whether the window shows this card now. */
   get isShown(): boolean {
-    return SendCard.shown === this
+    return !isBatchOnCard() && SendCard.open.at(-1) === this
   }
 
   get preview(): Pick<Partial<ImageProgressFields>, 'previewUrl' | 'orientation'> {
@@ -27,23 +28,32 @@ export class SendCard {
 
   show(fields: Partial<ImageProgressFields>): void {
     Object.assign(this.fields, fields)
-    if (!this.isShown) return
-    const single = { mode: 'single-send', totalImages: 1, currentImage: 0 } as const
-    appStore.getActions().imageProgress.setProgress({ ...single, ...fields })
+    if (this.isShown) SendCard.draw()
   }
 
   close(): void {
-    if (!this.isShown) return
-    SendCard.shown = null
-    const { imageProgress } = appStore.getState()
-    if (imageProgress.mode === 'single-send') appStore.getActions().imageProgress.reset()
+    const place = SendCard.open.indexOf(this)
+    if (place < 0) return
+    const { isShown } = this
+    SendCard.open.splice(place, 1)
+    if (isShown) SendCard.draw()
   }
 
-  /** Gives the card to a batch. The send that had it continues without a card. */
-  static takeForBatch(fields: Pick<ImageProgressFields, 'totalImages' | 'tvName'>): void {
-    SendCard.shown = null
+  /** Shows the newest card, or none. */
+  private static draw(): void {
+    const newest = SendCard.open.at(-1)
     const { reset, setProgress } = appStore.getActions().imageProgress
-    reset()
-    setProgress({ ...fields, mode: 'batch', isProcessing: true, currentStep: 'Starting...' })
+    if (!newest) return reset()
+    const single = { mode: 'single-send', totalImages: 1 } as const
+    setProgress({ ...idleProgress, ...single, ...newest.fields })
+  }
+
+  static showBatch(fields: Partial<ImageProgressFields>): void {
+    const start = { mode: 'batch', isProcessing: true, currentStep: 'Starting...' } as const
+    appStore.getActions().imageProgress.setProgress({ ...idleProgress, ...start, ...fields })
+  }
+
+  static closeBatch(): void {
+    SendCard.draw()
   }
 }

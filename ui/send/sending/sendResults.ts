@@ -1,12 +1,115 @@
 import { createElement } from 'react'
 import { Info, Monitor } from 'lucide-react'
 import toast from 'react-hot-toast'
+import type { Artwork } from '../../../shared/artwork'
 import type { WallSendResult } from '../../../shared/bridge/scenesAndWalls'
 import type { UploadResult } from '../../../shared/bridge/sending'
 import type { TvKey } from '../../../shared/tvKeys'
 import { tvNameOf, type NamedTv } from '../../tv/sendTarget'
-import type { BatchResult } from './processBatch'
 import { sendFailureMessage } from './sendFailureMessage'
+
+/** What became of one picture. */
+export interface Outcome {
+  /** The record of the library's file. Missing if the picture wasn't saved. */
+  saved?: Artwork
+  /** The TV's answer. Missing if the picture isn't on the TV. */
+  upload?: UploadResult
+  /** Why the picture couldn't be made or sent, or why it couldn't be saved if it should only be saved. */
+  failure?: unknown
+  /** Why a picture that should also be sent couldn't be saved. */
+  saveFailure?: unknown
+}
+
+export interface BatchResult {
+  /** How many pictures are saved in the library. */
+  successCount: number
+  /** How many pictures were uploaded, and how many the TV already had. */
+  uploadCount: number
+  duplicateCount: number
+  savedImages: Artwork[]
+  totalImages: number
+  /** The error of the last picture that failed. */
+  failure: unknown
+  /** The error of the last picture that was sent but couldn't be saved. */
+  saveFailure: unknown
+}
+
+/** Counts the outcomes of several pictures. */
+export function countOutcomes(outcomes: readonly Outcome[]): BatchResult {
+  const savedImages = outcomes.flatMap(({ saved }) => saved ?? [])
+  const uploads = outcomes.flatMap(({ upload }) => upload ?? [])
+  const duplicateCount = uploads.filter(({ skippedDuplicate }) => skippedDuplicate).length
+  return {
+    successCount: savedImages.length,
+    uploadCount: uploads.length - duplicateCount,
+    duplicateCount,
+    savedImages,
+    totalImages: outcomes.length,
+    failure: outcomes.findLast(({ failure }) => failure)?.failure ?? null,
+    saveFailure: outcomes.findLast(({ saveFailure }) => saveFailure)?.saveFailure ?? null,
+  }
+}
+
+const images = (count: number) => `${count} ${count === 1 ? 'image' : 'images'}`
+
+interface Sentences {
+  done(count: number | null, place: string | null): string
+  alreadyThere?(count: number | null, place: string | null): string
+  failed(which: string, place: string | null): string
+}
+
+/**
+ * The sentences about pictures. `count` is null if the user has chosen a single picture, because a number would be odd
+ * then. `place` is the name of a TV or collection.
+ */
+const sentences: Record<'sent' | 'saved' | 'added', Sentences> = {
+  sent: {
+    done: (count, place) => (count ? `${images(count)} sent to ${place}` : `Sent to ${place}`),
+    alreadyThere: (count, place) =>
+      count ? `${images(count)} ${count === 1 ? 'is' : 'are'} already on ${place}` : `Already on ${place}`,
+    failed: (which, place) => `${which} couldn't be sent to ${place}`,
+  },
+  saved: {
+    done(count, place) {
+      if (!count && !place) return 'Image saved successfully'
+      return `${count ? images(count) : 'Image'} saved${place ? ` to ${place}` : ''}`
+    },
+    failed: (which) => `${which} couldn't be saved`,
+  },
+  added: {
+    done: (count) => `${count ? images(count) : 'Image'} added to collection`,
+    alreadyThere: (count) => `${count && count > 1 ? images(count) : 'Image'} already in collection`,
+    failed: () => 'Some images failed to add',
+  },
+}
+
+interface Counts {
+  done?: number
+  alreadyThere?: number
+  failed?: number
+  /** The name of the TV or collection. */
+  place?: string | null
+  /** True if the user has chosen a single picture. */
+  isSingle?: boolean
+}
+
+/** Tells the user what became of pictures. Each picture must be in exactly one of the counts. */
+export function announce(
+  what: keyof typeof sentences,
+  { done = 0, alreadyThere = 0, failed = 0, place = null, isSingle = false }: Counts,
+): void {
+  const texts = sentences[what]
+  const counted = (count: number) => (isSingle ? null : count)
+  if (done > 0) toast.success(texts.done(counted(done), place))
+  if (alreadyThere > 0 && texts.alreadyThere) {
+    const icon = createElement(what === 'sent' && isSingle ? Monitor : Info)
+    toast(texts.alreadyThere(counted(alreadyThere), place), { icon })
+  }
+  if (failed > 0) {
+    const total = done + alreadyThere + failed
+    toast.error(texts.failed(total === 1 ? 'The image' : `${failed} of ${images(total)}`, place))
+  }
+}
 
 interface SentUpload extends Partial<UploadResult> {
   tv: NamedTv
@@ -16,9 +119,32 @@ interface SentUpload extends Partial<UploadResult> {
 
 export function announceSendResults(uploads: readonly SentUpload[]): void {
   for (const { tv, skippedDuplicate, announcedOnCard } of uploads) {
-    if (announcedOnCard) continue
-    if (skippedDuplicate) toast(`Already on ${tvNameOf(tv)}`, { icon: createElement(Monitor) })
-    else toast.success(`Sent to ${tvNameOf(tv)}`)
+    const count = skippedDuplicate ? { alreadyThere: 1 } : { done: 1 }
+    if (!announcedOnCard) announce('sent', { ...count, place: tvNameOf(tv), isSingle: true })
+  }
+}
+
+interface BatchEnd {
+  /** Null for pictures that were only saved. */
+  sentTo: NamedTv | null
+  /** The collection that the saved pictures are in. */
+  collectionName?: string | null
+}
+
+/**
+ * Shows how many images of a batch were sent, were already on the TV, or failed. The number of saved images is shown
+ * only if none of them is on a TV.
+ */
+export function announceBatchResult(result: BatchResult, { sentTo, collectionName }: BatchEnd): void {
+  const { successCount, uploadCount, duplicateCount, totalImages } = result
+  const arrived = uploadCount + duplicateCount
+  if (arrived === 0) {
+    const failed = sentTo ? 0 : totalImages - successCount
+    announce('saved', { done: successCount, failed, place: collectionName })
+  }
+  if (sentTo) {
+    const failed = totalImages - arrived
+    announce('sent', { done: uploadCount, alreadyThere: duplicateCount, failed, place: tvNameOf(sentTo) })
   }
 }
 
@@ -36,47 +162,4 @@ export function announceWallResults(
   // There are no results if all TVs were removed from the wall in the meantime.
   else toast.error(sendFailureMessage(null, null, 'send to wall'))
   return areAllThere
-}
-
-interface BatchEnd {
-  /** Null for pictures that were only saved. */
-  sentTo: NamedTv | null
-  collectionName?: string | null
-}
-
-const images = (count: number) => `${count} ${count === 1 ? 'image' : 'images'}`
-
-function announceFailed(count: number, total: number, what: string) {
-  const which = total === 1 ? 'The image' : `${count} of ${images(total)}`
-  if (count > 0) toast.error(`${which} couldn't be ${what}`)
-}
-
-/** Shows how many images couldn't be sent. Shows nothing if all were sent. */
-export const announceMissingOnTv = (count: number, total: number, tv: NamedTv) =>
-  announceFailed(count, total, `sent to ${tvNameOf(tv)}`)
-
-/**
- * Shows how many images of a batch were sent, were already on the TV, or failed. The number of saved images is shown
- * only if none of them is on a TV.
- */
-export function announceBatchResult(result: BatchResult, { sentTo, collectionName }: BatchEnd): void {
-  const { successCount, uploadCount, duplicateCount, totalImages } = result
-  const tellSaved = () => {
-    const place = collectionName ? ` to ${collectionName}` : ''
-    if (successCount > 0) toast.success(`${images(successCount)} saved${place}`)
-  }
-  if (!sentTo) {
-    tellSaved()
-    return announceFailed(totalImages - successCount, totalImages, 'saved')
-  }
-
-  const tvName = tvNameOf(sentTo)
-  const arrived = uploadCount + duplicateCount
-  if (uploadCount > 0) toast.success(`${images(uploadCount)} sent to ${tvName}`)
-  if (duplicateCount > 0) {
-    const are = duplicateCount === 1 ? 'is' : 'are'
-    toast(`${images(duplicateCount)} ${are} already on ${tvName}`, { icon: createElement(Info) })
-  }
-  if (arrived === 0) tellSaved()
-  announceMissingOnTv(totalImages - arrived, totalImages, sentTo)
 }

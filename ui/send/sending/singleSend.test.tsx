@@ -186,13 +186,14 @@ test('a temp file is deleted only after the card that shows it has closed', asyn
 
 test('Escape or a click outside closes the question, but not while the TV is being asked', async () => {
   let refuse = (_error: Error) => {}
-  installHost({ selectImage: () => new Promise((_resolve, reject) => (refuse = reject)) })
+  const host = installHost({ selectImage: () => new Promise((_resolve, reject) => (refuse = reject)) })
   const { send } = openWindow()
   await act(() => send(hills))
   press('Show on TV')
   await screen.findByRole('button', { name: 'Showing…' })
   fireEvent.keyDown(document.body, { key: 'Escape' })
   fireEvent.pointerDown(document.body)
+  await waitFor(() => expect(host.callsTo('tvArt.selectImage')).toHaveLength(1))
   refuse(new Error('TV returned an error'))
   await screen.findByRole('button', { name: 'Show on TV' })
   fireEvent.pointerDown(screen.getByText('Sent to'))

@@ -6,7 +6,6 @@ import {
   sendPreparedImage,
   type ImageToSend,
   type PreparedImage,
-  type SingleSendResult,
 } from './singleSend'
 
 /**
@@ -17,7 +16,7 @@ export function useSingleSend() {
   const [running, setRunning] = useState(0)
   const cards = useRef(new Set<SendCard>())
 
-  const send = useCallback(async (work: (card: SendCard) => Promise<SingleSendResult>) => {
+  const onCard = useCallback(async <T>(work: (card: SendCard) => Promise<T>): Promise<T> => {
     const card = new SendCard()
     cards.current.add(card)
     setRunning((count) => count + 1)
@@ -38,10 +37,19 @@ export function useSingleSend() {
   const sendPreparedImageToTV = useCallback(
     async (prepared: PreparedImage) => {
       assertSendable(prepared)
-      return send((card) => sendPreparedImage(prepared, card))
+      return onCard((card) => sendPreparedImage(prepared, card))
     },
-    [send],
+    [onCard],
   )
-  const sendImageToTV = useCallback((wanted: ImageToSend) => send((card) => sendImage(wanted, card)), [send])
-  return { isSending: running > 0, sendImageToTV, sendPreparedImageToTV }
+  const sendImageToTV = useCallback(
+    (wanted: ImageToSend) => onCard((card) => sendImage(wanted, card)),
+    [onCard],
+  )
+  return {
+    isSending: running > 0,
+    sendImageToTV,
+    sendPreparedImageToTV,
+    /** Runs other work on one picture with a progress card. */
+    onCard,
+  }
 }

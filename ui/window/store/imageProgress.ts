@@ -16,6 +16,8 @@ export interface ImageProgressFields {
   alreadyThere: boolean
   /** The reason why nothing could be sent. Null if there is no error. */
   error: string | null
+  /** Stops the work after the current picture. Null if the user can't stop it. */
+  onCancel: (() => void) | null
 }
 
 export interface ImageProgress extends ImageProgressFields {
@@ -23,7 +25,7 @@ export interface ImageProgress extends ImageProgressFields {
   reset: Action<ImageProgress>
 }
 
-const idle: ImageProgressFields = {
+export const idleProgress: ImageProgressFields = {
   mode: null,
   isProcessing: false,
   currentImage: 0,
@@ -34,10 +36,11 @@ const idle: ImageProgressFields = {
   orientation: 'landscape',
   alreadyThere: false,
   error: null,
+  onCancel: null,
 }
 
 export const imageProgress = (): ImageProgress => ({
-  ...idle,
+  ...idleProgress,
   setProgress: action((state, fields) => void Object.assign(state, fields)),
-  reset: action((state) => void Object.assign(state, idle)),
+  reset: action((state) => void Object.assign(state, idleProgress)),
 })

@@ -2,54 +2,51 @@ import type { Artwork } from '../../../../shared/artwork'
 import type { Orientation } from '../../../../shared/bridge/pictures'
 import type { WindowTv } from '../../../window/savedTvs'
 import type { ImageAdjustment } from '../adjustment'
-import { useSingleSend } from '../../sending/useSingleSend'
-import { AutomaticRun } from './AutomaticRun'
 import { PictureChoice } from './PictureChoice'
-import { PictureProcessing } from './PictureProcessing'
+import { PictureOrdering } from './PictureOrdering'
 
-/** A picture, with the adjustment that the user has chosen during an import. */
-export type StagedArtwork = Artwork & { adjustment?: ImageAdjustment | null }
-
-export interface CropAdjustModalProps {
+interface CommonProps {
   isOpen: boolean
-  image: StagedArtwork | null
-  /** Makes the picture immediately, without showing the editor. */
-  autoCrop?: boolean
-  /** The TV that the picture is sent to. Without a TV, the picture is only saved. */
-  tv?: WindowTv | null
-  /** The caller adds the result to a collection and shows the message about it. */
-  saveToCollection?: boolean
-  /** The picture is sent without being saved on this computer. */
-  tempOnlyTvSend?: boolean
+  image: Artwork | null
   onClose(): void
-  /** `savedPath` is null if the picture wasn't saved. With `tempOnlyTvSend`, `artwork` is null too. */
-  onComplete?(savedPath: string | null, artwork: Artwork | null): void
-  /**
-   * Called if the user skips the picture. Both arguments are null, unless the picture was saved before the send failed.
-   */
-  onSkip?(savedPath: string | null, artwork: Artwork | null): void
-  /** Called before `onComplete` or `onSkip` if the picture couldn't be sent. */
-  onNotSent?(): void
-  /** The index of the picture in an import, starting at 0. */
-  currentIndex?: number
-  totalCount?: number
   initialAdjustment?: ImageAdjustment | null
-  /** If given, the dialog makes no picture, but calls this with the adjustment. The caller closes the dialog. */
-  onApply?: ((adjustment: ImageAdjustment, options: { matForAll: boolean }) => void) | null
   forcedOrientation?: Orientation | null
 }
 
-export interface OpenedPicture extends Omit<CropAdjustModalProps, 'isOpen'> {
-  image: StagedArtwork
-  sendOnCard: ReturnType<typeof useSingleSend>['sendPreparedImageToTV']
+/** The props of a dialog in which the user only chooses how the picture looks. */
+interface ChoiceProps {
+  /** The caller closes the dialog. */
+  onApply(adjustment: ImageAdjustment, options: { matForAll: boolean }): void
 }
 
-/** The dialog in which one picture is framed. Without `onApply`, it also makes the picture, and saves or sends it. */
+/** The props of a dialog in which the user also orders the picture to be saved or sent. */
+interface OrderProps {
+  onApply?: undefined
+  /** The TV that the picture can be sent to. Without a TV, it can only be saved. */
+  tv?: WindowTv | null
+  /** The saved picture is added to a collection. */
+  saveToCollection?: boolean
+  /** The picture is sent without being saved on this computer. */
+  tempOnlyTvSend?: boolean
+  /**
+   * Called once the TV is connected. The TV is null if the user only wants to save the picture. The caller closes the
+   * dialog, and makes the picture.
+   */
+  onOrder(adjustment: ImageAdjustment, tv: WindowTv | null): void
+}
+
+export type CropAdjustModalProps = CommonProps & (ChoiceProps | OrderProps)
+
+export type OpenedPicture<Props> = Omit<CommonProps, 'isOpen'> & { image: Artwork } & Props
+export type PictureToChoose = OpenedPicture<ChoiceProps>
+export type PictureToOrder = OpenedPicture<OrderProps>
+
+/** The dialog in which one picture is framed. */
 export function CropAdjustModal({ isOpen, image, ...rest }: CropAdjustModalProps) {
-  // Called before the early return, so that a send keeps its progress card after the dialog has closed.
-  const { sendPreparedImageToTV } = useSingleSend()
   if (!isOpen || !image) return null
-  const opened = { ...rest, image, sendOnCard: sendPreparedImageToTV }
-  if (rest.onApply) return <PictureChoice {...opened} onApply={rest.onApply} />
-  return rest.autoCrop ? <AutomaticRun {...opened} /> : <PictureProcessing {...opened} />
+  return rest.onApply ? (
+    <PictureChoice {...rest} image={image} />
+  ) : (
+    <PictureOrdering {...rest} image={image} />
+  )
 }

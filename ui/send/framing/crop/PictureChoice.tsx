@@ -1,23 +1,18 @@
 import { Button } from '../../../parts/Button'
 import { tooltip } from '../../../parts/Tooltip'
-import type { OpenedPicture } from './CropAdjustModal'
+import type { PictureToChoose } from './CropAdjustModal'
 import { PictureEditor } from './PictureEditor'
 import { useEditing } from './useEditing'
 import { useTarget } from './useTarget'
 
 /** The crop dialog that only returns the adjustment. The caller makes the picture later. */
-export function PictureChoice({
-  onApply,
-  ...opened
-}: OpenedPicture & { onApply: NonNullable<OpenedPicture['onApply']> }) {
+export function PictureChoice({ onApply, ...opened }: PictureToChoose) {
   const { orientationMode } = useTarget(opened)
   const picture = useEditing({ ...opened, orientationMode })
   const apply = (matForAll: boolean) => onApply(picture.toAdjustment(), { matForAll })
   return (
     <PictureEditor
       onClose={opened.onClose}
-      currentIndex={opened.currentIndex}
-      totalCount={opened.totalCount}
       picture={picture}
       orientationMode={orientationMode}
       buttons={

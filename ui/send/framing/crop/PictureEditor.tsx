@@ -3,7 +3,6 @@ import type { Orientation, Size } from '../../../../shared/bridge/pictures'
 import { Button } from '../../../parts/Button'
 import { classes } from '../../../parts/classes'
 import { Segments } from '../../../parts/Segments'
-import { Tag } from '../../../parts/Tag'
 import { tooltip } from '../../../parts/Tooltip'
 import { CROP_SHAPES, FULL_CROP, cropPctToRect } from '../framing'
 import { FullDialog } from '../../../parts/FullDialog'
@@ -12,19 +11,17 @@ import { stretchText, type OutputSharpness } from '../outputSharpness'
 import { TvComposer } from '../TvComposer'
 import { ZoomControl } from '../ZoomControl'
 import { CropDrawing } from './CropDrawing'
-import type { OpenedPicture } from './CropAdjustModal'
 import type { Editing } from './editing'
 import { shapeIconSize } from './shapeIcon'
 import type { PictureEditing } from './useEditing'
 import styles from './PictureEditor.module.css'
 
-interface PictureEditorProps extends Pick<OpenedPicture, 'onClose' | 'currentIndex' | 'totalCount'> {
+interface PictureEditorProps {
+  onClose(): void
   picture: PictureEditing
   orientationMode: Orientation
   /** Disables all controls except "Cancel". */
   isBusy?: boolean
-  canClose?: boolean
-  onSkip?(): void
   /** The buttons on the right of the header, such as "Send to TV". */
   buttons: ReactNode
 }
@@ -34,12 +31,8 @@ export function PictureEditor({
   picture,
   orientationMode,
   isBusy = false,
-  canClose = true,
   onClose,
   buttons,
-  currentIndex = 0,
-  totalCount = 1,
-  onSkip,
 }: PictureEditorProps) {
   const { editing, actions, preview, cropPct, artAspect, isMovable, warning } = picture
   const { isDrawing, shape, matSettings, framing } = editing
@@ -49,11 +42,11 @@ export function PictureEditor({
   return (
     <FullDialog
       label="Crop and adjust"
-      onEscape={canClose ? onClose : undefined}
+      onEscape={onClose}
       className={styles.editor}
       header={
         <>
-          <Button variant="quiet" disabled={!canClose} onClick={onClose}>
+          <Button variant="quiet" onClick={onClose}>
             Cancel
           </Button>
           <Button variant="quiet" disabled={isBusy} onClick={actions.reset}>
@@ -105,8 +98,7 @@ export function PictureEditor({
         )}
       </div>
       <SidePanel
-        {...{ shape, isDrawing, matSettings, orientationMode, isBusy, actions, size, onSkip }}
-        place={totalCount > 1 ? `${currentIndex + 1} / ${totalCount}` : null}
+        {...{ shape, isDrawing, matSettings, orientationMode, isBusy, actions, size }}
         background={editing.background}
         imageSrc={preview.smallSrc ?? preview.src}
       />
@@ -149,9 +141,6 @@ interface SidePanelProps extends Pick<Editing, 'shape' | 'isDrawing' | 'matSetti
   isBusy: boolean
   size: Size | null
   imageSrc: string | null
-  /** The picture's number in an import, such as "2 / 3". */
-  place: string | null
-  onSkip: PictureEditorProps['onSkip']
 }
 
 /** Memoised, so that moving and zooming the picture doesn't render the controls again. */
@@ -165,22 +154,10 @@ const SidePanel = memo(function SidePanel({
   isBusy,
   size,
   imageSrc,
-  place,
-  onSkip,
 }: SidePanelProps) {
   const hasMat = matSettings.enabled
   return (
     <aside className={styles.side}>
-      {place && (
-        <div className={styles.sequence}>
-          <Tag>{place}</Tag>
-          {onSkip && (
-            <Button small disabled={isBusy} onClick={onSkip}>
-              Skip
-            </Button>
-          )}
-        </div>
-      )}
       <section role="group" aria-label="Shape">
         <h2>Shape</h2>
         <div className={styles.shapes}>

@@ -6,7 +6,6 @@ import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../../shared/artwork'
 import { createFakeBridge, type FakeAnswers } from '../../../../shared/bridge/fake'
-import { libraryIsAway } from '../../../../shared/bridge/library'
 import type { UploadResult } from '../../../../shared/bridge/sending'
 import type { TvConnectionStatus } from '../../../../shared/bridge/tv'
 import { codedError } from '../../../../shared/errorCodes'
@@ -18,7 +17,14 @@ import type { WindowTv } from '../../../window/savedTvs'
 import { appStore } from '../../../window/store/appStore'
 import { fitToAdjustment } from '../adjustment'
 import { readingTimes } from '../../sending/singleSend'
-import { CropAdjustModal, type CropAdjustModalProps } from './CropAdjustModal'
+import { processPicture } from '../../sending/processPicture'
+import { SendCard } from '../../sending/sendCard'
+import {
+  CropAdjustModal,
+  type CropAdjustModalProps,
+  type PictureToChoose,
+  type PictureToOrder,
+} from './CropAdjustModal'
 
 const hall: WindowTv = { ip: '10.0.0.1', deviceKey: 'h', name: 'Hall', orientation: 'landscape' }
 const attic: WindowTv = { ip: '10.0.0.2', deviceKey: 'a', name: 'Attic', orientation: 'landscape' }
@@ -69,7 +75,7 @@ function installHost({
   image,
   collections,
   reach = () => {},
-}: Pick<FakeAnswers, 'image' | 'collections'> & { reach?: () => void } = {}) {
+}: Pick<FakeAnswers, 'image' | 'collections'> & { reach?: () => void | Promise<void> } = {}) {
   const files = new Set<string>()
   const make = (name: string) => {
     files.add(name)
@@ -104,27 +110,62 @@ function installHost({
   return { ...fake, files, uploads }
 }
 
-function open(props: Partial<CropAdjustModalProps>) {
-  const onComplete = vi.fn<NonNullable<CropAdjustModalProps['onComplete']>>()
-  const dialog = (more: Partial<CropAdjustModalProps> = {}) => (
+type Props = Partial<Omit<PictureToOrder, 'onApply'> & PictureToChoose>
+
+/** Opens the dialog. Pictures that are ordered in it are made, but the dialog stays open. */
+function open(props: Props) {
+  const done = vi.fn()
+  const onOrder: PictureToOrder['onOrder'] = (adjustment, tv) => {
+    const order = {
+      image: hills,
+      ...props,
+      adjustment,
+      tv,
+      collection: null,
+      isSendOnly: props.tempOnlyTvSend,
+    }
+    void processPicture(order, new SendCard()).then(done)
+  }
+  const dialog = (more: Props = {}) => (
     <StrictMode>
       <StoreProvider store={appStore}>
-        <CropAdjustModal isOpen image={hills} onClose={() => {}} {...{ onComplete, ...props, ...more }} />
+        <CropAdjustModal
+          {...({
+            isOpen: true,
+            image: hills,
+            onClose() {},
+            onOrder,
+            ...props,
+            ...more,
+          } as CropAdjustModalProps)}
+        />
       </StoreProvider>
     </StrictMode>
   )
-  const { rerender } = render(dialog())
-  return { onComplete, change: (more: Partial<CropAdjustModalProps>) => rerender(dialog(more)) }
+  const { rerender, unmount } = render(dialog())
+  return { done, close: unmount, change: (more: Props) => rerender(dialog(more)) }
 }
 
 const press = async (name: string) => fireEvent.click(await screen.findByRole('button', { name }))
 
 test('a picture goes to the chosen TV, also if the window shows another one', async () => {
   const host = installHost()
-  const { onComplete } = open({ tv: attic })
+  const { done } = open({ tv: attic })
   await press('Send to TV')
-  await waitFor(() => expect(onComplete).toHaveBeenCalledOnce())
+  await waitFor(() => expect(done).toHaveBeenCalledOnce())
   expect(host.uploads()).toEqual(['Attic'])
+})
+
+test('"Cancel" while the TV connects sends and saves nothing', async () => {
+  let connected = () => {}
+  const host = installHost({ reach: () => new Promise<void>((resolve) => (connected = resolve)) })
+  const { close } = open({ tv: hall, onClose: () => close() })
+  await press('Send to TV')
+  await screen.findByText('Connecting...')
+  await press('Cancel')
+  connected()
+  await new Promise((resolve) => setTimeout(resolve, 50))
+  expect([host.uploads(), host.callsTo('image.downloadOriginal')]).toEqual([[], []])
 })
 
 test.each([
@@ -132,34 +173,37 @@ test.each([
   ['in the crop dialog', false],
 ])(
   'a collage from another computer is made from its recipe, and not from its small preview: %s',
-  async (_, autoCrop) => {
+  async (_, isAutomatic) => {
     const recipe = buildCollageRecipe({ cells: [{ image: hills }] })
     const image = { ...hills, source: 'collage', recipe, variantKey: 'orvella:1' }
     const made = vi.fn(() => 'collage')
     const host = installHost({ image: { renderCollageRecipe: made } })
-    const { onComplete } = open({ image, autoCrop, tv: hall, tempOnlyTvSend: true })
-    if (!autoCrop) await press('Send to TV')
-    await waitFor(() => expect(onComplete).toHaveBeenCalledOnce())
+    if (isAutomatic) {
+      await processPicture({ image, tv: hall, collection: null, isSendOnly: true }, new SendCard())
+      // An unchanged collage keeps its record, so that Orvella later recognises it on the TV.
+      expect(host.callsTo('image.upload')).toMatchObject([['resize', hall, image]])
+    } else {
+      const { done } = open({ image, tv: hall, tempOnlyTvSend: true })
+      await press('Send to TV')
+      await waitFor(() => expect(done).toHaveBeenCalledOnce())
+    }
     expect(made).toHaveBeenCalledOnce()
     expect(host.callsTo('image.downloadOriginal')).toEqual([])
-    // An unchanged collage keeps its record, so that Orvella later recognises it on the TV.
-    if (autoCrop) expect(host.callsTo('image.upload')).toMatchObject([['resize', hall, image]])
   },
 )
 
 test('if the TV goes off, a send without saving shows a message, leaves no temp file, and can be repeated', async () => {
   const sent = { success: true, skippedDuplicate: false, image_hash: 'a' } as UploadResult
   const host = installHost({ image: { upload: () => (told.length === 0 ? unreachable() : sent) } })
-  const { onComplete } = open({ tv: hall, tempOnlyTvSend: true })
+  const { done } = open({ tv: hall, tempOnlyTvSend: true })
   await press('Send to TV')
   await waitFor(() => expect(told).toEqual(["Couldn't connect to Hall"]))
   await waitFor(() => expect([...host.files]).toEqual([]))
-  expect(onComplete).not.toHaveBeenCalled()
 
   await press('Send to TV')
-  await waitFor(() => expect(onComplete).toHaveBeenCalledWith(null, null))
+  await waitFor(() => expect(done).toHaveBeenCalledTimes(2))
   expect(host.uploads()).toEqual(['Hall', 'Hall'])
-  expect(host.callsTo('collections.saveToDownloads')).toEqual([])
+  expect([told.length, host.callsTo('collections.saveToDownloads')]).toEqual([1, []])
 })
 
 test('a picture for a new TV gets the orientation that the TV reports after connecting', async () => {
@@ -169,10 +213,10 @@ test('a picture for a new TV gets the orientation that the TV reports after conn
   const host = installHost({
     reach: () => void setSelectedTVs([hall, { ...fresh, orientation: 'portrait' }]),
   })
-  const { onComplete } = open({ tv: fresh })
+  const { done } = open({ tv: fresh })
   await press('Whole')
   await press('Send to TV')
-  await waitFor(() => expect(onComplete).toHaveBeenCalledOnce())
+  await waitFor(() => expect(done).toHaveBeenCalledOnce())
   const { topPct, leftPct } = createDefaultMatSettings('portrait')
   expect(host.callsTo('image.renderForFrame')).toMatchObject([
     ['download', { orientationMode: 'portrait', mat: { topPct, leftPct } }],
@@ -181,7 +225,7 @@ test('a picture for a new TV gets the orientation that the TV reports after conn
 
 test('if the TV reports its orientation while the user is editing, the mat adapts and all choices stay', async () => {
   installHost()
-  const onApply = vi.fn<NonNullable<CropAdjustModalProps['onApply']>>()
+  const onApply = vi.fn<PictureToChoose['onApply']>()
   const { change } = open({
     onApply,
     initialAdjustment: fitToAdjustment('blur', null, createDefaultMatSettings()),
@@ -196,43 +240,17 @@ test('if the TV reports its orientation while the user is editing, the mat adapt
   ])
 })
 
-test('repeating a failed send saves a second copy only if the user has changed the picture', async () => {
-  let hasPower = false
-  const host = installHost({
-    image: {
-      upload: () => {
-        if (!hasPower) throw new Error('No power')
-        return { success: true, skippedDuplicate: false, image_hash: 'a' } as UploadResult
-      },
-    },
-  })
-  const saves = () => host.callsTo('collections.saveToDownloads').length
-  const onSkip = vi.fn()
-  const { onComplete } = open({ tv: hall, totalCount: 2, onSkip })
-  await press('Send to TV')
-  await waitFor(() => expect(told).toHaveLength(1))
-  await press('Send to TV')
-  await waitFor(() => expect(told).toHaveLength(2))
-  expect(saves()).toBe(1)
-  await press('Skip')
-  expect(onSkip).toHaveBeenCalledWith('/library/1.jpg', expect.objectContaining({ processingMode: 'crop' }))
-
-  hasPower = true
-  await press('Square')
-  await press('Send to TV')
-  await waitFor(() => expect(onComplete).toHaveBeenCalledWith('/library/1.jpg', expect.anything()))
-  expect(saves()).toBe(2)
-})
-
 test('a saved crop marks the artwork as saved, and a saved picture in a mat doesn’t', async () => {
   const host = installHost()
   const lake = { ...hills, id: 9 }
   const known = () => appStore.getState().downloadImages.images
-  const { onComplete } = open({ image: lake })
+  const saved = () =>
+    (host.callsTo('collections.saveToDownloads').at(-1) as [{ sourceImage: Artwork }])[0].sourceImage
+  const { done } = open({ image: lake })
   await press('Whole')
   await press('Save')
-  await waitFor(() => expect(onComplete).toHaveBeenCalledTimes(1))
-  const matted = onComplete.mock.calls[0]![1]!
+  await waitFor(() => expect(done).toHaveBeenCalledTimes(1))
+  const matted = saved()
   expect(matted.processingMode).toBe('custom-mat')
   expect(known()).toContain(`variant:${matted.variantKey}:met:9`)
   expect(known()).not.toContain('met:9')
@@ -242,8 +260,8 @@ test('a saved crop marks the artwork as saved, and a saved picture in a mat does
   cleanup()
   const cropped = open({ image: lake })
   await press('Save')
-  await waitFor(() => expect(cropped.onComplete).toHaveBeenCalledTimes(1))
-  expect(cropped.onComplete.mock.calls[0]![1]).toMatchObject({ processingMode: 'crop', defaultFraming: true })
+  await waitFor(() => expect(cropped.done).toHaveBeenCalledTimes(1))
+  expect(saved()).toMatchObject({ processingMode: 'crop', defaultFraming: true })
   expect(known()).toContain('met:9')
   await waitFor(() => expect([...host.files]).toEqual([]))
 })
@@ -258,67 +276,4 @@ test('the user’s choices stay if the parent component passes equal but new obj
   expect(onApply).toHaveBeenCalledWith(expect.objectContaining({ shape: '1:1', background: 'black' }), {
     matForAll: false,
   })
-})
-
-const staged = { ...hills, adjustment: fitToAdjustment('fill') }
-
-test('an automatic import sends each picture once, and to the TV of the import', async () => {
-  const host = installHost()
-  const { onComplete } = open({ image: staged, autoCrop: true, tv: attic, totalCount: 2 })
-  await waitFor(() => expect(onComplete).toHaveBeenCalledWith('/library/1.jpg', expect.anything()))
-  expect(host.uploads()).toEqual(['Attic'])
-})
-
-test('a picture that can’t be saved is still sent, with a message about the reason', async () => {
-  const host = installHost({
-    collections: { saveToDownloads: () => Promise.reject(codedError('LIBRARY_AWAY', libraryIsAway)) },
-  })
-  const { onComplete } = open({ image: staged, autoCrop: true, tv: hall, totalCount: 2 })
-  await waitFor(() => expect(onComplete).toHaveBeenCalledWith(null, expect.anything()))
-  expect([host.uploads(), told]).toEqual([['Hall'], [libraryIsAway]])
-})
-
-test('a picture of an import that can’t be made shows an error and can be skipped', async () => {
-  const host = installHost({ image: { resize: () => Promise.reject(new Error('Disk full')) } })
-  const [onSkip, onNotSent] = [vi.fn(), vi.fn()]
-  const { onComplete } = open({ image: staged, autoCrop: true, tv: hall, totalCount: 3, onSkip, onNotSent })
-  await press('Skip')
-  expect(screen.getByText('Failed to process image')).toBeTruthy()
-  expect(onSkip).toHaveBeenCalledWith(null, null)
-  expect(onNotSent).toHaveBeenCalledOnce()
-  expect(onComplete).not.toHaveBeenCalled()
-  await waitFor(() => expect([...host.files]).toEqual([]))
-})
-
-test.each([
-  ['once, the picture is sent again', 1, 0],
-  ['twice, the import continues with the next picture', 2, 1],
-])('if a send fails %s', async (_, breaks, missing) => {
-  const answers = Array.from({ length: breaks }, () => new Error('read ECONNRESET'))
-  const upload = () => {
-    const failure = answers.shift()
-    if (failure) throw failure
-    return { success: true, skippedDuplicate: false, image_hash: 'a' } as UploadResult
-  }
-  const host = installHost({ image: { upload } })
-  const onNotSent = vi.fn()
-  const { onComplete } = open({ image: staged, autoCrop: true, tv: hall, totalCount: 3, onNotSent })
-  await waitFor(() => expect(onComplete).toHaveBeenCalledWith('/library/1.jpg', expect.anything()))
-  expect(host.uploads()).toEqual(['Hall', 'Hall'])
-  expect(onNotSent).toHaveBeenCalledTimes(missing)
-})
-
-test('if the TV goes off during an import, one message appears and the other pictures are only saved', async () => {
-  const host = installHost({ image: { upload: unreachable } })
-  const onNotSent = vi.fn()
-  const pictures = { autoCrop: true, tv: hall, totalCount: 2, onNotSent }
-  const { onComplete, change } = open({ ...pictures, image: staged })
-  await waitFor(() => expect(onComplete).toHaveBeenCalledTimes(1))
-  change({ ...pictures, image: { ...staged, id: 8 }, currentIndex: 1 })
-  await waitFor(() => expect(onComplete).toHaveBeenCalledTimes(2))
-  expect(told).toEqual(["Couldn't connect to Hall"])
-  expect(onNotSent).toHaveBeenCalledTimes(2)
-  expect(screen.queryByText(/Sending to/)).toBeNull()
-  expect(host.uploads()).toEqual(['Hall'])
-  expect(host.callsTo('collections.saveToDownloads')).toHaveLength(2)
 })

@@ -3,6 +3,7 @@ import { isCollageRecipe } from '../../../../shared/collageLayouts'
 import { getTargetDimensions } from '../../../../shared/frameMatting'
 import type { MatSettings, Orientation } from '../../../../shared/bridge/pictures'
 import { isOnlyFitted, resolveAdjustment, type ImageAdjustment } from '../adjustment'
+import { readInitialMat } from '../mat/readInitialMat'
 import { attachArtworkRecipe, matForRender } from '../pictureRecipes'
 import {
   autoCropAndResize,
@@ -11,6 +12,7 @@ import {
   renderInFrame,
   resizeToScreen,
 } from '../pictureSteps'
+import { beginEditing } from './editing'
 
 export interface Rendered {
   /** A temp file in the size of the TV's panel. */
@@ -21,15 +23,11 @@ export interface Rendered {
   mat: MatSettings | null
 }
 
-/**
- * Makes a picture by the user's adjustment. `isStaged` is true if the adjustment comes from an import and not from the
- * crop dialog.
- */
+/** Makes a picture by the user's adjustment. */
 export async function renderAdjusted(
   image: Artwork,
   adjustment: ImageAdjustment,
   orientationMode: Orientation,
-  isStaged = false,
 ): Promise<Rendered> {
   const { cropPct, matOn, background, framed } = resolveAdjustment(adjustment)
   const { matSettings } = adjustment
@@ -45,19 +43,17 @@ export async function renderAdjusted(
     cropSelection: cropPct,
     background,
   })
-  const isAsItComes = !isStaged && isOnlyFitted(adjustment)
+  const isAsItComes = !image.isLocal && isOnlyFitted(adjustment)
   return { filePath, mat, artwork: isAsItComes ? asItComes(artwork) : artwork }
 }
 
 /**
- * Makes a picture that the user hasn't adjusted. If the mat is on, the picture gets it. Otherwise, the middle of the
- * picture is cropped to fill the screen.
+ * Makes a picture that the user hasn't adjusted. It gets the mat from an earlier framing, or the user's default mat.
+ * Without a mat, the middle of the picture is cropped to fill the screen.
  */
-export async function renderAutomatically(
-  image: Artwork,
-  matSettings: MatSettings,
-  orientationMode: Orientation,
-): Promise<Rendered> {
+export async function renderAutomatically(image: Artwork, orientationMode: Orientation): Promise<Rendered> {
+  const { editing, usesSavedMat } = beginEditing({ image, orientationMode }, null)
+  const matSettings = usesSavedMat ? await readInitialMat(orientationMode) : editing.matSettings
   const original = await fetchOriginal(image)
   if (isCollageRecipe(image.recipe)) {
     // A collage already has a mat.

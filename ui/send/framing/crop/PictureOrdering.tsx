@@ -1,0 +1,76 @@
+import { useEffect, useRef, useState } from 'react'
+import toast from 'react-hot-toast'
+import { getTargetDimensions } from '../../../../shared/frameMatting'
+import { Button } from '../../../parts/Button'
+import { tvOrientationOr } from '../../../tv/sendTarget'
+import type { WindowTv } from '../../../window/savedTvs'
+import { withWorkUnderWay } from '../../../window/workUnderWay'
+import { connectSendTarget } from '../../sending/connectSendTarget'
+import { sendFailureMessage } from '../../sending/sendFailureMessage'
+import { turnAdjustment } from '../adjustment'
+import type { PictureToOrder } from './CropAdjustModal'
+import { PictureEditor } from './PictureEditor'
+import { useEditing } from './useEditing'
+import { useTarget } from './useTarget'
+
+/** The crop dialog in which the user orders the picture to be saved or sent. It connects the TV first. */
+export function PictureOrdering(opened: PictureToOrder) {
+  const { saveToCollection, tempOnlyTvSend, onOrder } = opened
+  const { tv, orientationMode } = useTarget(opened)
+  const picture = useEditing({ ...opened, orientationMode })
+  const [phase, setPhase] = useState<'ordered' | 'connecting' | null>(null)
+  const isOpen = useIsOpen()
+
+  const send = async (chosen: WindowTv) => {
+    const adjustment = picture.toAdjustment()
+    picture.actions.endDrawing()
+    setPhase('ordered')
+    try {
+      // The order is given inside `withWorkUnderWay`, so that the page can't be closed before its work has begun.
+      await withWorkUnderWay(async () => {
+        const reached = await connectSendTarget(chosen, { onConnecting: () => setPhase('connecting') })
+        if (!isOpen()) return
+        // A new TV reports its orientation only after it has connected.
+        const mode = tvOrientationOr(reached, orientationMode)
+        onOrder(turnAdjustment(adjustment, mode, picture.preview.size ?? getTargetDimensions(mode)), reached)
+      })
+    } catch (error) {
+      console.error(`Could not connect to ${chosen.ip}:`, error)
+      toast.error(sendFailureMessage(error, chosen, 'connect'))
+    }
+    setPhase(null)
+  }
+  const save = () => onOrder(picture.toAdjustment(), null)
+
+  const wish = tv ? 'Send to TV' : saveToCollection ? 'Save to Collection' : 'Save'
+  return (
+    <PictureEditor
+      onClose={opened.onClose}
+      picture={picture}
+      orientationMode={orientationMode}
+      isBusy={phase !== null}
+      buttons={
+        <>
+          {tv && !tempOnlyTvSend && (
+            <Button disabled={phase !== null} onClick={save}>
+              Save to Collection
+            </Button>
+          )}
+          <Button variant="primary" busy={phase !== null} onClick={() => (tv ? void send(tv) : save())}>
+            {phase === 'connecting' ? 'Connecting...' : wish}
+          </Button>
+        </>
+      }
+    />
+  )
+}
+
+/** Returns a function that tells whether the dialog is still open. */
+function useIsOpen(): () => boolean {
+  const isOpen = useRef(true)
+  useEffect(() => {
+    isOpen.current = true
+    return () => void (isOpen.current = false)
+  }, [])
+  return () => isOpen.current
+}

@@ -1,0 +1,162 @@
+// @vitest-environment jsdom
+import toast from 'react-hot-toast'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { eventually } from '../../../script/eventually'
+import { createFakeBridge } from '../../../shared/bridge/fake'
+import type { SavedDownload } from '../../../shared/bridge/library'
+import type { UploadResult } from '../../../shared/bridge/sending'
+import { codedError } from '../../../shared/errorCodes'
+import { installBridge } from '../../bridge'
+import { createTestLibrary } from '../../collections/store/testLibrary'
+import type { UserCollection } from '../../collections/userCollection'
+import type { WindowTv } from '../../window/savedTvs'
+import { appStore } from '../../window/store/appStore'
+import { fitToAdjustment } from '../framing/adjustment'
+import { batchReadingTimes } from '../sending/runBatch'
+import { importPhotos } from './importPhotos'
+import { toStagedFile } from './stagedFiles'
+import type { StagingChoice } from './stagingChoice'
+
+const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall', orientation: 'landscape' }
+const trips = { id: 'trips', name: 'Trips', type: 'local' } as const
+const files = ['/a.jpg', '/b.jpg', '/c.jpg'].map((path) => ({
+  ...toStagedFile(path),
+  adjustment: fitToAdjustment('mat'),
+}))
+
+let told: string[]
+let library: ReturnType<typeof createTestLibrary>
+let deleted: string[]
+/** What goes wrong, such as "render /tmp/b.jpg". */
+let faults: string[]
+/** Called before a photo is saved. */
+let onSave: () => unknown
+let uploads: string[]
+
+beforeEach(() => {
+  Object.assign(batchReadingTimes, { done: 1, failed: 1 })
+  for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  told = []
+  for (const kind of ['success', 'error', 'loading'] as const)
+    vi.spyOn(toast, kind).mockImplementation((text) => String(told.push(text as string)))
+  library = createTestLibrary()
+  ;[deleted, faults, uploads] = [[], [], []]
+  onSave = () => {}
+  const work = (name: string, path: string) => {
+    const place = faults.indexOf(`${name} ${path}`)
+    if (place < 0) return path
+    faults.splice(place, 1)
+    throw new Error('No luck')
+  }
+  const fake = createFakeBridge({
+    settings: { updateMatPreferences: () => ({}) as never },
+    image: {
+      getDimensions: () => ({ width: 6000, height: 4000 }),
+      renderForFrame: (path) => work('render', path),
+      upload(path) {
+        uploads.push(path)
+        if (faults.includes('TV is off')) throw codedError('TV_UNREACHABLE', 'TV is not reachable')
+        work('upload', path)
+        return { success: true, skippedDuplicate: false } as UploadResult
+      },
+    },
+    file: { copyToTemp: (path) => work('copy', `/tmp${path}`), deleteTemp: (path) => deleted.push(path) > 0 },
+    collections: {
+      ...library.answers,
+      appendToLocal(request) {
+        work('append', request!.collectionId)
+        return library.answers!.appendToLocal!(request)
+      },
+      async saveToDownloads(file) {
+        await onSave()
+        work('save', file!.imagePath)
+        const savedPath = `/library${file!.imagePath.slice(4)}`
+        return { savedPath, collectionId: 'downloads', artifact: { assetId: savedPath } } as SavedDownload
+      },
+    },
+  })
+  installBridge(fake.bridge)
+  const { tvManagement, userCollections } = appStore.getActions()
+  tvManagement.setSelectedTVs([hall])
+  const collection = { ...trips, isLocalOnly: true, images: [], localArtifacts: [] }
+  userCollections.setCollections([collection as unknown as UserCollection])
+})
+afterEach(() => void vi.restoreAllMocks())
+
+const run = (choice: Partial<StagingChoice>) =>
+  importPhotos({ tv: null, addToCollection: true, collection: trips, files, ...choice }, vi.fn())
+const collected = () => library.filesOf('trips').map(({ localPath }) => localPath)
+const all = ['/library/a.jpg', '/library/b.jpg', '/library/c.jpg']
+
+test.each<[string, string[], Partial<StagingChoice>, string[], string[]]>([
+  ['is saved', [], {}, ['3 images saved to Trips'], all],
+  ['is sent', [], { tv: hall }, ['3 images sent to Hall'], all],
+  ['loses its connection once', ['upload /tmp/b.jpg'], { tv: hall }, ['3 images sent to Hall'], all],
+  [
+    'has a photo that the TV doesn’t take',
+    ['upload /tmp/b.jpg', 'upload /tmp/b.jpg'],
+    { tv: hall },
+    ['2 images sent to Hall', "1 of 3 images couldn't be sent to Hall"],
+    all,
+  ],
+  [
+    'has a photo that can’t be opened',
+    ['copy /tmp/b.jpg'],
+    {},
+    ['2 images saved to Trips', "1 of 3 images couldn't be saved"],
+    ['/library/a.jpg', '/library/c.jpg'],
+  ],
+  [
+    'begins when the TV goes off',
+    ['TV is off'],
+    { tv: hall },
+    ['3 images saved to Trips', "3 of 3 images couldn't be sent to Hall"],
+    all,
+  ],
+  [
+    'is on a memory card that was pulled out',
+    files.map(({ path }) => `copy /tmp${path}`),
+    { tv: hall },
+    ["3 of 3 images couldn't be sent to Hall"],
+    [],
+  ],
+  [
+    'can’t be saved and gets only one photo to the TV',
+    ['save /tmp/a.jpg', 'save /tmp/b.jpg', 'save /tmp/c.jpg', 'upload /tmp/b.jpg', 'upload /tmp/b.jpg'],
+    { tv: hall, collection: null },
+    [
+      '2 images sent to Hall',
+      "1 of 3 images couldn't be sent to Hall",
+      "Sent images couldn't be saved on this computer.",
+    ],
+    [],
+  ],
+])('if an import %s, the messages tell what became of each photo', async (_, wrong, choice, texts, paths) => {
+  faults = wrong
+  await run(choice)
+  expect(told).toEqual(texts)
+  expect(collected()).toEqual(paths)
+  if (wrong[0] === 'TV is off') expect(uploads).toHaveLength(1)
+})
+
+test('if the collection can’t take the photos, they are only said to be saved', async () => {
+  faults = ['append trips']
+  await run({})
+  expect(told).toEqual(['Saved images could not be added to Trips', '3 images saved'])
+})
+
+test('after "Cancel", the photo that is being saved is still added to the collection, and the page can be closed', async () => {
+  const mayLeave = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  let goOn = () => {}
+  onSave = () => new Promise<void>((resolve) => (goOn = resolve))
+  const running = run({ files: [...files, { ...files[0]!, path: '/drop.jpg', isCopy: true }] })
+  await eventually(() => expect(appStore.getState().imageProgress.currentStep).toBe('Saving...'))
+  expect(mayLeave()).toBe(false)
+  appStore.getState().imageProgress.onCancel!()
+  goOn()
+  await running
+  expect([told, collected()]).toEqual([['1 image saved to Trips'], ['/library/a.jpg']])
+  expect(deleted).toContain('/drop.jpg')
+  expect(deleted).not.toContain('/a.jpg')
+  expect(mayLeave()).toBe(true)
+})

@@ -1,0 +1,39 @@
+import type { Orientation } from '../../../shared/bridge/pictures'
+import { renderAdjusted, renderAutomatically } from '../framing/crop/renderAdjusted'
+import { processPicture } from '../sending/processPicture'
+import { runImport } from '../sending/runBatch'
+import type { useSingleSend } from '../sending/useSingleSend'
+import { deleteCopies, type StagedFile } from './stagedFiles'
+import type { StagingChoice } from './stagingChoice'
+
+/** Makes the photos of an import as the user has framed them, and saves or sends them. */
+export async function importPhotos(
+  { files = [], tv, collection }: StagingChoice,
+  onCard: ReturnType<typeof useSingleSend>['onCard'],
+): Promise<void> {
+  const photos = files.map(toPhoto)
+  const [{ image, adjustment } = {}, ...others] = photos
+  if (image && others.length === 0) {
+    await onCard((card) => processPicture({ image, adjustment, tv, collection }, card))
+  } else await runImport({ photos, tv, collection })
+  deleteCopies(files)
+}
+
+function toPhoto({ path, name, thumbnail, preview, adjustment }: StagedFile, index: number) {
+  const image = {
+    id: `local-${Date.now() + index}`,
+    isLocal: true,
+    localPath: path,
+    // The path can't provide the title: a dropped photo may be a temp copy with a generated name.
+    title: name,
+    urls: { regular: thumbnail, thumb: preview ?? thumbnail },
+  }
+  return {
+    image,
+    adjustment,
+    make: (orientation: Orientation) =>
+      adjustment
+        ? renderAdjusted(image, adjustment, adjustment.orientationMode ?? orientation)
+        : renderAutomatically(image, orientation),
+  }
+}

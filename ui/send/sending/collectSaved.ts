@@ -1,0 +1,57 @@
+import toast from 'react-hot-toast'
+import type { Artwork } from '../../../shared/artwork'
+import { SerialQueue } from '../../../shared/serialQueue'
+import { reloadCollections } from '../../collections/reloadCollections'
+import { hasPicture } from '../../collections/store/references'
+import type { UserCollection } from '../../collections/userCollection'
+import { appStore } from '../../window/store/appStore'
+import { fixableReason } from '../../window/toUserMessage'
+import { deleteUnwantedCopies } from './localCopies'
+
+export type ChosenCollection = Pick<UserCollection, 'id' | 'name'>
+
+/** One after another, so that two sends of the same picture don't both add it. */
+const additions = new SerialQueue()
+
+/**
+ * Adds saved pictures to the collection that the user has chosen for them. Then deletes the copies that the user doesn't
+ * want. Returns false, after an error message, if the pictures couldn't be added.
+ */
+export async function collectSaved(
+  saved: readonly Artwork[],
+  collection: ChosenCollection | null,
+): Promise<boolean> {
+  if (saved.length === 0) return true
+  try {
+    if (collection) await additions.run(() => add(saved, collection.id))
+  } catch (error) {
+    console.error('Failed to add saved images to their collection:', error)
+    const { name } = collection!
+    const [one, several] = [
+      `Image saved, but couldn't be added to ${name}`,
+      `Saved images could not be added to ${name}`,
+    ]
+    toast.error(fixableReason(error, saved.length === 1 ? one : several))
+    return false
+  } finally {
+    void reloadCollections()
+  }
+  await deleteUnwantedCopies(saved)
+  return true
+}
+
+/**
+ * Adds the pictures that the collection doesn't have yet. For example, a picture that is sent to a second TV is there
+ * already.
+ */
+async function add(saved: readonly Artwork[], collectionId: string): Promise<void> {
+  const findMissing = () => {
+    const collection = appStore.getState().userCollections.collections.find(({ id }) => id === collectionId)
+    return saved.filter((picture) => !collection || !hasPicture(collection, picture))
+  }
+  // Another device may have removed the pictures in the meantime.
+  if (findMissing().length < saved.length) await reloadCollections()
+  const imagesArray = findMissing()
+  if (imagesArray.length === 0) return
+  await appStore.getActions().userCollections.addImagesBulkThunk({ collectionId, imagesArray })
+}
