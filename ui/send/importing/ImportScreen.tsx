@@ -42,9 +42,10 @@ export function ImportScreen(props: ImportScreenProps) {
     files,
     orientationMode,
   )
-  const usable = photos.flatMap(({ file, preview, adjustment, isSkipped }) =>
-    adjustment && !isSkipped ? [{ ...file, preview, adjustment }] : [],
-  )
+  const usable = photos.flatMap(({ file, review, preview, adjustment, isSkipped }) => {
+    const { width, height } = review ?? {}
+    return adjustment && !isSkipped ? [{ ...file, width, height, preview, adjustment }] : []
+  })
   const [openPath, setOpenPath] = useState<string | null>(null)
   const opened = photos.find(({ file }) => file.path === openPath)
   const staging = useStaging(props, target, usable, { areShaped, isAdjusting: opened !== undefined })

@@ -2,6 +2,7 @@
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { eventually } from '../../../script/eventually'
+import type { Artwork } from '../../../shared/artwork'
 import { createFakeBridge } from '../../../shared/bridge/fake'
 import type { SavedDownload } from '../../../shared/bridge/library'
 import type { UploadResult } from '../../../shared/bridge/sending'
@@ -21,6 +22,7 @@ const hall: WindowTv = { ip: '10.0.0.1', name: 'Hall', orientation: 'landscape' 
 const trips = { id: 'trips', name: 'Trips', type: 'local' } as const
 const files = ['/a.jpg', '/b.jpg', '/c.jpg'].map((path) => ({
   ...toStagedFile(path),
+  ...{ width: 6000, height: 4000 },
   adjustment: fitToAdjustment('mat'),
 }))
 
@@ -32,6 +34,8 @@ let faults: string[]
 /** Called before a photo is saved. */
 let onSave: () => unknown
 let uploads: string[]
+/** The records that were added to the collection. */
+let added: Artwork[]
 
 beforeEach(() => {
   Object.assign(batchReadingTimes, { done: 1, failed: 1 })
@@ -64,6 +68,7 @@ beforeEach(() => {
     collections: {
       ...library.answers,
       appendToLocal(request) {
+        added = request!.localInputs!
         work('append', request!.collectionId)
         return library.answers!.appendToLocal!(request)
       },
@@ -137,6 +142,13 @@ test.each<[string, string[], Partial<StagingChoice>, string[], string[]]>([
   expect(told).toEqual(texts)
   expect(collected()).toEqual(paths)
   if (wrong[0] === 'TV is off') expect(uploads).toHaveLength(1)
+})
+
+test('the record of a photo in a mat says where the photo lies, and not how the user’s own file was framed', async () => {
+  await run({})
+  const { xPct, widthPct } = added[0]!.pictureArea!
+  expect(xPct * 2 + widthPct).toBeCloseTo(1)
+  expect(added[0]).toMatchObject({ title: 'a.jpg', processingMode: 'custom-mat', recipe: null })
 })
 
 test('if the collection can’t take the photos, they are only said to be saved', async () => {

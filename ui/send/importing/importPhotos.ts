@@ -19,13 +19,16 @@ export async function importPhotos(
   deleteCopies(files)
 }
 
-function toPhoto({ path, name, thumbnail, preview, adjustment }: StagedFile, index: number) {
+function toPhoto(file: StagedFile, index: number) {
+  const { path, name, width, height, thumbnail, preview, adjustment } = file
   const image = {
     id: `local-${Date.now() + index}`,
     isLocal: true,
     localPath: path,
     // The path can't provide the title: a dropped photo may be a temp copy with a generated name.
     title: name,
+    width,
+    height,
     urls: { regular: thumbnail, thumb: preview ?? thumbnail },
   }
   return {

@@ -1,10 +1,11 @@
+import type { Size } from '../../../shared/bridge/pictures'
 import { hostBridge } from '../../bridge'
 import { localFileUrl } from '../../parts/pictureAddress'
 import type { ImportedFile } from '../../collections/store/userCollections'
 import type { ImageAdjustment } from '../framing/adjustment'
 
-/** A photo of an import. `adjustment` is set once the user has chosen how the photos look. */
-export interface StagedFile extends ImportedFile {
+/** A photo of an import. `adjustment` and the size are set once the user has chosen how the photos look. */
+export interface StagedFile extends ImportedFile, Partial<Size> {
   thumbnail: string
   /** A small copy of the photo. Undefined until it is made. */
   preview?: string | null
