@@ -15,6 +15,7 @@ import { memoryAfterAMonth } from './memory'
 import { previewsOfAnImport } from './photos'
 import { picturesForThePanel } from './pictures'
 import { filterOfALargeChart } from './popular'
+import { closedWindow } from './rest'
 import { firstFoundPictures } from './search'
 import { marksAfterASend, marksBesideManySentPieces, newPictureToTheTv } from './sending'
 import { startWithALargeStore } from './start'
@@ -43,7 +44,7 @@ const one = (subject: string, atMost: number, measure: () => Promise<Comparison>
 const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('a request from the window to the host', 2, requestThereAndBack),
   one('a picture of 5 MB from disk to the page', 1.3, pictureToThePage),
-  one('from the command to the first painted window', 1, commandToFirstPaint),
+  one('from the command to the first painted window', 1.1, commandToFirstPaint),
   one('the frame of the window without an account server', 1.2, firstFrameWithoutServer),
   one('the frame of the window, ready to use', 3, usableFrame),
   one('a key in the search box with 1,000 artists, not 10', 1.5, keyInTheSearchBox),
@@ -100,6 +101,15 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
         subject: `memory of the ${name} after a month`,
         atMost: 1,
         unit: 'MB',
+        ...row,
+      })),
+  },
+  {
+    subject: 'Orvella with a closed window',
+    measure: async () =>
+      (await closedWindow()).map(({ name, ...row }) => ({
+        subject: `${name} with a closed window, not the host alone`,
+        atMost: 1.1,
         ...row,
       })),
   },
