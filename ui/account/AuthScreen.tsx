@@ -128,6 +128,9 @@ function Door({ title, subtitle, children }: DoorProps) {
   )
 }
 
+/** The account server refuses shorter passwords. */
+const leastPassword = 6
+
 interface EmailFormProps {
   isNew: boolean
   firstEmail: string
@@ -142,9 +145,11 @@ function EmailForm({ isNew, firstEmail, onSignedIn, onUnconfirmed }: EmailFormPr
   const [email, setEmail] = useState(firstEmail)
   const [password, setPassword] = useState('')
   const [displayName, setDisplayName] = useState('')
+  const [isTooShort, setTooShort] = useState(false)
 
   const submit = async (event: FormEvent) => {
     event.preventDefault()
+    if (password.length < leastPassword) return setTooShort(true)
     try {
       if (isNew) {
         const { user } = await signup({ email, password, displayName: displayName || undefined })
@@ -190,9 +195,12 @@ function EmailForm({ isNew, firstEmail, onSignedIn, onUnconfirmed }: EmailFormPr
         type="password"
         autoComplete={isNew ? 'new-password' : 'current-password'}
         required
-        minLength={6}
+        error={isTooShort ? `Use at least ${leastPassword} characters.` : null}
         value={password}
-        onChange={setPassword}
+        onChange={(text) => {
+          setPassword(text)
+          setTooShort(false)
+        }}
       />
       <Button type="submit" variant="primary" busy={isLoading}>
         {isLoading ? 'Please wait...' : isNew ? 'Sign Up' : 'Sign In'}

@@ -5,10 +5,12 @@ import { signedInName } from '../account/profile'
 import { hostBridge } from '../bridge'
 import { Button } from '../parts/Button'
 import { tooltipWhenCut } from '../parts/Tooltip'
+import { readablePath } from '../window/computer'
 import { useStoreState } from '../window/store/appStore'
+import { markWhatsNewSeen } from '../settings/updates/releases'
 import { toUserMessage } from '../window/toUserMessage'
 import { Step, type StepProps } from './Step'
-import { folderText, orientationText, tvsText } from './summary'
+import { orientationText, tvsText } from './summary'
 import styles from './Steps.module.css'
 
 export function FinishStep({ onBack }: StepProps) {
@@ -21,6 +23,8 @@ export function FinishStep({ onBack }: StepProps) {
   /** Tells the host that onboarding is complete. The host then opens the main window, or reloads this one. */
   const finish = async () => {
     setFinishing(true)
+    // A new user isn't told about an update.
+    markWhatsNewSeen()
     try {
       await hostBridge.window.finishOnboarding()
     } catch (error) {
@@ -36,7 +40,7 @@ export function FinishStep({ onBack }: StepProps) {
       value: orientationText(orientation),
       icon: orientation === 'landscape' ? <RectangleHorizontal /> : <RectangleVertical />,
     },
-    { name: 'Downloads', value: folderText(folder), icon: <Folder /> },
+    { name: 'Downloads', value: folder ? readablePath(folder) : 'Default', icon: <Folder /> },
     { name: 'TVs', value: tvsText(tvs), icon: <Tv /> },
     { name: 'Account', value: signedInName(user, 'Not signed in'), icon: <UserRound /> },
   ]

@@ -16,7 +16,7 @@ const icons = {
 export function Toaster() {
   return (
     <ToastList
-      position="top-right"
+      position="bottom-left"
       containerClassName={styles.list}
       toastOptions={{ removeDelay: 180, error: { duration: 6000 } }}
     >

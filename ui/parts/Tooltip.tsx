@@ -43,6 +43,8 @@ export function Tooltip() {
   useEffect(() => {
     let waiting: number | undefined
     let touched: Element | null = null
+    /** True while a key that moves the focus is pressed. */
+    let isMoving = false
 
     const hide = () => {
       window.clearTimeout(waiting)
@@ -60,13 +62,18 @@ export function Tooltip() {
       if (text) waiting = window.setTimeout(() => setShown({ control, text }), delay)
     }
     const onPointer = (event: PointerEvent) => event.pointerType !== 'touch' && showFor(event.target, 450)
-    const onFocus = (event: FocusEvent) =>
-      event.target instanceof Element && event.target.matches(':focus-visible') && showFor(event.target, 0)
+    // Shows nothing for a control that gets the focus because a dialog opens: the user hasn't asked about it.
+    const onFocus = (event: FocusEvent) => isMoving && showFor(event.target, 0)
+    const onKey = (event: KeyboardEvent) => {
+      isMoving = event.type === 'keydown' && /^(Tab|Arrow)/.test(event.key)
+    }
 
     const listening = new AbortController()
     const options = { capture: true, passive: true, signal: listening.signal }
     document.addEventListener('pointerover', onPointer, options)
     document.addEventListener('focusin', onFocus, options)
+    document.addEventListener('keydown', onKey, options)
+    document.addEventListener('keyup', onKey, options)
     for (const leaving of ['pointerdown', 'focusout', 'keydown', 'wheel', 'scroll'])
       document.addEventListener(leaving, hide, options)
     document.documentElement.addEventListener('pointerleave', hide, { signal: listening.signal })

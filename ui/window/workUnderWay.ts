@@ -18,9 +18,8 @@ export async function withWorkUnderWay<T>(work: () => Promise<T>): Promise<T> {
 function setBusy(isBusy: boolean): void {
   if (isBusy) window.addEventListener('beforeunload', stay)
   else window.removeEventListener('beforeunload', stay)
-  hostBridge?.window
-    .setBusy(isBusy)
-    .catch((error: unknown) => console.warn('The host may quit at any time:', error))
+  // If this fails, there is no host that could quit.
+  hostBridge?.window.setBusy(isBusy).catch(() => {})
 }
 
 const stay = (event: Event) => event.preventDefault()

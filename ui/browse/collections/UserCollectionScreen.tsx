@@ -176,7 +176,8 @@ function SyncButtons({ collection, images, canSync, isDisabled }: SyncButtonsPro
       {canSync && (
         <Button
           icon={<MonitorUp />}
-          disabled={isSyncing || isDisabled}
+          disabled={isDisabled}
+          busy={isSyncing}
           onClick={() => setDialog(connected ?? 'tv')}
         >
           <span className={styles.steady} data-widest="Sync Full Collection">

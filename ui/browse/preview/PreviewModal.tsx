@@ -1,7 +1,9 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { Download, Plus } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
 import { artistOf, createdOf, shownTitleOf } from '../../../shared/artworkReaders'
+import type { Size } from '../../../shared/bridge/pictures'
+import { hostBridge } from '../../bridge'
 import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
 import { Picture } from '../../parts/Picture'
@@ -10,7 +12,7 @@ import { tooltip } from '../../parts/Tooltip'
 import { useSendTo } from '../../send/sendTo/useSendTo'
 import type { WindowTv } from '../../window/savedTvs'
 import { TvScreenIcon } from '../grid/TvScreenIcon'
-import { detailsOf, sourceNameOf, tagsOf } from './pictureFacts'
+import { detailsOf, isOwnPhoto, sourceNameOf, tagsOf } from './pictureFacts'
 import { previewUrlOf, thumbnailUrlOf } from './previewUrl'
 import styles from './PreviewModal.module.css'
 
@@ -99,7 +101,7 @@ function Facts({ image }: { image: Artwork }) {
   const isTitle = artist === shownTitleOf(image)
   const created = createdOf(image)
   const source = sourceNameOf(image)
-  const details = detailsOf(image)
+  const details = detailsOf(image, useFileSize(image))
   return (
     <div className={styles.facts}>
       {artist && !isTitle && <p className={styles.artist}>{artist}</p>}
@@ -121,6 +123,16 @@ function Facts({ image }: { image: Artwork }) {
       <Tags tags={tagsOf(image)} />
     </div>
   )
+}
+
+/** The size in pixels of an own photo. Null until it is known. */
+function useFileSize(image: Artwork): Size | null {
+  const path = isOwnPhoto(image) ? image.localPath : null
+  const [size, setSize] = useState<Size | null>(null)
+  useEffect(() => {
+    if (path) hostBridge.image.getDimensions(path).then(setSize, () => {})
+  }, [path])
+  return size
 }
 
 const fewTags = 3

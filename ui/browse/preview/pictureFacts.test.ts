@@ -16,6 +16,16 @@ test('details are read from lists, numbers and strings', () => {
   expect(tagsOf({ metadata: { tags: 'sea, boats,, moon,sea' } })).toEqual(['sea', 'boats', 'moon', 'sea'])
 })
 
+test('details of an own photo are its name, size and date', () => {
+  const photo = { id: '/a/sea.jpg', isLocal: true, localPath: '/a/sea.jpg', title: 'sea.jpg' }
+  expect(detailsOf({ ...photo, createdAt: '2026-05-04T10:00:00Z' }, { width: 3840, height: 2160 })).toEqual([
+    ['Name', 'sea.jpg'],
+    ['Size', '3840 × 2160'],
+    ['Added', 'May 4, 2026'],
+  ])
+  expect(detailsOf(photo)).toEqual([['Name', 'sea.jpg']])
+})
+
 test.each([
   ['artic', 'Artic'],
   ['MET', 'The Met'],

@@ -1,5 +1,7 @@
 import type { Artwork, ArtworkMetadata } from '../../../shared/artwork'
 import { shownSourceOf } from '../../../shared/artworkReaders'
+import type { Size } from '../../../shared/bridge/pictures'
+import { isOwnFile } from '../../collections/collectionImages'
 
 const sourceNames: Record<string, string> = {
   wikimedia: 'Wikimedia',
@@ -31,8 +33,15 @@ const details: [label: string, field: keyof ArtworkMetadata][] = [
   ['Accession', 'accession_number'],
 ]
 
-/** The known facts about a picture, in the order of a museum's wall label. The picture's id comes last. */
-export function detailsOf(image: Artwork): [label: string, text: string][] {
+/** Whether a picture is the user's own photo and not made from a catalogue picture. */
+export const isOwnPhoto = (image: Artwork): boolean => isOwnFile(image) && !image.originalRemoteEntry
+
+/**
+ * The known facts about a picture, in the order of a museum's wall label. The picture's id comes last. Own photos have a
+ * name, a size and a date instead.
+ */
+export function detailsOf(image: Artwork, size: Size | null = null): [label: string, text: string][] {
+  if (isOwnPhoto(image)) return ownPhotoDetails(image, size)
   const metadata = metadataOf(image)
   const id = metadata.source_object_id || image.image_id || image.remoteImageId || image.id
   const rows: [string, unknown][] = [
@@ -43,6 +52,16 @@ export function detailsOf(image: Artwork): [label: string, text: string][] {
     const text = textOf(value)
     return text ? [[label, text]] : []
   })
+}
+
+function ownPhotoDetails({ title, createdAt }: Artwork, size: Size | null): [label: string, text: string][] {
+  const added = new Date(createdAt ?? NaN)
+  const rows: [string, string | null | undefined | false][] = [
+    ['Name', title],
+    ['Size', size && `${size.width} × ${size.height}`],
+    ['Added', !Number.isNaN(added.getTime()) && added.toLocaleDateString(undefined, { dateStyle: 'long' })],
+  ]
+  return rows.flatMap(([label, text]) => (text ? [[label, text]] : []))
 }
 
 export function tagsOf(image: Artwork): string[] {
