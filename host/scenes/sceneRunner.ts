@@ -60,10 +60,13 @@ async function showSceneItem(
   }
   const leave = (): SceneShowResult => ({ tvKey, success: true, skipped: true })
 
+  // An automation may leave the TV as it is, so it doesn't claim the TV yet.
+  const isReplaced = () => !isBusy && !claim(tvKey)
+  if (isReplaced()) return leave()
   tell({ status: 'showing' })
   await reach(tvKey).catch(() => {})
   const connected = getConnection(tvKey)
-  if (!connected) return fail(OFFLINE, { offline: true })
+  if (!connected) return isReplaced() ? leave() : fail(OFFLINE, { offline: true })
   const { connection } = connected
   if (await isBusy?.(connection)) return { ...leave(), reason: 'not-in-art-mode' }
   if (!claim(tvKey)) return leave()

@@ -1,5 +1,5 @@
 import type { Orientation } from '../../shared/bridge/pictures'
-import type { Scene, SceneItem, SceneShowProgress } from '../../shared/bridge/scenesAndWalls'
+import type { Scene, SceneItem, SceneShowProgress, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
 import { messageOf } from '../../shared/messageOf'
 import type { TvKey } from '../../shared/tvKeys'
 import { localFileUrl } from '../parts/pictureAddress'
@@ -50,6 +50,15 @@ export const countShowing = (
   items: readonly { tvKey: TvKey; contentId: string | null }[],
   live: TvLiveStates,
 ): number => items.filter((item) => isShowing(item, live[item.tvKey])).length
+
+/**
+ * The results that the user should hear of. Leaves out TVs for which other art was chosen in the meantime. Null if these
+ * are all TVs.
+ */
+export function withoutReplaced(results: readonly SceneShowResult[]): readonly SceneShowResult[] | null {
+  const current = results.filter(({ skipped }) => !skipped)
+  return results.length > 0 && current.length === 0 ? null : current
+}
 
 /** The text that tells what a scene's TV is doing at the moment. */
 export function sceneTvStatusLabel(

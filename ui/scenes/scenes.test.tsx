@@ -46,7 +46,11 @@ const sceneOf = (...items: SceneItem[]): Scene => ({
 })
 
 /** Opens the scenes screen with two connected TVs. Both show the piece MY_F1. */
-async function openScenes(scene: Scene, results: SceneShowResult[] | Error = []) {
+async function openScenes(
+  scenes: Scene | Scene[],
+  results: SceneShowResult[] | Error | (() => Promise<SceneShowResult[]>) = [],
+) {
+  const list = [scenes].flat()
   const art: PooledTvArt = { contentId: 'MY_F1', categoryId: null, thumbnail: 'x', artMode: 'on' }
   const window = openTestWindow(
     <>
@@ -60,10 +64,10 @@ async function openScenes(scene: Scene, results: SceneShowResult[] | Error = [])
       at: '/scenes',
       bridge: {
         scenes: {
-          list: () => [scene],
+          list: () => list,
           show: () => {
             if (results instanceof Error) throw results
-            return results
+            return typeof results === 'function' ? (results() as never) : results
           },
           rename: () => null,
           delete: () => {
@@ -81,7 +85,7 @@ async function openScenes(scene: Scene, results: SceneShowResult[] | Error = [])
     },
   )
   await act(() => Promise.resolve())
-  await screen.findByText(scene.name)
+  await screen.findByText(list[0]!.name)
   return window
 }
 
@@ -97,6 +101,7 @@ test.each<[string, (string | null)[]]>([
 
 const off: SceneShowResult = { tvKey: 'hall', success: false, error: 'Not connected' }
 const up: SceneShowResult = { tvKey: 'den', success: true }
+const replaced: SceneShowResult = { ...up, skipped: true }
 const again: SceneShowResult = { ...up, reuploaded: true, firstSend: false }
 test.each<[string, SceneShowResult[] | Error]>([
   ['Showing Evening', []],
@@ -105,6 +110,7 @@ test.each<[string, SceneShowResult[] | Error]>([
   ['Showing Evening. 2 TVs had deleted the art, so it was sent again.', [again, again]],
   ["Couldn't show Evening: Not connected", [off]],
   ['Evening is up, except on Hall, TV: Not connected', [off, up, { ...off, tvKey: 'gone' }]],
+  ['Showing Evening', [up, replaced]],
   ['That scene is gone.', new Error('That scene is gone.')],
 ])('after a scene was shown, the user reads "%s"', async (text, results) => {
   const { callsTo } = await openScenes(sceneOf(item('hall', 'MY_F1')), results)
@@ -113,6 +119,24 @@ test.each<[string, SceneShowResult[] | Error]>([
   fireEvent.click(card)
   await screen.findByText(text)
   expect(callsTo('scenes.show')).toEqual([['one']])
+})
+
+test('another scene can be shown at once, and only its result is told', async () => {
+  const ends: (() => void)[] = []
+  const scene = sceneOf(item('hall', 'MY_F1'))
+  const { callsTo } = await openScenes([scene, { ...scene, id: 'two', name: 'Morning' }], () => {
+    const result = ends.length === 0 ? replaced : up
+    return new Promise((resolve) => ends.push(() => resolve([result])))
+  })
+  for (const name of ['Evening', 'Morning', 'Morning']) {
+    fireEvent.click(screen.getByRole('button', { name: `Show ${name}` }))
+  }
+  expect(callsTo('scenes.show')).toEqual([['one'], ['two']])
+  await act(async () => ends[0]!())
+  expect(screen.getByText('Showing…')).toBeTruthy()
+  await act(async () => ends[1]!())
+  await screen.findByText('Showing Morning')
+  expect(screen.queryByText('Showing Evening')).toBeNull()
 })
 
 test('a new name appears at once, and a scene that could not be deleted reappears', async () => {

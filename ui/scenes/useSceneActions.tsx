@@ -7,7 +7,14 @@ import type { TvKey } from '../../shared/tvKeys'
 import { hostBridge } from '../bridge'
 import { ConfirmModal } from '../parts/ConfirmModal'
 import { useStoreState } from '../window/store/appStore'
-import { bridgeErrorText, scenePath, sceneTvLabel, type TvProgress, type TvsByKey } from './sceneRules'
+import {
+  bridgeErrorText,
+  scenePath,
+  sceneTvLabel,
+  withoutReplaced,
+  type TvProgress,
+  type TvsByKey,
+} from './sceneRules'
 import type { SetScenes } from './useScenes'
 import { tvsByKey } from '../window/savedTvs'
 
@@ -39,16 +46,13 @@ interface SceneActionsOptions {
   onRemoved?(scene: Scene): void
 }
 
-/**
- * The actions for scenes, shared by all screens that show scenes. While the TVs are switching to a scene, no other one
- * can be started.
- */
+/** The actions for scenes, shared by all screens that show scenes. */
 export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOptions) {
   const saved = useStoreState((state) => state.tvManagement.selectedTVs)
   const tvs = useMemo(() => tvsByKey(saved), [saved])
   const navigate = useNavigate()
   const [showing, setShowing] = useState<Showing | null>(null)
-  const isShowing = useRef(false)
+  const latest = useRef<{ sceneId: string } | null>(null)
   const [renaming, setRenaming] = useState<{ id: string | null; at: number }>({ id: null, at: 0 })
   const [toDelete, setToDelete] = useState<Scene | null>(null)
 
@@ -63,16 +67,20 @@ export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOpti
   )
 
   const show = async (scene: Scene) => {
-    if (isShowing.current) return
-    isShowing.current = true
+    // A double click must not show the scene twice. Another scene can be shown at once, and replaces this one.
+    if (latest.current?.sceneId === scene.id) return
+    const turn = { sceneId: scene.id }
+    latest.current = turn
     setShowing({ sceneId: scene.id, byTv: {} })
     try {
       tellOutcome(scene.name, await hostBridge.scenes.show(scene.id), tvs)
     } catch (error) {
       toast.error(bridgeErrorText(error, "Couldn't show that scene"))
     }
-    isShowing.current = false
-    setShowing(null)
+    if (latest.current === turn) {
+      latest.current = null
+      setShowing(null)
+    }
     await load()
   }
 
@@ -138,7 +146,9 @@ export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOpti
 
 export type SceneActions = ReturnType<typeof useSceneActions>
 
-function tellOutcome(name: string, results: readonly SceneShowResult[], tvs: TvsByKey): void {
+function tellOutcome(name: string, all: readonly SceneShowResult[], tvs: TvsByKey): void {
+  const results = withoutReplaced(all)
+  if (!results) return
   const failed = results.filter(({ success }) => !success)
   const sentAgain = results.filter(({ reuploaded, firstSend }) => reuploaded && !firstSend).length
   const reason = failed[0]?.error || 'no TV answered'

@@ -1,19 +1,36 @@
-import { useCallback, useEffect, useState } from 'react'
+import { useCallback, useEffect, useRef, useState } from 'react'
+import toast from 'react-hot-toast'
 import type { Scene } from '../../shared/bridge/scenesAndWalls'
 import { hostBridge } from '../bridge'
+import { bridgeErrorText } from './sceneRules'
 
 export type SetScenes = (change: (scenes: readonly Scene[] | null) => readonly Scene[] | null) => void
 
-/** All scenes, with the latest first. Null until they are known. Updated when scenes change elsewhere. */
+const retryAfterMs = 5000
+
+/**
+ * All scenes, with the latest first. Null until they are known. Updated when scenes change elsewhere. If they can't be
+ * read, the user gets a message, and the last list stays until another attempt succeeds.
+ */
 export function useScenes() {
   const [scenes, setScenes] = useState<readonly Scene[] | null>(null)
-  const reload = useCallback(async () => {
-    const list = await hostBridge.scenes.list().catch(() => [])
-    setScenes(Array.isArray(list) ? list : [])
+  const retry = useRef<number | undefined>(undefined)
+  const reload = useCallback(async function read(): Promise<void> {
+    window.clearTimeout(retry.current)
+    try {
+      setScenes(await hostBridge.scenes.list())
+    } catch (error) {
+      toast.error(`Couldn't read your scenes: ${bridgeErrorText(error, 'Try again.')}`, { id: 'scenes' })
+      retry.current = window.setTimeout(() => void read(), retryAfterMs)
+    }
   }, [])
   useEffect(() => {
     void reload()
-    return hostBridge.scenes.onChanged(() => void reload())
+    const stop = hostBridge.scenes.onChanged(() => void reload())
+    return () => {
+      stop()
+      window.clearTimeout(retry.current)
+    }
   }, [reload])
   return [scenes, setScenes as SetScenes, reload] as const
 }

@@ -2,6 +2,7 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useLocation, useNavigate, useParams } from 'react-router'
 import { Bookmark, Check, History, LayoutGrid, Trash2 } from 'lucide-react'
 import type { Artwork } from '../../shared/artwork'
+import type { ListedWallSetup } from '../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../shared/bridge/settings'
 import type { TvKey } from '../../shared/tvKeys'
 import { Button } from '../parts/Button'
@@ -28,7 +29,7 @@ import { saveCurrentWallSetup } from './saved/saveCurrentWallSetup'
 import { saveCurrentTexts } from './saved/saveCurrentTexts'
 import { SetupNameDialog } from './saved/SetupNameDialog'
 import { useWallHistory } from './saved/useWallHistory'
-import { useRetryOfflineWalls } from './useRetryOfflineWalls'
+import { useRetryOfflineTvs } from './useRetryOfflineTvs'
 import { WallIcon } from '../parts/WallIcon'
 import { WallNameEditor } from './WallNameEditor'
 import title from '../parts/Title.module.css'
@@ -43,8 +44,8 @@ export function WallScreen() {
 
 function OneWall({ wallId, isEditing }: { wallId: string; isEditing: boolean }) {
   const edits = useWall(wallId)
-  useRetryOfflineWalls()
   const { wall } = edits
+  useRetryOfflineTvs(wall?.panels)
   return wall ? <OpenWall wall={wall} edits={edits} isEditing={isEditing} /> : <NoWall />
 }
 
@@ -54,7 +55,7 @@ function OneWall({ wallId, isEditing }: { wallId: string; isEditing: boolean }) 
 function OpenWall({ wall, edits, isEditing }: WallProps & { isEditing: boolean }) {
   const saved = useStoreState((state) => state.tvManagement.selectedTVs)
   const tvs = useMemo(() => tvsByKey(saved), [saved])
-  const openArt = useWallArt()
+  const openArt = useWallArt(wall.panels)
   const nameOf = useCallback((tvKey: TvKey) => wallTvLabel(tvs.get(tvKey)), [tvs])
   const sending = useWallSend(wall, openArt, nameOf)
   useArrivingArt(openArt.stage)
@@ -88,6 +89,7 @@ const pathOf = ({ id }: Wall) => `/walls/${encodeURIComponent(id)}`
 function EditWall({ wall, edits }: WallProps) {
   const [selected, select] = useState<TvKey | null>(null)
   const [isDeleting, setDeleting] = useState(false)
+  const [scenes] = useWallHistory(wall.id)
   const walls = useStoreState((state) => state.walls.items)
   const saveAll = useStoreActions((actions) => actions.walls.save)
   const navigate = useNavigate()
@@ -142,7 +144,7 @@ function EditWall({ wall, edits }: WallProps) {
       <ConfirmModal
         isOpen={isDeleting}
         title={`Delete ${wall.name}?`}
-        message="The TVs and their art stay as they are. Only this arrangement is removed."
+        message={`The TVs and their art stay as they are. ${removedWith(scenes)}`}
         confirmLabel="Delete"
         confirmVariant="danger"
         onConfirm={deleteWall}
@@ -150,6 +152,13 @@ function EditWall({ wall, edits }: WallProps) {
       />
     </Screen>
   )
+}
+
+/** Tells what is deleted together with a wall. Its scenes are. */
+function removedWith(setups: readonly ListedWallSetup[] | null): string {
+  const count = setups?.filter(({ saved }) => saved).length ?? 0
+  if (count === 0) return 'Only this arrangement is removed.'
+  return `This arrangement and its ${count === 1 ? 'scene' : `${count} scenes`} are removed.`
 }
 
 interface ShowWallProps extends WallProps {

@@ -59,9 +59,9 @@ export function composerTvs(saved: readonly WindowTv[], slots: SceneSlots): Comp
   return [...tvs.values()]
 }
 
-/** What the TV shows now. Null if the TV doesn't report it. */
+/** What the TV shows now. Null if the TV doesn't report it, or isn't connected any more. */
 export const slotFromLive = (live: TvLiveState | undefined): SceneSlot | null =>
-  live?.contentId
+  live?.state === 'authorized' && live.contentId
     ? {
         kind: 'tv',
         contentId: live.contentId,

@@ -1,8 +1,9 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
+import type { WallPanel } from '../../../shared/bridge/settings'
 import { deleteStaged, stageArt, thumbnailOf } from './stageArt'
-import { clearArt, noArt, type StagedArt, type WallArt } from './wallArt'
+import { noArt, removeSent, withoutMissingTvs, type StagedArt, type WallArt } from './wallArt'
 
 /** A picture that is being loaded for the tray. */
 export interface Preparing {
@@ -13,9 +14,14 @@ export interface Preparing {
 
 export type ChangeArt = (step: (art: WallArt) => WallArt) => void
 
-/** The art for the next send to a wall. Its temporary files are deleted when they are no longer shown or sent. */
-export function useWallArt() {
-  const [art, setArt] = useState(noArt)
+/** The art for the next send to a wall with these TVs. Its temporary files are deleted when they are no longer shown or sent. */
+export function useWallArt(panels: readonly WallPanel[]) {
+  const [chosen, setArt] = useState(noArt)
+  const art = withoutMissingTvs(
+    chosen,
+    panels.map(({ tvKey }) => tvKey),
+  )
+  if (art !== chosen) setArt(art)
   const [preparing, setPreparing] = useState<readonly Preparing[]>([])
   const [files] = useState(() => new StagedFiles())
   const staging = useRef(0)
@@ -57,11 +63,8 @@ export function useWallArt() {
     change: setArt satisfies ChangeArt as ChangeArt,
     preparing,
     stage,
-    /** Call this after a send. Clears the tray, unless its pictures have changed during the send. */
-    clearSent: useCallback(
-      (sent: WallArt) => setArt((art) => (art.staged === sent.staged ? clearArt(art) : art)),
-      [],
-    ),
+    /** Call this after a send. */
+    clearSent: useCallback((sent: WallArt) => setArt((art) => removeSent(art, sent)), []),
     /** Wraps a send, and keeps its files until the send has ended. */
     whileSending: files.whileSending,
   }

@@ -31,6 +31,10 @@ export function useWallSend(wall: Wall, { art, clearSent, whileSending }: OpenWa
       const progress =
         event.status === 'sending' && event.total > 1 ? { index: event.index, total: event.total } : undefined
       setStatuses((all) => ({ ...all, [tvKey]: { status, progress: progress ?? all[tvKey]?.progress } }))
+      // This screen removes the marks of its own sends when they end. It doesn't learn when an automation's send ends.
+      if (isSending.current || status === 'sending') return
+      const removeMark = (all: SendStatuses) => (all[tvKey]?.status === status ? without(all, tvKey) : all)
+      window.setTimeout(() => setStatuses(removeMark), marksStayMs)
     })
     return () => {
       stop()
@@ -57,6 +61,11 @@ export function useWallSend(wall: Wall, { art, clearSent, whileSending }: OpenWa
   }
 
   return { statuses, send }
+}
+
+function without(statuses: SendStatuses, tvKey: TvKey): SendStatuses {
+  const { [tvKey]: _gone, ...others } = statuses
+  return others
 }
 
 type NameOf = (tvKey: TvKey) => string

@@ -132,6 +132,27 @@ export const clearArt = ({ arrangement, wallFraming }: WallArt): WallArt => ({
   wallFraming,
 })
 
+/** Removes art that has been sent. Art that the user has given to a TV during the send stays. */
+export function removeSent(art: WallArt, sent: WallArt): WallArt {
+  if (art.staged === sent.staged && art.queues === sent.queues) return clearArt(art)
+  const sentTo = isHandedOut(sent) ? sent.queues : new Map<TvKey, readonly string[]>()
+  const without = [...sentTo].reduce(
+    (art, [tvKey, ids]) => ids.reduce((art, id) => removeFromQueue(art, tvKey, id), art),
+    art,
+  )
+  const isSent = ({ id }: StagedArt) =>
+    id === wholeWallPicture(sent)?.id || [...sentTo.values()].some((ids) => ids.includes(id))
+  const isWaiting = ({ id }: StagedArt) => [...without.queues.values()].some((ids) => ids.includes(id))
+  const staged = without.staged.filter((piece) => !isSent(piece) || isWaiting(piece))
+  return pickAll({ ...without, staged }, without.picked)
+}
+
+/** Removes the art of TVs that are no longer on the wall. */
+export function withoutMissingTvs(art: WallArt, tvKeys: readonly TvKey[]): WallArt {
+  const missing = [...art.queues.keys()].filter((tvKey) => !tvKeys.includes(tvKey))
+  return missing.reduce(clearQueue, art)
+}
+
 // Functions for the queues: the pieces that each TV will get.
 
 export function removeFromQueue(art: WallArt, tvKey: TvKey, id: string): WallArt {

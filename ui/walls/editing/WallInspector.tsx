@@ -9,6 +9,7 @@ import {
   guessSizeInches,
   MIN_GAP_CM,
   panelsInWallOrder,
+  respacePanels,
   wallBounds,
   type WallLayout,
 } from '../../../shared/wallGeometry'
@@ -221,10 +222,10 @@ function Gap({ gapCm, edits }: { gapCm: number; edits: OpenWall }) {
 function PanelSettings({ panel, change }: { panel: WallPanel; change: Change }) {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const edit = (edited: Partial<WallPanel>) =>
-    change((wall) => ({
-      ...wall,
-      panels: wall.panels.map((one) => (one.tvKey === panel.tvKey ? { ...one, ...edited } : one)),
-    }))
+    change((wall) => {
+      const panels = wall.panels.map((one) => (one.tvKey === panel.tvKey ? { ...one, ...edited } : one))
+      return { ...wall, panels: respacePanels(wall.panels, wall.gapCm, panels) }
+    })
   // If the stored size isn't in the list of sizes, it is added as an option.
   const sizes = [...new Set([...FRAME_SIZES_INCHES, panel.sizeInches])].sort((one, other) => one - other)
   return (

@@ -13,7 +13,13 @@ import { Tag } from '../../parts/Tag'
 import { tooltip, tooltipWhenCut } from '../../parts/Tooltip'
 import { sceneLook } from '../../scenes/sceneLook'
 import { SceneNameEditor } from '../../scenes/SceneNameEditor'
-import { bridgeErrorText, countShowing, sceneTvLabel, type TvsByKey } from '../../scenes/sceneRules'
+import {
+  bridgeErrorText,
+  countShowing,
+  sceneTvLabel,
+  withoutReplaced,
+  type TvsByKey,
+} from '../../scenes/sceneRules'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { useStoreState } from '../../window/store/appStore'
 import { WallIcon } from '../../parts/WallIcon'
@@ -43,14 +49,14 @@ function SavedOnWall({ wall }: { wall: Wall }) {
   const saved = useStoreState((state) => state.tvManagement.selectedTVs)
   const navigate = useNavigate()
   const [shown, setShown] = useState<string | null>(null)
-  const isShowing = useRef(false)
+  const latest = useRef<string | null>(null)
   const [naming, setNaming] = useState<Naming | null>(null)
   const [isSaving, setSaving] = useState(false)
   const [toDelete, setToDelete] = useState<ListedWallSetup | null>(null)
 
   const show = async (setup: ListedWallSetup) => {
-    if (isShowing.current) return
-    isShowing.current = true
+    if (latest.current === setup.id) return
+    latest.current = setup.id
     setShown(setup.id)
     try {
       tellOutcome(setup.name, await hostBridge.walls.showSetup(setup.id), tvsByKey(saved))
@@ -58,7 +64,8 @@ function SavedOnWall({ wall }: { wall: Wall }) {
     } catch (error) {
       toast.error(bridgeErrorText(error, "Couldn't show that setup"))
     }
-    isShowing.current = false
+    if (latest.current !== setup.id) return
+    latest.current = null
     setShown(null)
   }
   const rename = async ({ id }: ListedWallSetup, name: string) => {
@@ -225,7 +232,9 @@ function SetupCard({ wall, setup, isBeingShown, onShow, onRename, onKeep, onDele
   )
 }
 
-function tellOutcome(name: string, results: readonly SceneShowResult[], tvs: TvsByKey): void {
+function tellOutcome(name: string, all: readonly SceneShowResult[], tvs: TvsByKey): void {
+  const results = withoutReplaced(all)
+  if (!results) return
   const failed = results.filter(({ success }) => !success)
   if (failed.length === 0) toast.success(`Showing ${name}`)
   else if (failed.length === results.length) {

@@ -1,0 +1,90 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, screen } from '@testing-library/react'
+import toast from 'react-hot-toast'
+import { Route, Routes } from 'react-router'
+import { afterEach, expect, test } from 'vitest'
+import type { Scene, SceneItem } from '../../../shared/bridge/scenesAndWalls'
+import { Toaster } from '../../parts/Toaster'
+import { openTestWindow } from '../../window/testWindow'
+import { SceneComposer } from './SceneComposer'
+
+afterEach(() => {
+  cleanup()
+  toast.remove()
+})
+globalThis.ResizeObserver ??= class {
+  observe() {}
+  unobserve() {}
+  disconnect() {}
+}
+globalThis.matchMedia ??= () => ({ matches: true }) as MediaQueryList
+for (const side of ['clientWidth', 'clientHeight']) {
+  Object.defineProperty(HTMLElement.prototype, side, { configurable: true, value: 1000 })
+}
+
+const tvKeys = ['Hall', 'Den']
+const item: Partial<SceneItem> = { tvKey: 'Hall', tvName: 'Hall', contentId: 'MY_F1' }
+const scene = { id: 'one', name: 'Evening', emoji: null, color: null, items: [item] } as Scene
+
+function open(at: string, list: () => Scene[]) {
+  return openTestWindow(
+    <>
+      <Routes>
+        <Route path="/scenes/new" element={<SceneComposer />} />
+        <Route path="/scenes/:sceneId/edit" element={<SceneComposer />} />
+        <Route path="*" element="Elsewhere" />
+      </Routes>
+      <Toaster />
+    </>,
+    {
+      at,
+      bridge: {
+        scenes: { list, save: (request) => ({ ...scene, ...request }) as Scene },
+        walls: {
+          getStatus: () =>
+            tvKeys.map((tvKey) => ({ tvKey, state: 'authorized' as const, orientation: null })),
+          getCurrentArt: () => ({
+            contentId: 'MY_F1',
+            categoryId: null,
+            thumbnail: 'data:,x',
+            artMode: 'on',
+          }),
+        },
+      },
+      prepare: ({ getActions }) =>
+        getActions().tvManagement.setSelectedTVs(
+          tvKeys.map((name, index) => ({ ip: `10.0.0.${index}`, deviceKey: name, name })),
+        ),
+    },
+  )
+}
+
+test('only connected TVs are added to a scene with what they show', async () => {
+  const { fire } = open('/scenes/new', () => [])
+  await screen.findByRole('button', { name: 'Add Den with what it shows now' })
+  act(() => fire('walls.onTvState', { tvKey: 'Den', state: 'disconnected' }))
+  await screen.findByRole('button', { name: 'Choose art for Den' })
+  fireEvent.click(screen.getByRole('button', { name: 'Add all TVs' }))
+  expect(screen.getByRole('button', { name: /^Create/ }).textContent).toBe('Create · 1 TV')
+})
+
+test('if the scenes can not be read, the editor says so and keeps the changes', async () => {
+  let isReadable = false
+  const read = () => {
+    if (!isReadable) throw new Error('The disk is full.')
+    return [scene]
+  }
+  const { fire, callsTo } = open('/scenes/one/edit', read)
+  await screen.findByText("Couldn't read your scenes: The disk is full.")
+  const readAgain = () => act(async () => fire('scenes.onChanged', {}))
+  isReadable = true
+  await readAgain()
+  const name = await screen.findByDisplayValue('Evening')
+  fireEvent.change(name, { target: { value: 'Late evening' } })
+  isReadable = false
+  await readAgain()
+  expect(screen.getByLabelText('Scene name')).toHaveProperty('value', 'Late evening')
+  fireEvent.click(screen.getByRole('button', { name: /^Save/ }))
+  await screen.findByText('Elsewhere')
+  expect(callsTo('scenes.save')).toMatchObject([[{ id: 'one', name: 'Late evening' }]])
+})

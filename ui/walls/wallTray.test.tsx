@@ -1,0 +1,135 @@
+// @vitest-environment jsdom
+import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react'
+import toast from 'react-hot-toast'
+import { Route, Routes, useNavigate } from 'react-router'
+import { afterEach, expect, test } from 'vitest'
+import type { ListedWallSetup, WallSendResult } from '../../shared/bridge/scenesAndWalls'
+import type { Wall } from '../../shared/bridge/settings'
+import { Toaster } from '../parts/Toaster'
+import { openTestWindow } from '../window/testWindow'
+import { WallScreen } from './WallScreen'
+
+afterEach(() => {
+  cleanup()
+  toast.remove()
+})
+globalThis.ResizeObserver ??= class {
+  observe() {}
+  unobserve() {}
+  disconnect() {}
+}
+globalThis.matchMedia ??= () => ({ matches: true }) as MediaQueryList
+for (const side of ['clientWidth', 'clientHeight']) {
+  Object.defineProperty(HTMLElement.prototype, side, { configurable: true, value: 1000 })
+}
+
+const tvKeys = ['Left', 'Right']
+const panels = tvKeys.map((tvKey, place) => {
+  return { tvKey, x: place * 150, y: 0, sizeInches: 55, orientation: 'landscape' } as const
+})
+const wall: Wall = { id: 'wall', name: 'Hall', gapCm: 5, bezel: 'gray', panels }
+const scene = { id: 'scene', wallId: 'wall', name: 'Evening', saved: true, tvs: [] as object[] }
+const isThere = (name: string) => screen.queryAllByRole('button', { name }).length > 0
+
+/** Opens a wall of two TVs, with two pictures in its tray. */
+async function openTray() {
+  let endSend: (results: WallSendResult[]) => void = () => {}
+  let go: ReturnType<typeof useNavigate> = () => {}
+  const Go = () => {
+    go = useNavigate()
+    return null
+  }
+  const sendImages = ['One', 'Two'].map((title) => ({ id: title, localPath: `/${title}.jpg`, title }))
+  const window = openTestWindow(
+    <>
+      <Go />
+      <Routes>
+        <Route path="/walls/:wallId/*" element={<WallScreen />} />
+      </Routes>
+      <Toaster />
+    </>,
+    {
+      at: { pathname: '/walls/wall', state: { sendImages } },
+      bridge: {
+        file: { copyToTemp: (path) => `/temp${path}`, deleteTemp: () => true },
+        image: { getDimensions: () => ({ width: 1600, height: 900 }) },
+        settings: { replaceWalls: (walls) => ({ walls }) as never },
+        walls: {
+          send: () => new Promise<WallSendResult[]>((resolve) => (endSend = resolve)) as never,
+          listSetups: () => [scene, { ...scene, id: 'other' }] as ListedWallSetup[],
+          saveCurrent: (_, name) => ({ setup: { name }, missing: 0, renamedFrom: 'Evening' }) as never,
+          retryOffline: () => {},
+          getStatus: () => [],
+        },
+      },
+      prepare: ({ getActions }) => {
+        getActions().tvManagement.setSelectedTVs(
+          tvKeys.map((name, index) => ({ ip: `10.0.0.${index}`, deviceKey: name, name })),
+        )
+        getActions().walls.setItems([wall])
+      },
+    },
+  )
+  await screen.findByRole('button', { name: 'One' })
+  return {
+    ...window,
+    go: (to: string) => act(async () => void (await go(to))),
+    endSend: (...tvKeys: string[]) =>
+      act(() => endSend(tvKeys.map((tvKey) => ({ tvKey, success: true, contentId: '1', categoryId: null })))),
+  }
+}
+
+/** Gives a picture of the tray to a TV, like a user without a mouse. */
+function give(picture: string, tv: string) {
+  fireEvent.click(screen.getAllByRole('button', { name: picture })[0]!)
+  fireEvent.keyDown(screen.getByRole('button', { name: tv }), { key: 'Enter' })
+}
+
+test('a TV that is taken off the wall takes its waiting art along', async () => {
+  const { go, store } = await openTray()
+  give('One', 'Right')
+  fireEvent.click(screen.getByRole('button', { name: 'Right' }))
+  await screen.findByRole('button', { name: 'Done' })
+  await go('/walls/wall/edit')
+  act(() => void store.getActions().walls.save([{ ...wall, panels: panels.slice(0, 1) }]))
+  await go('/walls/wall')
+  expect(isThere('Send')).toBe(true)
+  expect(screen.getByRole('button', { name: 'Left' }).closest('[data-faded]')).toBeNull()
+})
+
+test.each([
+  ['another picture', 'Two', ['Two'], 'Send to 1 TV'],
+  ['the same picture', 'One', ['One', 'Two'], 'Send to 1 TV'],
+])('after a send, %s stays that was given to another TV during it', async (_, picture, left, label) => {
+  const { endSend } = await openTray()
+  give('One', 'Left')
+  fireEvent.click(await screen.findByRole('button', { name: 'Send to 1 TV' }))
+  give(picture, 'Right')
+  await screen.findByRole('button', { name: 'Send to 2 TVs' })
+  endSend('Left')
+  await screen.findByRole('button', { name: label })
+  expect(['One', 'Two'].filter(isThere)).toEqual(left)
+  fireEvent.click(screen.getByRole('button', { name: label }))
+  endSend('Right')
+  await waitFor(() => expect(['One', 'Two'].filter(isThere)).toEqual([]))
+})
+
+test("the mark of an automation's failed send disappears", async () => {
+  const { fire } = await openTray()
+  act(() => fire('walls.onSendProgress', { tvKey: 'Left', status: 'failed', error: 'Not connected' }))
+  await screen.findByText("Couldn't send")
+  await waitFor(() => expect(screen.queryByText("Couldn't send")).toBeNull(), { timeout: 10_000 })
+})
+
+test('a wall asks only for its own TVs, and says what is deleted with it and what was renamed', async () => {
+  const { callsTo, go } = await openTray()
+  expect(callsTo('walls.retryOffline')).toEqual([[tvKeys]])
+  fireEvent.click(screen.getByRole('button', { name: 'Save' }))
+  fireEvent.change(screen.getByLabelText('Name'), { target: { value: 'Second' } })
+  fireEvent.click(screen.getAllByRole('button', { name: 'Save' }).at(-1)!)
+  await screen.findByText('Renamed Evening to Second')
+
+  await go('/walls/wall/edit')
+  fireEvent.click(await screen.findByRole('button', { name: 'Delete Hall' }))
+  await screen.findByText(/This arrangement and its 2 scenes are removed/)
+})
