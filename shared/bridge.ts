@@ -92,6 +92,7 @@ import type {
   SessionUser,
   StartupPreferences,
   StartupSettings,
+  SavedTv,
   TvPreferencesPatch,
   Wall,
 } from './bridge/settings'
@@ -151,13 +152,14 @@ export const bridgeGroups = {
 
   settings: {
     get: request<() => AppSettings>(),
-    updateTvPreferences: request<(patch: TvPreferencesPatch) => AppSettings>(),
+    /**
+     * `seen` is the list of TVs before the user edited it. If it is given, the host saves only the user's changes, so that
+     * changes from elsewhere are kept.
+     */
+    updateTvPreferences: request<(patch: TvPreferencesPatch, seen?: Partial<SavedTv>[]) => AppSettings>(),
     updateLibraryPreferences: request<(patch: LibraryPreferencesPatch) => AppSettings>(),
     updateMatPreferences: request<(patch?: Partial<MatPreferences>) => AppSettings>(),
-    /**
-     * `seen` is the list of walls before the user edited it. If it is given, the host saves only the user's changes, so
-     * that changes from elsewhere are kept.
-     */
+    /** `seen` is the list of walls before the user edited it, as for `updateTvPreferences`. */
     replaceWalls: request<(walls?: Wall[], seen?: Wall[]) => AppSettings>(),
     /** Two saved TVs have swapped their addresses. */
     /** The host has corrected the saved TVs, for example because one has a new address. */

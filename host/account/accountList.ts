@@ -20,8 +20,10 @@ interface Change<T> {
 }
 
 interface SentEntry<E> {
-  /** What this computer has sent and what it has replaced. The account has anything else from another device. */
+  /** What this computer has replaced and sent, the latest last. The account has anything else from another device. */
   versions: (E | undefined)[]
+  /** The run in which the entry was sent. */
+  run: number
   repeats: number
   /** When hardly any device still sends a list that it has read before this change. */
   sureAt: number
@@ -35,6 +37,8 @@ interface SentEntry<E> {
 export class AccountList<T, E> {
   private userId: string | null = null
   private readonly sent = new Map<string, SentEntry<E>>()
+  /** The runs whose changes another device has seen before it sent its own list, or that nobody has undone. */
+  private seenRuns = new Set<number>()
   private runs = 0
   private failures = 0
   private lastCheck: Promise<unknown> = Promise.resolve()
@@ -46,8 +50,8 @@ export class AccountList<T, E> {
     private readonly checkAfterMs = 1000,
   ) {}
 
-  /** Call when the user has changed entries. These changes win over those of other devices. */
-  noteNewChanges(keys: readonly string[]): void {
+  /** Call when an edit of these entries must win over everything that other devices have done before. */
+  insistOn(keys: readonly string[]): void {
     for (const key of keys) this.sent.delete(key)
   }
 
@@ -63,6 +67,7 @@ export class AccountList<T, E> {
       for (let reads = 1; ; reads += 1) {
         const askedAt = performance.now()
         const held = await read()
+        this.noteSeen(held)
         const next = edit(held)
         // Another device may have changed the list while the answer was on its way.
         if (next !== null && reads < MOST_READS && performance.now() - askedAt > FRESH_MS) continue
@@ -71,7 +76,7 @@ export class AccountList<T, E> {
         const now = performance.now()
         if (next !== null) {
           const delay = Math.max(this.checkAfterMs, now - askedAt)
-          this.noteSent(held, next, now + SURE_AFTER * delay)
+          this.noteSent(run, held, next, now + SURE_AFTER * delay)
           checkAfter(delay)
         } else if ([...this.sent.keys()].some((key) => !this.isSure(key))) {
           checkAfter(Math.max(...[...this.sent.values()].map(({ sureAt }) => sureAt - now)))
@@ -92,11 +97,18 @@ export class AccountList<T, E> {
     return performance.now() >= sureAt || repeats >= MOST_REPEATS
   }
 
-  /** Whether another device has changed the entry after this computer has sent it. `part` selects what is compared. */
+  /**
+   * Whether another device has changed or deleted the entry after this computer has sent it. `entry` is what the account
+   * has, and `part` selects what is compared.
+   */
   isNewer(key: string, entry: E | undefined, part: (entry: E) => unknown = (whole) => whole): boolean {
-    const versions = this.sent.get(key)?.versions
-    if (!versions || !entry) return false
-    return !versions.some((version) => version && isDeepStrictEqual(part(version), part(entry)))
+    const sent = this.sent.get(key)
+    if (!sent) return false
+    const isSame = (version: E | undefined) =>
+      version && entry ? isDeepStrictEqual(part(version), part(entry)) : version === entry
+    return this.seenRuns.has(sent.run)
+      ? !isSame(sent.versions.at(-1))
+      : entry !== undefined && !sent.versions.some(isSame)
   }
 
   /** Resolves when all changes have been checked. */
@@ -104,13 +116,21 @@ export class AccountList<T, E> {
     for (let last; last !== this.lastCheck;) await (last = this.lastCheck)
   }
 
-  private noteSent(held: T, next: T, sureAt: number): void {
+  private noteSeen(held: T): void {
+    const entries = this.entriesOf(held)
+    const isThere = (key: string, { versions }: SentEntry<E>) =>
+      entries.has(key) && isDeepStrictEqual(entries.get(key), versions.at(-1))
+    const there = [...this.sent].filter(([key, entry]) => isThere(key, entry))
+    this.seenRuns = new Set(there.map(([, { run }]) => run))
+  }
+
+  private noteSent(run: number, held: T, next: T, sureAt: number): void {
     const [before, after] = [this.entriesOf(held), this.entriesOf(next)]
     for (const key of new Set([...before.keys(), ...after.keys()])) {
       const [old, sent] = [before.get(key), after.get(key)]
       if (isDeepStrictEqual(old, sent)) continue
       const { versions, repeats } = this.sent.get(key) ?? { versions: [], repeats: -1 }
-      this.sent.set(key, { versions: [...versions, old, sent], repeats: repeats + 1, sureAt })
+      this.sent.set(key, { versions: [...versions, old, sent], run, repeats: repeats + 1, sureAt })
     }
   }
 }

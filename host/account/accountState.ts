@@ -104,9 +104,6 @@ export class AccountState {
     const after = this.localTvs()
     const added = after.selectedTVs.filter((tv) => !before.selectedTVs.some((other) => isSameTv(other, tv)))
     if (user) owed.noteChange(user.id, { before, after }, added)
-    const [old, now] = [entriesOf(before), entriesOf(after)]
-    const keys = [...old.keys(), ...now.keys()]
-    this.accountTvs.noteNewChanges(keys.filter((key) => !isDeepStrictEqual(old.get(key), now.get(key))))
     await this.syncTvPreferencesToCloud().catch(warn)
     return settings.getSettings()
   }
@@ -162,11 +159,16 @@ export class AccountState {
         asked = this.localTvs()
         const changes = owed.changes(userId, asked)
         const changed = changes
-          ? applyTvChanges(changes.before, changes.after, this.asHere(held), isNewer)
+          ? applyTvChanges(
+              changes.before,
+              this.withoutDeleted(changes.after, held),
+              this.asHere(held),
+              isNewer,
+            )
           : null
         const { state, added, removed } = mergeLocalTvsIntoRemote(
           changed ? buildRemoteTvStatePayload(changed) : held,
-          owed.among(userId, asked),
+          owed.among(userId, this.withoutDeleted(asked, held)),
         )
         const isSame = !changed || isDeepStrictEqual(this.asHere(held), this.completed(changed))
         return isSame && added === 0 && removed === 0 ? null : state
@@ -188,7 +190,8 @@ export class AccountState {
     const isOpen = (tv: Partial<SavedTv>) => !this.accountTvs.isSure(tvKeyOf(tv) ?? '')
     const isSure = (tv: Partial<SavedTv>) => !isOpen(tv)
     owed.settle(userId, list.tvs.filter(isSure), local)
-    const answered = this.asHere(mergeLocalTvsIntoRemote(list, owed.among(userId, local)).state)
+    const missing = owed.among(userId, this.withoutDeleted(local, list))
+    const answered = this.asHere(mergeLocalTvsIntoRemote(list, missing).state)
     const after = this.completed(applyTvChanges(asked, local, answered))
     const sent = owed.changes(userId, local)
     const onlyOpen = (tv: TvPreferences) => ({
@@ -251,6 +254,13 @@ export class AccountState {
   private completed(tv: TvPreferencesDraft): TvPreferences {
     const selectedTVs = keepLocalOnlyFields(tv.selectedTVs, this.localTvs().selectedTVs)
     return normalizeSettings({ tv: { ...tv, selectedTVs } }).tv
+  }
+
+  /** Leaves out the TVs that another device has deleted from the account's `list` since they were sent. */
+  private withoutDeleted(tv: TvPreferences, list: RemoteTvState): TvPreferences {
+    const isKept = (one: SavedTv) =>
+      list.tvs.some((other) => isSameTv(other, one)) || !this.accountTvs.isNewer(one.deviceKey, undefined)
+    return { ...tv, selectedTVs: tv.selectedTVs.filter(isKept) }
   }
 
   /** The account's list as this computer would store it. */

@@ -88,6 +88,8 @@ export function keepLocalOnlyFields(
   })
 }
 
+type IsNewer = (tv: Partial<SavedTv>, field: keyof SavedTv) => boolean
+
 /**
  * Applies the user's changes between `before` and `after` to the list `over`. A field for which `isNewer` returns true keeps
  * its value.
@@ -96,12 +98,28 @@ export function applyTvChanges(
   before: TvPreferences,
   after: TvPreferences,
   over: TvPreferencesDraft,
-  isNewer: (tv: Partial<SavedTv>, field: keyof SavedTv) => boolean = () => false,
+  isNewer?: IsNewer,
 ): TvPreferencesDraft {
-  const find = ({ selectedTVs }: TvPreferencesDraft, tv: Partial<SavedTv>) =>
-    selectedTVs.find((other) => isSameTv(other, tv))
+  const { primaryTvKey, autoReconnectEnabled } = after
+  return {
+    selectedTVs: applyListChanges(before.selectedTVs, after.selectedTVs, over.selectedTVs, isNewer),
+    primaryTvKey: primaryTvKey === before.primaryTvKey ? over.primaryTvKey : primaryTvKey,
+    autoReconnectEnabled:
+      autoReconnectEnabled === before.autoReconnectEnabled ? over.autoReconnectEnabled : autoReconnectEnabled,
+  }
+}
+
+/** Does the same for lists of TVs. */
+export function applyListChanges(
+  before: readonly Partial<SavedTv>[],
+  after: readonly Partial<SavedTv>[],
+  over: readonly Partial<SavedTv>[],
+  isNewer: IsNewer = () => false,
+): Partial<SavedTv>[] {
+  const find = (tvs: readonly Partial<SavedTv>[], tv: Partial<SavedTv>) =>
+    tvs.find((other) => isSameTv(other, tv))
   const isGone = (tv: Partial<SavedTv>) => find(before, tv) && !find(after, tv)
-  const isNew = (tv: SavedTv) => !find(before, tv) && !find(over, tv)
+  const isNew = (tv: Partial<SavedTv>) => !find(before, tv) && !find(over, tv)
   // Only the changed fields count, because another computer may have changed the others.
   const changesOf = (tv: Partial<SavedTv>) => {
     const was = find(before, tv)
@@ -112,13 +130,6 @@ export function applyTvChanges(
     )
     return Object.fromEntries(changed.map((field) => [field, is[field]]))
   }
-  const left = over.selectedTVs.filter((tv) => !isGone(tv))
-  return {
-    selectedTVs: [...left.map((tv) => ({ ...tv, ...changesOf(tv) })), ...after.selectedTVs.filter(isNew)],
-    primaryTvKey: after.primaryTvKey === before.primaryTvKey ? over.primaryTvKey : after.primaryTvKey,
-    autoReconnectEnabled:
-      after.autoReconnectEnabled === before.autoReconnectEnabled
-        ? over.autoReconnectEnabled
-        : after.autoReconnectEnabled,
-  }
+  const left = over.filter((tv) => !isGone(tv))
+  return [...left.map((tv) => ({ ...tv, ...changesOf(tv) })), ...after.filter(isNew)]
 }

@@ -20,3 +20,12 @@ test('a setting that can’t be saved causes an error, and nothing else changes'
   expect(desktop.callsTo('setLoginItem')).toEqual([])
   expect((await settings.getSettings()).tv.selectedTVs).toEqual([])
 })
+
+test('a TV that was stored meanwhile stays when a page that doesn’t know it changes its list', async () => {
+  const { settings, ask } = createAnsweringHost()
+  const [hall, den, attic] = ['hall', 'den', 'attic'].map((deviceKey) => ({ deviceKey, name: deviceKey }))
+  await ask('settings.updateTvPreferences', { selectedTVs: [hall, den, { ...attic, customName: 'New' }] })
+  await ask('settings.updateTvPreferences', { selectedTVs: [{ ...hall, customName: 'Salon' }] }, [hall, den])
+  const { selectedTVs } = (await settings.getSettings()).tv
+  expect(selectedTVs.map(({ customName }) => customName)).toEqual(['Salon', 'New'])
+})

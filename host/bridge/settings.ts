@@ -1,4 +1,5 @@
 import type { Host } from '../host'
+import { applyListChanges } from '../account/remoteTvState'
 import { applyWallChanges, wallChangesOf } from '../walls/wallChanges'
 import type { Handlers } from './registry'
 
@@ -20,9 +21,13 @@ export const settingsHandlers = ({
   const saved = settings.rejecting()
   return {
     'settings.get': () => settings.getSettings(),
-    'settings.updateTvPreferences': async (_context, patch) => {
+    'settings.updateTvPreferences': async (_context, patch, seen) => {
       const before = settings.current().tv
-      const { tv } = await saved.updateTvPreferences(patch)
+      const { selectedTVs } = patch
+      const isEdit = Array.isArray(selectedTVs) && seen
+      const { tv } = await saved.updateTvPreferences(
+        isEdit ? { ...patch, selectedTVs: applyListChanges(seen, selectedTVs, before.selectedTVs) } : patch,
+      )
       void tray.updateTrayContextMenu()
       trackedArt.scheduleTvTrackingChangeBroadcast()
       await tvLink.tokens.forgetRemovedTvs(before.selectedTVs, tv.selectedTVs)

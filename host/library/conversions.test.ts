@@ -300,3 +300,21 @@ test('an account’s collection keeps its type when a photo of this computer is 
   expect(existsSync(join(folder, 'manifest.json'))).toBe(false)
   expect((await library.getCollectionSummaries()).map(({ id }) => id)).toEqual(['system-downloads'])
 })
+
+test('a collection that is renamed while pictures are added or converted keeps its new name', async () => {
+  const { library, pictures: imageProcessor, hold, rows, catalogue } = await createStudio()
+  const request = { collectionId: ID, imageProcessor, collectionMeta: guest }
+  await library.convertToLocal({ ...request, remoteImages: [] })
+  for (const [number, add] of [
+    [1, library.appendToLocalCollection.bind(library)],
+    [2, library.convertToLocal.bind(library)],
+  ] as const) {
+    const release = hold(`/${number}`)
+    const adding = add({ ...request, remoteImages: rows(number) })
+    await soon(() => expect(catalogue.requests.some(({ path }) => path === `/${number}`)).toBe(true))
+    await library.updateCollectionMetadata(ID, { name: `Name ${number}` })
+    release()
+    await adding
+    expect((await library.getCollectionState(ID)).name).toBe(`Name ${number}`)
+  }
+})

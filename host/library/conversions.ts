@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type {
   CollectionState,
   ConversionProgress,
@@ -63,21 +64,21 @@ export class Conversions {
     const id = checkedId(conversion)
     const { collections, artifacts, writes } = this.context
     return writes.write(id, async (write) => {
-      const { localArtifacts } = await collections.getCollectionState(id)
+      const before = await collections.getCollectionState(id)
       return this.add(
         write,
         (onArtifactCreated) =>
           artifacts.createArtifactsFromInputs({
             ...conversion,
             collectionId: id,
-            startingOrder: localArtifacts.length,
+            startingOrder: before.localArtifacts.length,
             onArtifactCreated,
           }),
-        ({ isLocalOnly }) => ({
-          ...(isLocalOnly && { type: 'local', shareDisabled: true }),
+        (live) => ({
+          ...(live.isLocalOnly && { type: 'local', shareDisabled: true }),
           conversionStatus: 'idle',
           lastError: null,
-          ...compactCollectionMeta(conversion.collectionMeta),
+          ...metaUnlessChanged(conversion, before, live),
         }),
       )
     })
@@ -128,12 +129,12 @@ export class Conversions {
     const { collections, artifacts, folder, isoNow } = this.context
     await folder.requireLibrary()
     const { collectionId } = write
-    const { remoteImages, localInputs, collectionMeta } = conversion
+    const { remoteImages, localInputs } = conversion
     const pending = { pendingRemoteImages: remoteImages ?? [], pendingLocalInputs: localInputs ?? [] }
-    const commit = (patch: (live: CollectionState) => Partial<CollectionState>) =>
-      this.commit(write, (live) => ({ ...patch(live), ...compactCollectionMeta(collectionMeta) }))
-
     const previous = await collections.getCollectionState(collectionId)
+    const commit = (patch: (live: CollectionState) => Partial<CollectionState>) =>
+      this.commit(write, (live) => ({ ...patch(live), ...metaUnlessChanged(conversion, previous, live) }))
+
     // Catalogue pictures and collages are replaced. Photos of this computer stay, because they can't be downloaded
     // again.
     const replaced = previous.localArtifacts.filter(({ sourceKind }) => sourceKind === 'remote')
@@ -236,6 +237,16 @@ export class Conversions {
     await collections.deleteFilesOf(made, localArtifacts)
     if (write.isOrphan) await folder.removeEmptyCollectionDirs(write.collectionId)
   }
+}
+
+/** The name and other facts that the window has sent, except those that were changed since the start. */
+function metaUnlessChanged(
+  { collectionMeta }: Conversion,
+  before: CollectionState,
+  live: CollectionState,
+): Partial<CollectionState> {
+  const given = Object.entries(compactCollectionMeta(collectionMeta)) as [keyof CollectionState, unknown][]
+  return Object.fromEntries(given.filter(([field]) => isDeepStrictEqual(live[field], before[field])))
 }
 
 function checkedId({ collectionId, imageProcessor }: Conversion): string {

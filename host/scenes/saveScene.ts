@@ -29,9 +29,9 @@ export async function saveScene(
   const before = id ? scenes.get(id) : null
   const tvKeys = new Set(prepared.map(({ tvKey }) => tvKey))
   const wallId = wallOfScene(tvKeys, settings.current().walls, before?.wallId)
-  const scene = await scenes.save({ id, name, wallId, emoji, color, items: prepared })
-  if (!scene) throw new Error('Choose art for at least one TV.')
   const user = account.getSessionUser()
+  const scene = await scenes.save({ id, name, wallId, emoji, color, items: prepared, userId: user?.id })
+  if (!scene) throw new Error('Choose art for at least one TV.')
   if (user) await scenes.claim(user.id, ({ id }) => id === scene.id)
 
   pushes.toAskingPage(page, 'scenes.onChanged', {})

@@ -145,3 +145,26 @@ test('an update from the account changes a wall’s scene but keeps what only th
   await scenes.save({ id: scene.id, wallId: null, items: [item('hall', '1')] })
   expect(await scenes.putFromCloud(cloud)).toBeNull()
 })
+
+test.each([
+  ['replaces all pictures', [item('a', '3'), item('b', '4')], 'ben', false],
+  ['replaces one picture', [item('a', '3'), item('b', '2')], 'nobody', false],
+  ['only removes a picture', [item('a', '1')], 'anna', true],
+])(
+  'after another user %s, a scene goes only to the account of the pictures’ owner',
+  async (_, items, owner, isSame) => {
+    const { scenes } = createScenes()
+    const { id } = (await scenes.create('Evening', [item('a', '1'), item('b', '2')], 'wall'))!
+    await scenes.claim('anna', () => true)
+    await scenes.markSynced(id, [], 'then')
+    const edited = await scenes.save({ id, items, userId: 'ben' })
+    expect(scenes.list()).toEqual([edited])
+    // Anna's account keeps the scene under its id.
+    expect([edited?.owner, edited?.id === id, edited?.cloudSyncedAt]).toEqual([
+      owner,
+      isSame,
+      isSame ? 'then' : undefined,
+    ])
+    expect(edited!.items.every(({ thumb }) => existsSync(thumb!))).toBe(true)
+  },
+)

@@ -19,6 +19,8 @@ export interface SceneDraft {
   emoji?: string | null
   color?: string | null
   items: readonly SceneSaveItem[]
+  /** The id of the signed-in user. */
+  userId?: string | null
 }
 
 /** A wall's scene as the account stores it. The account calls it a setup. */
@@ -37,6 +39,9 @@ export interface CloudPiece extends ShownPiece {
   categoryId?: string | null
   thumbUrl?: string | null
 }
+
+/** The owner of a scene that has pictures of several users. No account gets it. */
+const NOBODY = 'nobody'
 
 export const SCENE_GONE = 'That scene is gone.'
 
@@ -90,27 +95,33 @@ export class SceneService {
       const usable = draft.items.filter(({ tvKey, contentId, source }) => tvKey && (contentId || source))
       if (usable.length === 0) return null
 
-      const id = existing?.id ?? randomUUID()
+      const owner = ownerAfter(existing, usable, draft.userId)
+      // The former owner's account keeps its scene, under the old id.
+      const isTakenOver = existing?.cloudSyncedAt !== undefined && owner !== existing.owner
+      const id = existing && !isTakenOver ? existing.id : randomUUID()
       const now = this.now().toISOString()
       const items = await Promise.all(
         usable.map((item, place) => this.keepItem(id, place, item, existing?.items ?? [])),
       )
       const scene: Scene = {
-        id,
         createdAt: now,
         shownAt: null,
         ...existing,
+        id,
+        owner,
         name: cleanName(draft.name) || existing?.name || 'Scene',
         wallId: (draft.wallId === undefined ? existing?.wallId : draft.wallId) || null,
         ...lookOf(draft, existing),
         updatedAt: now,
         items,
       }
+      if (isTakenOver) delete scene.cloudSyncedAt
       await this.writeWithNew(
         existing ? scenes.map((one) => (one === existing ? scene : one)) : [...scenes, scene],
         scene,
-        existing,
+        isTakenOver ? undefined : existing,
       )
+      if (isTakenOver) await this.thumbnails.remove(existing.id)
       return scene
     })
   }
@@ -420,6 +431,26 @@ export class SceneService {
 /** Whether the scene was edited after it was last sent to the account. If it was never sent, any edit counts. */
 export const hasUnsentEdit = ({ cloudSyncedAt, createdAt, updatedAt }: Scene): boolean =>
   updatedAt > (cloudSyncedAt ?? createdAt)
+
+/**
+ * The owner of a scene after an edit. Pictures of one user must not reach another one's account, so a scene belongs to the
+ * user who has put in all of its pictures.
+ */
+function ownerAfter(
+  before: Scene | undefined,
+  items: readonly SceneSaveItem[],
+  userId: string | null | undefined,
+): string | undefined {
+  if (!before?.owner || !userId || before.owner === userId) return before?.owner
+  const isKept = ({ tvKey, contentId, version, source }: SceneSaveItem) =>
+    before.items.some((item) =>
+      contentId
+        ? isSameOnTv(item, { tvKey, contentId, version })
+        : item.tvKey === tvKey && isDeepStrictEqual(item.source, source),
+    )
+  const kept = items.filter(isKept).length
+  return kept === 0 ? userId : kept === items.length ? before.owner : NOBODY
+}
 
 const isSameOnTv = (one: ShownPiece, other: ShownPiece): boolean =>
   one.tvKey === other.tvKey && isSamePiece(one, other)

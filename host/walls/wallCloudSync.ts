@@ -78,7 +78,7 @@ export class WallCloudSync {
     const user = cloud.getSessionUser()
     const changes = wallChangesOf(before, settings.current().walls)
     if (user) owed.noteWalls(user.id, changes)
-    this.accountWalls.noteNewChanges([...changes.changed, ...changes.deleted])
+    this.accountWalls.insistOn([...changes.changed, ...changes.deleted])
     return this.push((userId) => this.tellOfWalls(userId))
   }
 
@@ -169,6 +169,7 @@ export class WallCloudSync {
         asked = settings.current().walls
         const missing = idsOf(asked).filter((id) => !idsOf(account.walls).includes(id) && isNew(id))
         if (missing.length > 0) owed.noteWalls(userId, { changed: missing, deleted: [] })
+        this.accountWalls.insistOn(missing)
         const isNewer = (id: string) => this.accountWalls.isNewer(id, entriesOf(account).get(id))
         const changes = onlyChanges(owed.walls(userId), (id) => !isNewer(id))
         const all = applyWallChanges(changes, asked, account.walls)

@@ -1,6 +1,6 @@
 import { action, thunk, type Action, type Actions, type Thunk } from 'easy-peasy'
 import toast from 'react-hot-toast'
-import type { TvPreferencesPatch } from '../../../shared/bridge/settings'
+import type { SavedTv, TvPreferencesPatch } from '../../../shared/bridge/settings'
 import { hostBridge } from '../../bridge'
 import { jsonStorage } from '../jsonStorage'
 import { normalizeSavedTv, normalizeSavedTvList, type WindowTv } from '../savedTvs'
@@ -41,10 +41,10 @@ export function tvManagement(): TvManagement {
   // Until the host's list has been read, nothing may be written: an incomplete list would delete TVs on the host.
   let hasReadHost = false
 
-  const persist = async (patch: TvPreferencesPatch) => {
+  const persist = async (patch: TvPreferencesPatch, seen: WindowTv[]) => {
     if (!hostBridge) return
     if (!hasReadHost) throw new Error("Orvella couldn't read your saved TVs. Try again.")
-    await hostBridge.settings.updateTvPreferences(patch)
+    await hostBridge.settings.updateTvPreferences(patch, seen as SavedTv[])
   }
 
   /** After a failed save, shows the stored list again, because the change would be lost at the next start anyway. */
@@ -102,11 +102,12 @@ export function tvManagement(): TvManagement {
       // Reads the host's list first. It may have new TVs from the account, which a shorter list would delete.
       await actions.loadSelectedTVs()
       const tv = normalizeSavedTv(record)
-      const tvs = withTv(storedTvs(), tv)
+      const seen = storedTvs()
+      const tvs = withTv(seen, tv)
       jsonStorage.set('selectedTVs', tvs)
       actions.addSelectedTV(tv)
       try {
-        await persist({ selectedTVs: tvs })
+        await persist({ selectedTVs: tvs }, seen)
       } catch (error) {
         await takeBack('Failed to persist selected TVs to main process:', error, actions)
       }
@@ -115,7 +116,8 @@ export function tvManagement(): TvManagement {
     removeSelectedTVFromStorage: thunk(async (actions, tv, { getStoreState, getStoreActions }) => {
       // Reads the host's list first. It may have new TVs from the account, which a shorter list would delete.
       await actions.loadSelectedTVs()
-      const tvs = storedTvs().filter((other) => !isSameTv(other, normalizeSavedTv(tv)))
+      const seen = storedTvs()
+      const tvs = seen.filter((other) => !isSameTv(other, normalizeSavedTv(tv)))
       jsonStorage.set('selectedTVs', tvs)
       actions.removeSelectedTV(normalizeSavedTv(tv))
       if (getStoreState().primaryTvKey.value === tvKeyOf(tv)) {
@@ -124,11 +126,12 @@ export function tvManagement(): TvManagement {
       }
       const { primaryTvKey, autoReconnectEnabled } = getStoreState()
       try {
-        await persist({
+        const patch = {
           selectedTVs: tvs,
           primaryTvKey: primaryTvKey.value,
           autoReconnectEnabled: autoReconnectEnabled.value,
-        })
+        }
+        await persist(patch, seen)
       } catch (error) {
         await takeBack('Failed to persist TV removal to main process:', error, actions)
       }
