@@ -13,6 +13,9 @@ import { usePaintingUnderWay } from './studio/paintingUnderWay'
 import { useAiArtActions } from './useAiArtActions'
 import { useSignInFirst } from './useSignInFirst'
 
+/** How often the screen looks whether the month of the allowance has ended. */
+const usageCheckMs = 60_000
+
 /** The screen on which users order a painting of their photo or idea. */
 export function CreateWithAiScreen() {
   const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
@@ -41,6 +44,14 @@ export function CreateWithAiScreen() {
     // Reads the allowance again whenever a painting ends. A painting counts even if its answer was lost or the user has
     // closed the screen.
   }, [isSignedIn, attempt, isPainting])
+
+  const resetsAt = Date.parse(usage?.resetsAt ?? '')
+  useEffect(() => {
+    const readAgain = () => Date.now() >= resetsAt && setAttempt((count) => count + 1)
+    const timer = window.setInterval(readAgain, usageCheckMs)
+    return () => window.clearInterval(timer)
+  }, [resetsAt])
+
   const tryAgain = () => {
     setFailure(null)
     setAttempt((count) => count + 1)

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import toast from 'react-hot-toast'
 import { ConfirmModal } from '../parts/ConfirmModal'
+import { RequestFailure } from '../window/requestFailure'
 import { aiArtApi } from './aiArtApi'
 
 /** Asks for confirmation, then deletes the painting and calls `onDeleted` with its id. */
@@ -13,6 +14,8 @@ export function useDeletePainting(onDeleted: (id: string) => void) {
       await aiArtApi.deletePainting(id)
       onDeleted(id)
     } catch (error) {
+      // Another device has already deleted the painting.
+      if (error instanceof RequestFailure && error.status === 404) return onDeleted(id)
       console.error('Failed to delete a painting:', error)
       toast.error("Couldn't delete the painting. Try again.")
     }

@@ -3,6 +3,7 @@ import toast from 'react-hot-toast'
 import { useStoreState } from '../window/store/appStore'
 import { appendUniqueById } from '../window/appendUniqueById'
 import { aiArtApi } from './aiArtApi'
+import { usePaintingUnderWay } from './studio/paintingUnderWay'
 import { paintingRowToArtwork, type PaintingArtwork } from './paintings'
 
 interface Loaded {
@@ -51,6 +52,21 @@ export function usePaintings(onFirstPage: (paintings: PaintingArtwork[]) => void
     void load()
     return giveUp
   }, [load, giveUp, userId])
+
+  const addNew = useCallback(async () => {
+    const own = attempt.current
+    const page = await aiArtApi.listPaintings({ limit: 50, offset: 0 }).catch(() => null)
+    if (!page || own !== attempt.current) return
+    setLoaded((before) => ({
+      ...before,
+      paintings: appendUniqueById(page.paintings.map(paintingRowToArtwork), before.paintings),
+      total: page.total ?? 0,
+    }))
+  }, [])
+  const isPainting = usePaintingUnderWay()
+  useEffect(() => {
+    if (isPainting) return () => void addNew()
+  }, [isPainting, addNew])
 
   const showMore = async () => {
     if (isLoadingMore) return

@@ -1,0 +1,65 @@
+// @vitest-environment jsdom
+import { act, cleanup, screen, waitFor } from '@testing-library/react'
+import toast from 'react-hot-toast'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { sessionStore } from '../window/account/sessionStore'
+import { RequestFailure } from '../window/requestFailure'
+import { openTestWindow } from '../window/testWindow'
+import { aiArtApi } from './aiArtApi'
+import { isPaintingUnderWay, withPaintingUnderWay } from './studio/paintingUnderWay'
+import { useDeletePainting } from './useDeletePainting'
+import { usePaintings } from './usePaintings'
+
+beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}))
+afterEach(() => {
+  cleanup()
+  vi.restoreAllMocks()
+})
+
+/** Orders a painting. The returned function finishes it. */
+function order() {
+  let finish = () => {}
+  const painting = withPaintingUnderWay(() => new Promise<void>((resolve) => (finish = resolve)))
+  return () => {
+    finish()
+    return painting
+  }
+}
+
+test('a painting that is finished while "AI Art" is open appears there', async () => {
+  const row = (id: string) => ({ id, url: `/${id}.jpg` })
+  const list = vi.spyOn(aiArtApi, 'listPaintings').mockResolvedValue({ paintings: [row('old')], total: 1 })
+  const finish = order()
+  const List = () => usePaintings(() => {}).paintings.map(({ id }) => <p key={id}>{id}</p>)
+  openTestWindow(<List />)
+  await waitFor(() => screen.getByText('old'))
+  list.mockResolvedValue({ paintings: [row('new'), row('old')], total: 2 })
+  await act(finish)
+  expect(screen.getAllByText(/old|new/).map((item) => item.textContent)).toEqual(['new', 'old'])
+})
+
+test('a painting that another device has deleted leaves the list without an error message', async () => {
+  const told = vi.spyOn(toast, 'error').mockReturnValue('')
+  vi.spyOn(aiArtApi, 'deletePainting').mockRejectedValue(new RequestFailure('Gone', 'DELETE', '/', 404))
+  const gone = vi.fn()
+  const Delete = () => {
+    const { askToDelete, question } = useDeletePainting(gone)
+    return <button onClick={() => askToDelete('p1')}>ask{question}</button>
+  }
+  openTestWindow(<Delete />)
+  await act(async () => screen.getByText('ask').click())
+  await act(async () => screen.getByRole('button', { name: 'Delete' }).click())
+  expect(gone).toHaveBeenCalledWith('p1')
+  expect(told).not.toHaveBeenCalled()
+})
+
+test('the next user doesn’t wait for the painting of the previous one, nor does its end affect theirs', async () => {
+  const finishFirst = order()
+  sessionStore.beginSignIn()
+  expect(isPaintingUnderWay()).toBe(false)
+  const finishSecond = order()
+  await finishFirst()
+  expect(isPaintingUnderWay()).toBe(true)
+  await finishSecond()
+  expect(isPaintingUnderWay()).toBe(false)
+})
