@@ -1,4 +1,4 @@
-import { startTransition, useCallback, useMemo, useRef, useState } from 'react'
+import { useCallback, useMemo, useRef, useState } from 'react'
 import { emptySelection, idOf, withItems, withoutIds, type Selectable, type Selection } from './selection'
 
 /**
@@ -57,10 +57,10 @@ export function useImageSelection<T extends Selectable>() {
     setSelected((selection) => withoutIds(selection, ids))
   }, [])
 
+  // This isn't a transition. While one is pending, each rendering would create a new selection object, so effects that
+  // depend on the selection and cause a rendering would run endlessly.
   const resetSelection = useCallback(() => {
-    startTransition(() =>
-      setSelected((selection) => (Object.keys(selection).length ? emptySelection : selection)),
-    )
+    setSelected((selection) => (Object.keys(selection).length ? emptySelection : selection))
   }, [])
 
   return useMemo(
