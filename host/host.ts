@@ -217,7 +217,7 @@ export function createHost(options: HostOptions) {
   const pageRest = new PageRest({
     windows,
     isSignedIn: () => account.getSessionUser() !== null,
-    isBusy: () => assistantWindowRequests.areOpen,
+    isBusy: (page) => assistantWindowRequests.areOpen || quitting.busyPages.has(page),
   })
   const assistantWindowRequests = new AssistantWindowRequests({
     mainWindow: () => windows.mainWindow,

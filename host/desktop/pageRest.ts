@@ -1,4 +1,4 @@
-import type { DesktopWindow } from '../../platform/desktop'
+import type { DesktopPage, DesktopWindow } from '../../platform/desktop'
 import type { HostWindows } from './hostWindows'
 
 const AFTER_CLOSING_MS = 60 * 60_000
@@ -14,7 +14,7 @@ interface Context {
   windows: Pick<HostWindows, 'mainWindow'>
   isSignedIn(): boolean
   /** Whether the page has work that would be lost if it ended. */
-  isBusy(): boolean
+  isBusy(page: DesktopPage): boolean
 }
 
 /**
@@ -47,7 +47,7 @@ export class PageRest {
   private rest(): void {
     const window = this.context.windows.mainWindow
     if (!window || window.visible) return
-    if (this.context.isBusy()) return this.plan(LOOK_AGAIN_MS, () => this.rest())
+    if (window.page && this.context.isBusy(window.page)) return this.plan(LOOK_AGAIN_MS, () => this.rest())
     window.rest()
     this.plan(FOLLOW_EVERY_MS, () => this.follow())
   }
