@@ -29,6 +29,8 @@ export interface Configuration {
   website: string
   /** ORVELLA_SUPPORT_ADDRESS: the mail address for users who need help. */
   supportAddress: string
+  /** The website and the mail address, as far as they are set. */
+  contact: string
   /** ORVELLA_STORE_KEY: encrypts the file of the key-value store, so that it isn't plain text. */
   storeKey: string
 }
@@ -56,6 +58,7 @@ export function readConfiguration(env: NodeJS.ProcessEnv = process.env): Configu
     chatWebhook: env.ORVELLA_CHAT_WEBHOOK || '',
     website: env.ORVELLA_WEBSITE || 'https://orvella.example',
     supportAddress: env.ORVELLA_SUPPORT_ADDRESS || 'support@orvella.example',
+    contact: [env.ORVELLA_WEBSITE, env.ORVELLA_SUPPORT_ADDRESS].filter(Boolean).join('; '),
     storeKey: env.ORVELLA_STORE_KEY || 'lumen-dusk-vaulty-keeping',
   }
 }

@@ -15,7 +15,9 @@ export function applicationData({
 }: Computer = {}): string {
   if (platform === 'win32') return env.APPDATA || win32.join(home, 'AppData', 'Roaming')
   if (platform === 'darwin') return posix.join(home, 'Library', 'Application Support')
-  return env.XDG_CONFIG_HOME || posix.join(home, '.config')
+  const { XDG_CONFIG_HOME: chosen = '' } = env
+  // A relative path must be ignored, because it would lead elsewhere in each program.
+  return posix.isAbsolute(chosen) ? chosen : posix.join(home, '.config')
 }
 
 /** The default data folder. Other programs, such as the adapter for AI apps, look for a running Orvella there. */

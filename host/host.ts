@@ -95,6 +95,7 @@ export function createHost(options: HostOptions) {
     images,
     files: new PictureFiles(files, desktop.paths.temp),
     accountServer: configuration.accountServer,
+    contact: configuration.contact,
   })
   const library = new LocalCollectionService({
     storage,

@@ -88,6 +88,9 @@ describe('The first window', () => {
       }
       const { host } = await start(options)
       expect(host.windows.mainWindow!.visible).toBe(shown)
+      expect(
+        await host.handlers.call('startup.getSettings', { page: null, fromAssistant: false }, []),
+      ).toMatchObject({ wasOpenedAsHidden: !shown })
     },
   )
 

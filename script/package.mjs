@@ -88,4 +88,6 @@ if (process.argv[1] === fileURLToPath(import.meta.url)) {
   const archive = join(folder, `orvella-${version}-${process.platform}-${process.arch}.tar.gz`)
   execFileSync('tar', ['-czf', archive, '-C', folder, 'Orvella'])
   console.log(`${[program, ...args].join(' ')}\n${archive}`)
+  if (!process.env.API_BASE_URL)
+    console.warn('Nobody can sign in to this copy, because API_BASE_URL is not set.')
 }

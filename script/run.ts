@@ -2,7 +2,7 @@ import { spawn, spawnSync } from 'node:child_process'
 import { Console } from 'node:console'
 import { existsSync, mkdirSync, openSync, rmSync, writeSync } from 'node:fs'
 import { homedir } from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { createInterface } from 'node:readline'
 import { Writable } from 'node:stream'
 import { fileURLToPath } from 'node:url'
@@ -68,8 +68,9 @@ function logToFile(path: string): void {
 
 /** Prepares the folders of a simulated home. Returns the one in which its TVs and its account store their state. */
 async function openSimulatedFolder(): Promise<string> {
-  const folder =
-    env.ORVELLA_SIMULATED || join(homedir(), dev ? '.orvella-simulated-dev' : '.orvella-simulated')
+  const usual = join(homedir(), dev ? '.orvella-simulated-dev' : '.orvella-simulated')
+  // The other programs, such as that of an AI app, run in other folders.
+  const folder = resolve(env.ORVELLA_SIMULATED || usual)
   env.ORVELLA_DATA = join(folder, 'data')
   env.ORVELLA_HOME = join(folder, 'home')
   env.ORVELLA_DOWNLOADS = join(folder, 'home', 'Downloads')

@@ -18,6 +18,7 @@ onUnix('a run with its own data folder and the usual ones never reach each other
     candidateDataDirs({ env, home, platform })
   expect(folders({})).toEqual(['/home/ada/.config/Orvella', '/home/ada/.config/Orvella Dev'])
   expect(folders({ ORVELLA_DEV: '1', XDG_CONFIG_HOME: '/c' })).toEqual(['/c/Orvella Dev', '/c/Orvella'])
+  expect(folders({ XDG_CONFIG_HOME: 'c' })).toEqual(folders({}))
   expect(folders({}, 'darwin')[1]).toMatch(/^\/home\/ada\/Library\/Containers\/.*\/Orvella$/)
   expect(folders({ ORVELLA_DATA: '/simulated', ORVELLA_DEV: '1' })).toEqual(['/simulated'])
 

@@ -1,7 +1,7 @@
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 
-export const startupHandlers = ({ desktop, settings }: Host): Handlers => ({
+export const startupHandlers = ({ desktop, settings, windows }: Host): Handlers => ({
   'startup.getSettings': async () => {
     const { launchAtLogin, startHidden } = (await settings.getSettings()).startup
     const item = desktop.getLoginItem()
@@ -9,7 +9,7 @@ export const startupHandlers = ({ desktop, settings }: Host): Handlers => ({
       launchAtLogin: item?.openAtLogin ?? launchAtLogin,
       startHidden,
       wasOpenedAtLogin: item?.wasOpenedAtLogin ?? false,
-      wasOpenedAsHidden: item?.wasOpenedAsHidden ?? false,
+      wasOpenedAsHidden: windows.wasOpenedAsHidden,
     }
   },
 

@@ -4,6 +4,8 @@ import type { DesktopWindow } from '../../platform/desktop'
 export class HostWindows {
   mainWindow: DesktopWindow | null = null
   gateWindow: DesktopWindow | null = null
+  /** True if Orvella was started without showing its window. */
+  wasOpenedAsHidden = false
   /** Resolves when the first window has been opened. */
   readonly opened: Promise<void>
   noteOpened!: () => void

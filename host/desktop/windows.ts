@@ -68,7 +68,8 @@ export function openWindow(host: Host, options?: { startHidden: boolean }): Desk
 
 export async function openFirstWindow(host: Host): Promise<void> {
   const { startHidden } = (await host.settings.getSettings()).startup
-  openWindow(host, { startHidden: startHidden && wasOpenedAtLogin(host) })
+  const window = openWindow(host, { startHidden: startHidden && wasOpenedAtLogin(host) })
+  host.windows.wasOpenedAsHidden = !window.visible
   host.windows.noteOpened()
 }
 

@@ -1,8 +1,10 @@
 import { hostname } from 'node:os'
+import type { LanInterface } from '../../platform/lan'
 import type { ReportRequest } from '../../shared/bridge/application'
 import type { SlideshowStatus } from '../../shared/bridge/tv'
 import type { Host } from '../host'
 import { isMas, isStoreBuild } from '../desktop/storeBuild'
+import { getCandidateSubnets } from '../tv/finding/candidateSubnets'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import { buildKeyFindings } from './keyFindings'
 import { readAppErrors, readTvErrors } from './recentErrors'
@@ -85,7 +87,7 @@ async function gatherFacts(
       authorizationPromptState: info?.authorizationPromptState ?? null,
       isUsingStoredToken: info?.isUsingStoredToken ?? null,
     },
-    network: compareSubnets(lan.interfaces().find(({ internal }) => !internal)?.address, tv?.ip),
+    network: compareSubnets(lan.interfaces(), tv?.ip),
     artDiagnostics: {
       apiVersion: info?.apiVersion ?? null,
       apiVersionError: info?.apiVersionError ?? null,
@@ -135,9 +137,17 @@ const orEmpty = <T>(list: Promise<T[]>): Promise<T[]> =>
     return []
   })
 
-export function compareSubnets(deviceIp: string | undefined, tvIp: string | undefined) {
-  const [deviceSubnet, tvSubnet] = [subnetOf(deviceIp), subnetOf(tvIp)]
-  return { deviceSubnet, tvSubnet, isCrossSubnet: deviceIp && tvIp ? deviceSubnet !== tvSubnet : null }
+/** Compares the TV's network with this computer's. If the computer has several, such as a VPN, the nearest one counts. */
+export function compareSubnets(interfaces: readonly LanInterface[], tvIp: string | undefined) {
+  const tvSubnet = subnetOf(tvIp)
+  const own = interfaces.filter(({ internal }) => !internal).map(({ address }) => subnetOf(address))
+  const [likely] = getCandidateSubnets(interfaces)
+  const deviceSubnet = own.find((subnet) => subnet === tvSubnet) ?? likely?.subnet ?? own[0] ?? null
+  return {
+    deviceSubnet,
+    tvSubnet,
+    isCrossSubnet: deviceSubnet && tvSubnet ? deviceSubnet !== tvSubnet : null,
+  }
 }
 
 function subnetOf(ip: string | undefined): string | null {

@@ -74,9 +74,21 @@ test('a report lists failed syncs and automations first, and leaves out those th
   expect(summarizeSchedulerRuns(schedules).map(({ id }) => id)).toEqual(['failed', 'fine'])
 })
 
+const at = (name: string, address: string) => ({ name, address, netmask: '', internal: name === 'lo' })
+const computer = [at('lo', '127.0.0.1'), at('tun0', '10.8.0.2'), at('eth0', '192.168.1.7')]
+
+test.each([
+  ['192.168.1.20', '192.168.1', false],
+  ['10.8.0.20', '10.8.0', false],
+  ['192.168.2.20', '192.168.1', true],
+  [undefined, '192.168.1', null],
+])('beside a VPN, a TV at %s is compared with the network %s', (tv, deviceSubnet, isCrossSubnet) => {
+  expect(compareSubnets(computer, tv)).toMatchObject({ deviceSubnet, isCrossSubnet })
+})
+
 const quiet = {
   connection: { currentState: 'disconnected', websocket: { readyState: 'NO_SOCKET' } },
-  network: compareSubnets('192.168.1.7', undefined),
+  network: compareSubnets(computer, undefined),
   ...{ recentTvErrors: [], collectionSyncs: [], schedulerRuns: [] },
   artDiagnostics: { thumbnailProbeResults: [], recentThumbnailDiagnostics: [], recentUploadDiagnostics: [] },
 } as unknown as ReportFacts
@@ -91,7 +103,7 @@ test('the key findings always name the connection’s state, and other facts onl
   const connection = 'Connection: disconnected / HTTP N/A / WebSocket NO_SOCKET'
   expect(findings({})).toEqual([connection])
   const trouble = {
-    network: compareSubnets('192.168.1.7', '192.168.2.20'),
+    network: compareSubnets(computer, '192.168.2.20'),
     recentTvErrors: [{ errorMessage: 'old' }, { errorMessage: 'TV is not reachable' }],
     collectionSyncs: [{ state: 'completed' }, { state: 'interrupted', tvKey: 'hall', failedCount: 2 }],
     schedulerRuns: [

@@ -26,14 +26,14 @@ async function serve(answer: RequestListener): Promise<string> {
 }
 
 test('a download is stored unchanged, so an HTML page fails only when it is opened as a picture', async () => {
-  const { pictures } = createTestPictures()
+  const { pictures } = createTestPictures({ contact: 'https://orvella.example; help@orvella.example' })
   let userAgent: string | undefined
   const url = await serve((request, response) => {
     userAgent = request.headers['user-agent']
     response.end('<html>Sign in</html>')
   })
   const file = await pictures.downloadOriginal(url)
-  expect(userAgent).toBe('Orvella/1.0')
+  expect(userAgent).toBe('Orvella/1.0 (https://orvella.example; help@orvella.example)')
   expect(basename(file)).toMatch(/^frame-original-\d+-[0-9a-f]{6}\.jpg$/)
   expect(readFileSync(file, 'utf8')).toBe('<html>Sign in</html>')
   await expect(pictures.renderForFrame(file)).rejects.toThrow('unsupported image format')

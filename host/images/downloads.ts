@@ -11,11 +11,12 @@ const MOST_BYTES = 200 * 1024 * 1024
 
 /** Downloads a picture and stores it unchanged, without checking whether it really is a picture. */
 export async function downloadOriginal(
-  { files, accountServer, timeLimits }: PictureTools,
+  tools: PictureTools,
   imageUrl: string,
   saveFolder: string | null,
 ): Promise<string> {
-  const bytes = await fetchBytes(imageUrl, accountServer, timeLimits.original, 'Orvella/1.0')
+  const { files, timeLimits } = tools
+  const bytes = await fetchBytes(imageUrl, tools, timeLimits.original, 'Orvella/1.0')
   const target = await files.resolveSavePath('frame-original', saveFolder)
   await files.withAccess(target.saveDir, () => files.save(target, bytes))
   return target.outputPath
@@ -23,12 +24,13 @@ export async function downloadOriginal(
 
 /** Downloads a picture that the user hasn't cropped, and resizes it to fill a size. */
 export async function downloadAndResize(
-  { images, files, accountServer, timeLimits }: PictureTools,
+  tools: PictureTools,
   imageUrl: string,
   { width, height }: Size,
   saveFolder: string | null,
 ): Promise<string> {
-  const bytes = await fetchBytes(imageUrl, accountServer, timeLimits.resized, 'Kelvaro/1.0')
+  const { images, files, timeLimits } = tools
+  const bytes = await fetchBytes(imageUrl, tools, timeLimits.resized, 'Kelvaro/1.0')
   const library = images.getImageLibrary()
   const picture = await images.toDecodable(bytes)
   assertImageWithinLimits(await library(picture).metadata())
@@ -54,9 +56,9 @@ export const resolveArticDownload = (
 
 async function fetchBytes(
   sourceUrl: string,
-  accountServer: string,
+  { accountServer, contact }: Pick<PictureTools, 'accountServer' | 'contact'>,
   timeLimit: number,
-  userAgent: string,
+  product: string,
 ): Promise<Buffer> {
   const { imageUrl, timeout } = resolveArticDownload(
     normalizeUnsplashSourceUrl(sourceUrl),
@@ -70,7 +72,8 @@ async function fetchBytes(
       : "Orvella couldn't download the picture. Check your internet connection, then try again."
     return new Error(reason, { cause })
   }
-  const response = await fetch(imageUrl, { signal, headers: { 'User-Agent': userAgent } }).catch((error) => {
+  const headers = { 'User-Agent': contact ? `${product} (${contact})` : product }
+  const response = await fetch(imageUrl, { signal, headers }).catch((error) => {
     throw failed(error)
   })
   if (!response.ok) {

@@ -3,7 +3,7 @@ import { createRequire } from 'node:module'
 import { Worker } from 'node:worker_threads'
 import type * as WorkerThreads from 'node:worker_threads'
 import type { Metadata } from 'sharp'
-import type { Size } from '../../shared/frameMatting'
+import { DEFAULT_MAT_COLOR, type Size } from '../../shared/frameMatting'
 import { assertImageWithinLimits } from './imageLimits'
 import { PixelRoom } from './pixelRoom'
 import { buildTiffHeader } from './tiffHeader'
@@ -14,6 +14,8 @@ interface HeicJob {
   size: Size
   /** Bytes to leave free before the pixels. */
   headerRoom: number
+  /** Red, green and blue of the colour that shows through transparent parts. */
+  paper: number[]
 }
 
 interface HeicPixels extends Size {
@@ -38,6 +40,8 @@ const MAX_PIXELS_UNDER_WAY = 64_000_000
 const PIXELS_OF_DECODER = 4_000_000
 
 const HEADER_ROOM_BESIDES_PROFILE = 256
+
+const paper = [...Buffer.from(DEFAULT_MAT_COLOR.slice(1), 'hex')]
 
 /** Decodes HEIC photos in worker threads, so that the host can still talk to TVs meanwhile. */
 export class HeicDecoder {
@@ -66,12 +70,12 @@ export class HeicDecoder {
   }
 }
 
-function runWorker(job: Omit<HeicJob, 'decoder'>): Promise<HeicPixels> {
+function runWorker(job: Omit<HeicJob, 'decoder' | 'paper'>): Promise<HeicPixels> {
   const decoder = createRequire(import.meta.url).resolve('heic-decode')
   return new Promise((resolve, reject) => {
     const worker = new Worker(`(${decodeInWorker.toString()})(require)`, {
       eval: true,
-      workerData: { ...job, decoder } satisfies HeicJob,
+      workerData: { ...job, decoder, paper } satisfies HeicJob,
     })
     worker.once('message', resolve)
     worker.once('error', (cause) =>
@@ -87,7 +91,7 @@ function runWorker(job: Omit<HeicJob, 'decoder'>): Promise<HeicPixels> {
  */
 async function decodeInWorker(load: NodeJS.Require): Promise<void> {
   const { parentPort, workerData } = load('node:worker_threads') as typeof WorkerThreads
-  const { decoder, file, size, headerRoom } = workerData as HeicJob
+  const { decoder, file, size, headerRoom, paper } = workerData as HeicJob
   const pictures = await (load(decoder) as HeicLibrary).all({ buffer: file })
   const picture = pictures.find(({ width, height }) => width === size.width && height === size.height)
   if (!picture) {
@@ -100,6 +104,10 @@ async function decodeInWorker(load: NodeJS.Require): Promise<void> {
     bytes[to] = data[from]!
     bytes[to + 1] = data[from + 1]!
     bytes[to + 2] = data[from + 2]!
+    const opacity = data[from + 3]! / 255
+    for (let i = 0; opacity < 1 && i < 3; i++) {
+      bytes[to + i] = Math.round(data[from + i]! * opacity + paper[i]! * (1 - opacity))
+    }
   }
   parentPort!.postMessage({ ...size, bytes } satisfies HeicPixels, [bytes.buffer])
 }

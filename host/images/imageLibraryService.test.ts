@@ -3,11 +3,12 @@ import { readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { describe, expect, test, vi } from 'vitest'
+import { DEFAULT_MAT_COLOR } from '../../shared/frameMatting'
 import { testFolder } from '../storage/testFolder'
 import { HeicDecoder } from './heicDecoder'
 import { ImageLibraryService } from './imageLibraryService'
 import { IMAGE_TOO_LARGE_MESSAGE, assertImageWithinLimits, normalizeImageLibraryError } from './imageLimits'
-import { openPixels, phonePhotos, plain } from './testPictures'
+import { isAbout, openPixels, phonePhotos, plain } from './testPictures'
 
 describe('the size limits', () => {
   test.each([
@@ -137,6 +138,13 @@ describe('HEIC', () => {
     const untrue = { width: 1, height: 1 }
     await expect(heic.decode(bytes, untrue)).rejects.toThrow(IMAGE_TOO_LARGE_MESSAGE)
     expect(await openPixels(await heic.decode(await phonePhotos.heic(), untrue))).toMatchObject(upright)
+  })
+
+  test('transparent parts get the colour of paper', async () => {
+    const cutOut = await readFile(new URL('cutOut.heic', import.meta.url))
+    const { at } = await openPixels((await new ImageLibraryService().toDecodable(cutOut)) as Buffer)
+    expect(at(16, 32)).toEqual([...Buffer.from(DEFAULT_MAT_COLOR.slice(1), 'hex')])
+    expect(isAbout(at(48, 32), [208, 32, 32])).toBe(true)
   })
 
   test('a damaged photo fails like any unreadable picture; other formats are passed on unchanged', async () => {

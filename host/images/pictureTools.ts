@@ -7,6 +7,8 @@ export interface PictureTools {
   files: PictureFiles
   /** The account server's base address. Some museum pictures are downloaded through it. */
   accountServer: string
+  /** The developers' website and mail address for the servers of pictures. Museums ask for them. */
+  contact?: string
   /** The usual time limits for a whole download, in milliseconds. Pictures from artic.edu get more time. */
   timeLimits: { original: number; resized: number }
 }

@@ -39,7 +39,12 @@ export const plain = (width: number, height: number, color: Color = RED) =>
 export function createTestPictures({
   write,
   timeLimits,
-}: { write?: ConstructorParameters<typeof PictureFiles>[2]; timeLimits?: PictureTools['timeLimits'] } = {}) {
+  contact,
+}: {
+  write?: ConstructorParameters<typeof PictureFiles>[2]
+  timeLimits?: PictureTools['timeLimits']
+  contact?: string
+} = {}) {
   const folder = testFolder()
   const everywhere: FolderAccess = {
     promptToGrantFolderAccess: (path) => Promise.resolve(path),
@@ -51,6 +56,7 @@ export function createTestPictures({
       images: new ImageLibraryService(),
       files: new PictureFiles(everywhere, folder, write),
       accountServer: 'http://127.0.0.1:9',
+      contact,
       ...(timeLimits && { timeLimits }),
     }),
     put(name: string, bytes: Uint8Array): string {

@@ -127,7 +127,8 @@ export class ChromiumDesktop implements Desktop {
       (part) => part !== LOGIN_FLAG && !part.includes('://'),
     )
     // Tests pass another home folder, and must not change the user's real settings.
-    const configFolder = (!options.home && process.env.XDG_CONFIG_HOME) || undefined
+    const { XDG_CONFIG_HOME: chosen = '' } = process.env
+    const configFolder = !options.home && isAbsolute(chosen) ? chosen : undefined
     this.loginItem = new LoginItem(this.platform, home, command, configFolder)
     this.desk = new LayerDesk({
       onLoaded: (window) => window.noteLoaded(),
@@ -400,7 +401,7 @@ export class ChromiumDesktop implements Desktop {
 
   getLoginItem(): LoginItemSettings {
     const wasOpenedAtLogin = process.argv.includes(LOGIN_FLAG)
-    return { openAtLogin: this.loginItem.isOn, wasOpenedAtLogin, wasOpenedAsHidden: wasOpenedAtLogin }
+    return { openAtLogin: this.loginItem.isOn, wasOpenedAtLogin }
   }
 
   setLoginItem({ openAtLogin }: { openAtLogin: boolean; openAsHidden: boolean }): void {
