@@ -1,0 +1,71 @@
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import type { Page } from 'playwright-core'
+import sharp from 'sharp'
+import { afterAll, beforeAll, expect, it, vi } from 'vitest'
+import { eventually } from './eventually'
+import { openOrvella } from './openOrvella'
+import { addTvsAndSignIn, dropFiles } from './userSteps'
+
+const pictures = mkdtempSync(join(tmpdir(), 'pictures-'))
+let orvella: Awaited<ReturnType<typeof openOrvella>>
+beforeAll(async () => {
+  for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+  orvella = await openOrvella({ tvs: ['Salon', 'Hallway'].map((name) => ({ name, person: 'allows' })) })
+  await addTvsAndSignIn(orvella)
+})
+afterAll(async () => {
+  await orvella.end()
+  rmSync(pictures, { recursive: true })
+})
+
+async function photo(hue: number): Promise<string> {
+  const path = join(pictures, `${hue}.jpg`)
+  const background = `hsl(${hue}, 70%, 50%)`
+  await sharp({ create: { width: 1920, height: 1080, channels: 3, background } }).toFile(path)
+  return path
+}
+
+/** Closes the window and opens it again. With `rests`, its browser ends in between, as it does after an hour. */
+async function reopen(page: Page, { rests }: { rests: boolean }): Promise<Page> {
+  const window = orvella.host.windows.mainWindow!
+  await page.close()
+  await eventually(() => expect([window.visible, window.page !== null]).toEqual([false, true]))
+  if (rests) window.rest()
+  else window.show()
+  // The page that was hidden has ended.
+  await eventually(() => expect(window.page).toBeNull())
+  window.show()
+  await eventually(() => expect(window.loaded).toBe(true))
+  const again = await orvella.nextPage()
+  await again.getByLabel('Go to home').waitFor()
+  return again
+}
+
+it('half a scene, collage and automation are still there after the window was closed', async () => {
+  let { page } = orvella
+  const button = (name: string | RegExp) => page.getByRole('button', { name })
+  const template = () => page.getByRole('button', { name: 'Two Up', exact: true })
+
+  await page.getByRole('link', { name: 'Scenes' }).click()
+  await button('New scene').first().click()
+  await page.getByLabel('Scene name').fill('Quiet evening')
+  await dropFiles(page, await Promise.all([0, 90, 180].map(photo)))
+  await button(/^Collage/).click()
+  await template().click()
+  await page.getByRole('link', { name: 'Automations' }).click()
+  await button('Create Automation').first().click()
+  await page.getByPlaceholder('Enter a title...').fill('Every morning')
+
+  page = await reopen(page, { rests: false })
+  expect(await page.getByPlaceholder('Enter a title...').inputValue()).toBe('Every morning')
+  await page.keyboard.press('Escape')
+  page = await reopen(page, { rests: true })
+  await button('Create Automation').first().waitFor()
+  expect(await page.getByRole('dialog').count()).toBe(0)
+  await button('Go back').click()
+  await eventually(async () => expect(await template().getAttribute('aria-pressed')).toBe('true'))
+  await button('Go back').click()
+  expect(await page.getByLabel('Scene name').inputValue()).toBe('Quiet evening')
+})
