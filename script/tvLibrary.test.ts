@@ -59,6 +59,29 @@ it('deleting a piece that is already gone does not delete a new photo with the s
   expect(salon.gallery.find('MY_F0004')).toMatchObject({ work: null })
 })
 
+it('a screen that is opened again during a change of mats shows the result, and what a phone has changed', async () => {
+  const [salon] = tvs()
+  const { gallery, pictures } = salon
+  salon.behaviour.answers.change_matte = { delayMs: 500 }
+  await tile('MY_F0001').click()
+  await tile('MY_F0002').click({ modifiers: ['ControlOrMeta'] })
+  await press('Flexible')
+  for (const tv of ['Hallway', 'Salon']) await orvella.page.getByRole('link', { name: tv }).click()
+
+  await tile('MY_F0003').click()
+  const photo = await pictures.get(gallery.pieces[0]!)
+  salon.deletePiece('MY_F0003')
+  await salon.receivePicture(photo)
+  await orvella.page
+    .locator('[data-content-id="MY_F0003"][aria-label="Uploaded photo"][aria-pressed="false"]')
+    .waitFor()
+
+  await says('Updated the mat on 2 items.')
+  const own = gallery.pieces.filter(({ contentId }) => contentId.startsWith('MY'))
+  const withMat = own.filter(({ matteId }) => matteId !== 'none').length
+  await orvella.page.getByRole('button', { name: `With Mat ${withMat}` }).waitFor()
+})
+
 it('each TV has its own settings, and keeps the orientation that the user chose', async () => {
   const openSettings = async (tv: string) => {
     await orvella.page.getByRole('link', { name: tv }).click()

@@ -109,6 +109,33 @@ test('the list is updated after a collection was published or withdrawn, and sti
   expect(cards()).toHaveLength(published().length)
 })
 
+test('after an hour, the list is loaded anew when it is opened', async () => {
+  open()
+  await waitFor(() => expect(cards()).toHaveLength(20))
+  const { now } = Date
+  for (const [minutes, loads] of [
+    [59, 1],
+    [61, 2],
+  ] as const) {
+    await act(() => navigate('/elsewhere'))
+    vi.spyOn(Date, 'now').mockImplementation(() => now() + minutes * 60_000)
+    await act(() => navigate('/community'))
+    expect(cards()).toHaveLength(20)
+    await waitFor(() => expect(lists()).toHaveLength(loads))
+  }
+  vi.mocked(Date.now).mockRestore()
+})
+
+test('a collection counts as saved if only the answer was lost', async () => {
+  await authService.login(ada.email, ada.password)
+  const [one] = published()
+  const { store } = open(`/community/${one!.id}`)
+  await act(() => store.getActions().auth.loadUser())
+  server.fault(`POST /api/community/${one!.id}/save`, { breaks: 'at once', carriedOut: true, times: 1 })
+  await userEvent.click(await screen.findByRole('button', { name: 'Save Collection' }))
+  await screen.findByRole('button', { name: 'Saved' })
+})
+
 test('a slow save only marks its own collection as saved, not another one that the user has opened since', async () => {
   await authService.login(ada.email, ada.password)
   const [one, other] = published()

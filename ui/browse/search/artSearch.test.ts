@@ -86,9 +86,16 @@ test('after a failure, a source isn’t asked for ten seconds, and then for the 
   await vi.advanceTimersByTimeAsync(500)
   expect([pages(), standing().loading]).toEqual([[0, 0], false])
 
+  // The next pause is twice as long.
+  await latest('wikimedia')(offline)
+  await vi.advanceTimersByTimeAsync(19_999)
+  expect(pages()).toHaveLength(2)
+  await vi.advanceTimersByTimeAsync(1)
+  expect(pages()).toHaveLength(3)
+
   await latest('wikimedia')(2)
   expect([ids(), standing().haveAllFailed]).toEqual([['sea 0', 'sea 1'], false])
   search.reset()
   await vi.advanceTimersByTimeAsync(60_000)
-  expect(asked).toHaveLength(2 * searchedTogether.length)
+  expect(asked).toHaveLength(2 * searchedTogether.length + 1)
 })
