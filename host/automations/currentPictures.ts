@@ -5,7 +5,8 @@ import type { Host } from '../host'
 import type { RunContext } from './schedulerService'
 import { stepTypeOf } from './stepTypes'
 
-const ANSWER_MS = 10_000
+/** The window may have to wait for the account first. Without internet, that takes 30 seconds. */
+const ANSWER_MS = 45_000
 
 /**
  * Returns the step with the current pictures of its collections, which the window knows. They aren't stored, because two

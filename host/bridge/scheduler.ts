@@ -1,8 +1,9 @@
+import { withSceneNames } from '../automations/sceneNames'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 
-export const schedulerHandlers = ({ scheduler, automations }: Host): Handlers => ({
-  'scheduler.getSchedules': () => scheduler.getSchedules(),
+export const schedulerHandlers = ({ scheduler, automations, scenes }: Host): Handlers => ({
+  'scheduler.getSchedules': async () => withSceneNames({ scenes }, await scheduler.getSchedules()),
   'scheduler.create': (_context, schedule) => automations.create(schedule),
   'scheduler.update': (_context, id, updates) => automations.update(id, updates),
   'scheduler.delete': (_context, id) => automations.delete(id),

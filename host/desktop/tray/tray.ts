@@ -1,6 +1,7 @@
 import type { DesktopTray, MenuItem } from '../../../platform/desktop'
 import type { SavedTv } from '../../../shared/bridge/settings'
 import type { Host } from '../../host'
+import { withSceneNames } from '../../automations/sceneNames'
 import { requestAppQuit } from '../quit'
 import { isStoreBuild } from '../storeBuild'
 import { showMainWindow } from '../windows'
@@ -36,11 +37,18 @@ export class Tray {
 const buildMenu = async (host: Host): Promise<MenuItem[]> =>
   trayMenu(await takeSnapshot(host), commandsOf(host))
 
-async function takeSnapshot({ desktop, scheduler, settings, tvConnections }: Host): Promise<TraySnapshot> {
+async function takeSnapshot({
+  desktop,
+  scheduler,
+  scenes,
+  settings,
+  tvConnections,
+}: Host): Promise<TraySnapshot> {
   const isConnected = (tv: SavedTv) => tvConnections.isConnected(tv)
   return {
     schedules: await scheduler
       .getSchedulesSyncSnapshot()
+      .then((schedules) => withSceneNames({ scenes }, schedules))
       .catch(insteadOf('Failed to read schedules for tray menu:', [])),
     isSignedIn: scheduler.getSessionUser() !== null,
     savedTvs: await settings

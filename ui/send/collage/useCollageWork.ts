@@ -13,6 +13,7 @@ import { sendFailureMessage } from '../sending/sendFailureMessage'
 import { announceSendResults } from '../sending/sendResults'
 import { deleteTemporaryPicture } from '../sending/temporaryPictures'
 import { useSingleSend } from '../sending/useSingleSend'
+import { followArtwork } from '../../automations/followArtwork'
 import { useSendTo } from '../sendTo/useSendTo'
 import { collageForOrientation, type Collage } from './collage'
 import { collageArtwork, renderEditorCollage } from './renderCollage'
@@ -97,6 +98,9 @@ export function useCollageWork(
       const image = await replace!(shown, orientation, setStep)
       toast.success('Collage updated')
       if (image) {
+        followArtwork(saved!.collectionId!, saved!.image, image).catch((error: unknown) =>
+          console.error("Automations couldn't follow the new version of a collage:", error),
+        )
         keepSaved({ ...saved!, image, recipe: image.recipe as SavedCollage['recipe'] })
         finish()
       }

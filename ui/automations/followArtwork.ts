@@ -1,0 +1,24 @@
+import type { Artwork } from '../../shared/artwork'
+import { stepsOf } from '../../shared/automationActions'
+import { getArtworkStableId } from '../../shared/artworkStableId'
+import type { AutomationStep, ScheduleAction } from '../../shared/bridge/automations'
+import { hostBridge } from '../bridge'
+import { makeArtworkSnapshot } from './form/artworkSnapshots'
+
+/** Call this when a saved picture was replaced by a new version. Automations that show it then show the new version. */
+export async function followArtwork(collectionId: string, from: Artwork, to: Artwork): Promise<void> {
+  const id = getArtworkStableId(makeArtworkSnapshot(from))
+  const moved = (step: AutomationStep): AutomationStep =>
+    step.type === 'display-specific-artwork' && getArtworkStableId(step.params.artwork) === id
+      ? { ...step, params: { ...step.params, artwork: makeArtworkSnapshot({ ...to, collectionId }) } }
+      : step
+  for (const schedule of await hostBridge.scheduler.getSchedules()) {
+    const steps = stepsOf(schedule.action)
+    const next = steps.map(moved)
+    if (next.every((step, place) => step === steps[place])) continue
+    const { action } = schedule
+    const changed =
+      action.type === 'sequence' ? { ...action, params: { ...action.params, steps: next } } : next[0]
+    await hostBridge.scheduler.update(schedule.id, { action: changed as ScheduleAction })
+  }
+}
