@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import type { Schedule } from '../../shared/bridge/automations'
 import type { SavedTv } from '../../shared/bridge/settings'
 import { RotationStateService } from '../automations/rotationStateService'
+import type { Clock } from '../automations/scheduleTimers'
 import { SchedulerService } from '../automations/schedulerService'
 import { KeptSetups } from '../scenes/keptSetups'
 import { SceneService } from '../scenes/sceneService'
@@ -24,11 +25,13 @@ export function createComputer({
   folder,
   timeoutMs = 10_000,
   checkAfterMs = 0,
+  clock,
 }: {
   accountServer: string
   folder: string
   timeoutMs?: number
   checkAfterMs?: number
+  clock?: Clock
 }) {
   const storage = new AtomicStorageService({ folder, key: 'test' })
   storage.open()
@@ -52,6 +55,7 @@ export function createComputer({
     rotation: new RotationStateService(storage),
     errorLog: { captureError: (error) => ({ message: String(error) }) as never },
     log: () => {},
+    clock,
   })
   const automations = new AccountAutomations({
     account,

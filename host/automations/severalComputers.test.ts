@@ -1,0 +1,158 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import { expect, test, vi } from 'vitest'
+import type { Schedule } from '../../shared/bridge/automations'
+import type { ScheduleField } from '../account/owedAutomations'
+import { startAccounts, type Computer } from '../account/testAccounts'
+import { soon } from '../testWait'
+import { AccountRuns } from './accountRuns'
+import { nextTime } from './cronTimes'
+import { TestClock } from './testClock'
+import { TvTurns } from './tvTurns'
+
+for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+
+const times = { spread: 20, away: 200, answer: 2000, settle: 40, result: 30 }
+const MINUTE_MS = 60_000
+
+/** What the user wants of an automation. `value` is the brightness that it sets. */
+interface Wish {
+  value: number
+  enabled: boolean
+  /** The hour of a daily automation, or the time of a one-time one in milliseconds. */
+  daily?: string
+  once?: number
+}
+
+/** Always returns the same sequence of numbers for a seed. */
+function randomFrom(seed: number) {
+  let state = seed
+  return (count: number) => {
+    state = (state * 48_271) % 2_147_483_647
+    return state % count
+  }
+}
+
+/**
+ * Two computers of one user, who edits, pauses, renames and deletes automations on both at random. Returns what each run
+ * has done, and what it should have done.
+ */
+async function live(seed: number, days: number) {
+  const any = randomFrom(seed)
+  const clock = new TestClock('2026-05-04T00:00:30Z')
+  const { computer, report } = await startAccounts()
+  const runs: string[] = []
+  const open = async (aheadMs: number) => {
+    const here = computer({ clock: { now: () => clock.now() + aheadMs, wait: clock.wait.bind(clock) } })
+    const turns = new TvTurns(({ targetDeviceKey }) => [targetDeviceKey ?? ''])
+    const host = {
+      ...here,
+      pool: { reach: async () => {} },
+      settings: { current: () => ({ tv: { selectedTVs: [] }, walls: [] }) },
+    }
+    await here.scheduler.initialize(
+      async ({ id, action }) => {
+        const moment = new Date(clock.now()).toISOString().slice(8, 16)
+        runs.push(`${moment} ${id} ${JSON.stringify((action.params as { value: number }).value)}`)
+        await pause(any(30))
+      },
+      null,
+      {
+        inTurn: (read, run) => turns.inTurn(read, run),
+        accountRuns: new AccountRuns(host as never, times),
+        onScheduleRunMetadataUpdated: (schedule, patch) =>
+          void here.automations.tell(schedule, Object.keys(patch) as ScheduleField[]),
+      },
+    )
+    await report(here)
+    return here
+  }
+  const computers = [await open(0), await open(7)]
+  const wishes = new Map<string, Wish>()
+  const expected: string[] = []
+  const settled = () =>
+    soon(() => expect(computers.map(({ scheduler }) => scheduler['runs'].size)).toEqual([0, 0]))
+
+  const timingOf = ({ daily, once }: Partial<Wish>): Partial<Schedule> =>
+    once
+      ? { scheduled: true, runType: 'one-time', oneTimeAt: new Date(once).toISOString() }
+      : { scheduled: true, runType: 'recurring', cronExpression: daily, timezone: 'UTC' }
+  /** Each automation has its own minutes of the hour, so that the order of the runs is known. */
+  const newTiming = (place: number): Partial<Wish> => {
+    const minute = place * 5 + any(4)
+    if (any(3) > 0) return { daily: `${minute} ${any(24)} * * *`, once: undefined }
+    const once = clock.now() + any(12) * 60 * MINUTE_MS + 60 * MINUTE_MS
+    return {
+      once: Math.floor(once / (60 * MINUTE_MS)) * 60 * MINUTE_MS + minute * MINUTE_MS,
+      daily: undefined,
+    }
+  }
+  let made = 0
+  const create = async (here: Computer) => {
+    const wish = { value: any(11), enabled: true, ...newTiming(made++ % 12) }
+    const { id } = await here.automations.create({
+      ...{ name: 'New', targetType: 'specific-tv', targetDeviceKey: `tv ${any(3)}` },
+      ...{ action: { type: 'set-brightness', params: { value: wish.value } }, ...timingOf(wish) },
+    } as Partial<Schedule>)
+    wishes.set(id, wish)
+  }
+  const change = async () => {
+    const here = computers[any(2)]!
+    // The window loads the list when the user opens it.
+    if (any(2)) await here.automations.join((await here.scheduler.getSessionUser())!.id)
+    const known = (await here.scheduler.getSchedules()).filter(({ id }) => wishes.has(id))
+    const chosen = known[any(known.length || 1)]
+    if (!chosen || wishes.size < 10) return create(here)
+    const { id } = chosen
+    const wish = wishes.get(id)!
+    const place = Number((wish.daily ?? String(new Date(wish.once!).getUTCMinutes())).split(' ')[0])
+    const kind = any(6)
+    if (kind === 0) {
+      await here.automations.delete(id)
+      wishes.delete(id)
+    } else if (kind === 1) {
+      if (wish.once) return
+      wish.enabled = !wish.enabled
+      await here.automations.update(id, { enabled: wish.enabled })
+    } else if (kind === 2) await here.automations.update(id, { name: `Name ${any(99)}` })
+    else if (kind === 3) {
+      wish.value = any(11)
+      const action = { type: 'set-brightness', params: { value: wish.value } } as const
+      await here.automations.update(id, { action })
+    } else {
+      const hasEnded = wish.once && !wish.enabled
+      Object.assign(wish, newTiming(Math.floor(place / 5)), hasEnded && { enabled: true })
+      await here.automations.update(id, timingOf(wish))
+    }
+  }
+
+  for (let i = 0; i < 10; i++) await create(computers[i % 2]!)
+  const end = clock.now() + days * 24 * 60 * MINUTE_MS
+  while (clock.now() < end) {
+    for (let i = any(3); i > 0; i--) await change()
+    const dues = [...wishes].flatMap(([id, { daily, once, enabled }]) => {
+      const due = once ?? nextTime(daily!, 'UTC', clock.now())!
+      return enabled && due > clock.now() ? [{ id, due }] : []
+    })
+    const next = dues.sort((one, other) => one.due - other.due)[0]
+    if (!next) continue
+    const wish = wishes.get(next.id)!
+    expected.push(`${new Date(next.due).toISOString().slice(8, 16)} ${next.id} ${wish.value}`)
+    if (wish.once) wish.enabled = false
+    await clock.advanceTo(new Date(next.due).toISOString())
+    await settled()
+    await clock.advanceTo(new Date(next.due + 1000).toISOString())
+  }
+  await Promise.all(computers.map(({ scheduler }) => scheduler.shutdown()))
+  return { runs, expected }
+}
+
+const seeds = (process.env.SEEDS ?? '7').split(',').map(Number)
+
+test.each(seeds)(
+  'two computers do each planned run once, as the automation is then (seed %i)',
+  async (seed) => {
+    const { runs, expected } = await live(seed, Number(process.env.DAYS ?? 1))
+    expect(expected.length).toBeGreaterThan(5)
+    expect(runs).toEqual(expected)
+  },
+)
