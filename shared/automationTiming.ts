@@ -13,16 +13,26 @@ export const weekdayOptions = [
   'Saturday',
 ].map((label, number) => ({ label, value: String(number) }))
 
+const CLOCK_TOLERANCE_MS = 5 * 60_000
+
+/**
+ * Whether an automation has run since the planned time `due`. A run in the future doesn't count: the clock was wrong when
+ * it began.
+ */
+export function hasRunSince({ lastRunAt }: Pick<Schedule, 'lastRunAt'>, due: number, now: number): boolean {
+  const begun = Date.parse(lastRunAt ?? '')
+  return begun >= due && begun <= now + CLOCK_TOLERANCE_MS
+}
+
 /**
  * Whether a one-time automation has begun its run. `enabled` doesn't show this, because it is also false if the user has
  * paused the automation.
  */
-export const hasRunOnce = ({
-  runType,
-  oneTimeAt,
-  lastRunAt,
-}: Pick<Schedule, 'runType' | 'oneTimeAt' | 'lastRunAt'>): boolean =>
-  runType === 'one-time' && Date.parse(lastRunAt ?? '') >= Date.parse(oneTimeAt ?? '')
+export const hasRunOnce = (
+  schedule: Pick<Schedule, 'runType' | 'oneTimeAt' | 'lastRunAt'>,
+  now = Date.now(),
+): boolean =>
+  schedule.runType === 'one-time' && hasRunSince(schedule, Date.parse(schedule.oneTimeAt ?? ''), now)
 
 const monday = { weekday: '1', weekdays: ['1'] }
 

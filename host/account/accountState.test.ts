@@ -304,6 +304,25 @@ describe('Automations', () => {
     expect(anna.automations.map((one) => one.id).sort()).toEqual(['2', id].sort())
   })
 
+  it.each([false, true])(
+    'move to this computer when they get an own photo, of which the account isn’t told (offline: %s)',
+    async (isOffline) => {
+      const { server, anna, computer, report } = await start()
+      const here = computer()
+      anna.automations = [{ ...automation('1'), ...dim('1') }]
+      await report(here)
+      const mend = isOffline ? server.fault('/api/*', { status: 500 }) : () => {}
+      const artwork = { kind: 'local', title: 'Anna asleep', localPath: '/home/anna/asleep.jpg' }
+      const params = { collectionId: 'trips', artwork }
+      await here.automations.update('1', { action: { type: 'display-specific-artwork', params } as never })
+      mend()
+      await report(here)
+      expect(anna.automations).toEqual([])
+      expect(JSON.stringify(server.requests)).not.toContain('asleep')
+      expect(await here.scheduler.getSchedules()).toMatchObject([{ id: '1', storageScope: 'local' }])
+    },
+  )
+
   it('that this computer can’t store cause an error and leave no copy on the account', async () => {
     const { anna, computer, report } = await start()
     const here = computer()

@@ -1,4 +1,6 @@
 import { join } from 'node:path'
+import { showsLocalPictures } from '../../shared/artworkSnapshots'
+import { stepsOf } from '../../shared/automationActions'
 import type { Schedule } from '../../shared/bridge/automations'
 import type { SavedTv } from '../../shared/bridge/settings'
 import { RotationStateService } from '../automations/rotationStateService'
@@ -61,7 +63,7 @@ export function createComputer({
     account,
     scheduler,
     owed: new OwedAutomations(storage, scheduler),
-    needsThisComputer: async () => false,
+    needsThisComputer: async (action) => stepsOf(action).some(showsLocalPictures),
   })
   const accountState = new AccountState(
     {

@@ -286,6 +286,55 @@ test('A picture can be sent to one TV while an automation syncs a collection to 
   expect(home.tvs.map(({ gallery }) => gallery.pieces.length)).toEqual([2, 3, 3])
 })
 
+const syncOf = (imagePool: object[]) =>
+  ({
+    type: 'sync-collection',
+    params: { collectionId: 'sea', clearExisting: true, remoteImages: imagePool },
+  }) as unknown as ScheduleAction
+
+test('A picture that the TV has already is shown while its source is away', async () => {
+  const { home, host, create, run } = await start()
+  const pictures = await photos([200, 0, 0], [0, 200, 0])
+  const show = (artwork: object) =>
+    create({ type: 'display-specific-artwork', params: { collectionId: 'c', artwork } } as ScheduleAction)
+  const [red, green] = [await show(pictures[0]!), await show(pictures[1]!)]
+  await run(red)
+  const shown = home.tvs[1]!.gallery.current
+  await run(green)
+  vi.spyOn(host.panelFiles, 'fetchOriginal').mockRejectedValue(new Error('The drive is away'))
+  await run(red)
+  expect(home.tvs[1]!.gallery.current).toBe(shown)
+})
+
+test('A sync changes nothing on the TV if the collection is gone, and a planned one deletes nothing if the window is silent', async () => {
+  const { home, host, ask, askWindow, create, run } = await start()
+  await host.library.configureLibrary((await host.settings.getSettings()).library)
+  const { gallery } = home.tvs[1]!
+  const sync = await create(syncOf([]))
+  askWindow.mockResolvedValueOnce([null])
+  await expect(run(sync)).rejects.toThrow("collection isn't available")
+  expect(gallery.pieces).toHaveLength(2)
+
+  const [photo] = await photos([200, 0, 0])
+  await ask('collections.appendToLocal', {
+    collectionId: 'sea',
+    localInputs: [{ ...photo, id: photo!.localPath, isLocal: true }],
+  })
+  await create(syncOf([]), { scheduled: true, runType: 'one-time', oneTimeAt: new Date().toISOString() })
+  await soon(() => expect(gallery.pieces).toHaveLength(3))
+})
+
+test('Two steps with fair rotation don’t disturb each other', async () => {
+  const { host, create, run } = await start()
+  const [red, green, blue, grey] = await photos([200, 0, 0], [0, 200, 0], [0, 0, 200], [9, 9, 9])
+  const steps = [fromPool([red!, green!]), fromPool([blue!, grey!])]
+  const both = await create({ type: 'sequence', params: { steps } })
+  const sent = vi.spyOn(host.uploads, 'uploadImagePathToTv')
+  await run(both)
+  await run(both)
+  expect(new Set(sent.mock.calls.map(([, , artwork]) => artwork?.title)).size).toBe(4)
+})
+
 test('An automation runs at its time, but not if the clock is set to a later time', async () => {
   const { home, create } = await start()
   const tv = home.tvs[1]!

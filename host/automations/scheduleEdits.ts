@@ -15,7 +15,9 @@ export function withRunDecided(
   now: number,
 ): Partial<Schedule> {
   const next = { ...current, ...changes }
-  if (!hasRunOnce(current) && !hasRunOnce(next)) return changes
+  const hasRun = hasRunOnce(current, now)
+  const wouldBeDone = hasRunOnce(next, now)
+  if (!hasRun && !wouldBeDone) return changes
   const isRetimed = timing.some((field) => next[field] !== current[field])
   const isEnabled = changes.enabled === true && !current.enabled && changes.oneTimeAt === undefined
   if (!isRetimed && !isEnabled) return 'enabled' in changes ? { ...changes, enabled: false } : changes
@@ -23,8 +25,8 @@ export function withRunDecided(
   const earliest = Math.max(now, Date.parse(current.lastRunAt ?? '') + 1)
   return {
     ...changes,
-    ...(hasRunOnce(current) && { enabled: true, completedAt: null }),
-    ...(hasRunOnce(next) && { oneTimeAt: new Date(earliest).toISOString() }),
+    ...(hasRun && { enabled: true, completedAt: null }),
+    ...(wouldBeDone && { oneTimeAt: new Date(earliest).toISOString() }),
   }
 }
 

@@ -4,6 +4,7 @@ import { testStore } from '../storage/testStore'
 import { RotationStateService } from './rotationStateService'
 import { SchedulerService } from './schedulerService'
 import { TestClock } from './testClock'
+import { TvTurns } from './tvTurns'
 
 const anna = { id: 'anna', email: 'anna@example.com' }
 const dim: Partial<Schedule> = { action: { type: 'set-brightness', params: { value: 1 } }, timezone: 'UTC' }
@@ -22,6 +23,7 @@ async function start({
   storage = testStore(),
   clock = new TestClock('2026-05-04T07:00:00Z'),
   user = null as typeof anna | null,
+  turns = null as TvTurns | null,
 } = {}) {
   const runs: string[] = []
   const events: string[] = []
@@ -41,6 +43,7 @@ async function start({
   await scheduler.initialize(execute, user, {
     onMissedAccountRun: missed,
     onScheduleRunMetadataUpdated: synced,
+    ...(turns && { inTurn: turns.inTurn.bind(turns) }),
   })
   const stored = async (id: string) => (await scheduler.getScheduleById(id))!
   return { scheduler, storage, clock, runs, events, execute, missed, synced, stored }
@@ -211,4 +214,103 @@ test('A change that can’t be stored fails, and the automation runs as before',
   await expect(scheduler.deleteSchedule(id)).rejects.toThrow(refused)
   await clock.advanceTo('2026-05-04T09:01:00Z')
   expect(runs).toEqual(['08:00 08:00'])
+})
+
+/** Waits until everything has happened that needs no more time. */
+const ended = () => new Promise((resolve) => setImmediate(resolve))
+
+const nine = '2026-05-04T09:00:00.000Z'
+const tomorrow = '2026-05-05T09:00:00.000Z'
+test.each([
+  ['a new date, chosen during the run', 'during', { oneTimeAt: tomorrow }, ['09:00', '09:00']],
+  ['a new date, chosen after the run', 'after', { oneTimeAt: tomorrow, enabled: false }, ['09:00', '09:00']],
+  [
+    'an earlier date, which means right away',
+    'after',
+    { oneTimeAt: '2026-05-04T08:00:00Z' },
+    ['09:00', '09:01'],
+  ],
+  [
+    'a daily time',
+    'after',
+    { runType: 'recurring', cronExpression: '0 10 * * *' },
+    ['09:00', '10:00', '10:00'],
+  ],
+  ['a pause during the run', 'during', { enabled: false }, ['09:00']],
+  [
+    'a new name, from a form that was opened before the run',
+    'after',
+    { enabled: true, oneTimeAt: nine },
+    ['09:00'],
+  ],
+] as [string, string, Partial<Schedule>, string[]][])(
+  'A one-time automation runs once for each date, also after %s',
+  async (_, moment, changes, times) => {
+    const { scheduler, clock, runs, execute } = await start()
+    const { id } = await scheduler.createSchedule(once(nine))
+    if (moment === 'during') {
+      execute.mockImplementationOnce(async () => {
+        runs.push('once 09:00')
+        await scheduler.updateSchedule(id, changes)
+      })
+    }
+    await clock.advanceTo('2026-05-04T09:01:00Z')
+    if (moment === 'after') await scheduler.updateSchedule(id, changes)
+    await scheduler.setSessionUser(null)
+    await clock.advanceTo('2026-05-05T11:00:00Z')
+    expect(runs).toEqual(times.map((time) => `once ${time}`))
+  },
+)
+
+test('A planned run follows at once if "Run Now" is still running at its time', async () => {
+  const { scheduler, clock, runs, execute } = await start()
+  const { id } = await scheduler.createSchedule(once(nine))
+  let end!: (result: unknown) => void
+  execute.mockImplementationOnce(() => new Promise((resolve) => (end = resolve)))
+  const byHand = scheduler.runNow(id)
+  await clock.advanceTo('2026-05-04T09:05:00Z')
+  end(null)
+  await byHand
+  await ended()
+  await clock.advanceTo('2026-05-04T20:00:00Z')
+  expect(runs).toEqual(['once 09:05'])
+})
+
+test.each([
+  ['deleted', []],
+  ['paused', []],
+  ['moved to another time', []],
+  ['changed', ['changed 08:10']],
+] as const)(
+  'An automation that was %s while it waited for its TV runs as it is now',
+  async (what, expected) => {
+    const { scheduler, clock, runs, execute } = await start({
+      turns: new TvTurns(({ name }) => [name.slice(0, 4)]),
+    })
+    let end!: (result: unknown) => void
+    execute.mockImplementationOnce(() => new Promise((resolve) => (end = resolve)))
+    await scheduler.createSchedule({ ...daily('08:00'), name: 'hall, first' })
+    const { id } = await scheduler.createSchedule({ ...daily('08:01'), name: 'hall, second' })
+    await scheduler.createSchedule({ ...daily('08:02'), name: 'bedroom' })
+    await clock.advanceTo('2026-05-04T08:10:00Z')
+    expect(runs).toEqual(['bedroom 08:02'])
+    if (what === 'deleted') await scheduler.deleteSchedule(id)
+    else if (what === 'paused') await scheduler.updateSchedule(id, { enabled: false })
+    else if (what === 'changed') await scheduler.updateSchedule(id, { name: 'changed' })
+    else await scheduler.updateSchedule(id, { cronExpression: '0 20 * * *' })
+    end(null)
+    await ended()
+    expect(runs.slice(1)).toEqual(expected)
+  },
+)
+
+test('A run whose user signs out meanwhile is stored, so that it isn’t repeated after the next sign-in', async () => {
+  const { scheduler, clock, execute, stored } = await start({ user: anna })
+  const { id } = await scheduler.createSchedule({ ...once(nine), storageScope: 'account' })
+  execute.mockImplementationOnce(() => scheduler.setSessionUser(null))
+  await clock.advanceTo('2026-05-04T09:01:00Z')
+  await scheduler.setSessionUser(anna)
+  await clock.advanceTo('2026-05-04T09:02:00Z')
+  expect(execute).toHaveBeenCalledOnce()
+  expect(await stored(id)).toMatchObject({ enabled: false, lastRunStatus: 'success' })
 })

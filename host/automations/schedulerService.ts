@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { hasRunOnce } from '../../shared/automationTiming'
+import { hasRunOnce, hasRunSince } from '../../shared/automationTiming'
 import type { Schedule, ScheduleRunResult } from '../../shared/bridge/automations'
 import type { SessionUser } from '../../shared/bridge/settings'
 import { isObject } from '../../shared/jsonObject'
@@ -365,11 +365,12 @@ export class SchedulerService {
     await accountRuns?.before(asked, isPlanned)
     const current = this.find(id)
     if (!current) return this.skip(asked, source, 'no-longer-due')
-    if (isPlanned ? hasRunSince(current, due) : accountRuns && isRunning(current, this.clock.now())) {
+    const now = this.clock.now()
+    if (isPlanned ? isDone(current, due, now) : accountRuns && isRunning(current, now)) {
       accountRuns?.follow(id)
       return this.skip(asked, source, 'already-running')
     }
-    if (isPlanned ? !isDue(current, due) : asked.enabled && !current.enabled) {
+    if (isPlanned ? !isDue(current, due, now) : asked.enabled && !current.enabled) {
       return this.skip(asked, source, 'no-longer-due')
     }
 
@@ -422,7 +423,7 @@ export class SchedulerService {
       lastRunStatus: lastError === null ? 'success' : 'failed',
       lastError,
     } as const
-    const isOver = schedule.enabled && hasRunOnce({ ...schedule, ...outcome })
+    const isOver = schedule.enabled && hasRunOnce({ ...schedule, ...outcome }, this.clock.now())
     const patch: Partial<Schedule> = {
       ...outcome,
       ...(isOver && { enabled: false, ...(lastError === null && { completedAt: finishedAt }) }),
@@ -449,7 +450,7 @@ export class SchedulerService {
     const { log, errorLog } = this.services
     this.stopTask(schedule.id)
     if (!schedule.enabled || !schedule.scheduled || schedule.runType === 'manual') return
-    if (hasRunOnce(schedule)) return
+    if (hasRunOnce(schedule, this.clock.now())) return
     const summary = summarizeScheduleForLog(schedule)
     if (schedule.runType === 'one-time') {
       const due = Date.parse(schedule.oneTimeAt ?? '')
@@ -506,7 +507,7 @@ export class SchedulerService {
       schedule.runType === 'one-time' &&
       !this.timers.has(schedule.id) &&
       !this.runs.has(schedule.id) &&
-      !hasRunOnce(schedule) &&
+      !hasRunOnce(schedule, this.clock.now()) &&
       this.mayHaveRunElsewhere(schedule, Date.parse(schedule.oneTimeAt ?? ''))
     if (this.enabled().some(waitsForAccount)) this.options.onMissedAccountRun?.()
   }
@@ -582,21 +583,21 @@ const isSchedulerState = (value: unknown) =>
  * Whether an automation has run for this planned time, here or on another computer. A failed run doesn't count, because
  * the other computer may be away from the TV.
  */
-const hasRunSince = (schedule: Schedule, due: number): boolean =>
-  Date.parse(schedule.lastRunAt ?? '') >= due && !hasFailed(schedule)
+const isDone = (schedule: Schedule, due: number, now: number): boolean =>
+  hasRunSince(schedule, due, now) && !hasFailed(schedule)
 
 const hasFailed = (schedule: Schedule) => schedule.lastRunStatus === 'failed' && !isUnderWay(schedule)
 
 /** A one-time automation is switched off when it has failed on another computer, but it still has to run here. */
-const isDue = (schedule: Schedule, due: number): boolean =>
-  isPlannedFor(schedule, due) && (schedule.enabled || (hasRunOnce(schedule) && hasFailed(schedule)))
+const isDue = (schedule: Schedule, due: number, now: number): boolean =>
+  isPlannedFor(schedule, due) && (schedule.enabled || (hasRunOnce(schedule, now) && hasFailed(schedule)))
 
 /**
  * Whether another computer runs the automation now. A run without a result counts for a limited time, because that
  * computer may have been switched off.
  */
 const isRunning = (schedule: Schedule, now: number): boolean =>
-  isUnderWay(schedule) && now - Date.parse(schedule.lastRunAt!) < LONGEST_RUN_MS
+  isUnderWay(schedule) && Math.abs(now - Date.parse(schedule.lastRunAt!)) < LONGEST_RUN_MS
 
 /** Whether the last run hasn't ended, as far as this computer knows. */
 export const isUnderWay = ({ lastRunAt, lastRunFinishedAt }: Schedule) =>

@@ -20,6 +20,7 @@ import {
   buildCronExpression,
   buildScheduleRecord,
   asActionChange,
+  changedFields,
   scheduleToFormState,
   withOfferedSpreads,
 } from './scheduleRecord'
@@ -176,7 +177,7 @@ test('an edit removes the old spread, and keeps a chosen picture that has left i
 const dune = { id: 'd', title: 'Dunes', urls: { full: 'https://a/d.jpg' } }
 test.each([
   ['the current pictures of its collections', [{ ...sea, remoteImages: [dune] }], ['Dunes']],
-  ['no new pictures if a collection is missing', [], null],
+  ['no new pictures if all collections were deleted', [], null],
   ['no new pictures if a collection couldn’t be loaded', [{ ...sea, imagesLoadFailed: true }], null],
 ] as [string, UserCollection[], string[] | null][])(
   'a step that is rebuilt for a run has %s',
@@ -258,4 +259,50 @@ test('the last sentence of the wizard says what the automation does and when', (
   ).toBe('every 5 minutes')
   const once = { scheduled: true, runType: 'one-time', oneTimeTime: '07:00' } as const
   expect(describeFormScheduleForReview(form({ ...once, oneTimeDate: '2001-02-03' }))).toBe('right away')
+})
+
+const trips = {
+  ...sea,
+  id: '10',
+  name: 'Trips',
+  userId: 'anna',
+  localArtifacts: [{ id: 'p', assetId: 'p', localPath: '/p.jpg', isLocal: true, sourceKind: 'local' }],
+} as unknown as UserCollection
+test.each([
+  [sea, 'account'],
+  [trips, 'local'],
+] as const)('an automation that syncs $name belongs to the %s', (collection, storageScope) => {
+  const steps = [step('sync-collection', { collectionId: collection.id })]
+  expect(buildScheduleRecord(form({ steps }), context(collection))).toMatchObject({ storageScope })
+})
+
+test('an edit changes only what the user has changed in the form', () => {
+  const daily = form({ scheduled: true, runType: 'recurring', time: '09:00' })
+  const stored = { ...buildScheduleRecord(daily, context()), timezone: 'Pacific/Apia' }
+  const before = scheduleToFormState(stored)
+  expect(changedFields({ ...before, name: 'y' }, before, context())).toEqual({ name: 'y' })
+  const bright = { ...before, steps: [step('set-brightness', { value: 7 })] }
+  expect(Object.keys(changedFields(bright, before, context()))).toEqual(['action'])
+})
+
+test('without the account, an edit keeps the collections that couldn’t be loaded', () => {
+  const both = step('display-random-artwork', { collectionIds: ['7', '8'] })
+  const { action } = buildScheduleRecord(form({ steps: [both] }), context(sea, own))
+  const { steps } = scheduleToFormState({ action })
+  const offline = { ...context(own), isIncomplete: true }
+  const edited = form({ steps: [withSettings(steps[0]!, { repeatBehavior: 'fair-rotation' })] })
+  expect(buildScheduleRecord(edited, offline).action?.params).toMatchObject({
+    collectionIds: ['8', '7'],
+    collectionNames: ['Own', 'Sea'],
+    imagePool: [{ assetId: 'c' }, { title: 'Waves' }],
+  })
+  expect(isActionReady(steps, 0, offline.collections, { isIncomplete: true })).toBe(true)
+})
+
+test.each([
+  ['a photo whose file is gone', 'display-specific-artwork', { artwork: { assetId: 'x', localPath: '/x' } }],
+  ['a scene that was deleted', 'show-scene', { sceneId: 'gone', sceneName: 'Winter' }],
+] as const)('the wizard asks for another choice instead of %s', (_, type, settings) => {
+  const chosen = step(type, { collectionId: '8', ...settings })
+  expect(isActionReady([chosen], 0, collectionsById([own]), { scenes: [] })).toBe(false)
 })
