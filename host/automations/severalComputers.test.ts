@@ -21,6 +21,7 @@ interface Wish {
   /** The hour of a daily automation, or the time of a one-time one in milliseconds. */
   daily?: string
   once?: number
+  hasRun?: boolean
 }
 
 /** Always returns the same sequence of numbers for a seed. */
@@ -119,8 +120,8 @@ async function live(seed: number, days: number) {
       const action = { type: 'set-brightness', params: { value: wish.value } } as const
       await here.automations.update(id, { action })
     } else {
-      const hasEnded = wish.once && !wish.enabled
-      Object.assign(wish, newTiming(Math.floor(place / 5)), hasEnded && { enabled: true })
+      const wasRun = wish.hasRun && { enabled: true, hasRun: false }
+      Object.assign(wish, newTiming(Math.floor(place / 5)), wasRun)
       await here.automations.update(id, timingOf(wish))
     }
   }
@@ -137,7 +138,7 @@ async function live(seed: number, days: number) {
     if (!next) continue
     const wish = wishes.get(next.id)!
     expected.push(`${new Date(next.due).toISOString().slice(8, 16)} ${next.id} ${wish.value}`)
-    if (wish.once) wish.enabled = false
+    if (wish.once) Object.assign(wish, { enabled: false, hasRun: true })
     await clock.advanceTo(new Date(next.due).toISOString())
     await settled()
     await clock.advanceTo(new Date(next.due + 1000).toISOString())
