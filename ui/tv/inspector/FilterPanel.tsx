@@ -16,7 +16,7 @@ import styles from './TvArtInspector.module.css'
 export function FilterPanel({ art }: { art: OpenTvArtLibrary }) {
   const { library, state, settings, scoped, filterOptions, counts } = art
   const { filters, scope } = state
-  const isLoading = state.isLoading && state.artList.length === 0
+  const hasNoList = (state.isLoading || state.isUnreadable) && state.artList.length === 0
   const [isExpanded, setExpanded] = useState(true)
   const bodyId = useId()
 
@@ -29,7 +29,7 @@ export function FilterPanel({ art }: { art: OpenTvArtLibrary }) {
     <Chip
       key={value}
       label={label}
-      count={isLoading ? undefined : count}
+      count={hasNoList ? undefined : count}
       isActive={filters[field] === value}
       isDisabled={field === 'filterId' && settings.libraryStatus !== 'success'}
       onChoose={() => library.setFilters(changeLibraryFilter(filters, field, value))}
@@ -66,13 +66,13 @@ export function FilterPanel({ art }: { art: OpenTvArtLibrary }) {
         <ChipGroup label="Library">
           <Chip
             label="My Photos"
-            count={isLoading ? undefined : counts.myPhotos}
+            count={hasNoList ? undefined : counts.myPhotos}
             isActive={scope === 'my_photos'}
             onChoose={() => library.setScope('my_photos')}
           />
           <Chip
             label="Store Art"
-            count={isLoading ? undefined : counts.storeArt}
+            count={hasNoList ? undefined : counts.storeArt}
             isActive={scope === 'store'}
             onChoose={() => library.setScope('store')}
           />
@@ -100,7 +100,7 @@ export function FilterPanel({ art }: { art: OpenTvArtLibrary }) {
               key={color.color}
               color={color}
               isActive={filters.matteColor === color.color}
-              isDimmed={!isLoading && !filterOptions.matteColors.some(({ id }) => id === color.color)}
+              isDimmed={!hasNoList && !filterOptions.matteColors.some(({ id }) => id === color.color)}
               onChoose={() => library.setFilters(changeLibraryFilter(filters, 'matteColor', color.color))}
             />
           ))}

@@ -27,7 +27,7 @@ export function TvStatusPanel({ art, status, portrait }: TvStatusPanelProps) {
     ['Art mode', artModeText(status, currentId !== null)],
     ['Slideshow', slideshowText(status.slideshowStatus)],
     ['Color tone', tone.text],
-    ['Total artworks', state.artList.length],
+    ['Total artworks', state.isUnreadable && state.artList.length === 0 ? '—' : state.artList.length],
   ] as const
   return (
     <section>
