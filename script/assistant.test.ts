@@ -10,8 +10,9 @@ import { StdioClientTransport } from '@modelcontextprotocol/client/stdio'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { AssistantStatus } from '../shared/bridge/assistant'
+import { collectionsOfGuest } from '../simulators/account/guestCollections'
 import { eventually } from './eventually'
-import { openOrvella } from './openOrvella'
+import { guest, openOrvella } from './openOrvella'
 import { addTvsAndSignIn } from './userSteps'
 
 type Fields = Record<string, unknown>
@@ -287,8 +288,13 @@ it('an assistant can list collections right after the window was closed', async 
   }
 })
 
-it('an AI app that was started before Orvella can use it afterwards', async () => {
+it('after a restart, a chat keeps its TV, and an AI app that was started before Orvella can use it', async () => {
+  const { account, home } = orvella
+  const chat = await connectApp('claude-ai')
+  await call('connect_tv', { tv_name: 'Hallway' }, chat)
   await orvella.restart(async () => {
+    const { origin } = account
+    account.person(guest.email).collections.push(collectionsOfGuest({ origin, artOrigin: origin })[0]!)
     await app.close()
     app = await connectApp('cursor')
     expect((await app.listTools()).tools).toHaveLength(22)
@@ -298,6 +304,24 @@ it('an AI app that was started before Orvella can use it afterwards', async () =
     })
     expect(await call('list_tvs')).toEqual({ refused: expect.stringContaining("Orvella isn't running.") })
   })
+  // The second picture of this collection has a mat.
+  const collections = (await call('list_my_collections', {}, chat)).collections as Fields[]
+  const { collection_id } = collections.find(({ name }) => name === 'On Our Walls')!
+  const { artworks } = await call('get_my_collection_art', { collection_id }, chat)
+  const [, framed] = artworks as Fields[]
+  const before = home.tvs.map(({ gallery }) => gallery.pieces.length)
+  const { content_id } = await call('send_art_to_tv', { image_url: framed!.image_url }, chat)
+  expect(home.tvs.map(({ gallery }) => gallery.pieces.length - before.shift()!)).toEqual([0, 0, 1])
+  const { gallery, pictures } = home.tvs[2]!
+  const sent = await pictures.get(gallery.find(String(content_id))!)
+  const corner = { left: 60, top: 60, width: 1, height: 1 }
+  expect(Math.min(...(await sharp(sent).extract(corner).raw().toBuffer()))).toBeGreaterThan(200)
+  // The window marks the picture by this record.
+  const ids = { collectionId: collection_id, artworkId: framed!.artwork_id }
+  const artwork = await orvella.host.assistantWindowRequests.askAssistantRenderer('getArtwork', ids)
+  expect(await ask('tvTracking.getStatuses', [artwork])).toMatchObject([{ tvs: { length: 1 } }])
+  await chat.close()
+
   await eventually(async () => expect((await status()).connections).toEqual(['cursor']))
   expect(await call('list_tvs')).toMatchObject({ tvs: { length: 3 } })
 })

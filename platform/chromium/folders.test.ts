@@ -1,0 +1,13 @@
+import { mkdirSync, mkdtempSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { expect, test } from 'vitest'
+import { createFolder } from './folders'
+
+test('a new folder with a name that exists, or that leads elsewhere, is refused with a reason', async () => {
+  const parent = mkdtempSync(join(tmpdir(), 'folders-'))
+  mkdirSync(join(parent, 'Art'))
+  await expect(createFolder(parent, 'Art')).rejects.toThrow('There is already a folder or file called "Art".')
+  await expect(createFolder(parent, '../Art')).rejects.toThrow("can't lead elsewhere")
+  expect(await createFolder(parent, 'New')).toBe(join(parent, 'New'))
+})
