@@ -8,7 +8,7 @@ import type { TrackingState } from '../sending/trackingRecord'
 import { getTvDisplayName } from '../tv/identity'
 import { wallSceneChanged } from '../walls/wallSceneChanged'
 import { isLasting, prepareSceneSource, resolveSceneSource } from './sceneSources'
-import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
+import type { TvKey } from '../../shared/tvKeys'
 
 const THUMBNAIL_EDGE_PX = 480
 
@@ -67,7 +67,7 @@ async function prepareItem(
     // window doesn't know its version, so it is read from the TV's list.
     const isNew = item.thumbData !== undefined && !item.version
     const version = isNew ? await versionOnTv(host, item.tvKey, contentId) : item.version
-    const found = sent && tv && resolveSceneSource(sent, tvKeyOf(tv), { contentId, version }, tempFolders)
+    const found = sent && resolveSceneSource(sent, item.tvKey, { contentId, version }, tempFolders)
     return { ...item, tvName, version, source: given ?? found }
   }
   if (!item.source || (given && (item.thumbData || item.thumb))) return { ...item, tvName, source: given }

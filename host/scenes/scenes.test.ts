@@ -43,6 +43,23 @@ async function openScene() {
   }
 }
 
+test('a scene knows where its pieces came from, also if a TV is off when it is saved', async () => {
+  const { ask, scene, switchOff } = await openScene()
+  await switchOff(0)
+  const items = scene.items.map(({ tvKey, contentId }) => ({
+    tvKey,
+    tvName: null,
+    contentId,
+    thumbData: null,
+  }))
+  const { items: saved } = (await ask('scenes.save', { name: 'Copy', items })) as Scene
+  expect(saved.map(({ source }) => source?.title)).toEqual([
+    'For the left',
+    'For the middle',
+    'For the right',
+  ])
+})
+
 const aPhonesPicture = () =>
   sharp({ create: { width: 90, height: 160, channels: 3, background: '#fff' } })
     .jpeg()

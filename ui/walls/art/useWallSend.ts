@@ -22,7 +22,8 @@ const none: SendStatuses = {}
 /** Sends the art in the tray. `statuses` also shows sends that were started elsewhere, such as by an automation. */
 export function useWallSend(wall: Wall, { art, clearSent, whileSending }: OpenWallArt, nameOf: NameOf) {
   const [statuses, setStatuses] = useState(none)
-  const isSending = useRef(false)
+  /** The last request of this screen, until it has ended. */
+  const sending = useRef<string | null>(null)
   const cleaning = useRef<number | undefined>(undefined)
 
   useEffect(() => {
@@ -32,7 +33,7 @@ export function useWallSend(wall: Wall, { art, clearSent, whileSending }: OpenWa
         event.status === 'sending' && event.total > 1 ? { index: event.index, total: event.total } : undefined
       setStatuses((all) => ({ ...all, [tvKey]: { status, progress: progress ?? all[tvKey]?.progress } }))
       // This screen removes the marks of its own sends when they end. It doesn't learn when an automation's send ends.
-      if (isSending.current || status === 'sending') return
+      if (sending.current || status === 'sending') return
       const removeMark = (all: SendStatuses) => (all[tvKey]?.status === status ? without(all, tvKey) : all)
       window.setTimeout(() => setStatuses(removeMark), marksStayMs)
     })
@@ -44,9 +45,10 @@ export function useWallSend(wall: Wall, { art, clearSent, whileSending }: OpenWa
 
   const send = async () => {
     const request = sendRequestOf(wall, art)
-    // A double click must not send twice.
-    if (!request || isSending.current) return
-    isSending.current = true
+    const content = JSON.stringify(request)
+    // A double click must not send twice. Other art can be sent at once, because a TV that is off may take a while.
+    if (!request || sending.current === content) return
+    sending.current = content
     // Stops the timer of the previous send. Otherwise, it would remove the marks of this send too early.
     window.clearTimeout(cleaning.current)
     setStatuses(Object.fromEntries(recipientsOf(request).map((tvKey) => [tvKey, { status: 'waiting' }])))
@@ -56,7 +58,8 @@ export function useWallSend(wall: Wall, { art, clearSent, whileSending }: OpenWa
     } catch (error) {
       toast.error(sendFailureMessage(error, null, 'send to wall'))
     }
-    isSending.current = false
+    if (sending.current !== content) return
+    sending.current = null
     cleaning.current = window.setTimeout(() => setStatuses(none), marksStayMs)
   }
 
