@@ -12,7 +12,7 @@ import {
   describeFormScheduleForReview,
   describeStepsForReview,
 } from '../automationSummaries'
-import { isActionReady } from '../wizard/nextRules'
+import { missingInAction } from '../wizard/nextRules'
 import { makeArtworkSnapshot } from './artworkSnapshots'
 import { rebuildStep } from './currentPictures'
 import { createAutomationFormState, type AutomationFormState } from './formState'
@@ -215,16 +215,16 @@ test('the settings of a step’s type are kept while the user tries another type
 })
 
 test.each([
-  ['show-scene', {}, false],
-  ['display-specific-artwork', { collectionId: '7' }, false],
-  ['display-random-artwork', {}, false],
-  ['display-random-artwork', { collectionIds: ['7'] }, true],
-  ['display-random-artwork', { collectionIds: ['9'] }, false],
-  ['display-random-artwork', { randomSource: 'tv-tracking' }, true],
-  ['set-brightness', {}, true],
-] as const)('whether the wizard can go on after the step %s with %j: %s', (type, settings, isReady) => {
+  ['show-scene', {}, 'Scene automations must include a scene'],
+  ['display-specific-artwork', { collectionId: '7' }, 'Choose the artwork to display'],
+  ['display-random-artwork', {}, 'Choose at least one collection'],
+  ['display-random-artwork', { collectionIds: ['7'] }, null],
+  ['display-random-artwork', { collectionIds: ['9'] }, 'Choose collections that have saved artwork'],
+  ['display-random-artwork', { randomSource: 'tv-tracking' }, null],
+  ['set-brightness', {}, null],
+] as const)('what the wizard says is missing in the step %s with %j: %s', (type, settings, missing) => {
   const empty = { ...sea, id: '9', remoteImages: [] }
-  expect(isActionReady([step(type, settings)], 0, collectionsById([sea, empty]))).toBe(isReady)
+  expect(missingInAction([step(type, settings)], 0, collectionsById([sea, empty]))).toBe(missing)
 })
 
 const names = new Map([['7', { name: 'Seas today' }]])
@@ -296,7 +296,7 @@ test('without the account, an edit keeps the collections that couldn’t be load
     collectionNames: ['Own', 'Sea'],
     imagePool: [{ assetId: 'c' }, { title: 'Waves' }],
   })
-  expect(isActionReady(steps, 0, offline.collections, { isIncomplete: true })).toBe(true)
+  expect(missingInAction(steps, 0, offline.collections, { isIncomplete: true })).toBeNull()
 })
 
 test.each([
@@ -304,5 +304,5 @@ test.each([
   ['a scene that was deleted', 'show-scene', { sceneId: 'gone', sceneName: 'Winter' }],
 ] as const)('the wizard asks for another choice instead of %s', (_, type, settings) => {
   const chosen = step(type, { collectionId: '8', ...settings })
-  expect(isActionReady([chosen], 0, collectionsById([own]), { scenes: [] })).toBe(false)
+  expect(missingInAction([chosen], 0, collectionsById([own]), { scenes: [] })).not.toBeNull()
 })

@@ -17,7 +17,7 @@ import type { StepContext } from '../stepTypes'
 import { ActionPage } from './ActionPage'
 import { TargetPage } from './AutomationTargetList'
 import { changeForm, changeStep, type Editing } from './editing'
-import { isActionReady, isTargetReady, isTimingReady } from './nextRules'
+import { missingInAction, missingTarget, missingTime } from './nextRules'
 import { ReviewSentence } from './ReviewSentence'
 import { SchedulePage } from './SchedulePage'
 import styles from './SchedulerModal.module.css'
@@ -79,11 +79,11 @@ function Wizard({ schedule, context, selectedTVs, onSave, onClose }: SchedulerMo
   const { form, activeStep } = editing
   const { steps } = form
   const change = (changes: Partial<AutomationFormState>) => setEditing((now) => changeForm(now, changes))
-  const isActionDone = useMemo(
-    () => isActionReady(steps, activeStep, collections, { isIncomplete, scenes }),
+  const inAction = useMemo(
+    () => missingInAction(steps, activeStep, collections, { isIncomplete, scenes }),
     [steps, activeStep, collections, isIncomplete, scenes],
   )
-  const isReady = [isActionDone, isTargetReady(form, walls, selectedTVs), isTimingReady(form)]
+  const missing = [inAction, missingTarget(form, walls, selectedTVs), missingTime(form)][page]
 
   const submit = async (event: FormEvent) => {
     event.preventDefault()
@@ -93,7 +93,7 @@ function Wizard({ schedule, context, selectedTVs, onSave, onClose }: SchedulerMo
       nameField.current?.focus()
       return
     }
-    if (!isReady[page]) return
+    if (missing) return
     if (page < lastPage) return setPage(page + 1)
     setSaving(true)
     await onSave(form).finally(() => setSaving(false))
@@ -157,10 +157,13 @@ function Wizard({ schedule, context, selectedTVs, onSave, onClose }: SchedulerMo
          * Enter would do nothing while it is disabled, and not even ask for a missing name.
          */}
         <button type="submit" hidden />
+        <span role="status" className={styles.missing}>
+          {missing}
+        </span>
         <Button onClick={page === 0 ? onClose : () => setPage(page - 1)}>
           {page === 0 ? 'Cancel' : 'Back'}
         </Button>
-        <Button type="submit" variant="primary" busy={isSaving} disabled={!isReady[page]}>
+        <Button type="submit" variant="primary" busy={isSaving} disabled={Boolean(missing)}>
           {page < lastPage
             ? 'Next Step'
             : isSaving

@@ -8,40 +8,42 @@ import { stepTypeOf, type StepContext } from '../stepTypes'
 import { tvKeyOf } from '../../../shared/tvKeys'
 
 /**
- * Whether the wizard can leave the page "Action". This may read thousands of pictures, so don't call it at each key
- * press.
+ * Says what the user still has to choose on the wizard's page "Action". Null if the wizard can go on. This may read
+ * thousands of pictures, so don't call it at each key press.
  */
-export function isActionReady(
+export function missingInAction(
   steps: readonly StepFormState[],
   activeStep: number,
   collections: CollectionsById,
   others: Omit<StepContext, 'collections'> = {},
-): boolean {
+): string | null {
   const context = { ...others, collections }
+  const problem = steps.map((step) => problemOf(step, context)).find(Boolean)
+  if (problem) return problem
   const active = steps[activeStep]!
-  return (
-    !steps.some((step) => problemOf(step, context)) &&
-    !stepTypeOf(active)?.isEmpty?.(settingsOf(active), context)
-  )
+  const isEmpty = stepTypeOf(active)?.isEmpty?.(settingsOf(active), context)
+  return isEmpty ? 'Choose collections that have saved artwork' : null
 }
 
-export function isTargetReady(
+export function missingTarget(
   form: AutomationFormState,
   walls: readonly Wall[],
   tvs: readonly WindowTv[],
-): boolean {
+): string | null {
   const { steps, multiTarget, targetType, targetDeviceKey } = form
-  if (showsOnlyScenes(steps) || multiTarget?.kind === 'all') return true
-  if (multiTarget?.kind === 'wall') return walls.some(({ id }) => id === multiTarget.wallId)
-  return (
-    targetType === 'specific-tv' &&
-    targetDeviceKey !== '' &&
-    tvs.some((tv) => tvKeyOf(tv) === targetDeviceKey)
-  )
+  if (showsOnlyScenes(steps) || multiTarget?.kind === 'all') return null
+  const isChosen =
+    multiTarget?.kind === 'wall'
+      ? walls.some(({ id }) => id === multiTarget.wallId)
+      : targetType === 'specific-tv' &&
+        targetDeviceKey !== '' &&
+        tvs.some((tv) => tvKeyOf(tv) === targetDeviceKey)
+  return isChosen ? null : 'Choose a TV'
 }
 
-export function isTimingReady(form: AutomationFormState): boolean {
-  if (!form.scheduled) return true
-  if (form.runType === 'one-time') return Boolean(form.oneTimeDate && form.oneTimeTime)
-  return form.scheduleKind === 'interval' || Boolean(form.time)
+export function missingTime(form: AutomationFormState): string | null {
+  if (!form.scheduled) return null
+  if (form.runType === 'one-time')
+    return form.oneTimeDate && form.oneTimeTime ? null : 'Choose a date and a time'
+  return form.scheduleKind === 'interval' || form.time ? null : 'Choose a time'
 }

@@ -172,7 +172,8 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
       const scene = await hostBridge.scenes.save(request)
       finish()
       toast.success(sceneId ? `Saved ${scene.name}` : `Made ${scene.name}. Click it to show it.`)
-      go(scenePath(scene))
+      // "Go back" shouldn't lead to an empty form for another scene.
+      go(scenePath(scene), sceneId ? {} : { replace: true })
     } catch (error) {
       toast.error(bridgeErrorText(error, "Couldn't save the scene"))
     }
