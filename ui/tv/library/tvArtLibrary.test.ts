@@ -303,6 +303,20 @@ test('while a phone changes the art, the screen shows what is there, and other p
   expect(callsTo('tvArt.getThumbnail').filter(([, id]) => id === 'MY_F1')).toHaveLength(2)
 })
 
+test('a photo that a phone replaces while the user is asked isn’t deleted, even if the TV lists no dates', async () => {
+  const { library, listed, fire, callsTo } = await open({
+    tvArt: { deleteArtList: (_tv, deleted) => ({ deleted: [...deleted], failed: [] }) },
+  })
+  const deleting = library.delete(listed('MY_F1', 'MY_F4'))
+  fire('walls.onArtChanged', { tvKey: 'salon', pieces: ['MY_F1'] })
+  await deleting
+  expect(callsTo('tvArt.deleteArtList')).toEqual([[tv, ['MY_F4']]])
+  expect(said()).toEqual({
+    success: ['Deleted 1 item from the TV.'],
+    error: ['That piece is no longer on the TV.'],
+  })
+})
+
 test('a list that can’t be read leaves the last one on the screen', async () => {
   let isOff = false
   const { library, ids, state, fire } = await open({

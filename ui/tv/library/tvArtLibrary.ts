@@ -70,8 +70,8 @@ export class TvArtLibrary {
   private isOutdated = false
   /** The `listRead` for which `refresh` is running. */
   private refreshing: number | null = null
-  /** Content ids that were removed since the last request for the list. The answer may still have these pieces. */
-  private readonly removed = new Set<string>()
+  /** The content ids of all removed pieces, in their order. An id may belong to a new piece by now. */
+  private readonly removed: string[] = []
 
   constructor(
     private readonly tv: WindowTv,
@@ -120,11 +120,13 @@ export class TvArtLibrary {
     this.refreshing = read
     while (this.isOutdated && read === this.listRead) {
       this.isOutdated = false
-      this.removed.clear()
+      const removedSince = this.followRemovals()
       const listed = await this.readList()
       if (read !== this.listRead) return
-      if (this.removed.size > 0) this.isOutdated = true
-      if (listed) this.takeOver(listed.filter(({ id }) => !this.removed.has(id)))
+      // The answer may still have pieces that were removed in the meantime.
+      const removed = removedSince()
+      if (removed.size > 0) this.isOutdated = true
+      if (listed) this.takeOver(listed.filter(({ id }) => !removed.has(id)))
     }
     this.refreshing = null
   }
@@ -189,11 +191,17 @@ export class TvArtLibrary {
 
   /** Deletes pieces after the user has confirmed. Art from Samsung's store can't be deleted and is skipped. */
   async delete(pieces: readonly LibraryItem[]): Promise<void> {
-    const own = pieces.filter(isOwnPhoto)
-    const contentIds = own.map((item) => item.content_id)
-    if (contentIds.length === 0) return
+    const chosen = pieces.filter(isOwnPhoto)
+    if (chosen.length === 0) return
     try {
-      if (!(await confirmDeletion(contentIds.length))) return
+      const removedSince = this.followRemovals()
+      if (!(await confirmDeletion(chosen.length))) return
+      // While the user was asked, a phone may have replaced photos. Without dates, the host can't recognise this.
+      const removed = removedSince()
+      const own = chosen.filter(({ id }) => !removed.has(id))
+      if (own.length < chosen.length) this.pieceGone()
+      if (own.length === 0) return
+      const contentIds = own.map((item) => item.content_id)
       this.update({ isDeleting: true })
       const { deleted, gone = [] } = await withConnectionInUse(() =>
         hostBridge.tvArt.deleteArtList(this.tv, contentIds, ...datesOf(own)),
@@ -324,13 +332,19 @@ export class TvArtLibrary {
     const contentIds = pieces.map(({ id }) => id)
     const gone = new Set(contentIds)
     const { artList, currentArt } = this.state.get()
-    for (const id of contentIds) this.removed.add(id)
+    this.removed.push(...contentIds)
     this.thumbnails.forget(contentIds)
     this.itemSettings.forget(contentIds)
     this.update({ artList: artList.filter(({ id }) => !gone.has(id)) })
     if (currentArt && gone.has(currentArt.content_id)) this.setCurrentArt(null)
     this.deselect(pieces)
     this.scopeChanged()
+  }
+
+  /** Returns a function that returns the ids of the pieces that were removed since this call. */
+  private followRemovals(): () => ReadonlySet<string> {
+    const { length } = this.removed
+    return () => new Set(this.removed.slice(length))
   }
 
   private deselect(pieces: readonly Pick<LibraryItem, 'id'>[]): void {
