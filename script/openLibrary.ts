@@ -1,3 +1,4 @@
+import { mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { registerHandlers } from '../host/bridge/handlers'
 import { createTestHost } from '../host/testHost'
@@ -29,6 +30,8 @@ export async function openLibrary(people: Parameters<typeof startTestAccount>[0]
     }),
   )
   const { pictures } = host.desktop.paths
-  await host.library.updateLibraryPreferences({ saveFolderPath: join(pictures, 'Orvella') })
+  const saveFolderPath = join(pictures, 'Orvella')
+  mkdirSync(saveFolderPath, { recursive: true })
+  await host.library.updateLibraryPreferences({ saveFolderPath })
   return { server, host, pictures }
 }
