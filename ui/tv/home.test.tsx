@@ -84,9 +84,9 @@ test("a TV's new name is trimmed, and saved only if it differs from the old one"
   expect(await rename('  ', 'Enter')).toBe(0)
   expect(await rename(' Hallway ', 'Enter')).toBe(0)
   expect(await rename(' Kitchen ', 'Enter')).toBe(1)
-  expect(callsTo('settings.updateTvPreferences')[0]).toMatchObject([
-    { selectedTVs: [{ customName: 'Kitchen' }, {}] },
-  ])
+  expect(callsTo('settings.updateTvPreferences')[0]?.[0]).toMatchObject({
+    selectedTVs: [{ customName: 'Kitchen' }, {}],
+  })
 })
 
 const prompt = (phase: string, more: object) => ({ phase, title: phase, ...more }) as TvAuthorizationPrompt
