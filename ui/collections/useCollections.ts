@@ -17,5 +17,7 @@ export function useCollections(isShown = true) {
     if (isWanted) load().catch((error: unknown) => console.warn('Could not load the collections:', error))
     // `hasFailed` is needed, because after a failed load only this value changes when another user signs in.
   }, [isWanted, hasFailed, load])
-  return { collections, isLoading, hasLoaded, hasFailed, isReady: !isLoading && (hasLoaded || hasFailed) }
+  // While they are loaded again, such as after each send, the known ones can be used.
+  const isReady = hasLoaded || (hasFailed && !isLoading)
+  return { collections, isLoading, hasLoaded, hasFailed, isReady }
 }

@@ -163,7 +163,7 @@ export function useStaging(
     canCollect,
     canSave: canCollect && !given,
     canSend: canCollect && !onlySaves && target.tv !== null,
-    isLoading,
+    isLoading: isLoading && !hasCollections,
     /** False until the collections are loaded. Nothing can be saved before that. */
     hasCollections,
     offered,

@@ -103,8 +103,8 @@ async function upload(
 }
 
 /**
- * Shows the result on the card, then asks whether the TV should show the piece. Does neither while a batch has the
- * card, and doesn't ask if the piece's id is unknown.
+ * Shows the result on the card, then asks whether the TV should show the piece. Does neither while a batch has the card
+ * or a dialog covers it, and doesn't ask if the piece's id is unknown.
  */
 async function showResult(result: SingleSendResult, card: SendCard): Promise<SingleSendResult> {
   const [sent] = result.uploads
@@ -113,7 +113,8 @@ async function showResult(result: SingleSendResult, card: SendCard): Promise<Sin
   await pause(readingTimes.finishing)
   card.show({ isProcessing: false, currentStep: 'Complete!', alreadyThere, currentImage: 1 })
   await pause(contentId ? readingTimes.beforeQuestion : readingTimes.withoutQuestion)
-  const asks = Boolean(contentId) && !isBatchOnCard()
+  const isCovered = document.querySelector('[aria-modal]') !== null
+  const asks = Boolean(contentId) && !isBatchOnCard() && !isCovered
   if (contentId && asks) {
     appStore.getActions().imageSelectionPrompt.show({
       tv,
@@ -125,5 +126,5 @@ async function showResult(result: SingleSendResult, card: SendCard): Promise<Sin
       alreadyThere,
     })
   }
-  return { ...result, uploads: [{ ...sent, announcedOnCard: asks || card.isShown }] }
+  return { ...result, uploads: [{ ...sent, announcedOnCard: asks || (card.isShown && !isCovered) }] }
 }
