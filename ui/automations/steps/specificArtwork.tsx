@@ -51,7 +51,9 @@ export const specificArtwork: StepType<SpecificArtworkStep['params'], Settings> 
     if (!collection) return collectionId && !isIncomplete ? 'That collection is not available yet' : null
     // A catalogue picture that has left the collection can still be downloaded, but a photo's file is gone.
     const isFile = Boolean(artwork?.localPath || artwork?.assetId)
-    return isFile && !findCurrent(artwork!, collection) ? 'Choose the artwork to display' : null
+    return isFile && !findCurrent(artwork!, collection)
+      ? 'The file of that artwork is gone. Choose another one.'
+      : null
   },
   spreads: () => ['split', 'same'],
   followedCollections: ({ collectionId }) => [String(collectionId)],
