@@ -77,7 +77,6 @@ async function live(seed: number, days: number) {
     once
       ? { scheduled: true, runType: 'one-time', oneTimeAt: new Date(once).toISOString() }
       : { scheduled: true, runType: 'recurring', cronExpression: daily, timezone: 'UTC' }
-  /** Each automation has its own minutes of the hour, so that the order of the runs is known. */
   const newTiming = (place: number): Partial<Wish> => {
     const minute = place * 5 + any(4)
     if (any(3) > 0) return { daily: `${minute} ${any(24)} * * *`, once: undefined }
@@ -134,17 +133,19 @@ async function live(seed: number, days: number) {
       const due = once ?? nextTime(daily!, 'UTC', clock.now())!
       return enabled && due > clock.now() ? [{ id, due }] : []
     })
-    const next = dues.sort((one, other) => one.due - other.due)[0]
-    if (!next) continue
-    const wish = wishes.get(next.id)!
-    expected.push(`${new Date(next.due).toISOString().slice(8, 16)} ${next.id} ${wish.value}`)
-    if (wish.once) Object.assign(wish, { enabled: false, hasRun: true })
-    await clock.advanceTo(new Date(next.due).toISOString())
+    if (dues.length === 0) continue
+    const next = Math.min(...dues.map(({ due }) => due))
+    for (const { id } of dues.filter(({ due }) => due === next)) {
+      const wish = wishes.get(id)!
+      expected.push(`${new Date(next).toISOString().slice(8, 16)} ${id} ${wish.value}`)
+      if (wish.once) Object.assign(wish, { enabled: false, hasRun: true })
+    }
+    await clock.advanceTo(new Date(next).toISOString())
     await settled()
-    await clock.advanceTo(new Date(next.due + 1000).toISOString())
+    await clock.advanceTo(new Date(next + 1000).toISOString())
   }
   await Promise.all(computers.map(({ scheduler }) => scheduler.shutdown()))
-  return { runs, expected }
+  return { runs: runs.sort(), expected: expected.sort() }
 }
 
 const seeds = (process.env.SEEDS ?? '7').split(',').map(Number)
