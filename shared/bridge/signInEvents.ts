@@ -1,8 +1,9 @@
 import type { Connection, Listener } from './connection'
 
 /**
- * Delivers the results of signing in with a provider. The user may have left the sign-in screen before a result
- * arrives. So the host keeps each result until a listener has got it, and every new listener asks for it.
+ * Delivers each result of signing in with a provider to one listener, the newest: the open sign-in screen, or the window
+ * itself if the user has left that screen. The host keeps a result until a listener has got it, and every new listener
+ * asks for it.
  */
 export function signInEvents(connection: Connection) {
   const listeners = new Set<{ callback: Listener; served: boolean }>()
@@ -14,7 +15,7 @@ export function signInEvents(connection: Connection) {
       listener.callback(payload)
     }
   }
-  connection.listen('auth.onOAuthCallback', (payload) => deliver(new Set(listeners), payload))
+  connection.listen('auth.onOAuthCallback', (payload) => deliver(new Set([...listeners].slice(-1)), payload))
 
   return {
     onOAuthCallback(callback: Listener): () => void {

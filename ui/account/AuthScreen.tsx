@@ -5,6 +5,7 @@ import { Button } from '../parts/Button'
 import { Notice } from '../parts/Notice'
 import { TextField } from '../parts/TextField'
 import { ProfilePicture } from './ProfilePicture'
+import { emailSignIn } from '../window/history'
 import { useReadPlace } from '../window/place'
 import { useStoreActions, useStoreState } from '../window/store/appStore'
 import { initialsOf } from './UserAvatar'
@@ -22,7 +23,7 @@ export function AuthScreen() {
   const { isAuthenticated, isLoading, error } = useStoreState((state) => state.auth)
   const clearError = useStoreActions((actions) => actions.auth.clearError)
   const [isNew, setNew] = useState(false)
-  const [view, setView] = useState<'main' | 'email' | 'confirmation'>('main')
+  const [view, setView] = useState<'main' | 'email' | 'confirmation'>(state?.byEmail ? 'email' : 'main')
   /** The email address of a new account that the user hasn't confirmed yet. */
   const [newEmail, setNewEmail] = useState('')
 
@@ -33,6 +34,7 @@ export function AuthScreen() {
     void navigate(typeof returnTo === 'string' ? returnTo : '/', { replace: true })
   }
   const startWith = useProviderSignIn(finish)
+  useEffect(() => emailSignIn.want(false), [])
   useEffect(() => {
     clearError()
   }, [clearError, isNew, view])

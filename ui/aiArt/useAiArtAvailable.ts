@@ -2,11 +2,12 @@ import { useEffect, useState } from 'react'
 import { hostBridge } from '../bridge'
 import { RequestFailure } from '../window/requestFailure'
 import { useStoreState } from '../window/store/appStore'
+import { whenOnline } from '../window/whenOnline'
 import { aiArtApi } from './aiArtApi'
 
 /**
  * Whether the account server offers AI art. Always false in builds for an app store. Keeps the last answer while the
- * server is asked again. If the server can't be reached, asks once more as soon as the window is online.
+ * server is asked again. If the server can't be reached, asks again until it can.
  */
 export function useAiArtAvailable(): boolean {
   const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
@@ -23,7 +24,7 @@ export function useAiArtAvailable(): boolean {
       } catch (error) {
         if (signal.aborted) return
         if (error instanceof RequestFailure && error.status === null) {
-          window.addEventListener('online', () => void ask(), { once: true, signal })
+          signal.addEventListener('abort', whenOnline(ask))
         } else setAvailable(false)
       }
     }

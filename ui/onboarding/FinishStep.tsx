@@ -8,6 +8,7 @@ import { tooltipWhenCut } from '../parts/Tooltip'
 import { readablePath } from '../window/computer'
 import { useStoreState } from '../window/store/appStore'
 import { markWhatsNewSeen } from '../settings/updates/releases'
+import { emailSignIn } from '../window/history'
 import { toUserMessage } from '../window/toUserMessage'
 import { Step, type StepProps } from './Step'
 import { orientationText, tvsText } from './summary'
@@ -42,7 +43,11 @@ export function FinishStep({ onBack }: StepProps) {
     },
     { name: 'Downloads', value: folder ? readablePath(folder) : 'Default', icon: <Folder /> },
     { name: 'TVs', value: tvsText(tvs), icon: <Tv /> },
-    { name: 'Account', value: signedInName(user, 'Not signed in'), icon: <UserRound /> },
+    {
+      name: 'Account',
+      value: signedInName(user, emailSignIn.isWanted() ? 'Sign in next' : 'Not signed in'),
+      icon: <UserRound />,
+    },
   ]
   return (
     <Step

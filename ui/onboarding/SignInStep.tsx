@@ -4,12 +4,17 @@ import { SignInChoices } from '../account/SignInChoices'
 import { useProviderSignIn } from '../account/useProviderSignIn'
 import { Button } from '../parts/Button'
 import { useStoreState } from '../window/store/appStore'
+import { emailSignIn } from '../window/history'
 import { Step, type StepProps } from './Step'
 import styles from './Steps.module.css'
 
 export function SignInStep({ onNext, onBack }: StepProps) {
   const { user, isLoading } = useStoreState((state) => state.auth)
   const startWith = useProviderSignIn()
+  const leave = (byEmail: boolean) => {
+    emailSignIn.want(byEmail)
+    onNext()
+  }
 
   if (user) {
     return (
@@ -32,13 +37,13 @@ export function SignInStep({ onNext, onBack }: StepProps) {
       actions={
         <>
           <Button onClick={onBack}>Back</Button>
-          <Button autoFocus onClick={onNext}>
+          <Button autoFocus onClick={() => leave(false)}>
             Skip
           </Button>
         </>
       }
     >
-      <SignInChoices disabled={isLoading} onProvider={startWith} onEmail={onNext} />
+      <SignInChoices disabled={isLoading} onProvider={startWith} onEmail={() => leave(true)} />
     </Step>
   )
 }

@@ -1,17 +1,25 @@
 import { useEffect } from 'react'
+import toast from 'react-hot-toast'
+import { showSessionEnded } from '../account/sessionEnded'
+import { useProviderSignIn } from '../account/useProviderSignIn'
 import { hostBridge } from '../bridge'
 import { useTvReportedOrientation } from '../tv/useTvReportedOrientation'
 import { authService } from '../window/account/authService'
 import { useStoreActions, useStoreState } from '../window/store/appStore'
+import { whenOnline } from '../window/whenOnline'
 import { useSessionRefresh } from './useSessionRefresh'
 
 /** Keeps the store in sync with the host while the window exists. */
 export function AppEffects() {
   const loadTvs = useStoreActions((actions) => actions.tvManagement.loadSelectedTVs)
   const loadWalls = useStoreActions((actions) => actions.walls.load)
-  const { loadUser, setUser, forgetUser, resyncHostSession } = useStoreActions((actions) => actions.auth)
+  const { loadUser, reloadUser, endSession, logout, resyncHostSession } = useStoreActions(
+    (actions) => actions.auth,
+  )
+  const loadCollections = useStoreActions((actions) => actions.userCollections.loadUserCollections)
+  const lastLoadFailureAt = useStoreState((state) => state.userCollections.lastLoadFailureAt)
   const updateFromProgress = useStoreActions((actions) => actions.collectionSync.updateFromProgress)
-  const { hasResolvedSession, isAuthenticated, user } = useStoreState((state) => state.auth)
+  const { hasResolvedSession, isAuthenticated, user, endedUser } = useStoreState((state) => state.auth)
   const userId = user?.id
 
   useEffect(() => {
@@ -50,17 +58,29 @@ export function AppEffects() {
   }, [resyncHostSession])
   useTvReportedOrientation()
 
-  // Signs the user out when the server refuses to renew the session. The tokens have already been deleted.
   useEffect(() => {
-    const onExpired = () => {
-      console.log('Session expired - clearing auth state')
-      // Removes the user from the window at once, without waiting for the host.
-      setUser(null)
-      void forgetUser()
-    }
+    const onExpired = () => void endSession()
     window.addEventListener('auth:session-expired', onExpired)
     return () => window.removeEventListener('auth:session-expired', onExpired)
-  }, [setUser, forgetUser])
+  }, [endSession])
+  useEffect(() => {
+    if (endedUser) return showSessionEnded(endedUser, () => void logout())
+  }, [endedUser, logout])
+
+  // Completes a sign-in whose screen the user has left.
+  useProviderSignIn(() => toast.success('Signed in successfully!'))
+
+  // Users confirm their email address in a browser, and then return to the window.
+  useEffect(() => {
+    if (!userId) return
+    const onFocus = () => void reloadUser()
+    window.addEventListener('focus', onFocus)
+    return () => window.removeEventListener('focus', onFocus)
+  }, [userId, reloadUser])
+
+  useEffect(() => {
+    if (lastLoadFailureAt !== null) return whenOnline(() => void loadCollections({ force: true }))
+  }, [lastLoadFailureAt, loadCollections])
 
   return null
 }

@@ -8,7 +8,8 @@ import { PhotoImport } from '../send/importing/PhotoImport'
 import { SendToProvider } from '../send/sendTo/SendToProvider'
 import { DropOverlay } from '../send/importing/DropOverlay'
 import { TvAuthPrompt } from '../tv/TvAuthPrompt'
-import { openHistory } from '../window/history'
+import { forgetHistory, openHistory } from '../window/history'
+import { useStoreState } from '../window/store/appStore'
 import { MenuBridge } from './MenuBridge'
 import { PlaceProvider } from '../window/place'
 import { ScrollReset } from './ScrollReset'
@@ -16,10 +17,23 @@ import { Sidebar } from './sidebar/Sidebar'
 import { TitleBar } from './titleBar/TitleBar'
 import styles from './MainLayout.module.css'
 
-/** The frame around all screens: title bar, sidebar and the components that all screens need. */
+/**
+ * The frame around all screens: title bar, sidebar and the components that all screens need. It begins anew when its user
+ * signs out, so that the next one can't go back to their screens.
+ */
 export function MainLayout() {
+  const userId = useStoreState(({ auth }) => (auth.user ?? auth.endedUser)?.id)
+  const [turn, setTurn] = useState({ userId, number: 0 })
+  if (turn.userId !== userId) setTurn({ userId, number: turn.userId ? turn.number + 1 : turn.number })
+  return <Layout key={turn.number} isNew={turn.number > 0} />
+}
+
+function Layout({ isNew }: { isNew: boolean }) {
   const content = useRef<HTMLElement>(null)
-  const [{ places, cursor }] = useState(openHistory)
+  const [{ places, cursor }] = useState(() => {
+    if (isNew) forgetHistory()
+    return openHistory()
+  })
   return (
     <MemoryRouter initialEntries={places} initialIndex={cursor}>
       <ScrollReset />

@@ -1,5 +1,6 @@
 import { useEffect } from 'react'
 import toast from 'react-hot-toast'
+import { signInWanted } from '../account/sessionEnded'
 import { hostBridge } from '../bridge'
 import { useGo } from '../window/place'
 import { useStoreActions, useStoreState } from '../window/store/appStore'
@@ -29,5 +30,11 @@ export function MenuBridge() {
     if (!isStoreBuild) removers.push(menu.onCheckForUpdates(() => void checkForUpdates()))
     return () => removers.forEach((remove) => remove())
   }, [go, isAuthenticated, logout])
+
+  useEffect(() => {
+    const signIn = () => go('/auth')
+    window.addEventListener(signInWanted, signIn)
+    return () => window.removeEventListener(signInWanted, signIn)
+  }, [go])
   return null
 }

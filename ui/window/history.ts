@@ -17,6 +17,13 @@ type Place = Pick<Location, 'key' | 'pathname' | 'search' | 'state'>
 
 const home: Place = { key: 'default', pathname: '/', search: '', state: null }
 
+/** Set in the first setup if its user wants to sign in by email, which needs the main window. */
+export const emailSignIn = {
+  isWanted: () => jsonStorage.get('emailSignInWanted', false),
+  want: (isWanted: boolean) => jsonStorage.set('emailSignInWanted', isWanted),
+}
+const emailForm: Place = { key: 'email sign-in', pathname: '/auth', search: '', state: { byEmail: true } }
+
 const LIST = 'history'
 const OF_PLACES = 'place '
 const entryOf = (place: string, name: string) => `${OF_PLACES}${place} ${name}`
@@ -71,6 +78,7 @@ export function openHistory(): { places: Place[]; cursor: number } {
     if (before.length > 0) return { places: [...before, ...after], cursor: before.length - 1 }
   }
   forgetHistory()
+  if (emailSignIn.isWanted() && !sessionStore.getUser()) return { places: [home, emailForm], cursor: 1 }
   return { places: [home], cursor: 0 }
 }
 

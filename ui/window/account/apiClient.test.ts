@@ -74,10 +74,11 @@ test('a refused renewal ends the session, but one without a valid answer doesnâ€
 
   server.state.signIns = []
   await expect(Promise.all([api.get(profile), api.get(profile)])).rejects.toMatchObject({ status: 401 })
-  expect([sessions.getAccessToken(), sessions.getRefreshToken(), sessions.getUser()]).toEqual([
+  // The user is kept, because they are asked to sign in again.
+  expect([sessions.getAccessToken(), sessions.getRefreshToken(), sessions.getUser()?.email]).toEqual([
     null,
     null,
-    null,
+    ada.email,
   ])
   expect(events).toEqual(['auth:session-expired'])
 })

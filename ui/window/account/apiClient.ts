@@ -63,7 +63,7 @@ export class ApiClient {
       onExpired: (error) => {
         const status = error instanceof RequestFailure ? error.status : null
         console.warn('Session refresh rejected by the server:', serverText(error) ?? status)
-        this.sessions.clear()
+        this.sessions.expire()
         window.dispatchEvent(new CustomEvent('auth:session-expired'))
       },
     })

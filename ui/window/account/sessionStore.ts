@@ -103,6 +103,13 @@ export class SessionStore {
     this.writeLocal({ accessToken: null, refreshToken: null, user: null, savedAt: 0 })
   }
 
+  /** Deletes the tokens that the account has refused, but keeps their user, who is asked to sign in again. */
+  expire(): void {
+    const user = this.getUser()
+    this.clear()
+    this.write('auth_user', user && JSON.stringify(user))
+  }
+
   /** Compares the window's copy with the one on disk and keeps the newer one. Runs once, before the first rendering. */
   restore(): Restored {
     if (!this.host()) return 'no-bridge'

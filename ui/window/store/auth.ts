@@ -11,6 +11,8 @@ type Operation<Payload, Result> = Thunk<Auth, Payload, undefined, StoreModel, Pr
 
 export interface Auth {
   user: AccountUser | null
+  /** The last user if they haven't signed out, but their account has ended the session. Null once somebody signs in. */
+  endedUser: AccountUser | null
   isAuthenticated: boolean
   isLoading: boolean
   /** The error of the last sign-in or sign-up. */
@@ -18,6 +20,7 @@ export interface Auth {
   /** False while it isn't known whether somebody is signed in: at the start and during a sign-in. */
   hasResolvedSession: boolean
   setUser: Action<Auth, AccountUser | null>
+  setEndedUser: Action<Auth, AccountUser>
   setLoading: Action<Auth, boolean>
   setError: Action<Auth, string | null>
   setResolvedSession: Action<Auth, unknown>
@@ -30,6 +33,13 @@ export interface Auth {
   logout: Operation<void, void>
   /** Call when the session has ended. Removes everything that belongs to its user, here and on the host. */
   forgetUser: Operation<void, void>
+  /**
+   * Call when the account has ended the session. The host still runs the user's automations, until somebody signs out or
+   * another user signs in.
+   */
+  endSession: Operation<void, void>
+  /** Reads the user's record again, for example because they have confirmed an email address. */
+  reloadUser: Operation<void, void>
   /** Restores the stored user's session at the start, and checks whether it is still valid. */
   loadUser: Operation<void, void>
   /** Passes the current access token on to the host. */
@@ -95,6 +105,7 @@ async function fetchProfile(): Promise<SessionResponse | null> {
 
 export const auth = (): Auth => ({
   user: null,
+  endedUser: null,
   isAuthenticated: false,
   isLoading: false,
   error: null,
@@ -102,7 +113,13 @@ export const auth = (): Auth => ({
 
   setUser: action((state, user) => {
     state.user = user && readableUser(user)
+    state.endedUser = null
     state.isAuthenticated = user !== null
+  }),
+  setEndedUser: action((state, user) => {
+    state.user = null
+    state.endedUser = user
+    state.isAuthenticated = false
   }),
   setLoading: action((state, isLoading) => {
     state.isLoading = isLoading
@@ -139,6 +156,23 @@ export const auth = (): Auth => ({
     userCollections.resetState()
   }),
 
+  endSession: thunk(async (actions, _, { getStoreActions }) => {
+    const { userCollections, tvManagement } = getStoreActions()
+    const user = authService.getUser()
+    if (!user) return actions.forgetUser()
+    actions.setEndedUser(user)
+    userCollections.resetState()
+    await tellHost(user, tvManagement.loadSelectedTVs)
+  }),
+
+  reloadUser: thunk(async (actions, _, { getState }) => {
+    const { signIn } = sessionStore
+    const answer = await authService.getProfile().catch(() => null)
+    const user = answer?.user && readableUser(answer.user)
+    const isChanged = JSON.stringify(user) !== JSON.stringify(getState().user)
+    if (user && isChanged && !signIn.aborted) actions.setUser(user)
+  }),
+
   loadUser: thunk(async (actions, _, { getState, getStoreActions }) => {
     const { userCollections, tvManagement } = getStoreActions()
     const adoptUser = (user: AccountUser) => adopt(user, getState().user?.id, getStoreActions())
@@ -146,7 +180,7 @@ export const auth = (): Auth => ({
     actions.setLoading(true)
     actions.setResolvedSession(false)
     try {
-      if (!authService.getToken()) return await actions.forgetUser()
+      if (!authService.getToken()) return await actions.endSession()
       const stored = authService.getUser()
       // The stored user is shown at once, without waiting for the host or the server.
       if (stored) {
@@ -169,7 +203,7 @@ export const auth = (): Auth => ({
       if (user) await adoptUser(user)
       else if (authService.getToken() && authService.getRefreshToken() && authService.getUser()) {
         console.log('Session refresh did not complete; keeping the stored session for retry.')
-      } else await actions.forgetUser()
+      } else await actions.endSession()
     } catch (error) {
       console.error('Load user error:', error)
       await actions.forgetUser()

@@ -150,7 +150,7 @@ test('a start shows the stored user before the server answers, and also offline'
   expect(auth()).toMatchObject({ isAuthenticated: true, hasResolvedSession: true })
 })
 
-test('a start with an expired token renews it, or signs the user out if the server refuses', async () => {
+test('a start with an expired token renews it; if the server refuses, the user is asked to sign in again', async () => {
   server.behaviour.tokenLifeSeconds = 30
   await actions().login(ada)
   server.behaviour.tokenLifeSeconds = 3600
@@ -163,8 +163,22 @@ test('a start with an expired token renews it, or signs the user out if the serv
 
   server.state.signIns = []
   await restart()
-  expect(auth()).toMatchObject({ user: null, isAuthenticated: false, hasResolvedSession: true })
-  expect(told.callsTo('auth.clearSessionUser')).toHaveLength(1)
+  const ended = {
+    user: null,
+    endedUser: { email: ada.email },
+    isAuthenticated: false,
+    hasResolvedSession: true,
+  }
+  expect(auth()).toMatchObject(ended)
+  await restart()
+  expect(auth()).toMatchObject(ended)
+  // The host still runs the automations of this user.
+  expect(told.callsTo('auth.syncSession').at(-1)).toMatchObject([
+    { user: { email: ada.email }, accessToken: null },
+  ])
+  expect(told.callsTo('auth.clearSessionUser')).toEqual([])
+  await actions().logout()
+  expect([auth().endedUser, told.callsTo('auth.clearSessionUser').length]).toEqual([null, 1])
 })
 
 test('a stored session without a user loads the user from the account', async () => {

@@ -1,0 +1,29 @@
+import toast from 'react-hot-toast'
+import { Button } from '../parts/Button'
+import type { AccountUser } from '../window/account/accountUser'
+import styles from './SessionEnded.module.css'
+
+/** The event with which this message asks the window to open the sign-in screen. */
+export const signInWanted = 'auth:sign-in-wanted'
+
+/** Says that the account has ended the session. The message stays until the returned function is called. */
+export function showSessionEnded({ email }: AccountUser, onSignOut: () => void): () => void {
+  const id = toast(
+    <>
+      <p>
+        Sign in again{email ? ` as ${email}` : ''} to see your collections. Your account has ended the
+        session.
+      </p>
+      <div className={styles.buttons}>
+        <Button small variant="quiet" onClick={onSignOut}>
+          Sign Out
+        </Button>
+        <Button small variant="primary" onClick={() => window.dispatchEvent(new Event(signInWanted))}>
+          Sign In
+        </Button>
+      </div>
+    </>,
+    { id: 'session-ended', duration: Infinity },
+  )
+  return () => toast.dismiss(id)
+}
