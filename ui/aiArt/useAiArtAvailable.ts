@@ -24,7 +24,10 @@ export function useAiArtAvailable(): boolean {
       } catch (error) {
         if (signal.aborted) return
         if (error instanceof RequestFailure && error.status === null) {
-          signal.addEventListener('abort', whenOnline(() => void ask()))
+          signal.addEventListener(
+            'abort',
+            whenOnline(() => void ask()),
+          )
         } else setAvailable(false)
       }
     }
