@@ -458,6 +458,12 @@ export const bridgeGroups = {
     startOAuth: request<(provider: SignInProvider) => SignInStart>(),
     syncSession: request<(payload: SessionSync) => SessionUser | null>(),
     clearSessionUser: request<() => { ok: true }>(),
+    /**
+     * Sends a POST request to the account server, and resolves to its answer of any status. A browser repeats a request
+     * whose connection breaks before the answer, and would so create a collection twice.
+     */
+    postOnce:
+      request<(path: string, body: unknown, authorization: string) => { status: number; text: string }>(),
     readSavedSession: synchronous<() => SavedSessionAnswer>(),
     saveSession: synchronous<(session: SessionToSave) => SynchronousResult>(),
     clearSavedSession: synchronous<(payload?: Partial<SignedOutMarker>) => SynchronousResult>(),

@@ -1,14 +1,30 @@
 import { join } from 'node:path'
+import { askAccountServer } from '../account/accountAnswer'
 import { AuthSessionStore } from '../account/authSessionStore'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 
-export const authHandlers = ({ desktop, signIn, signInCallbacks, accountSession }: Host): Handlers => {
+/** As long as the window waits for an answer. */
+const TIMEOUT_MS = 30_000
+
+export const authHandlers = ({
+  desktop,
+  signIn,
+  signInCallbacks,
+  accountSession,
+  configuration,
+}: Host): Handlers => {
   const saved = new AuthSessionStore(join(desktop.paths.userData, 'auth-session.json'))
   return {
     'auth.startOAuth': (_context, provider) => signIn.startOAuth(provider),
     'auth.syncSession': (_context, payload) => accountSession.syncAuthenticatedSession(payload),
     'auth.clearSessionUser': () => accountSession.clearSessionUser(),
+    'auth.postOnce': async (_context, path, body, authorization) => {
+      if (!path.startsWith('/api/')) throw new Error('Unknown path')
+      const sent = { method: 'POST', authorization, body }
+      const { status, text } = await askAccountServer(configuration.accountServer + path, sent, TIMEOUT_MS)
+      return { status, text }
+    },
     'auth.pendingCallback': () => signInCallbacks.getPending(),
     'auth.callbackTaken': () => signInCallbacks.forgetPending(),
 

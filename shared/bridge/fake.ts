@@ -19,6 +19,19 @@ export interface FakeBridge {
   fire<N extends EventName>(name: N, ...payload: EventPayload<N>): void
 }
 
+type PostOnce = [path: string, body: unknown, authorization: string]
+
+/** Sends the request to the page's simulated account server. */
+async function postOnce(...[path, body, Authorization]: PostOnce) {
+  const { hostValues } = globalThis as { hostValues?: { accountServer?: string } }
+  const response = await fetch(`${hostValues?.accountServer}${path}`, {
+    method: 'POST',
+    headers: { 'Content-Type': 'application/json', Authorization },
+    body: JSON.stringify(body),
+  })
+  return { status: response.status, text: await response.text() }
+}
+
 /**
  * A fake host for component tests. Requests without an answer fail with an error that names them. Errors have the same
  * prefix as those of a real host.
@@ -39,6 +52,7 @@ export function createFakeBridge(answers: FakeAnswers = {}): FakeBridge {
     {
       async ask(name, args) {
         if (name === 'auth.pendingCallback') return null
+        if (name === 'auth.postOnce' && !answers.auth?.postOnce) return postOnce(...(args as PostOnce))
         try {
           return await answer(name, args)
         } catch (error) {

@@ -11,8 +11,8 @@ export function showSessionEnded({ email }: AccountUser, onSignOut: () => void):
   const id = toast(
     <>
       <p>
-        Sign in again{email ? ` as ${email}` : ''} to see your collections. Your account has ended the
-        session.
+        Your account has ended the session. Sign in again{email ? ` as ${email}` : ''} to see your
+        collections.
       </p>
       <div className={styles.buttons}>
         <Button small variant="quiet" onClick={onSignOut}>

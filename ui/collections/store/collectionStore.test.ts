@@ -527,3 +527,42 @@ test('many collections are read a few at a time', async () => {
   vi.mocked(globalThis.fetch).mockRestore()
   expect([collections().length, most]).toEqual([40, 8])
 })
+
+test('a crop that is removed while the account is still told of it doesn’t come back', async () => {
+  const { id } = onAccount('Trips')
+  await signIn(ada)
+  await actions().loadUserCollections()
+  server.fault('POST /api/user-collections/*', { status: 503, times: 1 })
+  await actions().addImageThunk({ collectionId: id, imageData: crop })
+  for (const path of ['/api/uploads/variant-thumbnail', `/api/user-collections/${id}/images/bulk`]) {
+    server.fault(`POST ${path}`, { delayMs: slowly, times: 1 })
+    const loading = actions().loadUserCollections({ force: true })
+    await untilAsked(new RegExp(`${path}$`))
+    const [shown] = getCollectionDisplayImages(named('Trips'))
+    await actions().removeImageThunk({ collectionId: id, imageId: shown!.id, imageData: shown })
+    await loading
+    const onServer = server.person(ada.email).collections[0]!.images
+    expect([getCollectionDisplayImages(named('Trips')), onServer]).toEqual([[], []])
+    server.fault('POST /api/user-collections/*', { status: 503, times: 1 })
+    await actions().addImageThunk({ collectionId: id, imageData: crop })
+  }
+})
+
+test('a new collection is listed once, even if the list is read before the account’s answer arrives', async () => {
+  await signIn(ada)
+  let go = () => {}
+  const real = globalThis.fetch
+  const held = new Promise<void>((resolve) => (go = resolve))
+  const asked = vi.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
+    const answer = await real(...request)
+    if (request[1]?.method === 'POST') await held
+    return answer
+  })
+  const saving = actions().saveCollection({ name: 'New', emoji: '🌊', color: '#123456' })
+  await eventually(() => expect(server.person(ada.email).collections).toHaveLength(1))
+  await actions().loadUserCollections({ force: true })
+  go()
+  await saving
+  asked.mockRestore()
+  expect(collections().map(({ name }) => name)).toEqual(['New'])
+})

@@ -21,7 +21,7 @@ async function unlessGone(removal: Promise<unknown>): Promise<void> {
 }
 
 export const deleteCollection: UserCollections['deleteCollection'] = thunk(
-  async (actions, id, { getState }) => {
+  async (actions, id, { getState, getStoreActions }) => {
     try {
       const collection = getState().collections.find((one) => one.id === id)
       if (collection?.isProtected) throw new Error('This collection cannot be deleted.')
@@ -31,6 +31,7 @@ export const deleteCollection: UserCollections['deleteCollection'] = thunk(
       }
       await hostBridge?.collections.deleteDesktopState(id)
       actions.removeCollection(id)
+      getStoreActions().community.removeItem(id)
     } catch (error) {
       console.error('Error deleting collection:', error)
       actions.setError('Failed to delete collection')

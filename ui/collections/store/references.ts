@@ -62,7 +62,7 @@ function rendersOf(collection: UserCollection) {
  * logged, because the pictures are safe in the library.
  */
 export const syncReproducibleReferences: UserCollections['syncReproducibleReferences'] = thunk(
-  async (actions, { collection, images }) => {
+  async (actions, { collection, images }, { getState }) => {
     if (isLocalOnlyCollection(collection) || !collection.userId) return 0
     const isKnown = rendersOf(collection)
     const wanted = images
@@ -72,15 +72,29 @@ export const syncReproducibleReferences: UserCollections['syncReproducibleRefere
     if (wanted.length === 0) return 0
 
     const still = forThisSignIn()
+    /** Whether the user has removed the picture meanwhile. New pictures have no `assetId` yet. */
+    const isRemoved = ({ image: { assetId } }: Rendered) => {
+      const files = getState().collections.find(({ id }) => id === collection.id)?.localArtifacts ?? []
+      return Boolean(assetId) && !files.some((file) => file.assetId === assetId)
+    }
     try {
-      const references = (await mapConcurrently(4, wanted, (one) => withThumbnail(one, still))).filter(
-        isShown,
-      )
+      const made = await mapConcurrently(4, wanted, async ({ image, reference }) => ({
+        image,
+        reference: await withThumbnail({ image, reference }, still),
+      }))
+      const sent = made.filter((one) => isShown(one.reference) && !isRemoved(one))
+      const references = sent.map(({ reference }) => reference)
       if (references.length === 0) return 0
       const answer = await still(userCollectionsApi.addImagesToCollectionBulk(collection.id, references))
       const rows = byVariant(answer.details?.added_images ?? [], (row) => [row.variant_key, row.image_id])
-      const made = byVariant(references, (reference) => [reference.variantKey, reference.image_id])
-      const added = [...rows].map(([variant, row]) => toCollectionImage(row, made.get(variant)))
+      for (const { reference } of sent.filter(isRemoved)) {
+        const variant = variantOf(reference.variantKey, reference.image_id)
+        const row = rows.get(variant)
+        if (row) await still(userCollectionsApi.removeImageFromCollection(collection.id, String(row.id)))
+        rows.delete(variant)
+      }
+      const byKey = byVariant(references, (reference) => [reference.variantKey, reference.image_id])
+      const added = [...rows].map(([variant, row]) => toCollectionImage(row, byKey.get(variant)))
       if (added.length === 0) return wanted.length
       actions.addImagesToCollection({ collectionId: collection.id, images: added })
 

@@ -193,7 +193,10 @@ export const userCollections = (): UserCollections => ({
     lastLoadFailureAt: null,
   })),
 
-  addCollection: change(({ collections }, collection) => ({ collections: [...collections, collection] })),
+  // The account's list may have been read before the account's answer about this new collection arrived.
+  addCollection: change(({ collections }, collection) =>
+    collections.some(({ id }) => id === collection.id) ? {} : { collections: [...collections, collection] },
+  ),
   updateCollection: change((state, collection) => withRecord(state, collection.id, () => collection)),
   removeCollection: change(({ collections }, id) => ({
     collections: collections.filter((collection) => collection.id !== id),

@@ -1,4 +1,5 @@
 import { parseServerAnswer } from '../../../shared/serverAnswer'
+import { hostBridge } from '../../bridge'
 import { accountServerOrigin, applicationIdentity } from './accountServer'
 import type { SessionResponse } from './accountUser'
 import { isWebPage, RequestFailure, serverText } from '../requestFailure'
@@ -75,6 +76,12 @@ export class ApiClient {
 
   post<Body>(path: string, body?: unknown, query?: Query, timeoutMs?: number): Promise<ApiAnswer<Body>> {
     return this.send({ method: 'POST', path, body, query, timeoutMs })
+  }
+
+  /** Like `post`, but the request is never repeated, even if its connection breaks before the answer. */
+  postOnce<Body>(path: string, body: unknown): Promise<ApiAnswer<Body>> {
+    const deliver = (authorization: string) => hostBridge.auth.postOnce(path, body, authorization)
+    return this.send({ method: 'POST', path, body, ...(hostBridge && { deliver }) })
   }
 
   put<Body>(path: string, body?: unknown, query?: Query): Promise<ApiAnswer<Body>> {
