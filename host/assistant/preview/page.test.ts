@@ -84,10 +84,18 @@ test.each<[string, object, string[]]>([
   ],
   [
     'a removal to confirm',
-    { removed: 0, needs_confirmation: true, collection: 'Calm', artworks: [], not_found: ['a', 'b'] },
+    {
+      removed: 0,
+      needs_confirmation: true,
+      collection: 'Calm',
+      artworks: [],
+      not_previewed: ['c'],
+      not_found: ['a', 'b'],
+    },
     [
       'Remove 0 artworks from',
       'Calm',
+      "1 more artwork can't be shown here and won't be touched.",
       "2 artworks weren't found in this collection and won't be touched.",
       'Nothing has been removed yet. Reply to confirm.',
     ],
