@@ -8,6 +8,7 @@ import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
 import { findHeldPiece } from './heldArtwork'
 import { normalizeArtModeStatusValue } from '../tv/art/artItems'
+import type { ClaimTv } from '../tv/art/artChoices'
 import { isInArtMode } from '../tv/art/isInArtMode'
 import { uniqueTvArt } from '../tv/art/tvArtSelection'
 import { removeQuietly } from '../walls/wallPictures'
@@ -34,6 +35,7 @@ const noTvArt = 'There is no artwork available on the primary TV for this automa
 /** Sends a picture to one TV, and shows it unless somebody is watching a programme there. */
 export async function sendArtwork(run: OneTvRun, artwork: ArtworkSnapshot) {
   const { host, tv, source, log } = run
+  const claim = host.artChoices.begin()
   const title = getScheduledArtworkLabel(artwork)
   const held = artwork && (await findHeldPiece(host, run.connection(), tv.orientation, artwork))
   const result = held
@@ -44,7 +46,7 @@ export async function sendArtwork(run: OneTvRun, artwork: ArtworkSnapshot) {
     : await upload(run, artwork)
   const { content_id: contentId, category_id: categoryId = null, version } = result
   if (!contentId) throw new Error(`Failed to upload ${title} to the TV`)
-  const displayed = await select(run, { contentId, categoryId, version, title })
+  const displayed = await select(run, { contentId, categoryId, version, title }, claim)
   const event = displayed ? 'scheduled-artwork-displayed' : 'scheduled-artwork-staged'
   log(event, { source, tv, artworkTitle: title, contentId, categoryId })
   return { ...result, artworkTitle: title, displayed }
@@ -159,10 +161,15 @@ interface Piece {
 
 /**
  * Selects a piece on a TV. A TV that isn't in Art Mode shows it only when Art Mode begins. Returns whether the piece is
- * shown now.
+ * shown now. Does nothing if somebody has chosen other art for the TV since `claim` began.
  */
-async function select(run: OneTvRun, { contentId, categoryId, version, title }: Piece): Promise<boolean> {
+async function select(
+  run: OneTvRun,
+  { contentId, categoryId, version, title }: Piece,
+  claim: ClaimTv = run.host.artChoices.begin(),
+): Promise<boolean> {
   const isShown = await showsArt(run)
+  if (!claim(run.connection().getTvKey())) return false
   if (isShown) await run.host.piecesOnTv.show(run.connection(), { contentId, categoryId, version, title })
   else await run.connection().selectImage(contentId, categoryId, false, version)
   return isShown

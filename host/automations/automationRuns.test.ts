@@ -350,3 +350,13 @@ test('An automation runs at its time, but not if the clock is set to a later tim
   home.setClock('22:00')
   await soon(() => expect(tv.art.settings.brightness).toBe('1'))
 })
+
+test('A picture that somebody chooses while an automation is sending one stays on the TV', async () => {
+  const { home, host, ask, create, run } = await start([{}, { confirmAfterMs: 1000 }])
+  const { gallery } = home.tvs[1]!
+  const running = run(await create(fromPool(await photos([200, 0, 0]))))
+  await soon(() => expect(home.tvs[1]!.requests('send_image')).toHaveLength(1))
+  await ask('tvArt.selectImage', host.settings.current().tv.selectedTVs[1], 'MY_F0002')
+  await running
+  expect([gallery.pieces.length, gallery.current]).toEqual([3, 'MY_F0002'])
+})
