@@ -56,6 +56,9 @@ it('half a scene, collage and automation are still there after the window was cl
   await template().click()
   await page.getByRole('link', { name: 'Automations' }).click()
   await button('Create Automation').first().click()
+  await page.getByPlaceholder('Enter a title...').fill('Cancelled')
+  await page.keyboard.press('Escape')
+  await button('Create Automation').first().click()
   await page.getByPlaceholder('Enter a title...').fill('Every morning')
 
   page = await reopen(page, { rests: false })

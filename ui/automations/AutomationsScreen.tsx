@@ -25,7 +25,7 @@ import { SchedulerModal } from './wizard/SchedulerModal'
 import styles from './AutomationsScreen.module.css'
 
 /** What is open in the wizard. `schedule` is null for a new automation. */
-type Edited = { schedule: Schedule | null }
+type Edited = { schedule: Schedule | null; openedAt: number }
 
 export function AutomationsScreen() {
   const { automations, isLoading, reload } = useAutomations()
@@ -43,7 +43,7 @@ export function AutomationsScreen() {
   const [runningIds, setRunningIds] = useState<readonly string[]>([])
 
   const create = () => {
-    if (primaryKey) setEdited({ schedule: null })
+    if (primaryKey) setEdited({ schedule: null, openedAt: Date.now() })
     else toast.error('Set a primary TV before creating automations')
   }
   const stepContext = { collections, isIncomplete: hasFailed, scenes, orientationMode, primaryTvName }
@@ -135,7 +135,7 @@ export function AutomationsScreen() {
                       tvs={tvs}
                       walls={walls}
                       isRunning={runningIds.includes(schedule.id)}
-                      onEdit={() => setEdited({ schedule })}
+                      onEdit={() => setEdited({ schedule, openedAt: Date.now() })}
                       onRun={() => void runNow(schedule)}
                       onToggle={() => void toggle(schedule)}
                       onDelete={() => void remove(schedule)}
@@ -148,7 +148,7 @@ export function AutomationsScreen() {
         </>
       )}
       <SchedulerModal
-        isOpen={edited !== null}
+        openedAt={edited?.openedAt ?? null}
         schedule={edited?.schedule ?? null}
         context={stepContext}
         selectedTVs={tvs}

@@ -1,6 +1,5 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, screen } from '@testing-library/react'
-import { useState } from 'react'
 import { Route, Routes, useNavigate } from 'react-router'
 import { afterEach, expect, test } from 'vitest'
 import { openTestWindow } from './testWindow'
@@ -8,21 +7,16 @@ import { useUnfinished } from './useUnfinished'
 
 afterEach(cleanup)
 
-function Form({ end }: { end?: () => void }) {
+function Form() {
   const [text, setText, finish] = useUnfinished('text', () => '')
   return (
     <>
       <input value={text} onChange={(event) => setText(event.target.value)} />
+      <button onClick={() => setText('')}>Clear</button>
       <button onClick={() => finish()}>Finish</button>
       <button onClick={() => finish('saved')}>Save</button>
-      <button onClick={end}>Close</button>
     </>
   )
-}
-
-function Desk() {
-  const [isOpen, setOpen] = useState(true)
-  return isOpen ? <Form end={() => setOpen(false)} /> : <button onClick={() => setOpen(true)}>Open</button>
 }
 
 function Buttons() {
@@ -39,17 +33,17 @@ function Buttons() {
 
 test.each([
   ['stays when the user returns', ['Leave', 'Go back'], 'half'],
+  ['can be as it was at the beginning', ['Clear', 'Leave', 'Go back'], ''],
   ['belongs to its own place', ['Leave', 'New'], ''],
   ['ends with it', ['Go back', 'Leave', 'New'], ''],
   ['is gone after it is finished', ['Finish', 'Leave', 'Go back'], ''],
   ['is replaced by its result', ['Save', 'Leave', 'Go back'], 'saved'],
-  ['ends with its dialog', ['Close', 'Open'], ''],
 ])('unfinished work %s', (_, steps, expected) => {
   openTestWindow(
     <>
       <Buttons />
       <Routes>
-        <Route path="/form" element={<Desk />} />
+        <Route path="/form" element={<Form />} />
         <Route path="*" element="Elsewhere" />
       </Routes>
     </>,

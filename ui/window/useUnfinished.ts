@@ -1,7 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
 import { unfinishedWork } from './history'
-import { useReadPlace } from './place'
 
 /** How work is stored. By default it is stored as it is, so it has to be valid JSON. */
 interface Packing<T> {
@@ -12,7 +11,7 @@ interface Packing<T> {
 /**
  * Like `useState`, for work that the user wouldn't want to do twice, such as a half-filled form. It belongs to the
  * current place in the window's history, so it is still there after "Go back" or "Go forward", and after the window was
- * closed. A component that ends while its screen stays open, such as a closed dialog, takes its work along.
+ * closed.
  *
  * Call the third function before leaving a screen whose work is done or cancelled. With a value, the user finds that
  * value when they return.
@@ -23,28 +22,19 @@ export function useUnfinished<T>(
   { pack = (work) => work, unpack = (stored) => stored as T }: Partial<Packing<T>> = {},
 ) {
   const { key } = useLocation()
-  const readPlace = useReadPlace()
   const [begun] = useState(() => {
     const stored = unfinishedWork.get(key, name)
-    return { isStored: stored !== undefined, work: stored === undefined ? begin() : unpack(stored) }
+    return { hasChanged: stored !== undefined, work: stored === undefined ? begin() : unpack(stored) }
   })
   const [work, change] = useState(() => begun.work)
+  /** False until the user has changed something. Until then, nothing is stored. */
+  const hasChanged = useRef(begun.hasChanged)
   const isFinished = useRef(false)
   useEffect(() => {
-    if (isFinished.current || (work === begun.work && !begun.isStored)) return
-    unfinishedWork.set(key, name, pack(work))
+    hasChanged.current ||= work !== begun.work
+    if (hasChanged.current && !isFinished.current) unfinishedWork.set(key, name, pack(work))
     // eslint-disable-next-line react-hooks/exhaustive-deps -- `pack` may be a new function each time
   }, [key, name, work, begun])
-
-  const place = useRef(key)
-  useEffect(() => void (place.current = key))
-  useEffect(
-    () => () => {
-      if (readPlace().key === place.current) unfinishedWork.delete(place.current, name)
-    },
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- only when the component ends
-    [],
-  )
 
   const finish = (result?: T) => {
     isFinished.current = true

@@ -24,7 +24,8 @@ import styles from './SchedulerModal.module.css'
 import { tvKeyOf } from '../../../shared/tvKeys'
 
 interface SchedulerModalProps {
-  isOpen: boolean
+  /** The time at which the user opened the wizard. Each opening has a form of its own. Null while it is closed. */
+  openedAt: number | null
   /** The automation to edit. Null for a new one. */
   schedule: Schedule | null
   context: StepContext
@@ -39,31 +40,24 @@ const lastPage = automationWizardSteps.length - 1
 
 /** The wizard that creates or changes an automation. Its pages ask what the automation does, where and when. */
 export function SchedulerModal(props: SchedulerModalProps) {
-  const { isOpen, schedule, onClose } = props
-  // A new key at each opening gives the wizard a fresh form. While it is open, the form must stay.
-  const [openings, setOpenings] = useState(0)
-  const [wasOpen, setWasOpen] = useState(false)
-  if (isOpen !== wasOpen) {
-    setWasOpen(isOpen)
-    if (isOpen) setOpenings(openings + 1)
-  }
+  const { openedAt, schedule, onClose } = props
   return (
     <Dialog
-      isOpen={isOpen}
+      isOpen={openedAt !== null}
       size="large"
       title={schedule ? 'Edit Automation' : 'New Automation'}
       onClose={onClose}
     >
-      <Wizard key={`${openings} ${schedule?.id ?? ''}`} {...props} />
+      <Wizard key={openedAt} {...props} />
     </Dialog>
   )
 }
 
-function Wizard({ schedule, context, selectedTVs, onSave, onClose }: SchedulerModalProps) {
+function Wizard({ openedAt, schedule, context, selectedTVs, onSave, onClose }: SchedulerModalProps) {
   const { collections, isIncomplete, scenes = null, primaryTvName = null } = context
   const walls = useStoreState((state) => state.walls.items)
-  const [editing, setEditing] = useUnfinished('automation', () => begin(schedule, selectedTVs))
-  const [page, showPage] = useUnfinished('page of the automation', () => 0)
+  const [editing, setEditing] = useUnfinished(`automation ${openedAt}`, () => begin(schedule, selectedTVs))
+  const [page, showPage] = useUnfinished(`page ${openedAt}`, () => 0)
   const [isSaving, setSaving] = useState(false)
   const [isNameMissing, setNameMissing] = useState(false)
   const nameField = useRef<HTMLInputElement>(null)
