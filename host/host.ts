@@ -192,7 +192,7 @@ export function createHost(options: HostOptions) {
     pushes,
     tray,
     thumbnails,
-    deletedByOthers: (tv, contentIds) => void trackedArt.deletedByOthers(tv, contentIds),
+    goneByOthers: (tv, contentIds) => void trackedArt.goneByOthers(tv, contentIds),
   })
   const tvConnections = new TvConnections({ settings, pool, tokens: tvLink.tokens })
 

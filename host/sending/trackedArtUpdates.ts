@@ -49,8 +49,8 @@ export class TrackedArtUpdates {
     return hasPruned
   }
 
-  /** Call this when a TV reports that another device has deleted pieces. */
-  async deletedByOthers(tv: TrackedTv, contentIds: readonly string[]): Promise<void> {
+  /** Call this when a TV reports that another device has deleted or replaced pieces. */
+  async goneByOthers(tv: TrackedTv, contentIds: readonly string[]): Promise<void> {
     const { ledger, tracking } = this.context
     await ledger.removeByContentIds(tv, contentIds)
     if (await tracking.removedByOthers(tv, contentIds)) this.scheduleTvTrackingChangeBroadcast()

@@ -1,15 +1,9 @@
 import type { Lan } from '../../platform/lan'
-import type { TvAnswer, TvRecord } from '../../shared/bridge/tv'
-import { textOf } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
 import type { ImageLibraryService } from '../images/imageLibraryService'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { ConnectionDiagnostics } from './link/connectionDiagnostics'
-import { uniqueContentIds } from './art/artItems'
-import { parseArtContentListPayload } from './art/artOnTv'
-import { DELETED_EVENTS } from './link/artRequests'
-import { answeredId, eventOf } from './link/incomingFrame'
 import { ImageTransferService } from './transfer/imageTransferService'
 import { OwnRequests } from './link/ownRequests'
 import {
@@ -63,25 +57,15 @@ type PoolServices = Pick<
   Host,
   'tvLink' | 'savedTvs' | 'discovery' | 'pushes' | 'tray' | 'thumbnails' | 'poolLimits'
 > & {
-  /** Called when a TV reports that another device has deleted pieces. */
-  deletedByOthers(tv: TvRecord, contentIds: readonly string[]): void
+  goneByOthers: TvConnectionOptions['goneByOthers']
 }
 
 export function createTvConnectionPool(host: PoolServices): TvConnectionPool {
-  const { tvLink, pushes, tray, thumbnails, discovery, deletedByOthers, poolLimits: limits } = host
+  const { pushes, tray, thumbnails, discovery, goneByOthers, poolLimits: limits } = host
   return new TvConnectionPool({
     limits,
     makeConnection(onEvent) {
-      const connection = makeConnection(host, {
-        onEvent(...event) {
-          onEvent(...event)
-          const [kind, , answer] = event
-          const tv = connection.currentTv
-          if (kind !== 'message' || !answer || !tv || tvLink.ownRequests.has(answeredId(answer))) return
-          const contentIds = deletedIds(answer)
-          if (contentIds.length > 0) deletedByOthers(tv, contentIds)
-        },
-      })
+      const connection = makeConnection(host, { onEvent, goneByOthers })
       connection.onArtmodeStatusChanged = (value) => {
         const tvIp = connection.currentTv?.ip ?? null
         pushes.toActiveWindow('tvArtSettings.onArtmodeStatusChange', { value, tvIp, updatedAt: Date.now() })
@@ -98,13 +82,6 @@ export function createTvConnectionPool(host: PoolServices): TvConnectionPool {
       return thumbnails.getOwnThumbnail(connection.getTvKey(), contentId, piece?.image_date)
     },
   })
-}
-
-/** The ids of the pieces that a TV reports as deleted. Empty for other messages. */
-function deletedIds(answer: TvAnswer): string[] {
-  if (!DELETED_EVENTS.includes(eventOf(answer))) return []
-  const { items } = parseArtContentListPayload({ content_list: answer.content_id_list })
-  return uniqueContentIds([textOf(answer.content_id), ...items.map(({ content_id }) => content_id)])
 }
 
 const warn = (error: unknown) => console.warn('[Simple]', messageOf(error))

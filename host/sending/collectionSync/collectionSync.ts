@@ -27,7 +27,8 @@ import { PreparedPictures, type PreparedPicture } from './preparedPictures'
 import {
   allPieces,
   findHeld,
-  piecesOfCollection,
+  piecesOf,
+  piecesThatLeft,
   stillToClear,
   type HeldItem,
   type SyncSituation,
@@ -198,19 +199,21 @@ class CollectionSync {
   ): Promise<PiecesToClear | null> {
     const { request, target } = this
     const confirmedAt = new Date().toISOString()
-    if (request.resume) {
-      if (!earlier?.toClear) return null
-      const isConfirmedAgain = Boolean(request.clearScope) && request.clearScope !== 'none'
-      return {
-        confirmedAt: isConfirmedAgain ? confirmedAt : earlier.toClear.confirmedAt,
-        pieces: stillToClear(earlier.toClear, situation),
-      }
-    }
-    if (clearScope === 'none') return null
-    if (clearScope === 'all') return { confirmedAt, pieces: allPieces(situation.listed) }
+    if (request.resume ? !earlier?.toClear : clearScope === 'none') return null
+    if (!request.resume && clearScope === 'all') return { confirmedAt, pieces: allPieces(situation.listed) }
     const syncs = await this.host.library.listTvSyncStatuses()
     const others = syncs.filter(({ tvKey }) => tvKey === target.tvKey).map(({ collectionId }) => collectionId)
-    return { confirmedAt, pieces: piecesOfCollection(situation, held, new Set(others)) }
+    const left = piecesThatLeft(situation, held, new Set(others))
+    const current = piecesOf(held, situation.listed)
+    if (!request.resume || !earlier?.toClear) return { confirmedAt, pieces: { ...current, ...left } }
+    const isConfirmedAgain = Boolean(request.clearScope) && request.clearScope !== 'none'
+    // Pictures may have left the collection since. The TV keeps those that other collections have too.
+    const mayGo = ([id]: [string, unknown]) => clearScope === 'all' || Object.hasOwn(current, id)
+    const waiting = Object.entries(stillToClear(earlier.toClear, situation)).filter(mayGo)
+    return {
+      confirmedAt: isConfirmedAgain ? confirmedAt : earlier.toClear.confirmedAt,
+      pieces: { ...Object.fromEntries(waiting), ...left },
+    }
   }
 
   /** Records that pictures are on the TV already, and returns their results. */
@@ -344,13 +347,15 @@ class CollectionSync {
     old: DedupEntry | undefined,
   ): Promise<void> {
     const { counts, host, target } = this
+    const isReplaced = old !== undefined && Object.hasOwn(this.toClear?.pieces ?? {}, old.contentId!)
     try {
-      if (old && Object.hasOwn(this.toClear?.pieces ?? {}, old.contentId!)) {
+      if (isReplaced) {
         await host.tvConnections.reach(this.tv)
         await this.delete([old.contentId!])
       }
       const result = await host.uploads.uploadImagePathToTvWithRetry(path, this.tv, artworkOf(item), {
-        shouldAbort: () => this.isStopped(),
+        // Once the old copy is deleted, the new one must arrive.
+        shouldAbort: () => !isReplaced && this.isStopped(),
         purpose: { collectionId: target.collectionId, syncItemId: item.syncItemId },
         formerPurposes: old,
       })

@@ -41,24 +41,36 @@ export function findHeld({ collectionId, items, listed, uploads }: SyncSituation
 }
 
 /**
- * The pieces that "Re-send This Collection" deletes: those of its pictures, and those that only this collection has
- * brought to the TV. `others` are the other collections that were synced to the TV.
+ * The pieces of pictures that have left the collection. Leaves out those that were also sent on their own or for one of
+ * the other collections.
  */
-export function piecesOfCollection(
+export function piecesThatLeft(
   { collectionId, listed, uploads }: SyncSituation,
   held: readonly HeldItem[],
-  others: ReadonlySet<string>,
+  otherCollections: ReadonlySet<string>,
 ): Pieces {
+  const current = new Set(held.map(({ entry }) => entry.contentId))
   const left = Object.values(uploads).filter(
     (entry) =>
       isListed(listed, entry) &&
+      !current.has(entry.contentId) &&
       idsIn(entry, collectionId).length > 0 &&
       !isSentAlone(entry) &&
-      !Object.keys(entry.collections ?? {}).some((id) => id !== collectionId && others.has(id)),
+      !Object.keys(entry.collections ?? {}).some((id) => id !== collectionId && otherCollections.has(id)),
   )
-  const ids = [...held.map(({ entry }) => entry), ...left].map(({ contentId }) => contentId!)
-  return Object.fromEntries(ids.map((id) => [id, dateOf(listed.get(id)!)]))
+  return piecesOf(
+    left.map((entry) => ({ entry })),
+    listed,
+  )
 }
+
+export const piecesOf = (
+  held: readonly Pick<HeldItem, 'entry'>[],
+  listed: ReadonlyMap<string, TvArtItem>,
+): Pieces =>
+  Object.fromEntries(
+    held.map(({ entry: { contentId } }) => [contentId!, dateOf(listed.get(contentId!)!)] as const),
+  )
 
 export const allPieces = (listed: ReadonlyMap<string, TvArtItem>): Pieces =>
   Object.fromEntries([...listed].map(([id, item]) => [id, dateOf(item)]))

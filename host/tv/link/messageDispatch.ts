@@ -16,7 +16,7 @@ export interface DispatchContext {
   imageAdded(transferId: string | null, added: TvAnswer, tvIp: string): void
   /** Called for each error answer, whatever the request was. */
   refused(requestId: string | null, errorCode: unknown): void
-  imageDeleted(requestId: string | null): void
+  imageDeleted(requestId: string | null, deleted: TvAnswer): void
   artMode: ArtModeState
   askArtmodeStatus(): Promise<unknown>
   pairing: Pick<Pairing, 'handle'>
@@ -53,7 +53,7 @@ export async function dispatchFrame(
 function handleUploadEvent(answer: TvAnswer, socket: ArtSocket, context: DispatchContext): void {
   if (answer.event === 'image_added') context.imageAdded(answeredId(answer), answer, socket.tv.ip)
   if (answer.event === 'error') context.refused(answeredId(answer), answer.error_code)
-  if (DELETED_EVENTS.includes(eventOf(answer))) context.imageDeleted(answeredId(answer))
+  if (DELETED_EVENTS.includes(eventOf(answer))) context.imageDeleted(answeredId(answer), answer)
   if (answer.event !== 'ready_to_use') return
   try {
     const connInfo = parseObject(answer.conn_info)

@@ -12,12 +12,14 @@ import type {
   TvRecord,
 } from '../../../shared/bridge/tv'
 import { codedError, NOT_CONNECTED } from '../../../shared/errorCodes'
+import { textOf } from '../../../shared/jsonObject'
 import { messageOf } from '../../../shared/messageOf'
 import type { BreadcrumbService } from '../../storage/breadcrumbService'
 import type { ErrorLogService } from '../../storage/errorLogService'
 import { AllowPrompt } from './allowPrompt'
 import { summarizeArtCapabilities } from '../art/artCapabilities'
-import { ArtOnTv, type ArtListOptions } from '../art/artOnTv'
+import { uniqueContentIds } from '../art/artItems'
+import { ArtOnTv, parseArtContentListPayload, type ArtListOptions } from '../art/artOnTv'
 import { ArtModeState } from '../art/artModeState'
 import { ArtRequests } from './artRequests'
 import { ArtSettings } from '../art/artSettings'
@@ -68,6 +70,8 @@ export interface TvConnectionOptions {
   onEvent?: (...event: TvConnectionEvent) => void
   otherAnswered?: PreCheckContext['otherAnswered']
   identified?: PreCheckContext['identified']
+  /** Called with the ids of pieces that another device has deleted, or whose ids now belong to its new pieces. */
+  goneByOthers?(tv: TvRecord, contentIds: readonly string[]): void
 }
 
 /**
@@ -144,11 +148,11 @@ export class SimpleTvConnection {
       isCurrent: (socket) => socket === this.socket,
       readyToUse: (id, connInfo) => transfers.handleReadyToUse(id, connInfo),
       imageAdded: (id, added, tvIp) => {
-        if (!transfers.handleImageAdded(id, added, this, tvIp)) this.library.changedByOthers()
+        if (!transfers.handleImageAdded(id, added, this, tvIp)) this.changedByOthers(added)
       },
       refused: (id, errorCode) => transfers.handleRefusal(id, errorCode),
-      imageDeleted: (id) => {
-        if (!line.ownRequests.has(id)) this.library.changedByOthers()
+      imageDeleted: (id, deleted) => {
+        if (!line.ownRequests.has(id)) this.changedByOthers(deleted)
       },
       askArtmodeStatus: () => this.getArtmodeStatus(),
       forward: (message, answer) => {
@@ -533,6 +537,14 @@ export class SimpleTvConnection {
   private reportConnection(): void {
     const { connectionState: state, currentTv: tv } = this
     this.emit('connection-change', { state, tv, tvKey: this.getTvKey() })
+  }
+
+  /** Handles a TV's message that another device has added or deleted pieces. */
+  private changedByOthers({ content_id, content_id_list }: TvAnswer): void {
+    this.library.changedByOthers()
+    const { items } = parseArtContentListPayload({ content_list: content_id_list })
+    const contentIds = uniqueContentIds([textOf(content_id), ...items.map((item) => item.content_id)])
+    if (this.currentTv && contentIds.length > 0) this.options.goneByOthers?.(this.currentTv, contentIds)
   }
 
   private emit(...event: TvConnectionEvent): void {

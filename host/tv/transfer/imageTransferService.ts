@@ -220,8 +220,10 @@ export class ImageTransferService {
     if (earlier) return { ...earlier, ...size }
 
     const others = await this.othersOn(tvIp, connection)
-    const sent = { tvIp, hash, date: apiVersion === '0.97' ? null : this.dates.next(tvIp), others }
-    await this.unconfirmed.add(sent)
+    const date = apiVersion === '0.97' ? null : this.dates.next(tvIp, this.unconfirmed.latestDate(tvIp))
+    const sent = { tvIp, hash, date, others }
+    // A date that the TV doesn't list can't identify the picture.
+    await this.unconfirmed.add({ ...sent, ...(this.dates.areListedBy(tvIp) === false && { date: null }) })
     const confirmation = await new Promise<Confirmation>((resolve, reject) => {
       const upload: PendingUpload = {
         ...sent,

@@ -2,7 +2,7 @@ import type { TvArtItem } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { deviceIdForIp } from '../deviceInformation'
 import type { SimpleTvConnection } from '../link/simpleTvConnection'
-import { formatDate } from './uploadMessages'
+import { formatDate, parseDate } from './uploadMessages'
 
 export type ArtLister = Pick<SimpleTvConnection, 'currentTv' | 'getArtList'>
 
@@ -41,6 +41,8 @@ interface TvDates {
  */
 const AHEAD_MS = 60_000
 
+const MOST_AHEAD_MS = 60 * 60 * 1000
+
 const MOST_DOUBTS = 2
 
 /**
@@ -61,11 +63,17 @@ export class SentDates {
 
   /**
    * Returns the date to send along with the next picture. It is unique, unless the TV is known not to list these dates.
+   * `latest` is the last date that was sent before Orvella's last end. Many quick uploads may have used dates that are
+   * still to come.
    */
-  next(tvIp: string): string {
+  next(tvIp: string, latest: string | null = null): string {
     const dates = this.datesOf(tvIp)
     if (dates.areListed === false) return formatDate(new Date(this.now()))
-    dates.lastSentAt = Math.max(this.now() + AHEAD_MS, dates.lastSentAt + 1000)
+    const usual = this.now() + AHEAD_MS
+    const before = latest ? parseDate(latest) : 0
+    // A date far in the future comes from a wrong clock.
+    const isUsable = before < usual + MOST_AHEAD_MS
+    dates.lastSentAt = Math.max(usual, dates.lastSentAt + 1000, isUsable ? before + 1000 : 0)
     const date = formatDate(new Date(dates.lastSentAt))
     dates.sent.add(date)
     return date

@@ -42,14 +42,20 @@ export class UnconfirmedUploads {
     await this.save([...this.all, upload].slice(-MOST_KEPT))
   }
 
+  /** The latest date that was sent to the TV with one of these pictures. */
+  latestDate(tvIp: string): string | null {
+    const dates = this.all.flatMap((upload) => (upload.tv === tvIdAt(tvIp) && upload.date) || [])
+    return dates.sort().at(-1) ?? null
+  }
+
   /**
    * Removes a picture from the list. The change is only saved with the next upload. If Orvella ends before that, the
    * TV's list is later read once without need.
    */
   remove({ tvIp, date, hash }: UnconfirmedUpload): void {
-    this.known = this.all.filter(
-      (upload) => upload.tv !== tvIdAt(tvIp) || upload.date !== date || upload.hash !== hash,
-    )
+    const isMeant = (upload: StoredUpload) =>
+      upload.tv === tvIdAt(tvIp) && upload.hash === hash && (upload.date === date || upload.date === null)
+    this.known = this.all.filter((upload) => !isMeant(upload))
   }
 
   /** Call this when a piece of the TV turns out to be another picture. */

@@ -15,6 +15,12 @@ export function formatDate(date: Date): string {
   return `${day} ${join(date.getHours(), date.getMinutes(), date.getSeconds())}`
 }
 
+/** The time of a text from `formatDate`, in milliseconds since 1970. */
+export function parseDate(text: string): number {
+  const [year = 0, month = 1, day = 1, ...time] = text.split(/\D/).map(Number)
+  return new Date(year, month - 1, day, ...(time as [number, number, number])).getTime()
+}
+
 /** Asks the TV for a side socket to send a picture over. */
 export function createSocketUploadCommand(
   artUuid: string,

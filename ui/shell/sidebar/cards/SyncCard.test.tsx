@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { CollectionSyncProgress } from '../../../../shared/bridge/library'
+import type { ActiveTvSync, CollectionSyncProgress } from '../../../../shared/bridge/library'
 import type { UserCollection } from '../../../collections/userCollection'
 import { startSync } from '../../../collections/sync/startSync'
 import { openTestWindow } from '../../../window/testWindow'
@@ -34,6 +34,7 @@ function open() {
       collections: {
         applyCollectionToConnectedTv: () => new Promise((_, reject) => (refuse = reject)),
         cancelCollectionTvSync: () => ({ ok: true, running: true }),
+        dismissTvSync: () => undefined,
       },
     },
     prepare: (store) => {
@@ -150,4 +151,55 @@ test('signing out removes the card of a stopped sync, but a running one continue
   expect(screen.getByText('Stopped')).toBeTruthy()
   await signOut()
   expect(screen.queryByText('Stopped')).toBeNull()
+})
+
+test('the card of a stopped sync disappears when its collection is deleted, and the host is told of a dismissal', async () => {
+  const { hear, store, callsTo } = open()
+  await hear(ended('interrupted'))
+  fireEvent.click(screen.getByRole('button', { name: 'Dismiss sync card' }))
+  expect(callsTo('collections.dismissTvSync')).toEqual([[{ collectionId: 'c', tvKey: 'hall' }]])
+  await hear(ended('interrupted'))
+  expect(screen.getByText('Stopped')).toBeTruthy()
+  await act(async () => store.getActions().userCollections.removeCollection('c'))
+  expect(screen.queryByText('Stopped')).toBeNull()
+})
+
+test('after a start, a stopped sync is shown only to its own user', async () => {
+  const stopped = { ...run, state: 'interrupted', isRunning: false } as ActiveTvSync
+  const { store } = openTestWindow(<SyncCard />, {
+    bridge: { collections: { getActiveTvSyncs: () => [{ ...stopped, collectionId: 'of Bea' }, stopped] } },
+    prepare({ getActions }) {
+      getActions().auth.setUser({ id: 'anna' } as never)
+      getActions().userCollections.setCollections([{ id: 'c', name: 'Evening' } as UserCollection])
+      getActions().userCollections.setHasLoaded(true)
+    },
+  })
+  await act(async () => {})
+  expect(store.getState().collectionSync.active).toMatchObject({ collectionId: 'c' })
+})
+
+test('if the deletion of art was confirmed more than a day ago, resuming asks again', async () => {
+  const toClear = { confirmedAt: '2026-01-01T00:00:00.000Z', pieces: { MY_F0001: null } }
+  let answer = false
+  const { store, callsTo } = openTestWindow(<SyncCard />, {
+    bridge: {
+      collections: {
+        getTvSyncStatus: () => ({ state: 'interrupted', clearScope: 'all', toClear }) as never,
+        applyCollectionToConnectedTv: () => null as never,
+      },
+      dialog: { confirm: () => answer },
+    },
+    prepare: ({ getActions }) =>
+      getActions().userCollections.setCollections([{ id: 'c', name: 'Evening' } as UserCollection]),
+  })
+  await act(async () =>
+    store.getActions().collectionSync.updateFromProgress(ended('interrupted', { uploadedCount: 1 })),
+  )
+  await resume()
+  expect(callsTo('collections.applyCollectionToConnectedTv')).toEqual([])
+  answer = true
+  await resume()
+  expect(callsTo('collections.applyCollectionToConnectedTv')).toMatchObject([
+    [{ resume: true, clearScope: 'all' }],
+  ])
 })

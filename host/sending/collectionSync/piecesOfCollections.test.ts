@@ -1,0 +1,147 @@
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { Artwork } from '../../../shared/artwork'
+import type { CollectionSyncRequest, TvSyncStatus } from '../../../shared/bridge/library'
+import { startArtServer } from '../../../simulators/art/server'
+import { works } from '../../../simulators/art/works'
+import { startHome } from '../../../simulators/home'
+import type { TvOptions } from '../../../simulators/tv/simulatedTv'
+import { openTestWindow } from '../../bridge/testWindow'
+import { plain } from '../../images/testPictures'
+import { soon } from '../../testWait'
+
+// These tests check which pieces syncs delete from a TV.
+
+for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+
+/** A TV with three old photos, and four catalogue pictures. `sync` sends some of them as a collection. */
+async function start(options: TvOptions = {}) {
+  const [home, art] = await Promise.all([
+    startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', pieces: 3, ...options }] }),
+    startArtServer(),
+  ])
+  const window = openTestWindow(home.lan)
+  onTestFinished(async () => {
+    window.close()
+    home.stop()
+    await art.close()
+  })
+  const tv = home.tvs[0]!
+  await window.saveTvs({ ip: tv.ip, name: tv.name, deviceKey: tv.id })
+  await window.ask('settings.updateLibraryPreferences', { saveFolderPath: window.desktop.paths.pictures })
+  const pictures: Artwork[] = works.slice(0, 4).map(({ id, title }) => ({
+    ...{ id: `row ${id}`, image_id: id, source: 'met', title },
+    urls: { full: `${art.origin}/works/${id}.jpg?w=400` },
+  }))
+  const sync = (remoteImages: Artwork[], request: Partial<CollectionSyncRequest> = {}) =>
+    window.ask('collections.applyCollectionToConnectedTv', {
+      ...{ collectionId: 'sea', tvKey: tv.id, remoteImages },
+      ...request,
+    }) as Promise<TvSyncStatus>
+  const onTv = () => {
+    const old = tv.gallery.pieces.filter(({ work }) => work).length
+    return { old, sent: tv.gallery.pieces.length - old }
+  }
+  return { ...window, art, tv, pictures, sync, onTv }
+}
+type Started = Awaited<ReturnType<typeof start>>
+
+test.each<[string, (started: Started) => Promise<unknown>]>([
+  [
+    'none of its pictures could be loaded',
+    async ({ art, pictures, sync }) => {
+      const mend = art.fault('GET /*', { status: 503 })
+      await sync(pictures, { clearScope: 'all' })
+      mend()
+    },
+  ],
+  [
+    'the TV has refused to delete',
+    async ({ tv, pictures, sync }) => {
+      tv.planNext('delete_image_list', { error: '-1' })
+      await expect(sync(pictures, { clearScope: 'all' })).rejects.toThrow()
+    },
+  ],
+])('"Replace All" deletes the old pieces when it is resumed, if %s before', async (_, fail) => {
+  const started = await start()
+  await fail(started)
+  expect(started.onTv()).toEqual({ old: 3, sent: 0 })
+  expect(await started.sync(started.pictures, { resume: true })).toMatchObject({ state: 'completed' })
+  expect(started.onTv()).toEqual({ old: 0, sent: 4 })
+})
+
+test('"Re-send" deletes only pictures that no other collection has, also after a failed attempt', async () => {
+  const { sync, art, pictures, onTv, tv } = await start()
+  const [first, second, third, fourth] = pictures as [Artwork, Artwork, Artwork, Artwork]
+  await sync([first, second, third])
+  await sync([third, fourth], { collectionId: 'winter' })
+  expect(onTv()).toEqual({ old: 3, sent: 4 })
+  // The second and the third picture leave the collection. The other collection still has the third one.
+  const mend = art.fault('GET /*', { status: 503 })
+  expect(await sync([first], { clearScope: 'collection' })).toMatchObject({ state: 'failed' })
+  expect(onTv()).toEqual({ old: 3, sent: 4 })
+  mend()
+  expect(await sync([first], { clearScope: 'collection' })).toMatchObject({ uploadedCount: 1 })
+  expect(onTv()).toEqual({ old: 3, sent: 3 })
+  await sync([], { clearScope: 'collection' })
+  expect(onTv()).toEqual({ old: 3, sent: 2 })
+
+  // A picture that can't be made again stays on the TV.
+  const broken = { ...fourth, urls: { full: 'http://127.0.0.1:9/x.jpg' } }
+  await sync([third, broken], { collectionId: 'winter', clearScope: 'collection' })
+  expect(onTv()).toEqual({ old: 3, sent: 2 })
+  expect(tv.requests('delete_image_list')).toHaveLength(4)
+})
+
+test('the pieces that an earlier version has recorded belong to their collection', async () => {
+  const { sync, host, pictures, onTv, tv } = await start()
+  const { items } = await sync(pictures.slice(0, 2))
+  const entries = await host.ledger.getEntries({ deviceKey: tv.id })
+  for (const [hash, { collections: _none, ...entry }] of Object.entries(entries)) {
+    await host.ledger.saveEntry({ deviceKey: tv.id }, hash, entry)
+  }
+  await host.storage.atomicDelete('syncedPiecesAreInLedger')
+  expect(Object.values(items)).toHaveLength(2)
+  await sync([], { clearScope: 'collection' })
+  expect(onTv()).toEqual({ old: 3, sent: 0 })
+})
+
+test('a picture that is removed from its collection during the sync isn’t sent', async () => {
+  const { sync, ask, pictures, onTv } = await start({ confirmAfterMs: 200 })
+  const running = sync(pictures)
+  await soon(() => expect(onTv().sent).toBe(1))
+  await ask('collections.picturesChanged', 'sea', pictures.slice(0, 3))
+  expect(await running).toMatchObject({ state: 'completed', uploadedCount: 3, totalItems: 3 })
+})
+
+test('a sync ends when its TV is removed', async () => {
+  const { sync, ask, host, pictures, onTv } = await start({ confirmAfterMs: 200 })
+  const running = sync(pictures)
+  await soon(() => expect(onTv().sent).toBe(1))
+  await ask('settings.updateTvPreferences', { selectedTVs: [] })
+  expect(await running).toMatchObject({ state: 'interrupted' })
+  expect([onTv().sent, host.pool.status()]).toEqual([1, []])
+})
+
+test('a guest’s sync goes on under the collection’s new id when the guest signs in', async () => {
+  const { sync, ask, desktop, host, onTv } = await start({ confirmAfterMs: 200 })
+  const localInputs = await Promise.all(
+    [1, 2, 3].map(async (number) => {
+      const localPath = join(desktop.paths.pictures, `${number}.jpg`)
+      await plain(384, 216, [number * 50, 20, 20])
+        .jpeg()
+        .toFile(localPath)
+      return { id: localPath, isLocal: true, localPath }
+    }),
+  )
+  const collectionMeta = { name: 'Sea', isLocalOnly: true, isSystemCollection: false, isProtected: false }
+  await ask('collections.appendToLocal', { collectionId: 'sea', localInputs, collectionMeta })
+  const running = sync([])
+  await soon(() => expect(onTv().sent).toBe(1))
+  const request = { sourceCollectionId: 'sea', targetCollectionId: '77', userId: 'anna' }
+  await ask('collections.promoteLocalOnly', request)
+  expect(await running).toMatchObject({ state: 'completed', uploadedCount: 3 })
+  expect(await host.library.listTvSyncStatuses()).toMatchObject([{ collectionId: '77', state: 'completed' }])
+  await sync([], { collectionId: '77', clearScope: 'collection' })
+  expect(onTv()).toEqual({ old: 3, sent: 3 })
+})
