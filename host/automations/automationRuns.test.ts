@@ -1,3 +1,4 @@
+import { rmSync } from 'node:fs'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -293,7 +294,7 @@ const syncOf = (imagePool: object[]) =>
   }) as unknown as ScheduleAction
 
 test('A picture that the TV has already is shown while its source is away', async () => {
-  const { home, host, create, run } = await start()
+  const { home, create, run } = await start()
   const pictures = await photos([200, 0, 0], [0, 200, 0])
   const show = (artwork: object) =>
     create({ type: 'display-specific-artwork', params: { collectionId: 'c', artwork } } as ScheduleAction)
@@ -301,7 +302,7 @@ test('A picture that the TV has already is shown while its source is away', asyn
   await run(red)
   const shown = home.tvs[1]!.gallery.current
   await run(green)
-  vi.spyOn(host.panelFiles, 'fetchOriginal').mockRejectedValue(new Error('The drive is away'))
+  rmSync((pictures[0] as { localPath: string }).localPath)
   await run(red)
   expect(home.tvs[1]!.gallery.current).toBe(shown)
 })

@@ -2,6 +2,7 @@ import type { Artwork } from '../../shared/artwork'
 import type { ArtworkSnapshot } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 import { isPortraitDimensions } from '../images/dimensions'
+import { pathExists } from '../storage/pathExists'
 import { isListed } from '../sending/heldPictures'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import { tvKeyOf } from '../../shared/tvKeys'
@@ -17,11 +18,13 @@ export interface HeldPiece {
  * its source is away, and needn't be loaded again.
  */
 export async function findHeldPiece(
-  { tracking }: Pick<Host, 'tracking'>,
+  { tracking, library }: Pick<Host, 'tracking' | 'library'>,
   connection: SimpleTvConnection,
   orientation: string | null | undefined,
   artwork: ArtworkSnapshot,
 ): Promise<HeldPiece | null> {
+  // A file on this computer may have been changed since it was sent, and is read quickly.
+  if (artwork?.localPath && (await pathExists(await library.currentPathOf(artwork.localPath)))) return null
   const tvKey = tvKeyOf(connection.currentTv)
   const [known] = await tracking.getStatusesForArtworkPayloads([artwork as Artwork])
   const sent = known?.tvs.find((presence) => presence.tvKey === tvKey)
