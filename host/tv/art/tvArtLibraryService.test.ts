@@ -40,22 +40,28 @@ test('a mat is set on all pieces that support it, and the piece on screen is sho
     ],
   })
   expect([shown!.matteId, third!.matteId]).toEqual(['modern_navy', 'modern_navy'])
-  expect(tv.requests('select_image')).toMatchObject([{ content_id: ids[0], show: true }])
+  const isShownAgain = () =>
+    expect(tv.requests('select_image')).toMatchObject([{ content_id: ids[0], show: true }])
+  await soon(isShownAgain)
 })
 
 test('new mats don’t interrupt a programme, or hide a piece that was shown meanwhile', async () => {
   const { library, tv } = await start()
   const [shown, later] = tv.gallery.pieces.map(({ contentId }) => contentId)
   tv.art.setArtMode(false)
+  const wasAsked = (times: number) =>
+    soon(() => expect(tv.requests('get_artmode_status')).toHaveLength(times))
   await library.applyMatteBulk([shown], 'modern_navy')
+  await wasAsked(1)
+  await new Promise((resolve) => setTimeout(resolve, 50))
   expect(tv.art.artMode).toBe(false)
 
   tv.art.setArtMode(true)
-  tv.planNext('get_artmode_status', { delayMs: 100 })
-  const changing = library.applyMatteBulk([shown], 'modern_polar')
-  await soon(() => expect(tv.requests('get_artmode_status')).toHaveLength(2))
+  tv.planNext('get_artmode_status', { delayMs: 50 })
+  await library.applyMatteBulk([shown], 'modern_polar')
+  await wasAsked(2)
   tv.art.show(tv.gallery.find(later)!)
-  await changing
+  await new Promise((resolve) => setTimeout(resolve, 100))
   expect(tv.gallery.current).toBe(later)
 })
 

@@ -180,7 +180,8 @@ async function changeEach(
       })
     }
   }
-  await refreshCurrentArtIfAffected(connection, result.updatedContentIds)
+  // The user doesn't wait for this, because some TVs take seconds to answer whether they show art.
+  void refreshCurrentArtIfAffected(connection, result.updatedContentIds)
   return result
 }
 
@@ -197,7 +198,7 @@ async function refreshCurrentArtIfAffected(
     return updatedContentIds.includes(String(current?.content_id)) ? current : null
   }
   if (!(await readAffected()) || !(await isInArtMode(connection))) return
-  // Some TVs take seconds to answer whether they show art, so somebody may have shown another piece since.
+  // Somebody may have shown another piece since.
   const current = await readAffected()
   if (!current) return
   await connection
