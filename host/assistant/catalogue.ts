@@ -189,7 +189,7 @@ export const TOOLS: AssistantTool[] = [
   ),
   tool(
     'remove_art_from_collection',
-    "Removes artworks from one of the person's collections; they stay on the TV if they were sent there. Two steps: call it without confirm to get thumbnails of everything that would be removed (nothing is removed yet) and show them to the person. Once they agree, call it again with the same artwork_ids and confirm: true. Gather everything to remove into one call instead of asking per image. Only for removing: to look at a collection, use get_my_collection_art.",
+    "Removes artworks from one of the person's collections; they stay on the TV if they were sent there. Two steps: call it without confirm to get thumbnails of the artworks, about 25 at a time (nothing is removed yet), and show them to the person. Once they agree, call it again with the same artwork_ids and confirm: true. Gather everything to remove into one call instead of asking per image. Only for removing: to look at a collection, use get_my_collection_art.",
     {
       collection_id: ownCollection,
       artwork_ids: {

@@ -24,7 +24,7 @@ interface Context {
   trackedArt: Pick<TrackedArtUpdates, 'scheduleTvTrackingChangeBroadcast'>
   cloudRecord: Pick<TvArtCloudRecord, 'findCopy'>
   transfers: Pick<ImageTransferService, 'uploadToTV'>
-  images: Pick<ImageLibraryService, 'getImageLibrary'>
+  images: Pick<ImageLibraryService, 'getImageLibrary' | 'toSmallDecodable'>
   files: Pick<FileSystemService, 'isMasBuild' | 'isSandboxSafePath' | 'copyToTemp' | 'deleteTemp'>
   thumbnails: Pick<TvThumbnailCache, 'saveOwnThumbnail'>
   tvConnections: Pick<TvConnections, 'keyOf' | 'reach' | 'recordOf' | 'to'>
@@ -203,7 +203,7 @@ export class PictureUploads {
     if (!content_id || !image_date || !width || !height || height <= width) return
     try {
       const preview = await images
-        .getImageLibrary()(imagePath)
+        .getImageLibrary()(await images.toSmallDecodable(imagePath))
         .resize({ width: OWN_PREVIEW_WIDTH })
         .jpeg({ quality: OWN_PREVIEW_QUALITY })
         .toBuffer()
