@@ -22,7 +22,9 @@ export class AccountReads {
       const response = await fetch(url, { signal, headers })
       if (response.ok) return parseServerAnswer(await response.text())
       await response.body?.cancel()
-      throw new ToolError(`Orvella's server answered ${response.status} for ${path}`)
+      throw new ToolError(`Orvella's server answered ${response.status} for ${path}`, {
+        cause: response.status,
+      })
     } catch (error) {
       if (error instanceof ToolError) throw error
       const problem = signal.aborted ? "didn't answer in time" : "can't be reached"

@@ -75,7 +75,11 @@ export function searchTools({ account, known, makeThumbnail }: ToolContext): Too
 
     async get_collection_art({ collection_id, limit }) {
       const path = `/api/collections/${encodeURIComponent(String(collection_id))}/images`
-      const rows = unwrapList<Artwork>(await account.apiGet(path), listNames)
+      const answer = await account.apiGet(path).catch((error: Error) => {
+        if (error.cause !== 404) throw error
+        throw new ToolError('No curated collection with that id. Use list_curated_collections to see them.')
+      })
+      const rows = unwrapList<Artwork>(answer, listNames)
       const artworks = rows.slice(0, limited(limit, 50, 12)).map((row) => {
         const { full_url: full, regular_url: regular, thumb_url: thumb } = row
         const image = { ...row, id: row.image_id ?? row.id, urls: row.urls ?? { full, regular, thumb } }

@@ -106,6 +106,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
     },
 
     async show_tv_art({ content_id }, chat) {
+      if (!content_id) throw new ToolError('Pass the content_id of an artwork from list_tv_art.')
       const on = await tv.connected(chat)
       const contentId = String(content_id)
       const version = chat.listedVersions.get(pieceKey(on, contentId)) ?? null
