@@ -65,7 +65,7 @@ export function Tooltip() {
     // Shows nothing for a control that gets the focus because a dialog opens: the user hasn't asked about it.
     const onFocus = (event: FocusEvent) => isMoving && showFor(event.target, 0)
     const onKey = (event: KeyboardEvent) => {
-      isMoving = event.type === 'keydown' && /^(Tab|Arrow)/.test(event.key)
+      isMoving = event.type === 'keydown' && !event.altKey && /^(Tab|Arrow)/.test(event.key)
     }
 
     const listening = new AbortController()
