@@ -9,6 +9,7 @@ import type { PooledTvArt, PooledTvStatus } from '../../shared/bridge/tv'
 import { installBridge } from '../bridge'
 import type { WindowTv } from '../window/savedTvs'
 import { createAppStore } from '../window/store/appStore'
+import { useTvStatusFeed } from './inspector/useTvStatusFeed'
 import { useTvLiveStates } from './useTvLiveStates'
 import { useTvReportedOrientation } from './useTvReportedOrientation'
 
@@ -110,4 +111,20 @@ test('the orientation that a TV reports is saved once', async () => {
   act(() => fire('walls.onTvOrientation', { tvKey: 'a', orientation: 'landscape' }))
   await settle()
   expect(saved()[0]!.orientation).toBe('landscape')
+})
+
+test('no TV is asked while nobody sees the window, and each one is asked when it is seen again', async () => {
+  const hidden = vi.spyOn(document, 'hidden', 'get').mockReturnValue(true)
+  const { callsTo, fire } = pool([{ tvKey: 'a', state: 'authorized', orientation: null }])
+  const tv = { ip: '10.0.0.1', deviceKey: 'a' }
+  renderHook(() => useTvLiveStates())
+  renderHook(() => useTvStatusFeed(tv, { isUsable: true, isPrimary: false, areSettingsOpen: false }))
+  await settle(90_000)
+  act(() => fire('walls.onArtChanged', { tvKey: 'a' }))
+  const asked = () =>
+    [callsTo('walls.getCurrentArt'), callsTo('tvArtSettings.getArtmodeStatus')].map(({ length }) => length)
+  expect(asked()).toEqual([0, 0])
+  hidden.mockReturnValue(false)
+  act(() => void document.dispatchEvent(new Event('visibilitychange')))
+  expect(asked()).toEqual([1, 1])
 })

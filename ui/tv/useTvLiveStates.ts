@@ -58,7 +58,10 @@ class PoolWatch {
         else this.merge(tvKey, { state })
       }),
       walls.onArtChanged(({ tvKey }) => this.readArt(tvKey)),
+      // Nothing is read while nobody sees the window.
+      () => document.removeEventListener('visibilitychange', this.readArtOfConnected),
     ]
+    document.addEventListener('visibilitychange', this.readArtOfConnected)
     const stops = this.stops
     void walls
       .getStatus()
@@ -82,7 +85,7 @@ class PoolWatch {
     this.all = this.statesOnly = notHeardYet
   }
 
-  private readArtOfConnected() {
+  private readonly readArtOfConnected = () => {
     for (const [tvKey, { state }] of Object.entries(this.all)) {
       if (state === 'authorized' && !this.requests.has(tvKey)) this.readArt(tvKey)
     }
@@ -91,7 +94,7 @@ class PoolWatch {
   private readArt(tvKey: TvKey, attempt = 0) {
     window.clearTimeout(this.requests.get(tvKey)?.timer)
     this.requests.delete(tvKey)
-    if (!this.wantsArt) return
+    if (!this.wantsArt || document.hidden) return
     const request: { timer?: number } = {}
     this.requests.set(tvKey, request)
     hostBridge.walls.getCurrentArt(tvKey).then(

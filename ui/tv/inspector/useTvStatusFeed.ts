@@ -55,15 +55,18 @@ export function useTvStatusFeed(
       })
       if (!isOpen) return
       setSlideshowStatus(status)
-      if (status?.supported === false) window.clearInterval(slideshowTimer)
+      hasSlideshow = status?.supported !== false
     }
-    const artModeTimer = window.setInterval(() => void askArtMode(), askEveryMs)
-    const slideshowTimer = window.setInterval(() => void askSlideshow(), askEveryMs)
+    let hasSlideshow = true
     ask.current = () => {
+      if (document.hidden) return
       void askArtMode()
-      void askSlideshow()
+      if (hasSlideshow) void askSlideshow()
     }
     ask.current()
+    const timer = window.setInterval(() => ask.current(), askEveryMs)
+    const listening = new AbortController()
+    document.addEventListener('visibilitychange', () => ask.current(), listening)
     const stopListening = tvArtSettings.onArtmodeStatusChange(({ tvIp, value, updatedAt }) => {
       if (tvIp === tv.ip) setArtmodeStatus({ value, cached: true, updatedAt: updatedAt || Date.now() })
     })
@@ -71,8 +74,8 @@ export function useTvStatusFeed(
       isOpen = false
       ask.current = () => {}
       stopListening()
-      window.clearInterval(artModeTimer)
-      window.clearInterval(slideshowTimer)
+      listening.abort()
+      window.clearInterval(timer)
       setArtmodeStatus(null)
       setArtmodeSettings(null)
       setSlideshowStatus(null)
