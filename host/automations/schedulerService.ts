@@ -187,7 +187,9 @@ export class SchedulerService {
     const deviceSchedules = [...state.deviceSchedules, ...nowLocal.map(asLocalSchedule)].filter(
       (one) => !isAccounts(one),
     )
+    const gone = accountSchedules(state, user).filter((one) => !isAccounts(one))
     await this.writeState(withAccountSchedules({ ...state, deviceSchedules }, user, fromAccount))
+    for (const { id } of gone) if (!this.find(id)) await this.forget(id)
     this.restartCurrentUserSchedules(() => true)
     return this.visible()
   }
@@ -210,6 +212,7 @@ export class SchedulerService {
     if (state.users[user.id]) {
       const rest = accountSchedules(state, user).filter((one) => one.id !== id)
       await this.save(withAccountSchedules(state, user, rest))
+      await this.forget(id)
       this.restartCurrentUserSchedules()
     }
     return { ok: true }
@@ -280,9 +283,15 @@ export class SchedulerService {
     await this.save(withSchedule(this.readState(), this.currentSessionUser, id, null))
     this.stopTask(id)
     this.runs.delete(id)
-    await this.services.rotation.clearForSchedule(id).catch(() => false)
+    await this.forget(id)
     this.services.log('deleted', { schedule: summarizeScheduleForLog(schedule) })
     return { ok: true }
+  }
+
+  /** Deletes what is stored about an automation that no longer exists. */
+  private async forget(id: string): Promise<void> {
+    this.confirmedAt.delete(id)
+    await this.services.rotation.clearForSchedule(id).catch(() => false)
   }
 
   runNow(id: string): Promise<ScheduleRunResult> {

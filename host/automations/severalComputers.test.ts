@@ -37,21 +37,22 @@ function randomFrom(seed: number) {
  * Two computers of one user, who edits, pauses, renames and deletes automations on both at random. Returns what each run
  * has done, and what it should have done.
  */
-async function live(seed: number, days: number) {
+async function live(seed: number, days: number, isLaptopAway: boolean) {
   const any = randomFrom(seed)
   const clock = new TestClock('2026-05-04T00:00:30Z')
   const { computer, report } = await startAccounts()
   const runs: string[] = []
-  const open = async (aheadMs: number) => {
+  const open = async (aheadMs: number, isAway = false) => {
     const here = computer({ clock: { now: () => clock.now() + aheadMs, wait: clock.wait.bind(clock) } })
     const turns = new TvTurns(({ targetDeviceKey }) => [targetDeviceKey ?? ''])
     const host = {
       ...here,
-      pool: { reach: async () => {} },
+      pool: { reach: async () => reach(isAway) },
       settings: { current: () => ({ tv: { selectedTVs: [] }, walls: [] }) },
     }
     await here.scheduler.initialize(
       async ({ id, action }) => {
+        reach(isAway)
         const moment = new Date(clock.now()).toISOString().slice(8, 16)
         runs.push(`${moment} ${id} ${JSON.stringify((action.params as { value: number }).value)}`)
         await pause(any(30))
@@ -67,12 +68,13 @@ async function live(seed: number, days: number) {
     await report(here)
     return here
   }
-  const computers = [await open(0), await open(7)]
+  const computers = [await open(0), await open(7, isLaptopAway)]
   const wishes = new Map<string, Wish>()
   const expected: string[] = []
   const settled = () =>
     soon(() => expect(computers.map(({ scheduler }) => scheduler['runs'].size)).toEqual([0, 0]))
 
+  const read = (here: Computer) => here.automations.join(here.scheduler.getSessionUser()!.id)
   const timingOf = ({ daily, once }: Partial<Wish>): Partial<Schedule> =>
     once
       ? { scheduled: true, runType: 'one-time', oneTimeAt: new Date(once).toISOString() }
@@ -98,7 +100,7 @@ async function live(seed: number, days: number) {
   const change = async () => {
     const here = computers[any(2)]!
     // The window loads the list when the user opens it.
-    if (any(2)) await here.automations.join((await here.scheduler.getSessionUser())!.id)
+    if (any(2)) await read(here)
     const known = (await here.scheduler.getSchedules()).filter(({ id }) => wishes.has(id))
     const chosen = known[any(known.length || 1)]
     if (!chosen || wishes.size < 10) return create(here)
@@ -129,6 +131,8 @@ async function live(seed: number, days: number) {
   const end = clock.now() + days * 24 * 60 * MINUTE_MS
   while (clock.now() < end) {
     for (let i = any(3); i > 0; i--) await change()
+    // The computer at home must know what was changed on the other one. Computers read the account each hour.
+    if (isLaptopAway) await read(computers[0]!)
     const dues = [...wishes].flatMap(([id, { daily, once, enabled }]) => {
       const due = once ?? nextTime(daily!, 'UTC', clock.now())!
       return enabled && due > clock.now() ? [{ id, due }] : []
@@ -148,12 +152,17 @@ async function live(seed: number, days: number) {
   return { runs: runs.sort(), expected: expected.sort() }
 }
 
+function reach(isAway: boolean): void {
+  if (isAway) throw new Error('TV is not reachable')
+}
+
+/** To search for faults, set more seeds and days. */
 const seeds = (process.env.SEEDS ?? '7').split(',').map(Number)
 
-test.each(seeds)(
-  'two computers do each planned run once, as the automation is then (seed %i)',
-  async (seed) => {
-    const { runs, expected } = await live(seed, Number(process.env.DAYS ?? 1))
+test.each(seeds.flatMap((seed) => [false, true].map((isLaptopAway) => ({ seed, isLaptopAway }))))(
+  'two computers do each planned run once, as the automation is then (%j)',
+  async ({ seed, isLaptopAway }) => {
+    const { runs, expected } = await live(seed, Number(process.env.DAYS ?? 1), isLaptopAway)
     expect(expected.length).toBeGreaterThan(5)
     expect(runs).toEqual(expected)
   },

@@ -17,7 +17,10 @@ export async function runScheduleFromTray(host: Host, schedule: Schedule): Promi
     const { response } = await desktop.showMessageBox(question)
     if (response !== 1) return
     try {
-      await scheduler.runScheduleById(schedule.id, { source: 'tray' })
+      const result = await scheduler.runScheduleById(schedule.id, { source: 'tray' })
+      if ('skipped' in result && result.reason === 'already-running') {
+        throw new Error('This automation is already running.')
+      }
     } catch (error) {
       await showFailure(desktop, 'Automation Failed', schedule.name, error, 'Unknown automation error')
     }
