@@ -220,6 +220,8 @@ export function createHost(options: HostOptions) {
     isSignedIn: () => account.getSessionUser() !== null,
     isBusy: (page) => assistantWindowRequests.areOpen || quitting.busyPages.has(page),
   })
+  account.renewToken = () =>
+    assistantWindowRequests.askAssistantRenderer('renewSession', {}, { timeoutMs: 20_000 })
   const assistantWindowRequests = new AssistantWindowRequests({
     mainWindow: () => windows.mainWindow,
     wake: (window) => pageRest.wake(window),

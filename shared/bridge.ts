@@ -39,6 +39,7 @@ import type {
   CancelledSync,
   CollectionMetadata,
   CollectionState,
+  CreationAttempts,
   CollectionSummary,
   CollectionSyncProgress,
   CollectionSyncRequest,
@@ -288,6 +289,10 @@ export const bridgeGroups = {
     saveToDownloads: request<(payload?: DownloadRequest) => SavedDownload>(),
     updateMetadata:
       request<(payload: { collectionId: string; metadata: CollectionMetadata }) => CollectionState>(),
+    /** The attempts to create this computer's collections on an account, by the ids of these collections. */
+    getCreationAttempts: request<() => CreationAttempts>(),
+    /** Resolves once the attempt is on disk. Null forgets it. */
+    keepCreationAttempt: request<(collectionId: string, attempt: CreationAttempts[string] | null) => void>(),
     promoteLocalOnly: request<(payload: PromotionRequest) => CollectionSummary>(),
     convertToLocal: request<(payload: ConversionRequest) => CollectionState>(),
     resumeConversion: request<(payload: ConversionRequest) => CollectionState>(),

@@ -104,3 +104,28 @@ test.each<[string, Answer]>([
     given.body === undefined || typeof given.body === 'string' ? {} : given.body,
   )
 })
+
+test.each([
+  ['a new token', 'u1', [401, 200]],
+  ['another user’s token', 'u2', [401]],
+])(
+  'a refused token is renewed once for all requests, which are repeated with it: %s',
+  async (_, id, statuses) => {
+    await server.close()
+    server = await startWebServer(({ headers }) =>
+      headers.authorization === 'Bearer new' ? { body: { automations: [] } } : { status: 401 },
+    )
+    client = signedIn()
+    let asked = 0
+    client.renewToken = async () => {
+      asked += 1
+      client.setSession({ id, email: null }, 'new')
+    }
+    const answers = await Promise.allSettled([client.getAutomations(), client.getAutomations()])
+    expect(answers.map(({ status }) => status)).toEqual(Array(2).fill(id === 'u1' ? 'fulfilled' : 'rejected'))
+    expect([asked, server.requests.map(({ status }) => status).sort()]).toEqual([
+      1,
+      [...statuses, ...statuses].sort(),
+    ])
+  },
+)

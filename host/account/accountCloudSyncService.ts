@@ -36,6 +36,10 @@ export class AccountCloudSyncService {
   private readonly timeoutMs: number
   private sessionUser: SessionUser | null = null
   private accessToken: string | null = null
+  private renewal: Promise<void> | null = null
+  private noteNewSession = () => {}
+  /** Asks the window for a new access token, which it passes on by `setSession`. */
+  renewToken: () => Promise<unknown> = async () => {}
 
   constructor({ baseUrl, timeoutMs = 30_000 }: { baseUrl: string; timeoutMs?: number }) {
     this.baseUrl = baseUrl
@@ -45,6 +49,7 @@ export class AccountCloudSyncService {
   setSession(user: SessionUser | null | undefined, accessToken?: string | null): void {
     this.sessionUser = user && typeof user === 'object' ? { ...user } : null
     this.accessToken = trimmedOrNull(accessToken)
+    this.noteNewSession()
   }
 
   clearSession(): void {
@@ -63,15 +68,36 @@ export class AccountCloudSyncService {
   /** Returns the parsed answer, or null if it isn't JSON. */
   async request(path: string, { method = 'GET', body }: RequestOptions = {}): Promise<unknown> {
     if (!this.hasAuthenticatedSession()) throw new Error('Sign in to use account sync')
-    const authorization = bearer(this.accessToken ?? '')
-    const sent = { method, authorization, body }
-    const { ok, status, json } = await askAccountServer(this.baseUrl + path, sent, this.timeoutMs)
+    const { accessToken: token, sessionUser: user } = this
+    const ask = () => {
+      const authorization = bearer(this.accessToken ?? '')
+      return askAccountServer(this.baseUrl + path, { method, authorization, body }, this.timeoutMs)
+    }
+    let answer = await ask()
+    if (answer.status === 401) {
+      // The account can refuse a token before it expires.
+      if (token === this.accessToken) await this.waitForNewToken()
+      const isRenewed = this.hasAuthenticatedSession() && this.accessToken !== token
+      if (isRenewed && this.sessionUser?.id === user?.id) answer = await ask()
+    }
+    const { ok, status, json } = answer
     if (ok) return json
     const { error, message } = fieldsOf(json)
     throw new AccountRefusal(
       textOf(error) ?? textOf(message) ?? `${method} ${path} failed (${status})`,
       status,
     )
+  }
+
+  private waitForNewToken(): Promise<void> {
+    this.renewal ??= new Promise<void>((resolve) => {
+      this.noteNewSession = resolve
+      this.renewToken().then(
+        () => resolve(),
+        () => resolve(),
+      )
+    }).finally(() => (this.renewal = null))
+    return this.renewal
   }
 
   async getAutomations(options?: ListOptions): Promise<Schedule[]> {

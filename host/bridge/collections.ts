@@ -1,12 +1,19 @@
-import type { ConversionProgress, ConversionRequest, LibraryAccessMissing } from '../../shared/bridge/library'
+import type {
+  ConversionProgress,
+  ConversionRequest,
+  CreationAttempts,
+  LibraryAccessMissing,
+} from '../../shared/bridge/library'
 import type { Host } from '../host'
 import { applyCollectionToConnectedTv } from '../sending/collectionSync/collectionSync'
 import { simulateCollectionTvSync } from '../sending/collectionSync/simulatedSync'
 import type { Handlers } from './registry'
 import { reachTv } from './tvConnection'
 
+const ATTEMPTS_KEY = 'collectionCreationAttempts'
+
 export const collectionsHandlers = (host: Host): Handlers => {
-  const { library, pictures, settings, collectionSyncRuns, automations, pushes } = host
+  const { library, pictures, settings, storage, collectionSyncRuns, automations, pushes } = host
   const conversion = (request: ConversionRequest) => ({
     ...request,
     imageProcessor: pictures,
@@ -30,6 +37,15 @@ export const collectionsHandlers = (host: Host): Handlers => {
     'collections.getDesktopStates': (_context, collectionIds) =>
       readable(library.getCollectionStates(collectionIds), {}),
     'collections.getSummaries': () => readable(library.getCollectionSummaries(), []),
+    'collections.getCreationAttempts': () =>
+      structuredClone(storage.view<CreationAttempts>(ATTEMPTS_KEY, 'object') ?? {}) as CreationAttempts,
+    'collections.keepCreationAttempt': async (_context, collectionId, attempt) => {
+      const { [collectionId]: _, ...others } =
+        storage.view<CreationAttempts>(ATTEMPTS_KEY, 'object') ?? ({} as CreationAttempts)
+      const attempts = attempt ? { ...others, [collectionId]: attempt } : others
+      const isKept = await storage.atomicWrite(ATTEMPTS_KEY, attempts, 'object')
+      if (!isKept) throw new Error("Orvella couldn't save this attempt.")
+    },
     'collections.getLocalArtifacts': (_context, collectionId) => library.getLocalArtifacts(collectionId),
     'collections.getConversionStatus': (_context, collectionId) => library.getConversionStatus(collectionId),
     'collections.updateMetadata': (_context, { collectionId, metadata }) =>

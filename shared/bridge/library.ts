@@ -289,3 +289,9 @@ export const photosAreBeingSaved = 'Wait until your photos have been saved, then
 export const libraryIsAway =
   "Orvella can't find your library folder. Connect its drive or choose the folder again."
 export const folderIsUnusable = "Orvella can't save pictures in this folder. Choose another one."
+
+/**
+ * Attempts to create collections on an account. Their answers may have been lost, for example when the computer lost power.
+ * `listed` has the ids of the collections that the account had before the first attempt.
+ */
+export type CreationAttempts = Record<string, { userId: string; listed: string[]; restoreMissing?: boolean }>

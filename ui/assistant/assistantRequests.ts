@@ -1,5 +1,6 @@
 import type { AssistantAnswer, AssistantRendererRequest } from '../../shared/bridge/assistant'
 import { hostBridge } from '../bridge'
+import { authService } from '../window/account/authService'
 import { collectionOperations } from './collectionOperations'
 import { tvOperations } from './tvOperations'
 
@@ -19,6 +20,8 @@ const assistantBridge: Operations = {
   ...collectionOperations,
   describeAutomations: async (args) => (await automations()).describeAutomations(args),
   rebuildSteps: async (args) => (await automations()).rebuildSteps(args),
+  // The window passes the new token on to the host.
+  renewSession: async () => void (await authService.refreshToken()),
   checkForUpdates: async () => (await import('../settings/updates/checkForUpdates')).checkForUpdates(),
 }
 

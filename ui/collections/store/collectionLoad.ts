@@ -1,5 +1,5 @@
 import type { Actions } from 'easy-peasy'
-import type { CollectionState, CollectionSummary } from '../../../shared/bridge/library'
+import type { CollectionState, CollectionSummary, CreationAttempts } from '../../../shared/bridge/library'
 import { mapConcurrently } from '../../../shared/mapConcurrently'
 import { hostBridge } from '../../bridge'
 import { forThisSignIn } from '../../window/account/forThisSignIn'
@@ -71,16 +71,30 @@ export class CollectionLoad {
     return summaries.filter((summary) => isShownTo(this.context.userId, summary))
   }
 
-  /** Moves the collections that the user made as a guest to the account. */
+  /**
+   * Moves the collections that the user made as a guest to the account. Does the same for those that the user wanted to
+   * put back there while the connection was failing.
+   */
   private async promoteGuests(summaries: CollectionSummary[], userId: string): Promise<CollectionSummary[]> {
+    if (summaries.length === 0) return []
     const promoted: CollectionSummary[] = []
+    const attempts = await this.still(
+      hostBridge.collections.getCreationAttempts().catch((): CreationAttempts => ({})),
+    )
     for (const summary of summaries) {
-      const collection = collectionFromDesktopSummary(summary)
+      const attempt = attempts[summary.id]
+      const restoreMissing = attempt?.restoreMissing === true && attempt.userId === userId
+      const collection: UserCollection = {
+        ...collectionFromDesktopSummary(summary),
+        ...(restoreMissing && { missingFromAccount: 'deleted' }),
+      }
       const promotion = await this.still(
-        this.context.actions.promoteLocalOnlyCollection({ collection, userId }).catch((error: unknown) => {
-          console.error(`[UserCollections] Could not promote ${summary.name}; keeping it local:`, error)
-          return null
-        }),
+        this.context.actions
+          .promoteLocalOnlyCollection({ collection, userId, restoreMissing })
+          .catch((error: unknown) => {
+            console.error(`[UserCollections] Could not promote ${summary.name}; keeping it local:`, error)
+            return null
+          }),
       )
       promoted.push(promotion?.desktopSummary ?? summary)
     }

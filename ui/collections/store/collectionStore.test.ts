@@ -9,6 +9,7 @@ import { installBridge } from '../../bridge'
 import { startTestAccount } from '../../window/account/testAccount'
 import { createAppStore } from '../../window/store/appStore'
 import { getCollectionDisplayImages } from '../collectionDisplayImages'
+import { userCollectionsApi } from '../userCollectionsApi'
 import { collectionFromDesktopSummary } from '../libraryRecords'
 import { planSync } from './artifactSync'
 import { createTestLibrary } from './testLibrary'
@@ -565,4 +566,24 @@ test('a new collection is listed once, even if the list is read before the accou
   await saving
   asked.mockRestore()
   expect(collections().map(({ name }) => name)).toEqual(['New'])
+})
+
+test('"Put Back" without an answer of the account is finished later, and leaves no second collection', async () => {
+  const { id } = onAccount('Trips')
+  await signIn(ada)
+  await actions().loadUserCollections()
+  await actions().addImageThunk({ collectionId: id, imageData: photo })
+  const person = server.person(ada.email)
+  person.collections = []
+  await actions().loadUserCollections()
+  // The account creates the collection, but its answer is lost, and the list can't be read afterwards.
+  server.fault('POST /api/user-collections', { breaks: true, times: 1 })
+  const { getUserCollections } = userCollectionsApi
+  const list = vi.spyOn(userCollectionsApi, 'getUserCollections').mockRejectedValue(new Error('Offline'))
+  list.mockImplementationOnce(getUserCollections)
+  await expect(actions().restoreMissingCollection(id)).rejects.toThrow()
+  list.mockRestore()
+  await actions().loadUserCollections({ force: true })
+  expect(person.collections).toHaveLength(1)
+  expect(collections()).toMatchObject([{ id: person.collections[0]!.id, name: 'Trips' }])
 })

@@ -1,19 +1,8 @@
 import { hostBridge } from '../../bridge'
 import { forThisSignIn } from '../../window/account/forThisSignIn'
-import { jsonStorage } from '../../window/jsonStorage'
 import type { AccountCollection } from '../accountCollection'
 import type { UserCollection } from '../userCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
-
-const key = 'orvella.accountPlaces'
-
-/**
- * The attempts to create local collections on the account, by the id of the local collection. `listed` has the ids of
- * the collections that the account had before the first attempt.
- */
-type Attempts = Record<string, { userId: string; listed: string[] }>
-
-const read = () => jsonStorage.get<Attempts>(key, {})
 
 /**
  * Creates a collection of this computer on the account too. If the answer to an earlier attempt was lost, the account
@@ -23,30 +12,29 @@ const read = () => jsonStorage.get<Attempts>(key, {})
 export async function createOnAccount(
   { id, name, emoji, description, color }: UserCollection,
   userId: string,
+  restoreMissing: boolean,
 ): Promise<{ place: AccountCollection; isNew: boolean }> {
   const still = forThisSignIn()
   const list = await still(userCollectionsApi.getUserCollections())
-  const attempts = read()
+  const attempts = await still(hostBridge.collections.getCreationAttempts())
   // All collections that must still be created use the list from before the first attempt, because any attempt since
   // then may have succeeded.
   const earlier = Object.values(attempts).find((attempt) => attempt.userId === userId)
-  if (earlier) {
-    const unknown = list.filter((place) => place.name === name && !earlier.listed.includes(place.id))
-    const place = await still(firstUnused(unknown))
-    if (place) return { place, isNew: false }
-  }
   const listed = earlier?.listed ?? list.map((place) => place.id)
-  jsonStorage.set(key, { ...attempts, [id]: { userId, listed } })
-  return {
-    place: await still(userCollectionsApi.createCollection(name, emoji, description, color)),
-    isNew: true,
+  const findMade = (places: AccountCollection[]) =>
+    still(firstUnused(places.filter((place) => place.name === name && !listed.includes(place.id))))
+  const made = earlier && (await findMade(list))
+  if (made) return { place: made, isNew: false }
+  const attempt = { userId, listed, restoreMissing }
+  await still(hostBridge.collections.keepCreationAttempt(id, attempt))
+  try {
+    const place = await still(userCollectionsApi.createCollection(name, emoji, description, color))
+    return { place, isNew: true }
+  } catch (error) {
+    const place = await findMade(await still(userCollectionsApi.getUserCollections().catch(() => [])))
+    if (!place) throw error
+    return { place, isNew: true }
   }
-}
-
-/** Forgets the attempts to create a collection. Call this when its files have moved to the account's collection. */
-export function forgetCreationAttempt(id: string): void {
-  const { [id]: _, ...others } = read()
-  jsonStorage.set(key, others)
 }
 
 async function firstUnused(places: AccountCollection[]): Promise<AccountCollection | null> {

@@ -7,7 +7,7 @@ import { toUserMessage } from '../../window/toUserMessage'
 import type { AccountCollection } from '../accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { assertWritable } from './libraryRequests'
-import { forgetCreationAttempt, createOnAccount } from './createOnAccount'
+import { createOnAccount } from './createOnAccount'
 import { isMissingFromAccount } from '../missingFromAccount'
 
 export interface Promotion {
@@ -22,7 +22,7 @@ export const promoteLocalOnlyCollection: UserCollections['promoteLocalOnlyCollec
     if (!isFit || collection.isSystemCollection || !userId) return null
     const { signIn } = sessionStore
     await assertWritable(collection)
-    const { place: savedCollection, isNew } = await createOnAccount(collection, userId)
+    const { place: savedCollection, isNew } = await createOnAccount(collection, userId, restoreMissing)
     try {
       const desktopSummary = await hostBridge.collections.promoteLocalOnly({
         sourceCollectionId: collection.id,
@@ -30,7 +30,9 @@ export const promoteLocalOnlyCollection: UserCollections['promoteLocalOnlyCollec
         userId: savedCollection.user_id || userId,
         restoreMissing,
       })
-      forgetCreationAttempt(collection.id)
+      await hostBridge.collections
+        .keepCreationAttempt(collection.id, null)
+        .catch((error: unknown) => console.warn('[UserCollections] Could not forget an attempt:', error))
       return { savedCollection, desktopSummary }
     } catch (error) {
       signIn.throwIfAborted()

@@ -4,6 +4,7 @@ import type {
   CollectionState,
   CollectionSummary,
   ConversionRequest,
+  CreationAttempts,
   LocalArtifact,
 } from '../../../shared/bridge/library'
 
@@ -37,7 +38,13 @@ export function createTestLibrary() {
       originalRemoteEntry: image.originalRemoteEntry ?? null,
     }) as LocalArtifact
 
+  const attempts: CreationAttempts = {}
   const answers: Collections = {
+    getCreationAttempts: () => structuredClone(attempts),
+    keepCreationAttempt(id, attempt) {
+      if (attempt) attempts[id] = attempt
+      else delete attempts[id]
+    },
     getSummaries: () =>
       [...collections.values()].filter(isListed).map((state) => structuredClone(summaryOf(state))),
     getDesktopStates: (ids) => Object.fromEntries(ids.map((id) => [id, structuredClone(find(id))])),
