@@ -109,6 +109,16 @@ describe('TVs', () => {
     expect(here.tray.updates - updates).toBe(2)
   })
 
+  it('stay removed, even the last one, if another device has removed them', async () => {
+    const { anna, computer, report, accountTvs } = await start()
+    const here = computer()
+    await here.changeTvs([a])
+    await report(here)
+    anna.tvList.tvs = []
+    await report(here)
+    expect([here.tvs(), accountTvs()]).toEqual([[], []])
+  })
+
   it('added by another computer stay when this one changes its list', async () => {
     const { anna, computer, report, accountTvs } = await start()
     const here = computer()

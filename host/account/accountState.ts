@@ -150,9 +150,14 @@ export class AccountState {
     const isNewer = (tv: Partial<SavedTv>, field: keyof SavedTv) =>
       this.accountTvs.isNewer(tvKeyOf(tv) ?? '', tv, (one) => (one as Partial<SavedTv>)[field])
     const list = await this.accountTvs.change(userId, {
-      read: () => {
-        this.assertStillSignedIn(userId)
-        return account.getTvs({ requireList: true })
+      read: async () => {
+        const ask = () => {
+          this.assertStillSignedIn(userId)
+          return account.getTvs({ requireList: true })
+        }
+        const held = await ask()
+        // An empty list would delete all TVs on this computer, so the account is asked a second time.
+        return held.tvs.length === 0 && this.localTvs().selectedTVs.length > 0 ? ask() : held
       },
       edit: (held) => {
         this.assertStillSignedIn(userId)
