@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { collectionsOfGuest } from '../simulators/account/guestCollections'
 import { eventually } from './eventually'
 import { guest, openOrvella } from './openOrvella'
-import { addTvsAndSignIn } from './userSteps'
+import { addTvsAndSignIn, dropFiles } from './userSteps'
 
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
@@ -95,4 +95,48 @@ it('pictures sent to a portrait TV go only there and fit it, while a sync and an
   expect(sentTo(2)).toHaveLength(runs)
   for (const piece of sentTo(1)) expect(piece).toMatchObject({ width: 2160, height: 3840 })
   expect(home.tvs.map(({ channels }) => channels.clients.size)).toEqual([1, 1, 1])
+})
+
+it('pictures that are sent without waiting for each other all arrive, each on its own TV', async () => {
+  const { page, home, folder } = orvella
+  home.tvs[2]!.behaviour.confirmAfterMs = 4000
+  const before = [0, 1, 2].map((tv) => sentTo(tv).length)
+  const cards = page.locator('#send-cards [role="status"]')
+  const send = async (place: number, tv: string) => {
+    await tiles().nth(place).click({ button: 'right' })
+    await page.getByRole('menuitem', { name: 'Send to…' }).click()
+    await inDialog(new RegExp(`^${tv}`))
+    await inDialog('Upload to TV')
+  }
+  await go('Popular')
+  await send(4, 'Studio')
+  await send(5, 'Hallway')
+  await send(6, 'Studio')
+  const photos = ['red', 'blue'].map((background) => ({
+    background,
+    path: join(folder, `${background}.jpg`),
+  }))
+  for (const { background, path } of photos) {
+    await sharp({ create: { width: 2400, height: 1600, channels: 3, background } }).toFile(path)
+  }
+  await dropFiles(
+    page,
+    photos.map(({ path }) => path),
+  )
+  await inDialog(/^Studio/)
+  await inDialog(/^Salon/)
+  await eventually(async () => expect(await page.getByRole('dialog').count()).toBe(1))
+  await inDialog('Send')
+  await page.getByText('2 images sent to Salon').waitFor()
+
+  await eventually(() => {
+    const arrived = [0, 1, 2].map((tv) => sentTo(tv).length - before[tv]!)
+    expect(arrived).toEqual([2, 1, 2])
+  })
+  const question = page.getByRole('button', { name: 'Not now' })
+  await eventually(async () => {
+    if (await question.count()) await question.click()
+    expect(await cards.count()).toBe(0)
+  })
+  expect(await page.getByRole('dialog').count()).toBe(0)
 })
