@@ -273,10 +273,13 @@ describe('The start', () => {
   test('delays automations that are due until there is a window', async () => {
     const options = onboarded()
     let windowsAtRun: number | undefined
-    vi.spyOn(SchedulerService.prototype, 'initialize').mockImplementation(async (execute) => {
-      void execute({} as Schedule, { source: 'one-time' }).catch(() => {
-        windowsAtRun = options.desktop.windows().length
-      })
+    vi.spyOn(SchedulerService.prototype, 'initialize').mockImplementation(async (_execute, _user, given) => {
+      void given!.inTurn!(
+        () => ({}) as Schedule,
+        async () => {
+          windowsAtRun = options.desktop.windows().length
+        },
+      )
     })
     await start(options)
     await soon(() => expect(windowsAtRun).toBe(1))
