@@ -15,7 +15,6 @@ import { isMyPhotosArtItem } from '../../tv/art/artItems'
 import { getTvDisplayName } from '../../tv/identity'
 import { isRetryableUploadError } from '../pictureUploads'
 import { isSentAlone } from '../purposes'
-import type { DedupEntry } from '../tvUploadDeduplicationService'
 import {
   artworkOf,
   createSyncStatusItem,
@@ -142,7 +141,7 @@ class CollectionSync {
     const clearScope = clearScopeOf(request, earlier)
     this.toClear = await this.findPiecesToClear(clearScope, situation, held, earlier)
     const isOld = ({ entry }: HeldItem) => Object.hasOwn(this.toClear?.pieces ?? {}, entry.contentId!)
-    const old = new Map(held.filter(isOld).map(({ item, entry }) => [item, entry]))
+    const old = new Map(held.filter(isOld).map((one) => [one.item, one]))
     const skipped = await this.skip(held.filter((one) => !isOld(one)))
     const uploads = items.filter(
       ({ syncItemId }) => !skipped.some((record) => record.syncItemId === syncItemId),
@@ -251,12 +250,12 @@ class CollectionSync {
 
   private async uploadAll(
     uploads: readonly SyncItem[],
-    old: ReadonlyMap<SyncItem, DedupEntry>,
+    old: ReadonlyMap<SyncItem, HeldItem>,
     pictures: PreparedPictures,
   ): Promise<void> {
     let isCleared = this.toClear === null
     const clear = async () => {
-      const replaced = new Set(uploads.map((item) => old.get(item)?.contentId))
+      const replaced = new Set(uploads.map((item) => old.get(item)?.entry.contentId))
       await this.clear(Object.keys(this.toClear!.pieces).filter((id) => !replaced.has(id)))
       isCleared = true
     }
@@ -341,23 +340,22 @@ class CollectionSync {
   }
 
   /** Sends a picture. Its old copy is deleted only now, so that it stays on the TV if no new one can be made. */
-  private async upload(
-    item: SyncItem,
-    { path }: PreparedPicture,
-    old: DedupEntry | undefined,
-  ): Promise<void> {
+  private async upload(item: SyncItem, { path }: PreparedPicture, old: HeldItem | undefined): Promise<void> {
     const { counts, host, target } = this
-    const isReplaced = old !== undefined && Object.hasOwn(this.toClear?.pieces ?? {}, old.contentId!)
+    const oldId = old?.entry.contentId ?? ''
+    // Two pictures of the collection may be one piece. Or somebody has deleted it, and another photo has its id now.
+    const known = old && (await host.ledger.getEntry(this.tv, old.hash))
+    const isReplaced = known?.contentId === oldId && Object.hasOwn(this.toClear?.pieces ?? {}, oldId)
     try {
       if (isReplaced) {
         await host.tvConnections.reach(this.tv)
-        await this.delete([old.contentId!])
+        await this.delete([oldId])
       }
       const result = await host.uploads.uploadImagePathToTvWithRetry(path, this.tv, artworkOf(item), {
         // Once the old copy is deleted, the new one must arrive.
         shouldAbort: () => !isReplaced && this.isStopped(),
         purpose: { collectionId: target.collectionId, syncItemId: item.syncItemId },
-        formerPurposes: old,
+        formerPurposes: old?.entry,
       })
       const { skippedDuplicate, version } = result
       if (skippedDuplicate) counts.skippedDuplicateCount += 1

@@ -1,0 +1,88 @@
+import { join } from 'node:path'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { UploadResult } from '../../shared/bridge/sending'
+import { startAccountServer } from '../../simulators/account/server'
+import { signIn } from '../../simulators/account/tokens'
+import { startHome } from '../../simulators/home'
+import type { TvOptions } from '../../simulators/tv/simulatedTv'
+import { openTestWindow } from '../bridge/testWindow'
+import { plain } from '../images/testPictures'
+import { testFolder } from '../storage/testFolder'
+import { soon } from '../testWait'
+
+// In these tests, the account's record of the art on a TV is outdated.
+
+for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
+
+const hills = { id: 7, image_id: '7', source: 'met', title: 'Hills' }
+const lakes = { id: 8, image_id: '8', source: 'met', title: 'Lakes' }
+
+/** A TV to which a laptop has sent "Hills". The account knows that. */
+async function start(options: TvOptions = {}) {
+  const home = await startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', pieces: 2, ...options }] })
+  const server = await startAccountServer({ people: [{ email: 'ada@example.com' }] })
+  onTestFinished(async () => {
+    home.stop()
+    await server.close()
+  })
+  const tv = home.tvs[0]!
+  const ada = server.person('ada@example.com')
+  const folder = testFolder()
+  const record = { ip: tv.ip, name: tv.name, deviceKey: tv.id }
+  async function computer() {
+    const { host, ask, saveTvs, close } = openTestWindow(home.lan, { accountServer: server.origin })
+    onTestFinished(close)
+    host.tracking.setMirror(host.cloudRecord)
+    host.account.setSession({ id: ada.id, email: ada.email }, signIn(server.state, ada, 60).access_token)
+    await saveTvs(record)
+    return {
+      async send(shade: number, artwork: object | null = null) {
+        const path = join(folder, `${shade}.jpg`)
+        await plain(384, 216, [shade, 0, 0]).jpeg().toFile(path)
+        return ask('image.upload', path, record, artwork) as Promise<UploadResult>
+      },
+      remove: (contentId?: string | null) => ask('tvArt.deleteArt', record, contentId),
+      look: () => ask('tvArt.getArtList', record),
+      idle: () => host.cloudRecord.flush(),
+    }
+  }
+  const laptop = await computer()
+  const { content_id: id } = await laptop.send(10, hills)
+  const known = () => Object.values(ada.tvArt).flatMap((list) => list.map(({ title }) => title))
+  await soon(() => expect(known()).toEqual(['Hills']))
+  return { tv, computer, laptop, id, known, server, fail: () => server.fault('/api/*', { status: 503 }) }
+}
+
+test('the account hears later of pieces that were sent or deleted while it was silent', async () => {
+  const { laptop, computer, id, known, fail, server } = await start()
+  const mend = fail()
+  await laptop.remove(id)
+  // This photo gets the id of the deleted piece.
+  expect(await laptop.send(20)).toMatchObject({ content_id: id })
+  await laptop.send(30, lakes)
+  await laptop.idle()
+  mend()
+  await laptop.look()
+  await soon(() => expect(known()).toEqual(['Lakes']))
+  const desk = await computer()
+  expect(await desk.send(40, hills)).toMatchObject({ skippedDuplicate: false })
+
+  fail()
+  await laptop.idle()
+  await laptop.send(50, hills)
+  await laptop.idle()
+  server.requests.length = 0
+  for (let i = 0; i < 20; i++) await laptop.look()
+  await laptop.idle()
+  expect(server.requests.length).toBeLessThan(5)
+})
+
+test('on a TV that lists no dates, a phone’s photo isn’t taken for the deleted piece whose id it has', async () => {
+  const { laptop, tv } = await start({ kind: 'frame-2019', dates: 'none' })
+  const { content_id: id } = await laptop.send(40)
+  tv.deletePiece(id!)
+  const photo = await plain(384, 216, [0, 0, 200]).jpeg().toBuffer()
+  expect(await tv.receivePicture(photo)).toMatchObject({ contentId: id })
+  await laptop.look()
+  expect(await laptop.send(40)).toMatchObject({ skippedDuplicate: false })
+})
