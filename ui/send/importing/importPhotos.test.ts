@@ -126,6 +126,13 @@ test.each<[string, string[], Partial<StagingChoice>, string[], string[]]>([
     [],
   ],
   [
+    'can be neither saved nor sent',
+    ['TV is off', 'save /tmp/a.jpg', 'save /tmp/b.jpg', 'save /tmp/c.jpg'],
+    { tv: hall },
+    ["3 of 3 images couldn't be sent to Hall"],
+    [],
+  ],
+  [
     'can’t be saved and gets only one photo to the TV',
     ['save /tmp/a.jpg', 'save /tmp/b.jpg', 'save /tmp/c.jpg', 'upload /tmp/b.jpg', 'upload /tmp/b.jpg'],
     { tv: hall, collection: null },

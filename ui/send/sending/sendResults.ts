@@ -46,7 +46,7 @@ export function countOutcomes(outcomes: readonly Outcome[]): BatchResult {
     savedImages,
     totalImages: outcomes.length,
     failure: outcomes.findLast(({ failure }) => failure)?.failure ?? null,
-    saveFailure: outcomes.findLast(({ saveFailure }) => saveFailure)?.saveFailure ?? null,
+    saveFailure: outcomes.findLast(({ upload, saveFailure }) => upload && saveFailure)?.saveFailure ?? null,
   }
 }
 
