@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import { setTimeout as pause } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import type { Scene, SceneItem } from '../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../shared/bridge/settings'
@@ -27,6 +28,8 @@ import {
   type WallChanges,
 } from './wallChanges'
 import type { WallSetupService } from './wallSetupService'
+
+const RETRY_PAUSES_MS = [5_000, 25_000, 125_000]
 
 interface Services {
   cloud: AccountCloudSyncService
@@ -124,9 +127,17 @@ export class WallCloudSync {
     this.onChanged()
   }
 
-  /** Sends changes to the account. Failures are only logged, because the next `reconcile` sends the changes again. */
-  private async push(work: (userId: string) => Promise<unknown>): Promise<void> {
-    await this.inTurn(work).catch(warn)
+  /**
+   * Sends changes to the account. Failures are only logged. The request is repeated soon, and otherwise the next `reconcile`
+   * sends the changes.
+   */
+  private async push(work: (userId: string) => Promise<unknown>, pauses = RETRY_PAUSES_MS): Promise<void> {
+    await this.inTurn(work).catch((error: unknown) => {
+      warn(error)
+      const [next, ...others] = pauses
+      const isFinal = error instanceof AccountRefusal && error.status < 500
+      if (next && !isFinal) void pause(next, null, { ref: false }).then(() => this.push(work, others))
+    })
   }
 
   private async inTurn<T>(work: (userId: string) => Promise<T>): Promise<T | null> {
