@@ -391,6 +391,31 @@ describe('With a connection that the test controls', () => {
     expect(pushed).toEqual([])
   })
 
+  test('an attempt that fails after a newer one has succeeded doesn’t count', async () => {
+    const { pool, made } = start()
+    pool.follow([target('a', 21)])
+    const { connect, report } = made[0]!
+    connect.mockImplementationOnce(() => {
+      report('pre-check')
+      return new Promise((_, reject) => setTimeout(reject, 5000, new Error('Not connected to TV')))
+    })
+    pool.retryOffline()
+    pool.resetForWake()
+    await vi.advanceTimersByTimeAsync(3000)
+    report('authorized')
+    await vi.advanceTimersByTimeAsync(5000)
+    expect(pool.status()[0]?.state).toBe('authorized')
+  })
+
+  test('a TV that was saved twice keeps one connection when one of its records is removed', () => {
+    const { pool, made } = start()
+    const [tv, double] = [target('a', 21), target('manual:192.168.77.21', 21)]
+    pool.follow([double, tv])
+    const endings = made.map((connection) => vi.spyOn(connection, 'disconnect'))
+    pool.follow([tv])
+    expect(endings.map(({ mock }) => mock.calls.length)).toEqual([1, 0])
+  })
+
   test('a report counts how long a TV was connected', async () => {
     const { pool, made } = start()
     pool.follow([target('a', 21)])

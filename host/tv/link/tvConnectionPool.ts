@@ -176,8 +176,10 @@ export class TvConnectionPool {
   follow = (savedTvs: readonly TvRecord[]): void => {
     if (this.hasEnded) return
     const wanted = new Map(savedTvs.filter(({ ip }) => ip).map((tv) => [tvKeyOf(tv)!, { ...tv }]))
+    const renamed = (tv: TvRecord) =>
+      [...wanted].find(([tvKey, other]) => !this.entries.has(tvKey) && isSameTv(other, tv))?.[1]
     for (const entry of [...this.entries.values()]) {
-      const tv = wanted.get(entry.tvKey) ?? [...wanted.values()].find((other) => isSameTv(other, entry.tv))
+      const tv = wanted.get(entry.tvKey) ?? renamed(entry.tv)
       if (tv) this.update(entry, tv)
       else this.remove(entry)
     }
@@ -453,12 +455,11 @@ export class TvConnectionPool {
   private async connect(entry: PoolEntry): Promise<void> {
     this.cancelReconnect(entry)
     if (entry.connection.hasRefused(entry.tv)) return this.scheduleReconnect(entry)
-    const { ip } = entry.tv
     try {
       await entry.connection.connect(entry.tv)
     } catch (error) {
-      // If the TV has got a new address meanwhile, another attempt is running.
-      if (!this.has(entry) || entry.tv.ip !== ip) return
+      // After a reset, a newer attempt may be running, or have succeeded. Then this failure doesn't count.
+      if (!this.has(entry) || !isOffline(entry)) return
       entry.isOutOfReach = error instanceof TvUnreachableError
       if (!(error instanceof TvUnreachableError) || error.hasRefused) entry.heardAt = this.now()
       entry.stats.lastError = messageOf(error)
