@@ -174,6 +174,7 @@ export function createHost(options: HostOptions) {
     keptSetups,
     tvRecords,
     pushes,
+    isConnected: (tv) => tvConnections.isConnected(tv),
   })
   const savedTvs = new SavedTvs({ lan: options.lan, settings, accountState, records: tvRecords, pushes })
   const discovery = new TvDiscoveryService({

@@ -131,6 +131,20 @@ describe('TVs', () => {
     expect(anna.tvList.tvs[0]).toMatchObject({ customName: 'Salon' })
   })
 
+  it('renamed here, then elsewhere, then here again keep the last name', async () => {
+    const { anna, computer, report } = await start()
+    const here = computer()
+    await report(here)
+    await here.changeTvs([{ ...a, customName: 'Salon' }])
+    anna.tvList.tvs = [{ ...a, customName: 'Studio' }]
+    await report(here)
+    await here.changeTvs([{ ...a, customName: 'Hall' }])
+    expect([here.settings.current().tv.selectedTVs, anna.tvList.tvs]).toMatchObject([
+      [{ customName: 'Hall' }],
+      [{ customName: 'Hall' }],
+    ])
+  })
+
   it('renamed or removed offline stay renamed or removed, also after a restart', async () => {
     const { server, anna, computer, report, accountTvs } = await start()
     const folder = testFolder()

@@ -43,6 +43,7 @@ interface Services {
   keptSetups: Pick<KeptSetups, 'moveIntoScenes'>
   tvRecords: Pick<TvRecords, 'followTvs'>
   pushes: Pick<Pushes, 'toActiveWindow'>
+  isConnected(tv: SavedTv): boolean
 }
 
 const PRIMARY = 'the primary TV'
@@ -52,6 +53,11 @@ const entriesOf = ({ selectedTVs, primaryTvKey, autoReconnectEnabled }: TvPrefer
     [PRIMARY, { primaryTvKey, autoReconnectEnabled }],
     ...selectedTVs.map((tv) => [tv.deviceKey, tv] as const),
   ])
+
+function changedEntries(before: TvPreferences, after: TvPreferences): string[] {
+  const [was, is] = [entriesOf(before), entriesOf(after)]
+  return [...new Map([...was, ...is]).keys()].filter((key) => !isDeepStrictEqual(was.get(key), is.get(key)))
+}
 
 /**
  * Keeps this computer's TVs and automations in line with the signed-in user's account. Except for the sync of walls,
@@ -104,6 +110,7 @@ export class AccountState {
     const after = this.localTvs()
     const added = after.selectedTVs.filter((tv) => !before.selectedTVs.some((other) => isSameTv(other, tv)))
     if (user) owed.noteChange(user.id, { before, after }, added)
+    this.accountTvs.insistOn(changedEntries(before, after))
     await this.syncTvPreferencesToCloud().catch(warn)
     return settings.getSettings()
   }
@@ -212,9 +219,14 @@ export class AccountState {
   }
 
   private async applyLocalTvPreferences(userId: string, tv: TvPreferences): Promise<void> {
-    const { settings, pushes, tvRecords } = this.services
+    const { settings, pushes, tvRecords, isConnected } = this.services
     const before = settings.current().tv.selectedTVs
-    const record = await settings.replaceTvPreferences(tv)
+    // The account's address may be outdated, or come from another home of the user.
+    const selectedTVs = tv.selectedTVs.map((one) => {
+      const here = before.find(({ deviceKey }) => deviceKey === one.deviceKey)
+      return here && isConnected(here) ? { ...one, ip: here.ip } : one
+    })
+    const record = await settings.replaceTvPreferences({ ...tv, selectedTVs })
     if (!isDeepStrictEqual(before, record.tv.selectedTVs)) pushes.toActiveWindow('settings.onTvsChanged')
     await tvRecords.followTvs(before, record.tv.selectedTVs)
     await this.disableSchedulesWithRemovedTargets(userId, record)

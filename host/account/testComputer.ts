@@ -77,6 +77,7 @@ export function createComputer({
       keptSetups: new KeptSetups(wallSetups, scenes),
       tvRecords: new TvRecords({ onceByAddress: () => [], others: () => [automations, walls] }, storage),
       pushes: { toActiveWindow() {} },
+      isConnected: () => false,
     },
     checkAfterMs,
   )

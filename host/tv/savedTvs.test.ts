@@ -135,6 +135,17 @@ test('data stored by address follows the TVs if another computer has corrected t
   expect(await send()).toMatchObject({ skippedDuplicate: true })
 })
 
+test('a connected TV stays connected when the account has an address of another home', async () => {
+  const { ada, first, host } = await start()
+  await soon(() => expect(ada.tvList.tvs).toHaveLength(2))
+  await host.accountState.settled()
+  ada.tvList.tvs = ada.tvList.tvs.map((tv) => ({ ...tv, ip: '192.168.77.99', customName: 'Salon' }))
+  await host.scheduler.setSessionUser({ id: ada.id, email: ada.email })
+  await host.accountState.hydrateAccountStateFromCloud()
+  expect(host.tvConnections.recordOf(first)).toMatchObject({ ip: first.ip, customName: 'Salon' })
+  expect(host.tvConnections.isConnected(first)).toBe(true)
+})
+
 test('newer TVs don’t ask their viewer again after they have exchanged addresses', async () => {
   const { first, second, livingRoom, bedroom, ask, exchangeAddresses } = await start({ kind: 'frame-2024' })
   await exchangeAddresses()
