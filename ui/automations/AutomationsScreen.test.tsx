@@ -1,9 +1,11 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, screen, within } from '@testing-library/react'
-import { afterEach, expect, test } from 'vitest'
+import { afterEach, expect, test, vi } from 'vitest'
 import type { Schedule } from '../../shared/bridge/automations'
+import { Toaster } from '../parts/Toaster'
 import { openTestWindow } from '../window/testWindow'
 import { AutomationsScreen } from './AutomationsScreen'
+import { followArtwork } from './followArtwork'
 
 afterEach(cleanup)
 
@@ -37,4 +39,53 @@ test('when one of two running automations ends, the other one is still shown as 
   await act(async () => ending.get('Evening')!())
   expect(within(cardOf('Evening')).queryByText('Running...')).toBeNull()
   expect(within(cardOf('Night')).getByText('Running...')).toBeTruthy()
+})
+
+test('"Run Now" during a run says that the automation is already running', async () => {
+  vi.stubGlobal('matchMedia', () => ({ matches: true }))
+  const shown = (
+    <>
+      <AutomationsScreen />
+      <Toaster />
+    </>
+  )
+  openTestWindow(shown, {
+    bridge: {
+      collections: { getSummaries: () => [] },
+      scheduler: {
+        getSchedules: () => [dim('Evening')],
+        runNow: () => ({ ok: false, skipped: true, reason: 'already-running' }),
+      },
+    },
+    prepare: (store) => store.getActions().auth.setResolvedSession(true),
+  })
+  fireEvent.click(await screen.findByLabelText('Automation actions'))
+  fireEvent.click(await screen.findByText('Run Now'))
+  expect(await screen.findByText('This automation is already running')).toBeTruthy()
+})
+
+test('an automation shows the new version of its collage, in the step that has it', async () => {
+  const collage = (assetId: string) => ({
+    assetId,
+    localPath: `/${assetId}.jpg`,
+    isLocal: true,
+    title: assetId,
+  })
+  const show = (assetId: string) => ({
+    type: 'display-specific-artwork',
+    params: { collectionId: '7', artwork: collage(assetId) },
+  })
+  const steps = [show('other'), show('old')]
+  const target = { kind: 'all' }
+  const sequence = { ...dim('Both'), action: { type: 'sequence', params: { steps, target } } }
+  const update = vi.fn((_id: string, _changes: Partial<Schedule>) => dim('Both'))
+  const getSchedules = () => [dim('Evening'), sequence as unknown as Schedule]
+  openTestWindow(<></>, { bridge: { scheduler: { getSchedules, update } } })
+  await followArtwork('7', collage('old'), collage('new'))
+  expect(update.mock.calls).toMatchObject([
+    [
+      'Both',
+      { action: { params: { target, steps: [steps[0], { params: { artwork: { assetId: 'new' } } }] } } },
+    ],
+  ])
 })
