@@ -49,9 +49,9 @@ export function rememberPlace({ key, pathname, search, state }: Location, visite
 
 /** Deletes the stored places that are farthest from the current one, until the others have room. */
 function forgetFarPlaces({ entries, cursor }: VisitedPlaces): void {
-  const distance = (place: string) => Math.abs(entries.indexOf(place) - cursor)
+  const places = entries.map((place, index) => ({ place, distance: Math.abs(index - cursor) }))
   let length = 0
-  for (const place of entries.toSorted((one, other) => distance(one) - distance(other))) {
+  for (const { place } of places.toSorted((one, other) => one.distance - other.distance)) {
     length += localStorage.getItem(entryOf(place, LOCATION))?.length ?? 0
     if (length > mostText) jsonStorage.delete(entryOf(place, LOCATION))
   }
