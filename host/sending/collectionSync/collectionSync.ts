@@ -335,8 +335,9 @@ class CollectionSync {
   }
 
   private removedText(): string {
-    const sent = this.counts.uploadedCount > 0 ? ` ${images(this.counts.uploadedCount)} uploaded before.` : ''
-    return `${this.target.tvName} was removed from your TVs.${sent}`
+    const { uploadedCount } = this.counts
+    const sent = uploadedCount > 0 ? ` ${images(uploadedCount)} had been sent.` : ''
+    return `The sync ended because ${this.target.tvName} was removed from your TVs.${sent}`
   }
 
   /** Sends a picture. Its old copy is deleted only now, so that it stays on the TV if no new one can be made. */

@@ -153,7 +153,7 @@ test('signing out removes the card of a stopped sync, but a running one continue
   expect(screen.queryByText('Stopped')).toBeNull()
 })
 
-test('the card of a stopped sync disappears when its collection is deleted, and the host is told of a dismissal', async () => {
+test('the card of a stopped sync disappears with its collection or its TV, and the host is told of a dismissal', async () => {
   const { hear, store, callsTo } = open()
   await hear(ended('interrupted'))
   fireEvent.click(screen.getByRole('button', { name: 'Dismiss sync card' }))
@@ -161,6 +161,15 @@ test('the card of a stopped sync disappears when its collection is deleted, and 
   await hear(ended('interrupted'))
   expect(screen.getByText('Stopped')).toBeTruthy()
   await act(async () => store.getActions().userCollections.removeCollection('c'))
+  expect(screen.queryByText('Stopped')).toBeNull()
+
+  store.getActions().userCollections.addCollection({ id: 'c', name: 'Evening' } as UserCollection)
+  act(() =>
+    store.getActions().tvManagement.setSelectedTVs([{ ip: '192.168.77.21', deviceKey: 'hall' }] as never),
+  )
+  await hear(ended('interrupted'))
+  expect(screen.getByText('Stopped')).toBeTruthy()
+  await act(async () => store.getActions().tvManagement.setSelectedTVs([]))
   expect(screen.queryByText('Stopped')).toBeNull()
 })
 
