@@ -50,7 +50,7 @@ export function getContainedRect(
 }
 
 /** Like `getContainedRect`, but in whole pixels, with at least one in each direction. */
-export function getContainedPixels(aspect: number, container: Rect): Rect {
+function getContainedPixels(aspect: number, container: Rect): Rect {
   const contained = getContainedRect(aspect, 1, container.width, container.height)
   return {
     left: Math.round(container.left + contained.left),
