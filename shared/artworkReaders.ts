@@ -55,6 +55,12 @@ const catalogues = new Set(['unsplash', 'wikimedia', 'met', 'artic', 'cleveland'
 export const areOtherCatalogues = (left: string | null, right: string | null): boolean =>
   left !== right && catalogues.has(left ?? '') && catalogues.has(right ?? '')
 
+/** The catalogue that a picture is from, or null for the user's own pictures and for records without a source. */
+export function catalogueOf(artwork: Artwork): string | null {
+  const source = trackedSourceOf(artwork)
+  return source && catalogues.has(source) ? source : null
+}
+
 /** The source that the user sees in a preview. */
 export const shownSourceOf = (artwork: Artwork): string | null =>
   first(artwork.source, artwork.source_name, artwork.remoteImageSource, artwork.image_source)

@@ -127,6 +127,8 @@ test('Fair rotation neither skips nor repeats a picture when others are added or
 
 test.each([
   [{ assetId: '1', localPath: '/a' }, 'asset:1'],
+  [{ remoteImageId: '42', source: 'remote' }, 'remote:42'],
+  [{ remoteImageId: '42', source: 'met' }, 'remote:42 (met)'],
   [{ urls: { raw: 'r' } }, ''],
   [{ urls: { regular: 'r', thumb: 't' } }, 'urls-regular:r'],
   [null, ''],

@@ -5,7 +5,7 @@ import { withSizedUrls } from '../../shared/artworkReaders'
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
 import { GridZoom } from '../parts/grid/GridZoom'
-import { idOf } from '../parts/grid/selection'
+import { keyOf } from '../parts/grid/selection'
 import { useImageSelection } from '../parts/grid/useImageSelection'
 import { HeaderActionMenu } from '../parts/HeaderActionMenu'
 import type { CollageEntryState } from '../send/collage/openCollage'
@@ -70,15 +70,15 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
   useLayoutEffect(() => {
     const selected = Object.keys(selectedImages)
     if (selected.length === 0) return
-    const shown = new Set(images.map(idOf))
-    deselect(selected.filter((id) => !shown.has(id)))
+    const shown = new Set(images.map(keyOf))
+    deselect(selected.filter((key) => !shown.has(key)))
   }, [images, selectedImages, deselect])
   const one = useSaveOrSendPicture({ sendsOnly: own !== undefined, preferredCollectionId: own?.id })
   const many = useBatchActions({
     asksForCollection,
     makesPolyptychs,
     // Deselects only the finished pictures, because the user may have selected others meanwhile.
-    onDone: (done) => deselect(done.map(idOf)),
+    onDone: (done) => deselect(done.map(keyOf)),
   })
   const isBatchRunning = useStoreState((state) => state.imageProgress.mode === 'batch')
   const { getSendMenuItem } = useSendTo()
@@ -128,7 +128,7 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
   /** Removes pictures from the collection and deselects them. */
   const remove = async (list: Artwork[]) => {
     await own?.remove(list)
-    deselect(list.map(idOf))
+    deselect(list.map(keyOf))
   }
 
   const onSelect = (event: Modifiers, image: Artwork) => {

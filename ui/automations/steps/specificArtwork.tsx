@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { Frame } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
+import { areOtherCatalogues, trackedSourceOf } from '../../../shared/artworkReaders'
 import { getArtworkStableId } from '../../../shared/artworkStableId'
 import type { ArtworkSnapshot, SpecificArtworkStep } from '../../../shared/bridge/automations'
 import { ArtGrid } from '../../browse/grid/ArtGrid'
@@ -78,7 +79,10 @@ function findCurrent(artwork: ArtworkSnapshot, collection: UserCollection | unde
     images.find((image) => getArtworkStableId(snapshotOf(image)) === id) ??
     images.find((image) => {
       const { remoteImageId, variantKey } = snapshotOf(image)
-      return remoteImageId && remoteImageId === artwork.remoteImageId && variantKey === artwork.variantKey
+      const isSameWork =
+        remoteImageId === artwork.remoteImageId &&
+        !areOtherCatalogues(trackedSourceOf(image), trackedSourceOf(artwork))
+      return remoteImageId && isSameWork && variantKey === artwork.variantKey
     })
   )
 }

@@ -8,7 +8,7 @@ import {
   itemSelector,
   pendingZoomAnchor,
 } from '../../parts/grid/grids'
-import { idOf } from '../../parts/grid/selection'
+import { keyOf } from '../../parts/grid/selection'
 import { useDragSelection } from '../../parts/grid/useDragSelection'
 import { useGridRelayoutAnimation } from '../../parts/grid/useGridRelayoutAnimation'
 import type { WindowTv } from '../../window/savedTvs'
@@ -55,7 +55,7 @@ export interface ArtGridProps {
   onRemove?: ForOne
   onBatchRemove?: ForMany
   removeLabel?: string
-  /** Called during a drag, with the ids of the pictures that the selection frame has newly reached or left. */
+  /** Called during a drag, with the selection keys of the pictures that the frame has newly reached or left. */
   onDragSelect?(added: string[], removed: string[], images: readonly Artwork[]): void
   onResetSelection?(): void
   /** Marks pictures that the user already has in a collection or has downloaded. */
@@ -69,13 +69,13 @@ export interface ArtGridProps {
 /** Tiles wider than this (in pixels) usually get the picture in its regular size instead of the thumbnail. */
 const widestThumbnail = 400
 
-/** Makes the ids unique, because works of two museums can have the same id. */
-function uniqueKeys(ids: readonly string[]): string[] {
+/** Makes the keys unique, because a list may have the same picture twice. */
+function uniqueKeys(keys: readonly string[]): string[] {
   const counts = new Map<string, number>()
-  return ids.map((id) => {
-    const count = (counts.get(id) ?? 0) + 1
-    counts.set(id, count)
-    return count === 1 ? id : `${id} (${count})`
+  return keys.map((key) => {
+    const count = (counts.get(key) ?? 0) + 1
+    counts.set(key, count)
+    return count === 1 ? key : `${key} (${count})`
   })
 }
 
@@ -94,8 +94,8 @@ export function ArtGrid(props: ArtGridProps) {
   const frame = useRef<HTMLDivElement>(null)
 
   const { width, columns, maxColumns } = useGridColumns(container, pickOnly)
-  const ids = useMemo(() => images.map(idOf), [images])
-  const keys = useMemo(() => uniqueKeys(ids), [ids])
+  const selectionKeys = useMemo(() => images.map(keyOf), [images])
+  const keys = useMemo(() => uniqueKeys(selectionKeys), [selectionKeys])
   const { shapes, onLoad } = useShapes(images, getImageUrl)
   const layout = useColumnLayout(width, columns, keys, shapes)
   // Renders pictures far above and below the visible area, because a pinch can shrink the grid a lot before new
@@ -124,8 +124,8 @@ export function ArtGrid(props: ArtGridProps) {
     frame,
     isOff: pickOnly || !props.onDragSelect,
     keepsAfterScroll: true,
-    touched: (area) => picturesTouching(layout, area).map((place) => ids[place]!),
-    earlier: () => ids.filter((_, place) => isSelected?.(images[place]!)),
+    touched: (area) => picturesTouching(layout, area).map((place) => selectionKeys[place]!),
+    earlier: () => selectionKeys.filter((_, place) => isSelected?.(images[place]!)),
     change: (added, removed) => props.onDragSelect?.(added, removed, images),
     reset: () => onResetSelection?.(),
   })
@@ -156,7 +156,7 @@ export function ArtGrid(props: ArtGridProps) {
             >
               <ArtTile
                 image={image}
-                id={ids[place]!}
+                id={String(image.id ?? image.image_id)}
                 url={getImageUrl(image)}
                 aspect={shapes[place]!}
                 isLarge={isLarge}

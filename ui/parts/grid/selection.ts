@@ -1,15 +1,20 @@
-export interface Selectable {
-  id?: string | number | null
-  image_id?: string | number | null
-}
+import type { Artwork } from '../../../shared/artwork'
+import { catalogueOf } from '../../../shared/artworkReaders'
+
+export type Selectable = Pick<Artwork, 'id' | 'image_id' | 'source'>
 
 /**
- * The selected items by id, in the order of JavaScript's object keys: whole numbers first, ascending, then the other
- * ids in the order of selection. It has no prototype, so that `in` finds only ids.
+ * The selected items by key (see `keyOf`), in the order of JavaScript's object keys: whole numbers first, ascending,
+ * then the other keys in the order of selection. It has no prototype, so that `in` finds only these keys.
  */
 export type Selection<T> = Readonly<Record<string, T & { checked: true }>>
 
-export const idOf = (item: Selectable) => String(item.id ?? item.image_id)
+/** Identifies an item in a selection. Works of two museums can have the same id, so the museum is part of the key. */
+export function keyOf(item: Selectable): string {
+  const id = String(item.id ?? item.image_id)
+  const catalogue = catalogueOf(item)
+  return catalogue ? `${catalogue}:${id}` : id
+}
 
 export const emptySelection: Selection<never> = Object.freeze(Object.create(null) as Record<string, never>)
 
@@ -18,17 +23,17 @@ function copy<T>(selection: Selection<T>): Record<string, T & { checked: true }>
 }
 
 export function withItems<T extends Selectable>(selection: Selection<T>, items: readonly T[]): Selection<T> {
-  const added = items.filter((item) => !(idOf(item) in selection))
+  const added = items.filter((item) => !(keyOf(item) in selection))
   if (!added.length) return selection
   const next = copy(selection)
-  for (const item of added) next[idOf(item)] = { ...item, checked: true }
+  for (const item of added) next[keyOf(item)] = { ...item, checked: true }
   return next
 }
 
-export function withoutIds<T>(selection: Selection<T>, ids: readonly string[]): Selection<T> {
-  const removed = ids.filter((id) => id in selection)
+export function withoutKeys<T>(selection: Selection<T>, keys: readonly string[]): Selection<T> {
+  const removed = keys.filter((key) => key in selection)
   if (!removed.length) return selection
   const next = copy(selection)
-  for (const id of removed) delete next[id]
+  for (const key of removed) delete next[key]
   return next
 }

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { act, renderHook } from '@testing-library/react'
 import { expect, test } from 'vitest'
+import type { Artwork } from '../../../shared/artwork'
 import { useImageSelection } from './useImageSelection'
 
 const list = ['sea', 20, 'sky', 3, 'hill'].map((id) => ({ id }))
@@ -57,4 +58,16 @@ test('a drag rectangle deselects the pictures that it leaves, and no others', as
   await does(({ resetSelection }) => resetSelection())
   expect(selection().selectedImages).toBe(selectedImages)
   expect(selection()).toMatchObject({ selectedCount: 0 })
+})
+
+test('works of two museums with the same number are selected separately', async () => {
+  const { result } = renderHook(() => useImageSelection<Pick<Artwork, 'id' | 'source'>>())
+  const [met, cleveland] = [
+    { id: '42', source: 'met' },
+    { id: '42', source: 'cleveland' },
+  ]
+  await act(() => result.current.selectSingle(met))
+  expect(result.current.isSelected(cleveland)).toBe(false)
+  await act(() => result.current.selectRange(cleveland, [met, cleveland]))
+  expect(result.current.getSelectedArray()).toMatchObject([met, cleveland])
 })

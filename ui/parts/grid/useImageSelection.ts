@@ -1,5 +1,5 @@
 import { useCallback, useMemo, useRef, useState } from 'react'
-import { emptySelection, idOf, withItems, withoutIds, type Selectable, type Selection } from './selection'
+import { emptySelection, keyOf, withItems, withoutKeys, type Selectable, type Selection } from './selection'
 
 /**
  * The selected items of a grid. Call `selectSingle` for a plain click, `toggleSelection` for a click with Cmd or Ctrl,
@@ -8,28 +8,28 @@ import { emptySelection, idOf, withItems, withoutIds, type Selectable, type Sele
  */
 export function useImageSelection<T extends Selectable>() {
   const [selectedImages, setSelected] = useState<Selection<T>>(emptySelection)
-  /** The id of the item at which a range starts. It isn't an index, because the list may change. */
+  /** The key of the item at which a range starts. It isn't an index, because the list may change. */
   const anchor = useRef<string | null>(null)
 
   const toggleSelection = useCallback((item: T) => {
-    anchor.current = idOf(item)
+    anchor.current = keyOf(item)
     setSelected((selection) =>
-      idOf(item) in selection ? withoutIds(selection, [idOf(item)]) : withItems(selection, [item]),
+      keyOf(item) in selection ? withoutKeys(selection, [keyOf(item)]) : withItems(selection, [item]),
     )
   }, [])
 
   const selectSingle = useCallback((item: T) => {
-    anchor.current = idOf(item)
+    anchor.current = keyOf(item)
     setSelected(withItems<T>(emptySelection, [item]))
   }, [])
 
   const selectRange = useCallback((item: T, list: readonly T[]) => {
-    const placeOf = (id: string | null) => list.findIndex((other) => idOf(other) === id)
-    const to = placeOf(idOf(item))
+    const placeOf = (key: string | null) => list.findIndex((other) => keyOf(other) === key)
+    const to = placeOf(keyOf(item))
     if (to < 0) return
     let from = placeOf(anchor.current)
     if (from < 0) {
-      anchor.current = idOf(item)
+      anchor.current = keyOf(item)
       from = to
     }
     const items = list.slice(Math.min(from, to), Math.max(from, to) + 1)
@@ -42,19 +42,19 @@ export function useImageSelection<T extends Selectable>() {
    */
   const handleDragSelect = useCallback(
     (
-      addedIds: ReadonlyArray<string | number>,
-      removedIds: ReadonlyArray<string | number>,
+      addedKeys: ReadonlyArray<string | number>,
+      removedKeys: ReadonlyArray<string | number>,
       list: readonly T[],
     ) => {
-      const byId = new Map(addedIds.length ? list.map((item) => [idOf(item), item]) : [])
-      const items = addedIds.flatMap((id) => byId.get(String(id)) ?? [])
-      setSelected((selection) => withoutIds(withItems(selection, items), removedIds.map(String)))
+      const byKey = new Map(addedKeys.length ? list.map((item) => [keyOf(item), item]) : [])
+      const items = addedKeys.flatMap((key) => byKey.get(String(key)) ?? [])
+      setSelected((selection) => withoutKeys(withItems(selection, items), removedKeys.map(String)))
     },
     [],
   )
 
-  const deselect = useCallback((ids: readonly string[]) => {
-    setSelected((selection) => withoutIds(selection, ids))
+  const deselect = useCallback((keys: readonly string[]) => {
+    setSelected((selection) => withoutKeys(selection, keys))
   }, [])
 
   // This isn't a transition. While one is pending, each rendering would create a new selection object, so effects that
@@ -67,7 +67,7 @@ export function useImageSelection<T extends Selectable>() {
     () => ({
       selectedImages,
       selectedCount: Object.keys(selectedImages).length,
-      isSelected: (item: T) => idOf(item) in selectedImages,
+      isSelected: (item: T) => keyOf(item) in selectedImages,
       getSelectedArray: () => Object.values(selectedImages),
       toggleSelection,
       selectSingle,
