@@ -314,3 +314,19 @@ test('A run whose user signs out meanwhile is stored, so that it isn’t repeate
   expect(execute).toHaveBeenCalledOnce()
   expect(await stored(id)).toMatchObject({ enabled: false, lastRunStatus: 'success' })
 })
+
+test('A run that is under way when Orvella quits has failed, and isn’t repeated at the next start', async () => {
+  const { scheduler, storage, clock, execute, stored } = await start()
+  const { id } = await scheduler.createSchedule(once(nine))
+  execute.mockImplementationOnce(() => new Promise(() => {}))
+  await clock.advanceTo('2026-05-04T09:01:00Z')
+  await scheduler.shutdown()
+  expect(await stored(id)).toMatchObject({
+    enabled: false,
+    lastRunStatus: 'failed',
+    lastError: 'Orvella was closed during this run.',
+  })
+  const next = await start({ storage, clock })
+  await clock.advanceTo('2026-05-04T10:00:00Z')
+  expect(next.runs).toEqual([])
+})

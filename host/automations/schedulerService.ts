@@ -371,6 +371,10 @@ export class SchedulerService {
     const { id } = asked
     const isPlanned = due !== null
     const accountRuns = asked.storageScope === 'account' ? this.options.accountRuns : undefined
+    // "Run Now" also runs a paused automation, but not one that was paused while it waited for its turn.
+    if (!isPlanned && asked.enabled && !this.find(id)?.enabled) {
+      return this.skip(asked, source, 'no-longer-due')
+    }
     await accountRuns?.before(asked, isPlanned)
     const current = this.find(id)
     if (!current) return this.skip(asked, source, 'no-longer-due')
@@ -379,9 +383,7 @@ export class SchedulerService {
       accountRuns?.follow(id)
       return this.skip(asked, source, 'already-running')
     }
-    if (isPlanned ? !isDue(current, due, now) : asked.enabled && !current.enabled) {
-      return this.skip(asked, source, 'no-longer-due')
-    }
+    if (isPlanned && !isDue(current, due, now)) return this.skip(asked, source, 'no-longer-due')
 
     run.owner = this.currentSessionUser
     run.startedAt = this.timestamp()
