@@ -91,6 +91,14 @@ test('a search reports each TV with Art Mode once, reports its progress, and ret
   })
 })
 
+test('a search for saved TVs with a new address makes one log entry, and isn’t shown in the window', async () => {
+  home = await startHome({ tvs: [{}] })
+  const { service, found, progress, records } = discoveryIn(home.lan)
+  await service.lookForMovedTvs()
+  expect(records()).toMatchObject([{ data: { ips: ['192.168.77.21'] } }])
+  expect([found, progress]).toEqual([[], []])
+})
+
 test('a TV that tells no name gets the one in its SSDP answer', async () => {
   home = await startHome({ tvs: [{ device: { name: '', id: '' } }] })
   // Without interfaces, the scan searches another network, so the TV is found only by SSDP.

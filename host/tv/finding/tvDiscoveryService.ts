@@ -43,7 +43,11 @@ export class TvDiscoveryService {
     const now = this.options.now?.() ?? Date.now()
     if (now - this.lookedAt < LOOK_PAUSE_MS) return
     this.lookedAt = now
-    await this.searchFor({ found: () => {}, progress: () => {} }).run()
+    // A search makes hundreds of log entries, and an error report contains only the last ones. It needs those of the work
+    // that didn't reach its TV.
+    const silent = { found: () => {}, progress: () => {}, log: async () => {} }
+    const { tvs } = await this.searchFor(silent).run()
+    await this.log('Looked for saved TVs with a new address', { ips: tvs.map(({ ip }) => ip) })
   }
 
   /** Searches the home networks. Reports each TV to the window as soon as it is found, and returns all of them. */
@@ -53,6 +57,7 @@ export class TvDiscoveryService {
       // When a new search begins, the earlier one no longer reports to the window.
       found: (tv) => search === this.latest && found(tv),
       progress: (scanned) => search === this.latest && progress(scanned),
+      log: this.log,
     })
     this.latest = search
     await this.log('Starting TV discovery', {
@@ -102,16 +107,15 @@ export class TvDiscoveryService {
     return null
   }
 
-  private searchFor({ found, progress }: Pick<TvSearchContext, 'found' | 'progress'>): TvSearch {
+  private searchFor(receiver: Pick<TvSearchContext, 'found' | 'progress' | 'log'>): TvSearch {
     return new TvSearch({
+      ...receiver,
       lan: this.options.lan,
-      log: this.log,
       limits: this.limits,
       found: (tv) => {
         void this.report(tv)
-        found(tv)
+        receiver.found(tv)
       },
-      progress,
     })
   }
 
