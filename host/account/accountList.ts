@@ -75,8 +75,9 @@ export class AccountList<T, E> {
         this.failures = 0
         const now = performance.now()
         if (next !== null) {
-          const delay = Math.max(this.checkAfterMs, now - askedAt)
-          this.noteSent(run, held, next, now + SURE_AFTER * delay)
+          const took = now - askedAt
+          const delay = Math.max(this.checkAfterMs, took)
+          this.noteSent(run, held, next, now + Math.max(SURE_AFTER * this.checkAfterMs, 2 * took))
           checkAfter(delay)
         } else if ([...this.sent.keys()].some((key) => !this.isSure(key))) {
           checkAfter(Math.max(...[...this.sent.values()].map(({ sureAt }) => sureAt - now)))
