@@ -8,7 +8,7 @@ import { codedError } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
 import type { ImageLibraryService } from '../../images/imageLibraryService'
 import { assertImageWithinLimits } from '../../images/imageLimits'
-import { uniqueContentIds } from '../art/artItems'
+import { isMyPhotosArtItem, uniqueContentIds } from '../art/artItems'
 import { findNewPiece, type SoughtPicture } from './findNewPiece'
 import { artRequestEnvelope } from '../link/artRequests'
 import { textOf, type JsonObject } from '../../../shared/jsonObject'
@@ -266,7 +266,8 @@ export class ImageTransferService {
       const send = upload.transport === 'socket-d2d' ? this.askForSocket(upload) : this.sendInOneFrame(upload)
       send.catch((error: Error) => this.fail(upload, error))
     })
-    const result = await this.resultOf(sent, confirmation, connection)
+    const certain = await this.makeCertain(sent, confirmation, { ...size, imageData }, connection)
+    const result = await this.resultOf(sent, certain, connection)
     if (result.content_id) await this.unconfirmed.exclude(tvIp, result.content_id)
     return { ...result, ...size }
   }
@@ -283,12 +284,38 @@ export class ImageTransferService {
   }
 
   /**
+   * Some TVs don't say which upload they confirm, and use dates of their own. If the confirmed piece isn't the only new
+   * one, it may be a phone's photo, so this finds out which piece is the sent picture.
+   */
+  private async makeCertain(
+    sent: UnconfirmedUpload,
+    confirmation: Confirmation,
+    picture: SoughtPicture,
+    connection: UploadConnection,
+  ): Promise<Confirmation> {
+    const { tvIp, others } = sent
+    const isKnown = confirmation.isCertain || this.namesUploads.get(tvIdAt(tvIp))
+    if (isKnown || this.dates.areListedBy(tvIp) || this.dates.areMissingOn(tvIp)) return confirmation
+    if (!others || connection.currentTv?.ip !== tvIp) return confirmation
+    const artList = await connection.getArtList({ forceRefresh: true })
+    const ids = uniqueContentIds(artList.filter(isMyPhotosArtItem).map(({ content_id }) => content_id))
+    const added = ids.filter((id) => !others.includes(id))
+    if (added.length === 1 && added[0] === confirmation.contentId) {
+      const listedDate = artList.find(({ content_id }) => content_id === added[0])?.image_date
+      return { ...confirmation, listedDate }
+    }
+    const found = await this.findNew(sent, picture, connection).catch(() => null)
+    if (!found) return confirmation
+    return { contentId: found.content_id, categoryId: found.category_id ?? undefined, isCertain: true }
+  }
+
+  /**
    * Returns the result of a confirmed upload. If Orvella doesn't know yet whether the TV keeps the dates that are sent
    * along, this reads the TV's list to find out. Dates that the TV keeps are used as versions.
    */
   private async resultOf(
     sent: SentPicture,
-    { contentId, categoryId, isCertain }: Confirmation,
+    { contentId, categoryId, isCertain, listedDate }: Confirmation,
     connection: UploadConnection,
   ): Promise<Omit<TransferResult, 'width' | 'height'>> {
     const listed =
@@ -299,7 +326,9 @@ export class ImageTransferService {
     const areListed = this.dates.areListedBy(sent.tvIp)
     // If the TV doesn't list the picture yet, it will probably list it under the date that Orvella has sent.
     const isByOurs = areListed || (areListed === null && isCertain && sent.date !== null)
-    const version = isByOurs ? sent.date : await this.dates.dateByTv(sent.tvIp, id, connection)
+    const version = isByOurs
+      ? sent.date
+      : listedDate || (await this.dates.dateByTv(sent.tvIp, id, connection))
     return {
       success: true,
       content_id: id,

@@ -21,6 +21,8 @@ export interface Confirmation {
    * device.
    */
   isCertain: boolean
+  /** The piece's date in the TV's list, if it was read already. */
+  listedDate?: string | null
 }
 
 interface TvDates {
@@ -77,6 +79,11 @@ export class SentDates {
     const date = formatDate(new Date(dates.lastSentAt))
     dates.sent.add(date)
     return date
+  }
+
+  /** True if the TV is known to list sent pictures without a date. */
+  areMissingOn(tvIp: string): boolean {
+    return this.datesOf(tvIp).hasNone
   }
 
   areListedBy(tvIp: string): boolean | null {
