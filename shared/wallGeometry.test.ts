@@ -59,7 +59,7 @@ test.each<[WallLayout, Partial<WallPanel>[], [number, number][]]>([
 test('a wall with uneven rows is read row by row, and re-spaced around its top left corner', () => {
   const wall = [hang('right', 200, 30), hang('below', 10, 140, small), hang('left', 0, 0)]
   expect(panelsInWallOrder(wall).map(({ tvKey }) => tvKey)).toEqual(['left', 'right', 'below'])
-  expect(places(respacePanels(wall, 10))).toEqual([
+  expect(places(respacePanels({ panels: wall, gapCm: 5 }, 10))).toEqual([
     ['right', 153.9, 30],
     ['below', 10, 120.9],
     ['left', 0, 0],
@@ -106,13 +106,17 @@ test.each(odd)('%s keep their arrangement through all gaps and sizes', (_, tvs) 
   const distance = (one: WallPanel[], other: WallPanel[]) =>
     Math.max(...one.flatMap(({ x, y }, index) => [x - other[index]!.x, y - other[index]!.y].map(Math.abs)))
   const wide = hung.map((panel, index) => ({ ...panel, x: tvs[index]![2][0], y: tvs[index]![2][1] }))
-  expect(distance(respacePanels(hung, 25), wide)).toBeLessThan(0.15)
+  expect(distance(respacePanels({ panels: hung, gapCm: 5 }, 25), wide)).toBeLessThan(0.15)
 
   let wall = hung
-  for (const gap of [6, 12.5, 40, 7, 25, 5]) wall = respacePanels(wall, gap)
+  let gapCm = 5
+  for (const gap of [6, 12.5, 40, 7, 25, 5]) {
+    wall = respacePanels({ panels: wall, gapCm }, gap)
+    gapCm = gap
+  }
   for (const index of hung.keys()) {
     for (const sizeInches of [50, 75, hung[index]!.sizeInches]) {
-      wall = respacePanels(wall, 5, wall.with(index, { ...wall[index]!, sizeInches }))
+      wall = respacePanels({ panels: wall, gapCm }, gapCm, wall.with(index, { ...wall[index]!, sizeInches }))
       expect(panelsTooClose(wall)).toBe(false)
       for (const { left, top, width, height, tvKey } of splitImageAcrossWall(wall, 9000, 6000)) {
         // Each TV shows exactly the part of the picture that lies behind its screen.
@@ -127,11 +131,21 @@ test.each(odd)('%s keep their arrangement through all gaps and sizes', (_, tvs) 
   expect(distance(wall, hung)).toBeLessThan(0.3)
 })
 
+test('a TV beside the upper one of two others returns to its place after a wider gap', () => {
+  const panels = [
+    hang('upper', 0, 0),
+    hang('lower', -11.1, 85.9, { sizeInches: 75 }),
+    hang('beside', 148.9, 0),
+  ]
+  const wider = respacePanels({ panels, gapCm: 5 }, 20)
+  expect(places(respacePanels({ panels: wider, gapCm: 20 }, 5))).toEqual(places(panels))
+})
+
 test.each<WallLayout>(['row', 'column', 'grid'])(
   'another gap gives the same %s as the preset with that gap',
   (layout) => {
     const tvs = [{}, small, {}, {}, portrait, small, small, {}].map((tv, index) => hang(`${index}`, 0, 0, tv))
-    const respaced = respacePanels(arrangePanels(tvs, layout, 5), 25)
+    const respaced = respacePanels({ panels: arrangePanels(tvs, layout, 5), gapCm: 5 }, 25)
     for (const [index, { x, y }] of arrangePanels(tvs, layout, 25).entries()) {
       expect(Math.max(Math.abs(respaced[index]!.x - x), Math.abs(respaced[index]!.y - y))).toBeLessThan(0.25)
     }

@@ -1,6 +1,6 @@
 import type { Orientation } from './bridge/pictures'
 import type { WallFraming } from './bridge/scenesAndWalls'
-import type { BezelColor, WallPanel } from './bridge/settings'
+import type { BezelColor, Wall, WallPanel } from './bridge/settings'
 import { getTargetDimensions, type Rect, type Size } from './frameMatting'
 
 /** Positions and sizes on a wall are in centimetres. Positions count from the wall's top left corner. */
@@ -150,21 +150,21 @@ function rowsOf(panels: readonly WallPanel[]): Row[] {
  * beside them, so that the arrangement stays the same. If some TVs get another size, `resized` has them with that size.
  */
 export function respacePanels(
-  panels: readonly WallPanel[],
-  gap: number,
+  { panels, gapCm: formerGap }: Pick<Wall, 'panels' | 'gapCm'>,
+  gap: number = formerGap,
   resized: readonly WallPanel[] = panels,
 ): WallPanel[] {
   if (panels.length < 2) return [...resized]
-  const gapCm = clampGapCm(gap)
+  const gaps = { former: clampGapCm(formerGap), next: clampGapCm(gap) }
   const screens = panels.map((panel, index): Screen => ({
     ...panelRect(panel),
     size: panelRect(resized[index]!),
   }))
-  const x = placeOnAxis('x', screens, gapCm, (one, other) => neighbourAxis(one, other) === 'x')
+  const x = placeOnAxis('x', screens, gaps, (one, other) => neighbourAxis(one, other) === 'x')
   // A TV that has got another size may now hang above another TV, or no longer. Diagonal neighbours may have moved, too.
   const areTooNear = (one: Screen, other: Screen) =>
     distance('x', { ...one.size, x: x.get(one)! }, { ...other.size, x: x.get(other)! }) < MIN_GAP_CM - 0.1
-  const y = placeOnAxis('y', screens, gapCm, (one, other) => {
+  const y = placeOnAxis('y', screens, gaps, (one, other) => {
     const axis = neighbourAxis(one, other)
     return (
       axis !== 'x' && (areTooNear(one, other) || (axis === 'y' && hasKeptSize(one) && hasKeptSize(other)))
@@ -207,6 +207,12 @@ interface Span {
   end: number
 }
 
+/** The gap before and after the change. */
+interface Gaps {
+  former: number
+  next: number
+}
+
 /** The places of screens on one axis. */
 type Places = Map<Screen, number>
 type AreNeighbours = (one: Screen, other: Screen) => boolean
@@ -232,25 +238,25 @@ function spanIn(places: Places, axis: Axis, screens: readonly Screen[]): Span {
 function placeOnAxis(
   axis: Axis,
   screens: readonly Screen[],
-  gapCm: number,
+  gaps: Gaps,
   areNeighbours: AreNeighbours,
 ): Places {
   const places: Places = new Map()
   let { start } = spanBefore(axis, screens)
-  for (const band of bandsOf(axis, screens)) {
-    const inBand = placeInBand(axis, band, gapCm, areNeighbours)
+  for (const band of bandsOf(axis, screens, gaps.former)) {
+    const inBand = placeInBand(axis, band, gaps.next, areNeighbours)
     const span = spanIn(inBand, axis, band)
     for (const [screen, place] of inBand) places.set(screen, start + place - span.start)
-    start += lengthOf(span) + gapCm
+    start += lengthOf(span) + gaps.next
   }
   return places
 }
 
 /**
- * Groups of TVs that are one gap apart as a whole, although no TV is one gap from a TV of the next group. That happens in
- * a grid of TVs with different sizes, because each TV is in the middle of its cell.
+ * Groups of TVs that are at least one gap apart as a whole, although no TV is that close to a TV of the next group. That
+ * happens in a grid of TVs with different sizes, because each TV is in the middle of its cell.
  */
-function bandsOf(axis: Axis, screens: readonly Screen[]): Screen[][] {
+function bandsOf(axis: Axis, screens: readonly Screen[], gapCm: number): Screen[][] {
   const bands: Screen[][] = []
   const sorted = [...screens].sort((one, other) => one[axis] - other[axis])
   for (const [index, screen] of sorted.entries()) {
@@ -261,7 +267,7 @@ function bandsOf(axis: Axis, screens: readonly Screen[]): Screen[][] {
         const isClose = distance(axis, one, other) < space + ALIGNED_WITHIN_CM
         return isClose && neighbourAxis(one, other) === axis
       })
-    if (band && (space < 0 || band.some(isNeighbour))) band.push(screen)
+    if (band && (space < gapCm - ALIGNED_WITHIN_CM || band.some(isNeighbour))) band.push(screen)
     else bands.push([screen])
   }
   return bands

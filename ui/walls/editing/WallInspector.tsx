@@ -224,7 +224,7 @@ function PanelSettings({ panel, change }: { panel: WallPanel; change: Change }) 
   const edit = (edited: Partial<WallPanel>) =>
     change((wall) => {
       const panels = wall.panels.map((one) => (one.tvKey === panel.tvKey ? { ...one, ...edited } : one))
-      return { ...wall, panels: respacePanels(wall.panels, wall.gapCm, panels) }
+      return { ...wall, panels: respacePanels(wall, wall.gapCm, panels) }
     })
   // If the stored size isn't in the list of sizes, it is added as an option.
   const sizes = [...new Set([...FRAME_SIZES_INCHES, panel.sizeInches])].sort((one, other) => one - other)

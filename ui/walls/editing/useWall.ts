@@ -26,7 +26,7 @@ export function useWall(wallId: string) {
   // older versions, which ignored the bezels.
   useEffect(() => {
     if (!stored || !panelsTooClose(stored.panels)) return
-    const panels = respacePanels(stored.panels, stored.gapCm)
+    const panels = respacePanels(stored)
     if (!panelsTooClose(panels)) change((wall) => ({ ...wall, panels }))
   }, [stored, change])
 
@@ -35,7 +35,7 @@ export function useWall(wallId: string) {
       stored && {
         ...stored,
         name: name ?? stored.name,
-        ...(gapCm !== null && { gapCm, panels: respacePanels(stored.panels, gapCm) }),
+        ...(gapCm !== null && { gapCm, panels: respacePanels(stored, gapCm) }),
       },
     [stored, name, gapCm],
   )
@@ -54,7 +54,7 @@ export function useWall(wallId: string) {
     space: setGap,
     keepSpacing() {
       if (gapCm === null) return
-      change((wall) => ({ ...wall, gapCm, panels: respacePanels(wall.panels, gapCm) }))
+      change((wall) => ({ ...wall, gapCm, panels: respacePanels(wall, gapCm) }))
       setGap(null)
     },
   }
