@@ -178,7 +178,7 @@ test('A step on all TVs reports the TVs that are off, and a new picture interrup
   })
 })
 
-test('An automation for all TVs, or one that shows a scene, wakes its TVs when somebody has switched them off', async () => {
+test('An automation for all TVs, or one that shows a scene, wakes TVs that somebody has just switched off', async () => {
   const { home, host, create, run } = await start([{}, { wakesAfterMs: 10 }])
   const [, second] = home.tvs
   const item = { tvKey: 'tv 1', tvName: null, contentId: 'MY_F0002' }
@@ -188,9 +188,9 @@ test('An automation for all TVs, or one that shows a scene, wakes its TVs when s
     { type: 'show-scene', params: { sceneId, sceneName: 'Morning' } },
   ]
   for (const action of actions) {
-    await soon(() => expect(host.pool.stateOf('tv 1')).toBe('authorized'))
+    await soon(() => expect(host.tvLink.waker.getMac({ deviceKey: 'tv 1', ip: ipOf(1) })).toBe(second!.mac))
     second!.setPower('standby')
-    await soon(() => expect(host.pool.stateOf('tv 1')).not.toBe('authorized'))
+    await soon(() => expect(host.pool.getConnection('tv 1')?.connection.isSwitchedOff).toBe(true))
     expect(await run(await create(action))).toMatchObject({ result: { failed: 0 } })
   }
   expect(second!.gallery.current).toBe('MY_F0002')

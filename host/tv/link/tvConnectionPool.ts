@@ -240,7 +240,7 @@ export class TvConnectionPool {
       const entry = this.entries.get(tvKey)
       if (entry?.connection.isSwitchedOff) await this.reach(tvKey).catch(() => {})
     }
-    await Promise.all(tvKeys.filter(isMissing).map(wake))
+    await Promise.all(tvKeys.map(wake))
     while (this.now() - this.startedAt < this.limits.startUp && tvKeys.some(isMissing)) await pause(250)
   }
 
@@ -266,6 +266,8 @@ export class TvConnectionPool {
     try {
       for (; ; await pause(this.limits.look)) {
         if (!this.has(entry) || entry.connection.hasRefused(entry.tv)) throw notConnectedError()
+        // A TV that was just switched off no longer answers, although its old connection looks open for some seconds.
+        if (entry.connection.isSwitchedOff && entry.state === 'authorized') entry.connection.resetForWake()
         if (entry.state === 'authorized') return
         entry.connection.wakeForWork()
         if (entry.heardAt >= begun) end = Math.max(end, begun + this.limits.reach)
