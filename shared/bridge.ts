@@ -333,7 +333,7 @@ export const bridgeGroups = {
 
   walls: {
     getStatus: request<() => PooledTvStatus[]>(),
-    retryOffline: request<(tvKeys?: TvKey[]) => void>(),
+    retryOffline: request<(tvKeys?: TvKey[], options?: Pick<TvConnectOptions, 'wakes'>) => void>(),
     getCurrentArt: request<(tvKey: TvKey) => PooledTvArt | null>(),
     send: request<(picture: WallSendRequest) => WallSendResult[]>(),
     listSetups: request<(wallId: string) => ListedWallSetup[]>(),

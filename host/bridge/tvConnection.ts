@@ -9,11 +9,11 @@ export const tvConnectionHandlers = (host: Host): Handlers => {
   const { pool, settings, tvConnections } = host
   const connectedTv = () => pool.connectedTv
   return {
-    'tvConnection.connect': async (context, tv, _token, { byItself = false } = {}) => {
+    'tvConnection.connect': async (context, tv, _token, { byItself = false, wakes } = {}) => {
       await settings.getSettings()
       pool.choose(tvConnections.keyOf(tv))
       if (tvConnections.isConnected(tv)) return { success: true, reason: 'already_connected' }
-      if (byItself) await tvConnections.reach(tv)
+      if (byItself) await tvConnections.reach(tv, { wakes })
       else await reachTv(host, context, tv)
       return { success: true }
     },

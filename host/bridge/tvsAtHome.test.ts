@@ -1,3 +1,4 @@
+import { setTimeout as pause } from 'node:timers/promises'
 import { readdirSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
@@ -32,6 +33,23 @@ test('saved TVs are connected until the user removes them', async () => {
   expect(await ask('walls.getStatus')).toEqual([])
   expect(heard('walls.onTvState').at(-1)).toEqual({ tvKey, state: 'removed' })
   await expect(ask('tvConnection.reach', known)).rejects.toThrow('Not connected to TV')
+})
+
+test('a TV that somebody has switched off stays off when the window is opened again, and not when its user opens the TV', async () => {
+  const { host, tv, ask } = await openWindow({})
+  await ask('tvConnection.reach', known)
+  await soon(() => expect(host.tvLink.waker.getMac({ deviceKey: tvKey })).not.toBeNull())
+  tv.setPower('standby')
+  tv.servers.cutAll()
+  await soon(() => expect(host.tvConnections.isConnected(known)).toBe(false))
+
+  const reopened = { byItself: true, wakes: false }
+  await expect(ask('tvConnection.connect', known, null, reopened)).rejects.toThrow('Not connected to TV')
+  await ask('walls.retryOffline', [tvKey], { wakes: false })
+  await pause(300)
+  expect(tv.power).toBe('standby')
+  await ask('tvConnection.connect', known, null, { byItself: true, wakes: true })
+  expect(tv.power).toBe('on')
 })
 
 test('after a refusal, a TV asks for permission again only on the user’s request, over the same connection', async () => {

@@ -4,7 +4,7 @@ import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { asSavedTv } from './identity'
 import type { SimpleTvConnection } from './link/simpleTvConnection'
-import type { TvConnectionPool } from './link/tvConnectionPool'
+import type { PoolReachOptions, TvConnectionPool } from './link/tvConnectionPool'
 import type { TvTokenService } from './link/tvTokenService'
 import { notConnectedError } from './tvErrors'
 
@@ -14,11 +14,9 @@ interface Context {
   tokens: Pick<TvTokenService, 'hasRefused' | 'forgetRefusal'>
 }
 
-interface ReachOptions {
+interface ReachOptions extends PoolReachOptions {
   /** Lets the TV show its Allow question again after a Deny. Set this if the user has chosen the TV. */
   asksAgain?: boolean
-  /** Called when the TV shows the question whether to allow Orvella. */
-  onQuestion?: () => void
 }
 
 /** Finds the connection to a TV in the pool, and connects the TV if necessary. */
@@ -45,9 +43,9 @@ export class TvConnections {
   }
 
   /** Wakes and connects a saved TV if it isn't connected. Resolves when it can be used. */
-  async reach(tv: TvRecord, { asksAgain = false, onQuestion }: ReachOptions = {}): Promise<void> {
+  async reach(tv: TvRecord, { asksAgain = false, ...options }: ReachOptions = {}): Promise<void> {
     if (asksAgain) this.context.tokens.forgetRefusal(this.recordOf(tv))
-    await this.context.pool.reach(this.keyOf(tv), { onQuestion })
+    await this.context.pool.reach(this.keyOf(tv), options)
   }
 
   /** True if the TV's viewer has chosen Deny, or has ignored the Allow question several times. */

@@ -61,6 +61,11 @@ export interface TvConnectOptions {
    * appears.
    */
   byItself?: boolean
+  /**
+   * False if the window was opened again and still shows this screen. A TV that somebody has switched off then stays
+   * off.
+   */
+  wakes?: boolean
 }
 
 export type TvConnectResult =

@@ -123,7 +123,7 @@ test("the mark of an automation's failed send disappears", async () => {
 
 test('a wall asks only for its own TVs, and says what is deleted with it and what was renamed', async () => {
   const { callsTo, go } = await openTray()
-  expect(callsTo('walls.retryOffline')).toEqual([[tvKeys]])
+  expect(callsTo('walls.retryOffline')).toEqual([[tvKeys, { wakes: false }]])
   fireEvent.click(screen.getByRole('button', { name: 'Save' }))
   fireEvent.change(screen.getByLabelText('Name'), { target: { value: 'Second' } })
   fireEvent.click(screen.getAllByRole('button', { name: 'Save' }).at(-1)!)

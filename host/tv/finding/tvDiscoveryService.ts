@@ -20,7 +20,7 @@ export interface TvDiscoveryOptions extends Pick<DiscoveryLogOptions, 'breadcrum
   limits?: DiscoveryTimeLimits
 }
 
-const LOOK_PAUSE_MS = 60_000
+const LOOK_PAUSE_MS = 15_000
 
 const defaultLimits: DiscoveryTimeLimits = { ssdp: 5000, deviceInformation: 2000 }
 
@@ -38,7 +38,7 @@ export class TvDiscoveryService {
     this.limits = limits
   }
 
-  /** Searches the home networks for saved TVs with a new address, at most once a minute. */
+  /** Searches the home networks for saved TVs with a new address, unless it has just done so. */
   async lookForMovedTvs(): Promise<void> {
     const now = this.options.now?.() ?? Date.now()
     if (now - this.lookedAt < LOOK_PAUSE_MS) return

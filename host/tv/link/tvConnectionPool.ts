@@ -144,7 +144,12 @@ const KEPT_THUMBNAILS = 20
 
 const isOffline = ({ state }: PoolEntry) => state === 'disconnected' || state === 'error'
 
-interface ReachOptions {
+interface WakeOptions {
+  /** Whether TVs that somebody has switched off are woken, too. The default is true. */
+  wakes?: boolean
+}
+
+export interface PoolReachOptions extends WakeOptions {
   /** Called when the TV shows the question whether to allow Orvella. */
   onQuestion?: () => void
 }
@@ -203,13 +208,10 @@ export class TvConnectionPool {
     return state === 'awaiting_authorization' ? 'connecting' : state
   }
 
-  /**
-   * Connects these TVs (or all) now if they are disconnected. This also wakes those that somebody has switched off, but
-   * leaves out those that have refused Orvella.
-   */
-  retryOffline(tvKeys?: readonly TvKey[]): void {
+  /** Connects these TVs (or all) now if they are disconnected. This leaves out those that have refused Orvella. */
+  retryOffline(tvKeys?: readonly TvKey[], { wakes = true }: WakeOptions = {}): void {
     const offline = this.offline().filter(({ tvKey }) => !tvKeys || tvKeys.includes(tvKey))
-    for (const { connection } of offline) connection.wakeForWork()
+    if (wakes) for (const { connection } of offline) connection.wakeForWork()
     this.connectNow(offline)
   }
 
@@ -248,9 +250,13 @@ export class TvConnectionPool {
    * Wakes and connects the TV. Resolves when it is connected, and rejects if it doesn't answer or allow Orvella in
    * time, or if it isn't saved any more.
    */
-  async reach(tvKey: TvKey, { onQuestion }: ReachOptions = {}): Promise<void> {
+  async reach(tvKey: TvKey, { onQuestion, wakes = true }: PoolReachOptions = {}): Promise<void> {
     const entry = this.entries.get(tvKey)
     if (!entry) throw notConnectedError()
+    if (!wakes && entry.connection.isSwitchedOff) {
+      this.retryOffline([tvKey], { wakes })
+      throw notConnectedError()
+    }
     entry.awaited += 1
     this.questions.remind(tvKey)
     const begun = this.now()

@@ -9,6 +9,7 @@ import { Spinner } from '../../parts/Spinner'
 import { useInheritedFocus } from '../../parts/useInheritedFocus'
 import { tvWithKey, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
+import { useIsChosenScreen } from '../../window/useIsChosenScreen'
 import { TvArtInspector } from '../inspector/TvArtInspector'
 import { useTvStatusFeed } from '../inspector/useTvStatusFeed'
 import { TvSettingsModal } from '../settings/TvSettingsModal'
@@ -45,7 +46,7 @@ function TvScreen({ tvKey, saved }: { tvKey: TvKey; saved: WindowTv | undefined 
   const name = saved?.customName || saved?.name || saved?.deviceName || tv.ip
   const orientation = (saved?.orientation || appOrientation) === 'portrait' ? 'portrait' : 'landscape'
   const portrait = orientation === 'portrait'
-  const connection = useTvConnection(tv, isSaved)
+  const connection = useTvConnection(tv, isSaved, useIsChosenScreen())
   const art = useTvArtLibrary(tv, connection)
   const status = useTvStatusFeed(tv, { isUsable: connection.isUsable, isPrimary, areSettingsOpen })
   const isWorkspace = connection.isUsable || art.state.isLoading

@@ -6,14 +6,17 @@ import { useTvAvailability } from '../useTvLiveStates'
 
 export type TvConnection = ReturnType<typeof useTvConnection>
 
-/** The connection to the TV of an open screen. Opening the screen makes it the connected TV, even if it is off. */
-export function useTvConnection(tv: WindowTv, isSaved: boolean) {
+/**
+ * The connection to the TV of an open screen. Opening the screen makes it the connected TV, even if it is off. `wakes`
+ * is whether this also switches the TV on.
+ */
+export function useTvConnection(tv: WindowTv, isSaved: boolean, wakes?: boolean) {
   const known = useTvAvailability(tv)
   const { connect, availability } = useConnect(tv, known ?? 'none', '[TvArtLibrary]')
 
   useEffect(() => {
-    if (isSaved) void connect({ byItself: true })
-  }, [connect, isSaved])
+    if (isSaved) void connect({ byItself: true, wakes })
+  }, [connect, isSaved, wakes])
 
   return {
     availability,
