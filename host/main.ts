@@ -84,6 +84,10 @@ const readySteps: Step[] = [
   { name: 'open the first window', run: openFirstWindow, vital: true },
   { name: "fill the tray's menu", run: ({ tray }) => tray.updateTrayContextMenu() },
   { name: 'look for updates', run: ({ autoUpdater }) => autoUpdater.setupAutoUpdater() },
+  {
+    name: 'say that an update has failed',
+    run: ({ autoUpdater, argv }) => autoUpdater.explainFailedUpdate(argv),
+  },
   { name: 'reconnect after sleep', run: registerPowerMonitorHandlers },
   { name: 'report this launch', run: ({ installation }) => void installation.trackLaunch() },
   {

@@ -12,6 +12,9 @@ export interface Updater {
   quitAndInstall(): void
 }
 
+/** The command line of a start after an update that could not be installed. */
+export const UPDATE_FAILED_FLAG = '--update-failed'
+
 export interface UpdateDescription {
   version: string
   releaseNotes: string

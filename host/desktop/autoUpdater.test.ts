@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest'
 import { ScriptedUpdater } from '../../platform/scripted/updater'
 import type { Script } from '../../platform/scripted/desktop'
+import { UPDATE_FAILED_FLAG } from '../../platform/updater'
 import { decode } from '../../shared/bridge/wire'
 import { registerHandlers } from '../bridge/handlers'
 import { createHost } from '../host'
@@ -190,4 +191,12 @@ describe('On macOS', () => {
   ])('moving to /Applications returns %j', async (answer, script) => {
     expect(await from('/Volumes/Orvella', script).ask('moveToApplications')).toEqual(answer)
   })
+})
+
+test('after an update has failed, the old version says so when it starts', () => {
+  const { host, desktop } = start()
+  host.autoUpdater.explainFailedUpdate([])
+  expect(desktop.callsTo('showMessageBox')).toEqual([])
+  host.autoUpdater.explainFailedUpdate([UPDATE_FAILED_FLAG])
+  expect(desktop.callsTo('showMessageBox')).toHaveLength(1)
 })

@@ -1,5 +1,5 @@
 import type { Desktop } from '../../platform/desktop'
-import type { Updater } from '../../platform/updater'
+import { UPDATE_FAILED_FLAG, type Updater } from '../../platform/updater'
 import type {
   MoveToApplicationsResult,
   UpdateDownloadResult,
@@ -9,6 +9,7 @@ import type {
 import type { Pushes } from '../bridge/pushes'
 import type { Configuration } from '../configuration'
 import type { Quitting } from './quit'
+import { getDialogIcon } from './dialogIcon'
 import { isStoreBuild } from './storeBuild'
 import { getMacUpdaterLocationIssue, type UpdaterLocationIssue } from './updaterLocation'
 
@@ -91,6 +92,21 @@ export class AutoUpdater {
 
     this.checkPeriodically(updater)
     this.updaterCheckTimer ??= setInterval(() => this.checkPeriodically(updater), UPDATE_CHECK_INTERVAL_MS)
+  }
+
+  /** After a failed installation, the old version restarts. Without this message, it would look like the new one. */
+  explainFailedUpdate(argv: string[]): void {
+    if (!argv.includes(UPDATE_FAILED_FLAG)) return
+    const { desktop } = this.context
+    void desktop.showMessageBox({
+      type: 'warning',
+      title: 'Update Not Installed',
+      message: "Orvella couldn't be updated.",
+      detail:
+        "Another program is still using Orvella's files, for example an AI app that is connected to it. Quit your AI apps, then install the update again.",
+      buttons: ['OK'],
+      icon: getDialogIcon(desktop),
+    })
   }
 
   stopChecking(): void {

@@ -30,7 +30,7 @@ function makeCopy(folder: string, version: string, starts = true): void {
     join(folder, 'app.mjs'),
     `import { writeFileSync } from 'node:fs'
      if (process.env.ORVELLA_SMOKE_TEST) console.log('${said}')
-     else writeFileSync(new URL('../started', import.meta.url), '${version}')`,
+     else writeFileSync(new URL('../started', import.meta.url), ['${version}', ...process.argv.slice(2)].join(' '))`,
   )
 }
 
@@ -198,14 +198,14 @@ test('an older version isn’t an update, and a withdrawn release isn’t instal
 })
 
 test.each([
-  ['restarts as the new version', { restarts: true, isThere: true, version: '1.0.100', started: true }],
+  ['restarts as the new version', { restarts: true, isThere: true, version: '1.0.100', started: '1.0.100' }],
   [
     'is the new version at the next start',
-    { restarts: false, isThere: true, version: '1.0.100', started: false },
+    { restarts: false, isThere: true, version: '1.0.100', started: null },
   ],
   [
-    'is still the old version if the new one is missing',
-    { restarts: true, isThere: false, version: '1.0.80', started: true },
+    'is still the old version if the new one is missing, and learns that the update has failed',
+    { restarts: true, isThere: false, version: '1.0.80', started: '1.0.80 --failed' },
   ],
 ])('after the application has quit, it %s', async (_what, { restarts, isThere, version, started }) => {
   const parent = newFolder()
@@ -213,7 +213,7 @@ test.each([
   makeCopy(folder, '1.0.80')
   mkdirSync(updateFolder)
   if (isThere) makeCopy(join(updateFolder, 'new'), '1.0.100')
-  const order = { folder, updateFolder, restarts, command: ['node', 'app.mjs'] }
+  const order = { folder, updateFolder, restarts, command: ['node', 'app.mjs'], failedFlag: '--failed' }
   const swap = spawn(process.execPath, [swapProgram, JSON.stringify(order)], {
     stdio: ['pipe', 'pipe', 'ignore'],
   })
@@ -229,6 +229,6 @@ test.each([
   await ended
   expect(readFileSync(join(folder, 'app.mjs'), 'utf8')).toContain(version)
   expect(existsSync(updateFolder)).toBe(false)
-  if (started) await eventually(() => expect(readFileSync(join(parent, 'started'), 'utf8')).toBe(version))
+  if (started) await eventually(() => expect(readFileSync(join(parent, 'started'), 'utf8')).toBe(started))
   else expect(existsSync(join(parent, 'started'))).toBe(false)
 })

@@ -4,7 +4,7 @@ import { basename, dirname, join } from 'node:path'
 import { promisify } from 'node:util'
 import type { Desktop } from '../desktop'
 import { EventListeners } from '../events'
-import type { UpdateDescription, Updater, UpdaterEvents } from '../updater'
+import { UPDATE_FAILED_FLAG, type UpdateDescription, type Updater, type UpdaterEvents } from '../updater'
 import { download } from './download'
 import { isHigher, readFeed, type Release, type UpdateFile } from './feed'
 import type { SwapOrder } from './swapCopies'
@@ -183,7 +183,8 @@ export class FeedUpdater implements Updater {
   private async startSwap({ restarts }: Pick<SwapOrder, 'restarts'>): Promise<void> {
     const { folder, command } = this.options
     const { runtime, script } = this.swapFiles
-    const order: SwapOrder = { folder, updateFolder: this.updateFolder, command, restarts }
+    const failedFlag = UPDATE_FAILED_FLAG
+    const order: SwapOrder = { folder, updateFolder: this.updateFolder, command, restarts, failedFlag }
     const swap = spawn(runtime, [script, JSON.stringify(order)], {
       cwd: dirname(folder),
       detached: true,

@@ -24,7 +24,13 @@ export function movePieces(from: string, to: string, rename = renameSync): void 
   try {
     move(from, to)
   } catch (error) {
-    for (const [path, place] of moved.reverse()) rename(place, path)
+    for (const [path, place] of moved.reverse()) {
+      try {
+        rename(place, path)
+      } catch {
+        // A virus scanner may just be reading this file. The others still have to go back, and the caller tries again.
+      }
+    }
     throw error
   }
 }

@@ -11,13 +11,15 @@ export interface SwapOrder {
   updateFolder: string
   command: [program: string, script: string]
   restarts: boolean
+  /** Added to the command line if the old copy restarts. It isn't imported, because this script has to be a single file. */
+  failedFlag: string
 }
 
 const TRIES = 100
 const TRIES_AS_A_WHOLE = 30
 const TRY_AGAIN_MS = 100
 
-const { folder, updateFolder, command, restarts } = JSON.parse(process.argv[2]!) as SwapOrder
+const { folder, updateFolder, command, restarts, failedFlag } = JSON.parse(process.argv[2]!) as SwapOrder
 const [newCopy, oldCopy] = [join(updateFolder, 'new'), join(updateFolder, `old-${process.pid}`)]
 
 // The application may have ended already. Then writing fails, which doesn't matter, because nobody reads the text.
@@ -26,19 +28,22 @@ process.stdout.write('waiting\n')
 process.stdin.resume()
 await once(process.stdin, 'close')
 
+let isInstalled = false
 try {
   await moveOnceFree(folder, oldCopy)
   try {
     await moveOnceFree(newCopy, folder)
+    isInstalled = true
   } catch (error) {
-    movePieces(oldCopy, folder)
+    await moveOnceFree(oldCopy, folder)
     throw error
   }
 } finally {
   // The user expects a restart, so this starts the copy that is there now, even if it is still the old one.
   if (restarts) {
     const [program, script] = command
-    spawn(join(folder, program), [join(folder, script)], { detached: true, stdio: 'ignore' }).unref()
+    const args = [join(folder, script), ...(isInstalled ? [] : [failedFlag])]
+    spawn(join(folder, program), args, { detached: true, stdio: 'ignore' }).unref()
   }
   // Keeps `updateFolder` if `folder` is missing, because it then contains the only copies that are left.
   if (existsSync(folder)) removeQuietly(updateFolder)
