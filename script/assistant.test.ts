@@ -288,11 +288,14 @@ it('an assistant can list collections right after the window was closed', async 
   }
 })
 
-it('after a restart, a chat keeps its TV, and an AI app that was started before Orvella can use it', async () => {
+it('after a restart, a chat keeps its TV and knows its art, and an AI app that was started before Orvella can use it', async () => {
   const { account, home } = orvella
   const chat = await connectApp('claude-ai')
   await call('connect_tv', { tv_name: 'Hallway' }, chat)
+  const [kept, replaced] = (await call('list_tv_art', {}, chat)).artworks as Fields[]
   await orvella.restart(async () => {
+    // A phone has deleted this piece, and the TV has given its id to a new one.
+    home.tvs[2]!.gallery.find(replaced!.content_id)!.imageDate = '2026:01:02 03:04:05'
     const { origin } = account
     account.person(guest.email).collections.push(collectionsOfGuest({ origin, artOrigin: origin })[0]!)
     await app.close()
@@ -303,6 +306,11 @@ it('after a restart, a chat keeps its TV, and an AI app that was started before 
       text: expect.stringContaining('<main>'),
     })
     expect(await call('list_tvs')).toEqual({ refused: expect.stringContaining("Orvella isn't running.") })
+  })
+  const { content_id: shown } = kept!
+  expect(await call('show_tv_art', { content_id: shown }, chat)).toEqual({ shown })
+  expect(await call('show_tv_art', { content_id: replaced!.content_id }, chat)).toEqual({
+    refused: expect.stringContaining("isn't on the TV any more"),
   })
   // The second picture of this collection has a mat.
   const collections = (await call('list_my_collections', {}, chat)).collections as Fields[]

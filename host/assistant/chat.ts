@@ -1,14 +1,44 @@
-import type { TvKey } from '../../shared/tvKeys'
+import { isObject, textOf, type JsonObject } from '../../shared/jsonObject'
+import type { TvRecord } from '../../shared/bridge/tv'
+import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
+
+export interface ChatMemory {
+  tvKey?: TvKey | null
+  pieceVersions?: Record<string, string | null>
+}
 
 /** What Orvella remembers of a chat in an AI app from one tool call to the next. */
 export class Chat {
   /**
    * The key of the chat's TV. Null after disconnect_tv. Undefined before connect_tv: the tools then use the window's
-   * connected TV. The adapter remembers it too, because Orvella may restart during the chat.
+   * connected TV.
    */
   tvKey: TvKey | null | undefined
   /**
-   * The version of each listed piece, by TV and content id. It is needed because TVs reuse the ids of deleted pieces.
+   * The version of each piece that the assistant knows, by TV and content id. It is needed because TVs reuse the ids of
+   * deleted pieces.
    */
-  readonly listedVersions = new Map<string, string | null>()
+  private readonly pieceVersions = new Map<string, string | null>()
+
+  /** `memory` is from the chat's adapter. It keeps the last one, because Orvella may restart during the chat. */
+  constructor({ tvKey, pieceVersions }: JsonObject = {}) {
+    if (tvKey === null || typeof tvKey === 'string') this.tvKey = tvKey
+    for (const [piece, version] of Object.entries(isObject(pieceVersions) ? pieceVersions : {})) {
+      this.pieceVersions.set(piece, textOf(version))
+    }
+  }
+
+  notePiece(tv: TvRecord, contentId: string, version: string | null = null): void {
+    this.pieceVersions.set(pieceKey(tv, contentId), version)
+  }
+
+  versionOf(tv: TvRecord, contentId: string): string | null {
+    return this.pieceVersions.get(pieceKey(tv, contentId)) ?? null
+  }
+
+  get memory(): ChatMemory {
+    return { tvKey: this.tvKey, pieceVersions: Object.fromEntries(this.pieceVersions) }
+  }
 }
+
+const pieceKey = (tv: TvRecord, contentId: string) => `${tvKeyOf(tv)} ${contentId}`

@@ -185,7 +185,7 @@ export class AssistantControlServer {
     const params = isObject(request.params) ? request.params : {}
     const chat = method === 'callTool' ? this.chatOf(params) : null
     const reply = (outcome: { result: unknown } | { error: { message: string } }) => {
-      const answer = { id, ...outcome, ...(chat && { tvKey: chat.tvKey }) }
+      const answer = { id, ...outcome, ...chat?.memory }
       if (!socket.destroyed && socket.writable) socket.write(`${JSON.stringify(answer)}\n`)
     }
     try {
@@ -236,14 +236,11 @@ export class AssistantControlServer {
   }
 
   /** Older adapters don't send the id of their chat, so all chats of their AI app count as one. */
-  private chatOf({ chat, client, tvKey }: JsonObject): Chat {
-    const id = textOf(chat) ?? `of ${textOf(client)}`
-    const known = this.chats.get(id)
-    if (known) return known
-    const begun = new Chat()
-    if (tvKey === null || typeof tvKey === 'string') begun.tvKey = tvKey
-    this.chats.set(id, begun)
-    return begun
+  private chatOf(params: JsonObject): Chat {
+    const id = textOf(params.chat) ?? `of ${textOf(params.client)}`
+    const chat = this.chats.get(id) ?? new Chat(params)
+    this.chats.set(id, chat)
+    return chat
   }
 
   private addPresence(params: JsonObject, socket: Socket): void {

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { readFileSync, statSync } from 'node:fs'
 import { connect } from 'node:net'
 import { join } from 'node:path'
+import type { ChatMemory } from '../chat'
 import { CONNECTOR_VERSION } from '../connectorVersion'
 import { candidateDataDirs, DISCOVERY_FILE, type AssistantDiscovery } from '../dataFolders'
 import { LineReader } from '../lineReader'
@@ -12,17 +13,16 @@ const PRESENCE_RETRY_MS = 5000
 
 /**
  * Sent with each request. `chat` is the id of this adapter's chat, so that Orvella can remember which TV was chosen in
- * it. `tvKey` is that TV's key from the last answer, because Orvella forgets it when it quits.
+ * it. The memory is from the last answer, because Orvella forgets it when it quits.
  */
-const sender: { chat: string; connectorVersion: number; tvKey?: string | null } = {
+const sender: { chat: string; connectorVersion: number } & ChatMemory = {
   chat: randomUUID(),
   connectorVersion: CONNECTOR_VERSION,
 }
 
-interface Answer {
+interface Answer extends ChatMemory {
   result?: unknown
   error?: { message: string }
-  tvKey?: string | null
 }
 
 class AppUnavailable extends Error {
@@ -98,8 +98,9 @@ export async function callApp(
       clearTimeout(timer)
       socket.end()
       try {
-        const { result, error, tvKey } = JSON.parse(line) as Answer
+        const { result, error, tvKey, pieceVersions } = JSON.parse(line) as Answer
         if (tvKey !== undefined) sender.tvKey = tvKey
+        if (pieceVersions) sender.pieceVersions = pieceVersions
         if (error) reject(new Error(error.message))
         else resolve(result)
       } catch (error) {

@@ -11,6 +11,7 @@ import {
   type ImageFile,
   type ImageInput,
 } from '../imageInput'
+import type { Chat } from '../chat'
 import { ToolError } from '../toolError'
 import type { ToolContext } from './context'
 import type { KnownArtwork } from './knownArtworks'
@@ -62,7 +63,7 @@ export const sendTools = (context: ToolContext): ToolHandlers => ({
     if (ownIds) {
       const artwork = await readOwnArtwork(context, ownIds)
       const on = await tv.connected(chat)
-      return sendAndShow(context, on, artwork, await makeForTv(artwork, on), args.show !== false)
+      return sendAndShow(context, chat, on, artwork, await makeForTv(artwork, on), args.show !== false)
     }
     const input = imageInput(context, args)
     try {
@@ -74,7 +75,7 @@ export const sendTools = (context: ToolContext): ToolHandlers => ({
       const artwork = sentArtwork(args, input, found)
       const source = input.kind === 'url' ? { urls: { full: input.url } } : { localPath: input.path }
       const picture = await panelFiles.fillPanel(source, on.orientation)
-      return await sendAndShow(context, on, artwork, picture, args.show !== false)
+      return await sendAndShow(context, chat, on, artwork, picture, args.show !== false)
     } finally {
       input.cleanup()
     }
@@ -84,6 +85,7 @@ export const sendTools = (context: ToolContext): ToolHandlers => ({
 /** Sends the file to the TV, and deletes it. */
 async function sendAndShow(
   { invoke, tv }: ToolContext,
+  chat: Chat,
   on: TvRecord,
   artwork: Artwork,
   picture: string,
@@ -97,6 +99,7 @@ async function sendAndShow(
       const { error } = result as { error?: string }
       throw new ToolError(error || "The TV didn't accept the upload.")
     }
+    chat.notePiece(on, contentId, version)
     if (isShown) {
       await invoke('tvArt.selectImage', on, contentId, categoryId ?? null, true, version ?? null)
     }

@@ -1,5 +1,5 @@
 import type { SavedTv } from '../../../shared/bridge/settings'
-import type { SlideshowMode, TvRecord } from '../../../shared/bridge/tv'
+import type { SlideshowMode } from '../../../shared/bridge/tv'
 
 import { hasCode } from '../../../shared/errorCodes'
 import { uniqueTvArt } from '../../tv/art/tvArtSelection'
@@ -23,8 +23,6 @@ interface ListedTv {
 /** Tools that show the state of TVs and control them. */
 export function tvTools(context: ToolContext): ToolHandlers {
   const { invoke, askWindow, tv, tvConnections } = context
-  const pieceKey = (on: TvRecord, contentId: unknown) => `${tvKeyOf(on)} ${String(contentId)}`
-
   return {
     async get_tv_status(_args, chat) {
       const on = tv.of(chat)
@@ -92,12 +90,11 @@ export function tvTools(context: ToolContext): ToolHandlers {
       const own = uniqueTvArt(art)
         .filter(({ content_id }) => String(content_id).startsWith('MY'))
         .sort((left, right) => right.content_id.localeCompare(left.content_id))
-      for (const { content_id, image_date } of own) {
-        chat.listedVersions.set(pieceKey(on, content_id), image_date ?? null)
-      }
+      const listed = own.slice(0, limited(limit, 100, 20))
+      for (const { content_id, image_date } of listed) chat.notePiece(on, content_id, image_date)
       return {
         total: own.length,
-        artworks: own.slice(0, limited(limit, 100, 20)).map((piece) => ({
+        artworks: listed.map((piece) => ({
           content_id: piece.content_id,
           title: piece.display_title || piece.title || null,
           artist: piece.display_metadata?.artist_name || null,
@@ -109,7 +106,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
       if (!content_id) throw new ToolError('Pass the content_id of an artwork from list_tv_art.')
       const on = await tv.connected(chat)
       const contentId = String(content_id)
-      const version = chat.listedVersions.get(pieceKey(on, contentId)) ?? null
+      const version = chat.versionOf(on, contentId)
       await invoke('tvArt.selectImage', on, contentId, null, true, version).catch((error: unknown) => {
         if (!hasCode(error, 'TV_REFUSED', 'PIECE_GONE')) throw error
         throw new ToolError(`${contentId} isn't on the TV any more. See list_tv_art for what is there.`)
