@@ -197,12 +197,13 @@ export async function sendArtworkToSeveralTvs(
   pick: () => ArtworkSnapshot,
 ): Promise<StepResult[]> {
   const { host, panels, wall } = run
+  const claim = host.artChoices.begin()
   const { ready, skipped } = await splitByArtMode(run)
   if (ready.length === 0) return skipped
   const picks = ready.map(pick)
   if (spread === 'different') {
     const sends = ready.map((panel, index) =>
-      send(host, picks[index]!, [panel], 'same').catch((error: unknown): StepResult[] => [
+      send(host, picks[index]!, [panel], 'same', claim).catch((error: unknown): StepResult[] => [
         { tvKey: panel.tvKey, success: false, error: messageOf(error) },
       ]),
     )
@@ -213,7 +214,7 @@ export async function sendArtworkToSeveralTvs(
   if (isSplit && skipped.length > 0) {
     return panels.map(({ tvKey }) => ({ tvKey, success: true, skipped: true, reason: 'wall-in-use' }))
   }
-  return [...(await send(host, picks[0]!, ready, isSplit ? 'split' : 'same')), ...skipped]
+  return [...(await send(host, picks[0]!, ready, isSplit ? 'split' : 'same', claim)), ...skipped]
 }
 
 async function send(
@@ -221,13 +222,14 @@ async function send(
   artwork: ArtworkSnapshot,
   panels: readonly Panel[],
   mode: 'split' | 'same',
+  claim: ClaimTv,
 ): Promise<StepResult[]> {
   const shown = mode === 'same' && (await showHeld(host, artwork, panels))
   if (shown) return shown
   const imagePath = await fetchScheduledArtworkOriginal(host, artwork)
   try {
     const request = { panels: panels as WallPanel[], mode, imagePath, artwork: artwork as Artwork }
-    const outcomes = await host.wallSends.sendPictureToWall(request)
+    const outcomes = await host.wallSends.sendPictureToWall(request, { claim, sparesProgrammes: true })
     // Deletes the thumbnails. They are only needed for a wall's list of recent sends, in which automations don't
     // appear.
     for (const outcome of outcomes) if (outcome.success) removeQuietly(outcome.thumbPath)

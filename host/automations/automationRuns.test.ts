@@ -239,6 +239,28 @@ test('Each TV of a wall gets its part of a picture, but none changes while one o
   )
 })
 
+test.each(['a picture for all TVs', 'a scene'])(
+  'A programme that begins while an automation sends %s goes on, and the picture follows it',
+  async (what) => {
+    const { home, host, create, run } = await start([{}, { confirmAfterMs: 300 }])
+    const [, tv] = home.tvs
+    const [artwork] = await photos([9, 9, 9])
+    const source = { kind: 'local', localPath: artwork!.localPath, recipe: null, title: null } as const
+    const { id: sceneId } = (await host.scenes.create('Evening', [{ tvKey: 'tv 1', tvName: null, source }]))!
+    const action = (what === 'a scene'
+      ? { type: 'show-scene', params: { sceneId, sceneName: 'Evening' } }
+      : {
+          type: 'display-specific-artwork',
+          params: { collectionId: 'c', artwork, target: { kind: 'all' } },
+        }) as unknown as ScheduleAction
+    const running = run(await create(action))
+    await soon(() => expect(tv!.requests('send_image')).toHaveLength(1))
+    tv!.art.setArtMode(false)
+    expect(await running).toMatchObject({ result: { failed: 0 } })
+    expect([tv!.art.artMode, tv!.gallery.current]).toEqual([false, 'MY_F0003'])
+  },
+)
+
 test('If the TV can’t be reached, the run fails with the reason, and a later run works', async () => {
   const { home, host, create, run, ask, loseTv } = await start([], { poolLimits: { silence: 200 } })
   home.tvs[1]!.setPower('off')

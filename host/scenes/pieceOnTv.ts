@@ -21,17 +21,18 @@ export async function tvHasPiece(connection: Connection, piece: Piece): Promise<
 }
 
 /**
- * Shows a piece on its TV. Slow TVs may not confirm this in time. `hasAnswered` says whether the TV has answered the
+ * Shows a piece on its TV, or only when Art Mode begins if `show` is false. Slow TVs may not confirm this in time. `hasAnswered` says whether the TV has answered the
  * request before this one. If it has answered neither, it counts as offline, and this throws.
  */
 export async function selectPiece(
   connection: Connection,
   { contentId, categoryId }: SavedPiece,
   hasAnswered: boolean,
+  show = true,
 ): Promise<void> {
   let answer
   try {
-    answer = await connection.selectImage(contentId, categoryId)
+    answer = await connection.selectImage(contentId, categoryId, show)
   } catch (error) {
     throw hasCode(error, 'NOT_CONNECTED') ? offlineError() : error
   }

@@ -107,7 +107,7 @@ async function sendAnew(
   item: SceneItem,
   source: SceneItemSource,
   tv: TvRecord,
-  { getConnection, claim, prepareSource, upload, cleanUp, updateItem }: SceneDependencies,
+  { getConnection, claim, isBusy, prepareSource, upload, cleanUp, updateItem }: SceneDependencies,
 ): Promise<boolean> {
   const { tvKey } = item
   const file = await prepareSource(source, tv)
@@ -117,11 +117,13 @@ async function sendAnew(
     const { content_id: contentId, category_id, version } = result
     if (!contentId) throw new Error("The TV didn't confirm the upload.")
     const piece = { contentId, categoryId: category_id || null, version: version ?? null }
+    const connection = getConnection(tvKey)?.connection
+    // Somebody may have switched to a programme during the upload.
+    const isFree = !connection || !(await isBusy?.(connection))
     const isWanted = claim(tvKey)
     if (isWanted) {
-      const connected = getConnection(tvKey)
-      if (!connected) throw offlineError()
-      await selectPiece(connected.connection, piece, true)
+      if (!connection) throw offlineError()
+      await selectPiece(connection, piece, true, isFree)
     }
     // A failure to store the new id is only logged, because the piece is on the TV already.
     await updateItem(item, piece).catch((error: unknown) =>

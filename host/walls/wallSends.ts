@@ -13,6 +13,7 @@ import type { ImageLibraryService } from '../images/imageLibraryService'
 import { OFFLINE, offlineError } from '../scenes/pieceOnTv'
 import type { PictureUploads } from '../sending/pictureUploads'
 import type { ArtChoices, ClaimTv } from '../tv/art/artChoices'
+import { isInArtMode } from '../tv/art/isInArtMode'
 import { getTvDisplayName } from '../tv/identity'
 import {
   openForOneTv,
@@ -69,6 +70,13 @@ interface Ready extends SentToTv {
   tv: TvRecord
 }
 
+interface ShowOptions {
+  /** From the moment when the pictures were chosen. By default, they are chosen now. */
+  claim?: ClaimTv
+  /** If true, a TV that isn't in Art Mode shows its picture only when Art Mode begins. */
+  sparesProgrammes?: boolean
+}
+
 /**
  * Sends pictures to all TVs of a wall. The TVs show them together, when all uploads have ended. TVs that had to be woken
  * may follow later.
@@ -80,9 +88,11 @@ export class WallSends {
    * Throws if the picture for the whole wall is missing or can't be read. A failure on one TV only affects that TV's
    * outcome.
    */
-  async sendPictureToWall(request: WallSendRequest): Promise<SendOutcome[]> {
-    const { pool, artChoices } = this.context
-    const claim = artChoices.begin()
+  async sendPictureToWall(
+    request: WallSendRequest,
+    { claim = this.context.artChoices.begin(), sparesProgrammes = false }: ShowOptions = {},
+  ): Promise<SendOutcome[]> {
+    const { pool } = this.context
     const piecesFor = await this.preparePieces(request)
     const recipients = (request.panels ?? [])
       .map(({ tvKey }, index) => ({ tvKey, pieces: piecesFor(index) }))
@@ -96,7 +106,7 @@ export class WallSends {
       uploads.map(async ({ outcome }) => {
         const uploaded = await outcome
         await together
-        return 'tv' in uploaded ? this.show(uploaded, claim) : uploaded
+        return 'tv' in uploaded ? this.show(uploaded, claim, sparesProgrammes) : uploaded
       }),
     )
   }
@@ -188,14 +198,19 @@ export class WallSends {
   }
 
   /** Shows the first picture on its TV, unless somebody has chosen other art for the TV during the send. */
-  private async show({ tv, ...sent }: Ready, claim: ClaimTv): Promise<SendOutcome> {
+  private async show(
+    { tv, ...sent }: Ready,
+    claim: ClaimTv,
+    sparesProgrammes: boolean,
+  ): Promise<SendOutcome> {
     const { pool, onProgress } = this.context
     const { tvKey, contentId, categoryId, thumbPath } = sent
     try {
+      const connection = pool.getConnection(tvKey)?.connection
+      const isFree = !sparesProgrammes || !connection || (await isInArtMode(connection))
       if (contentId && claim(tvKey)) {
-        const pooled = pool.getConnection(tvKey)
-        if (!pooled) throw offlineError()
-        await pooled.connection.selectImage(contentId, categoryId)
+        if (!connection) throw offlineError()
+        await connection.selectImage(contentId, categoryId, isFree)
       }
       onProgress({ tvKey, status: 'done' })
       return sent
