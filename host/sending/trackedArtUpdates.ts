@@ -42,7 +42,7 @@ export class TrackedArtUpdates {
     const liveContentIds = uniqueContentIds(artList.map((item) => item.content_id))
     const sentBefore = Date.now() - LISTED_LATE_MS
     // An empty list is more likely a failed read than a TV without art.
-    if (artList.length > 0) await this.context.ledger.removeMissing(tv, liveContentIds, sentBefore)
+    if (artList.length > 0) await this.context.ledger.removeMissing(tv, artList, sentBefore)
     const hasPruned = await this.context.tracking.pruneMissingForTv(tv, liveContentIds, versionsOf(artList))
     if (hasPruned) this.scheduleTvTrackingChangeBroadcast()
     this.context.cloudRecord.artListRead(tv, liveContentIds)

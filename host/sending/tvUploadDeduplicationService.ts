@@ -1,9 +1,11 @@
+import type { TvArtItem } from '../../shared/bridge/tv'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { computeFileHash } from '../storage/fileHash'
 import { isObject } from '../../shared/jsonObject'
 import { withMoved } from '../storage/withMoved'
 import { tvKeyOf, type TvKey, type TvIdentity } from '../../shared/tvKeys'
+import { isListed } from './heldPictures'
 import { sentFor, withCollectionMoved, type Purpose, type Purposes } from './purposes'
 
 /** The piece that a file has become on a TV. */
@@ -119,14 +121,13 @@ export class TvUploadDeduplicationService {
     return this.removeWhere(tv, (_hash, { contentId }) => Boolean(contentId) && gone.has(contentId!))
   }
 
-  /**
-   * Removes pieces that the TV doesn't list any more. Only those without a date: the others are recognised by it, even
-   * if their ids belong to other pieces by now.
-   */
-  removeMissing(tv: TvIdentity, listedIds: readonly string[], sentBefore: number): Promise<boolean> {
-    const listed = new Set(listedIds)
-    return this.removeWhere(tv, (_hash, { contentId, version, uploadedAt }) =>
-      Boolean(contentId && !version && !listed.has(contentId) && Date.parse(uploadedAt) < sentBefore),
+  /** Removes pieces that the TV doesn't list any more. Otherwise, the ledger would grow with each send. */
+  removeMissing(tv: TvIdentity, artList: readonly TvArtItem[], sentBefore: number): Promise<boolean> {
+    const listed = new Map(artList.map((item) => [item.content_id, item]))
+    return this.removeWhere(
+      tv,
+      (_hash, entry) =>
+        Boolean(entry.contentId) && !isListed(listed, entry) && Date.parse(entry.uploadedAt) < sentBefore,
     )
   }
 
