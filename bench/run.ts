@@ -17,7 +17,7 @@ import { picturesForThePanel } from './pictures'
 import { filterOfALargeChart } from './popular'
 import { closedWindow } from './rest'
 import { firstFoundPictures } from './search'
-import { marksAfterASend, marksBesideManySentPieces, newPictureToTheTv } from './sending'
+import { marksAfterASend, marksBesideManySentPieces, newPictureToTheTv, writtenForOneSend } from './sending'
 import { startWithALargeStore } from './start'
 import { smallWritesBesideManyPieces } from './store'
 import { pinchBesideCss } from './thumbnails'
@@ -68,6 +68,7 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('marking 200 tiles, with 10,000 sent pieces, not 1,000', 2, marksBesideManySentPieces),
   // The limit is 2, because on a fast disk, recording a send takes hardly longer than updating the marks.
   one('recording a send and updating the marks', 2, marksAfterASend),
+  one('written for one send after 10,000 others', 1500, writtenForOneSend, 'MB'),
   one('zooming 2,000 thumbnails', 1.3, pinchBesideCss),
   one('20 more pictures in a grid of 5,000, not of 200', 1.5, addingAPageOfArt),
   one('other columns for 5,000 pictures, not for 200', 1.5, changingTheColumns),

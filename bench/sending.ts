@@ -1,5 +1,5 @@
-import { randomBytes } from 'node:crypto'
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { createHash, randomBytes } from 'node:crypto'
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
@@ -11,7 +11,8 @@ import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import { createTestLink } from '../host/tv/testLink'
 import type { Artwork } from '../shared/artwork'
 import { startHome } from '../simulators/home'
-import { compare, type Comparison } from './compare'
+import { tvKeyOf } from '../shared/tvKeys'
+import { compare, NoDisplayError, type Comparison } from './compare'
 
 const tv = { ip: '192.168.77.21', name: 'Living Room' }
 
@@ -127,4 +128,33 @@ export const marksAfterASend = (): Promise<Comparison> =>
       },
       send,
     )
+  })
+
+const SENT_BEFORE = 10_000
+
+/** The megabytes that one more send writes to disk after 10,000 others. Baseline: the first one. */
+export const writtenForOneSend = (): Promise<Comparison> =>
+  inNewFolder(async (folder) => {
+    if (process.platform !== 'linux') throw new NoDisplayError('Only Linux tells how much a process writes')
+    const storage = openStore(folder)
+    const ledger = new TvUploadDeduplicationService(storage)
+    const tracking = new TvArtworkTrackingService(storage)
+    const written = () => Number(/^wchar: (\d+)/m.exec(readFileSync('/proc/self/io', 'utf8'))![1]) / 1e6
+    const hashOf = (number: number) => createHash('sha256').update(`${number}`).digest('hex')
+    const pieceOf = (number: number) => ({ contentId: `MY_F${number}`, categoryId: 'MY-C0002' })
+    const send = async (number: number) => {
+      const before = written()
+      await ledger.saveEntry(tv, hashOf(number), pieceOf(number))
+      await tracking.recordPresent(artworkOf(number), tv, pieceOf(number))
+      return written() - before
+    }
+    const baselineMs = await send(0)
+    const others = Array.from({ length: SENT_BEFORE }, (_, i) => i + 1)
+    const uploads = others.map((number) => [hashOf(number), { ...pieceOf(number), uploadedAt: '2026-01-01' }])
+    await storage.atomicWrite('tvUploadDeduplication', { [tvKeyOf(tv)!]: Object.fromEntries(uploads) })
+    await tracking.recordAllPresent(
+      others.map((number) => ({ artwork: artworkOf(number), piece: pieceOf(number) })),
+      tv,
+    )
+    return { oursMs: await send(SENT_BEFORE + 1), baselineMs }
   })
