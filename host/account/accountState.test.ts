@@ -131,6 +131,16 @@ describe('TVs', () => {
     expect(anna.tvList.tvs[0]).toMatchObject({ customName: 'Salon' })
   })
 
+  it('that the account has without an address keep theirs', async () => {
+    const { anna, computer, report } = await start()
+    const here = computer()
+    await here.changeTvs([a])
+    await report(here)
+    anna.tvList.tvs = [{ deviceKey: a.deviceKey, customName: 'Salon' }]
+    await report(here)
+    expect(here.settings.current().tv.selectedTVs).toMatchObject([{ ip: a.ip, customName: 'Salon' }])
+  })
+
   it('renamed here, then elsewhere, then here again keep the last name', async () => {
     const { anna, computer, report } = await start()
     const here = computer()

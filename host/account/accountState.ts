@@ -221,10 +221,10 @@ export class AccountState {
   private async applyLocalTvPreferences(userId: string, tv: TvPreferences): Promise<void> {
     const { settings, pushes, tvRecords, isConnected } = this.services
     const before = settings.current().tv.selectedTVs
-    // The account's address may be outdated, or come from another home of the user.
+    // The account's address may be missing or outdated, or come from another home of the user.
     const selectedTVs = tv.selectedTVs.map((one) => {
       const here = before.find(({ deviceKey }) => deviceKey === one.deviceKey)
-      return here && isConnected(here) ? { ...one, ip: here.ip } : one
+      return here && (!one.ip || isConnected(here)) ? { ...one, ip: here.ip } : one
     })
     const record = await settings.replaceTvPreferences({ ...tv, selectedTVs })
     if (!isDeepStrictEqual(before, record.tv.selectedTVs)) pushes.toActiveWindow('settings.onTvsChanged')
