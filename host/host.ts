@@ -161,6 +161,7 @@ export function createHost(options: HostOptions) {
     settings,
     scenes,
     wallSetups,
+    automations,
     owed: new OwedWalls(storage),
   })
   const accountState = new AccountState({

@@ -2,7 +2,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { Schedule } from '../../shared/bridge/automations'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { TvKey } from '../../shared/tvKeys'
-import { withChanges } from '../automations/scheduleEdits'
+import { withChanges, type Named } from '../automations/scheduleEdits'
 import type { SchedulerService } from '../automations/schedulerService'
 import type { AccountCloudSyncService } from './accountCloudSyncService'
 import { AccountRefusal } from './accountRefusal'
@@ -138,9 +138,9 @@ export class AccountAutomations {
     await Promise.all(moved.map((schedule) => this.tell(schedule, ['targetDeviceKey'])))
   }
 
-  /** Call this when a collection has got another id. */
-  async followCollection(from: string, to: string): Promise<void> {
-    const moved = await this.services.scheduler.followCollection(from, to)
+  /** Call this when a collection, scene or wall has got another id. */
+  async followId(named: Named, from: string, to: string): Promise<void> {
+    const moved = await this.services.scheduler.followId(named, from, to)
     await Promise.all(moved.map((schedule) => this.tell(schedule, ['action'])))
   }
 

@@ -14,6 +14,8 @@ const SURE_AFTER = 5
 /** How to change a list on the account. */
 interface Change<T> {
   read(): Promise<T>
+  /** Whether the list would delete everything on this computer. The account is then asked a second time. */
+  deletesAll(held: T): boolean
   /** Returns the whole new list, or null if the account has all changes. */
   edit(held: T): T | null
   write(next: T, held: T): Promise<T>
@@ -56,7 +58,7 @@ export class AccountList<T, E> {
   }
 
   /** Returns the account's list after the change. If this fails, it is tried again soon. */
-  async change(userId: string, { read, edit, write }: Change<T>): Promise<T> {
+  async change(userId: string, { read, deletesAll, edit, write }: Change<T>): Promise<T> {
     const run = ++this.runs
     if (this.userId !== userId) this.sent.clear()
     this.userId = userId
@@ -66,7 +68,8 @@ export class AccountList<T, E> {
     try {
       for (let reads = 1; ; reads += 1) {
         const askedAt = performance.now()
-        const held = await read()
+        const first = await read()
+        const held = deletesAll(first) ? await read() : first
         this.noteSeen(held)
         const next = edit(held)
         // Another device may have changed the list while the answer was on its way.

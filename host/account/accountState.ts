@@ -158,14 +158,10 @@ export class AccountState {
       this.accountTvs.isNewer(tvKeyOf(tv) ?? '', tv, (one) => (one as Partial<SavedTv>)[field])
     const list = await this.accountTvs.change(userId, {
       read: async () => {
-        const ask = () => {
-          this.assertStillSignedIn(userId)
-          return account.getTvs({ requireList: true })
-        }
-        const held = await ask()
-        // An empty list would delete all TVs on this computer, so the account is asked a second time.
-        return held.tvs.length === 0 && this.localTvs().selectedTVs.length > 0 ? ask() : held
+        this.assertStillSignedIn(userId)
+        return account.getTvs({ requireList: true })
       },
+      deletesAll: ({ tvs }) => tvs.length === 0 && this.localTvs().selectedTVs.length > 0,
       edit: (held) => {
         this.assertStillSignedIn(userId)
         asked = this.localTvs()

@@ -47,11 +47,6 @@ export function createComputer({
   }
   const scenes = new SceneService(storage, join(folder, 'scenes'))
   const wallSetups = new WallSetupService(storage, join(folder, 'wall-setups'))
-  const owedWalls = new OwedWalls(storage)
-  const walls = new WallCloudSync(
-    { cloud: account, settings, scenes, wallSetups, owed: owedWalls },
-    checkAfterMs,
-  )
   const scheduler = new SchedulerService({
     storage,
     rotation: new RotationStateService(storage),
@@ -65,6 +60,10 @@ export function createComputer({
     owed: new OwedAutomations(storage, scheduler),
     needsThisComputer: async (action) => stepsOf(action).some(showsLocalPictures),
   })
+  const walls = new WallCloudSync(
+    { cloud: account, settings, scenes, wallSetups, automations, owed: new OwedWalls(storage) },
+    checkAfterMs,
+  )
   const accountState = new AccountState(
     {
       account,

@@ -45,14 +45,17 @@ export function withChanges(current: Schedule, changes: Partial<Schedule>): Sche
   })
 }
 
-/** The action with the new id of a collection. Its stored pictures name the collection too. */
-export function withCollectionMoved(action: ScheduleAction, from: string, to: string): ScheduleAction {
+/** What automations name by its id. */
+export type Named = 'collection' | 'scene' | 'wall'
+
+/** The action with a new id of a collection, scene or wall. Stored pictures name their collection too. */
+export function withIdMoved(action: ScheduleAction, named: Named, from: string, to: string): ScheduleAction {
   const move = (value: unknown, name?: string): unknown => {
     if (Array.isArray(value)) return value.map((one) => move(one, name))
     if (isObject(value)) {
       return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, move(member, key)]))
     }
-    return (name === 'collectionId' || name === 'collectionIds') && value === from ? to : value
+    return (name === `${named}Id` || name === `${named}Ids`) && value === from ? to : value
   }
   return move(action) as ScheduleAction
 }

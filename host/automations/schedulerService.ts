@@ -11,7 +11,7 @@ import { normalizeSessionUser } from '../storage/settingsRecord'
 import type { AccountRuns } from './accountRuns'
 import { isCronExpression, nextTime } from './cronTimes'
 import type { RotationStateService } from './rotationStateService'
-import { withChanges, withCollectionMoved, withRunDecided } from './scheduleEdits'
+import { withChanges, withIdMoved, withRunDecided, type Named } from './scheduleEdits'
 import { normalizeSchedule } from './scheduleRecord'
 import { validateScheduleInput } from './scheduleRules'
 import { everyMinute, isMissed, realClock, ScheduleTimers, type Clock, type Timing } from './scheduleTimers'
@@ -324,10 +324,10 @@ export class SchedulerService {
     )
   }
 
-  /** Updates the automations of a collection that has got another id, and returns them. */
-  async followCollection(from: string, to: string): Promise<Schedule[]> {
+  /** Updates the automations that name something that has got another id, and returns them. */
+  async followId(named: Named, from: string, to: string): Promise<Schedule[]> {
     return this.changeVisible(({ action }) => {
-      const moved = withCollectionMoved(action, from, to)
+      const moved = withIdMoved(action, named, from, to)
       return isDeepStrictEqual(moved, action) ? null : { action: moved }
     })
   }

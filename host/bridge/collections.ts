@@ -62,7 +62,7 @@ export const collectionsHandlers = (host: Host): Handlers => {
       library.reconcileServerArtifacts(collectionId, found),
     'collections.promoteLocalOnly': async (_context, request) => {
       const promoted = await library.promoteLocalOnlyCollection(request)
-      await automations.followCollection(request.sourceCollectionId, request.targetCollectionId)
+      await automations.followId('collection', request.sourceCollectionId, request.targetCollectionId)
       return promoted
     },
     'collections.deleteDesktopState': (_context, collectionId) => library.deleteCollectionState(collectionId),

@@ -20,7 +20,7 @@ export async function saveScene(
   page: DesktopPage | null,
   { id, name, emoji, color, items = [] }: SceneSaveRequest,
 ): Promise<Scene> {
-  const { scenes, settings, tracking, pushes, account } = host
+  const { scenes, settings, tracking, pushes, account, automations } = host
   const sent = await tracking.readState().catch(() => null)
   const wished = items.filter(({ tvKey }) => tvKey)
   const prepared = (await Promise.all(wished.map((item) => prepareItem(host, item, sent)))).filter(
@@ -33,6 +33,7 @@ export async function saveScene(
   const scene = await scenes.save({ id, name, wallId, emoji, color, items: prepared, userId: user?.id })
   if (!scene) throw new Error('Choose art for at least one TV.')
   if (user) await scenes.claim(user.id, ({ id }) => id === scene.id)
+  if (before && before.id !== scene.id) await automations.followId('scene', before.id, scene.id)
 
   pushes.toAskingPage(page, 'scenes.onChanged', {})
   if (before?.wallId && before.wallId !== scene.wallId) wallSceneChanged(host, page, before, 'removed')

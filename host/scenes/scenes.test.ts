@@ -14,6 +14,7 @@ import { buildCollageRecipe } from '../../shared/collageLayouts'
 import { buildArtworkRecipe, buildArtworkVariantKey } from '../../shared/frameMatting'
 import type { SimulatedTv } from '../../simulators/tv/simulatedTv'
 import { startWebServer } from '../../simulators/web/server'
+import { startScheduler } from '../automations/startScheduler'
 import { openPixels } from '../images/testPictures'
 import { gradient, openWall, panels } from '../walls/testWall'
 import { wallOfScene } from './saveScene'
@@ -58,6 +59,20 @@ test('a scene knows where its pieces came from, also if a TV is off when it is s
     'For the middle',
     'For the right',
   ])
+})
+
+test("an automation shows the scene that Ben has made of Anna's", async () => {
+  const { ask, scene, host } = await openScene()
+  await host.scenes.claim('anna', () => true)
+  await host.scenes.markSynced(scene.id, [], new Date().toISOString())
+  await startScheduler(host)
+  await ask('auth.syncSession', { user: { id: 'ben', email: null } })
+  const action = { type: 'show-scene', params: { sceneId: scene.id } }
+  await ask('scheduler.create', { name: 'Good evening', action, cronExpression: '0 20 * * *' })
+  const items = [{ tvKey: 'left', tvName: null, contentId: 'MY_F0009' }]
+  const { id } = (await ask('scenes.save', { id: scene.id, name: 'Mine', items })) as Scene
+  expect(id).not.toBe(scene.id)
+  expect(await ask('scheduler.getSchedules')).toMatchObject([{ action: { params: { sceneId: id } } }])
 })
 
 const aPhonesPicture = () =>

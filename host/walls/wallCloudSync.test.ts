@@ -209,18 +209,20 @@ test('what another device has deleted is deleted here too, except a scene with u
   expect(onChanged).toHaveBeenCalled()
 })
 
-test.each<[string, (sceneId: string) => Fault['body']]>([
+test.each<[string, (sceneId: string) => Fault['body'], times?: number]>([
   ['a web page', () => 'html'],
   ['no lists', () => 'ok'],
   ['rows without ids', () => ({ json: { walls: [{}], setups: [{}] } })],
   ['only ids', (id) => ({ json: { walls: [{ id: 'hall' }], setups: [{ id, wallId: 'hall' }] } })],
-])('an account that answers %s deletes nothing', async (_, body) => {
+  ['empty lists once', () => ({ json: { walls: [], setups: [] } }), 1],
+  ['no scenes once', () => ({ json: { walls: [moved(wall('hall', 'a'), 40)], setups: [] } }), 1],
+])('an account that answers %s deletes nothing', async (_, body, times) => {
   const { server, anna, computer, report } = await start()
   const here = computer()
   await here.hang(moved(wall('hall', 'a'), 40))
   const { id } = await here.save('Evening', 'hall')
   await report(here)
-  const mend = server.fault('GET /api/user-walls', { body: body(id) })
+  const mend = server.fault('GET /api/user-walls', { body: body(id), times })
   await report(here)
   mend()
   expect(here.scenes.get(id)?.items).toHaveLength(1)
@@ -440,12 +442,18 @@ test('a scene that is renamed while a sync finds it deleted elsewhere stays', as
   expect(hereOn(here)).toEqual(['hall at 0', 'Late evening', 'New'])
 })
 
-test('a wall made before signing in gives its scenes to the wall of the account that has its TVs', async () => {
+test('a wall made before signing in gives its scenes and automations to the wall of the account that has its TVs', async () => {
   const { anna, computer, report } = await start()
   anna.walls = [{ ...wall('hall', 'a', 'b') }]
   const here = computer()
   await here.hang(wall('made before', 'a', 'b'))
   await here.save('Evening', 'made before')
+  const target = { kind: 'wall', wallId: 'made before' }
+  const action = { type: 'set-brightness', params: { value: 1, target } } as never
+  await here.keep([{ id: 'dim', name: 'Dim', storageScope: 'local', action }])
   await report(here)
+  expect(await here.scheduler.getSchedules()).toMatchObject([
+    { action: { params: { target: { wallId: 'hall' } } } },
+  ])
   expect([hereOn(here), tell(anna)]).toEqual(Array(2).fill(['hall at 0', 'Evening']))
 })

@@ -6,6 +6,7 @@ import type { Wall } from '../../shared/bridge/settings'
 import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { TvKey } from '../../shared/tvKeys'
+import type { AccountAutomations } from '../account/accountAutomations'
 import type { AccountCloudSyncService } from '../account/accountCloudSyncService'
 import { AccountList } from '../account/accountList'
 import { AccountRefusal } from '../account/accountRefusal'
@@ -36,6 +37,7 @@ interface Services {
   settings: AppSettingsService
   scenes: SceneService
   wallSetups: WallSetupService
+  automations: Pick<AccountAutomations, 'followId'>
   owed: OwedWalls
 }
 
@@ -176,6 +178,10 @@ export class WallCloudSync {
         assertStillSignedIn(cloud, userId)
         return this.asHere(userId, await cloud.getWalls({ requireList: true }))
       },
+      deletesAll: ({ walls, setups }) =>
+        (walls.length === 0 && settings.current().walls.length > 0) ||
+        (setups.length === 0 &&
+          scenes.wallScenes().some((one) => isSceneOf(one, userId) && one.cloudSyncedAt)),
       edit: (account) => {
         asked = settings.current().walls
         const missing = idsOf(asked).filter((id) => !idsOf(account.walls).includes(id) && isNew(id))
@@ -232,10 +238,13 @@ export class WallCloudSync {
 
   /** Adds this computer's new walls and changes to the account's walls, and stores the result on both sides. */
   private async joinWalls(userId: string): Promise<AccountWalls> {
-    const { owed, scenes, settings, wallSetups } = this.services
+    const { automations, owed, scenes, settings, wallSetups } = this.services
     const known = owed.known(userId) ?? []
     const { account, meanwhile, doubles } = await this.sendWalls(userId, (id) => !known.includes(id))
-    for (const [from, to] of doubles) await scenes.moveToWall(from, to, userId)
+    for (const [from, to] of doubles) {
+      await scenes.moveToWall(from, to, userId)
+      await automations.followId('wall', from, to)
+    }
     const { walls } = settings.current()
     const stored = applyWallChanges(meanwhile, walls, account.walls)
     owed.setKnown(userId, idsOf(account.walls))
