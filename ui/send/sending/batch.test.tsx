@@ -233,7 +233,7 @@ test('for a TV with another orientation, a file with a mat stays unchanged, and 
   await waitFor(() => expect(host.files.size).toBe(0))
 })
 
-test('a single send during a batch doesn’t replace the batch’s card, and a second batch waits', async () => {
+test('a single send doesn’t replace a batch’s card, and only the next batch for the same TV waits', async () => {
   let goOn = () => {}
   const host = installHost({
     image: {
@@ -254,14 +254,21 @@ test('a single send during a batch doesn’t replace the batch’s card, and a s
   await waitFor(() => expect(host.sent()).toHaveLength(1))
   const framed = { ...other, variantKey: 'orvella:1', recipe: { mat: { enabled: true } } as ArtworkRecipe }
   const beside = single.current.sendImageToTV({ image: framed, tv: hall })
-  const second = runBatch({ images: [next], tv: null })
-  await waitFor(() => expect(host.callsTo('image.resize')).toHaveLength(2))
-  expect(appStore.getState().imageProgress).toMatchObject({ mode: 'batch', currentStep: 'Sending to TV...' })
+  await waitFor(() => expect(host.sent()).toHaveLength(2))
+  const step = () => appStore.getState().imageProgress.currentStep
+  expect(step()).toBe('Sending to TV...')
+
+  const second = runBatch({ images: [next], tv: hall })
+  expect((await runBatch({ images: [next], tv: null }))?.successCount).toBe(1)
+  expect((await runBatch({ images: [next], tv: salon }))?.uploadCount).toBe(1)
+  expect(step()).toBe('Complete')
+  await waitFor(() => expect(step()).toBe('Sending to TV...'))
+  expect(host.sent()).toHaveLength(3)
   goOn()
   expect((await first)?.uploadCount).toBe(1)
   expect((await beside).uploads[0].announcedOnCard).toBe(false)
   expect(appStore.getState().imageSelectionPrompt.visible).toBe(false)
   // The single picture was also sent without its earlier mat.
   expect(host.callsTo('image.upload')[1]![2]).not.toHaveProperty('variantKey')
-  expect((await second)?.successCount).toBe(1)
+  expect((await second)?.uploadCount).toBe(1)
 })

@@ -7,6 +7,7 @@ import { appStore } from '../../window/store/appStore'
 import { artPreviewUrl } from '../framing/artPreviewUrl'
 import type { Rendered } from '../framing/crop/renderAdjusted'
 import { savePicture, saveAndSendPicture } from './delivery'
+import type { SendCard } from './sendCard'
 import type { Outcome } from './sendResults'
 import { deleteTemporaryPicture } from './temporaryPictures'
 import { uploadWithRetry } from './uploadWithRetry'
@@ -23,12 +24,12 @@ export interface BatchPicture {
 export async function processBatch(
   pictures: readonly BatchPicture[],
   tv: WindowTv | null,
+  card: SendCard,
   isCancelled = () => false,
 ): Promise<Outcome[]> {
-  const { setProgress } = appStore.getActions().imageProgress
   const orientation = tvOrientationOr(tv, appStore.getState().orientationMode.value)
-  setProgress({ orientation })
-  const tell = (currentStep: string) => setProgress({ currentStep })
+  card.show({ orientation })
+  const tell = (currentStep: string) => card.show({ currentStep })
   /** The TV for the next picture. Null if the pictures are only saved, or once the TV couldn't be reached. */
   let target = tv
 
@@ -45,7 +46,7 @@ export async function processBatch(
       // Further attempts would show the host's "TV Not Reachable" dialog each time. The other pictures are only saved.
       if (isOutOfReach(outcome.failure)) {
         target = null
-        setProgress({ tvName: null })
+        card.show({ tvName: null })
       }
       return outcome
     } finally {
@@ -56,7 +57,7 @@ export async function processBatch(
   const outcomes: Outcome[] = []
   for (const [index, picture] of pictures.entries()) {
     if (isCancelled()) break
-    setProgress({
+    card.show({
       currentImage: index + 1,
       currentStep: 'Downloading...',
       previewUrl: artPreviewUrl(picture.image),

@@ -1,10 +1,10 @@
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import { SerialQueue } from '../../../shared/serialQueue'
+import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { withConnectionInUse } from '../../tv/connectionInUse'
 import { tvNameOf } from '../../tv/sendTarget'
 import type { WindowTv } from '../../window/savedTvs'
-import { appStore } from '../../window/store/appStore'
 import { withWorkUnderWay } from '../../window/workUnderWay'
 import { withoutFraming } from '../framing/pictureRecipes'
 import { collectSaved, type ChosenCollection } from './collectSaved'
@@ -27,21 +27,20 @@ interface Batch {
 /** How long the card shows the result of a batch, in milliseconds. Tests make it shorter. */
 export const batchReadingTimes = { done: 1200, failed: 5000 }
 
-/** Batches run one after another, because the window has one progress card. */
-const batches = new SerialQueue()
+/** The batches for each TV, and those that are only saved under null. Only batches in the same queue wait for each other. */
+const queues = new Map<TvKey | null, SerialQueue>()
 
 /**
  * Saves artworks, and sends them if a TV is given. They fill the screen. Returns null if there are no pictures or the TV
  * can't be reached.
  */
 export const runBatch = ({ images, ...batch }: Batch & { images: readonly Artwork[] }) =>
-  inTurn(batch, images.map(toBatchPicture), async (pictures) => {
+  inTurn(batch, images.map(toBatchPicture), async (pictures, card) => {
     const { tv } = batch
-    if (!tv) return processBatch(pictures, null)
-    const { setProgress } = appStore.getActions().imageProgress
+    if (!tv) return processBatch(pictures, null, card)
     try {
-      const onConnecting = () => setProgress({ currentStep: 'Connecting...' })
-      return await processBatch(pictures, await connectSendTarget(tv, { onConnecting }))
+      const onConnecting = () => card.show({ currentStep: 'Connecting...' })
+      return await processBatch(pictures, await connectSendTarget(tv, { onConnecting }), card)
     } catch (error) {
       toast.error(sendFailureMessage(error, tv, 'send pictures'))
       return null
@@ -50,15 +49,14 @@ export const runBatch = ({ images, ...batch }: Batch & { images: readonly Artwor
 
 /** Does the same with the photos of an import, whose screen has already connected the TV. The user can cancel it. */
 export const runImport = ({ photos, ...batch }: Batch & { photos: readonly BatchPicture[] }) =>
-  inTurn(batch, photos, (pictures) => {
-    const { setProgress } = appStore.getActions().imageProgress
+  inTurn(batch, photos, (pictures, card) => {
     let isCancelled = false
     const onCancel = () => {
       isCancelled = true
-      setProgress({ onCancel: null })
+      card.show({ onCancel: null })
     }
-    setProgress({ onCancel })
-    return processBatch(pictures, batch.tv, () => isCancelled)
+    card.show({ onCancel })
+    return processBatch(pictures, batch.tv, card, () => isCancelled)
   })
 
 function toBatchPicture(artwork: Artwork): BatchPicture {
@@ -74,21 +72,26 @@ function toBatchPicture(artwork: Artwork): BatchPicture {
   }
 }
 
-/** Runs a batch after those before it. A batch can take minutes, and continues if the user opens another screen. */
+/**
+ * Runs a batch after those before it in the same queue. A batch can take minutes, and continues if the user opens another
+ * screen.
+ */
 async function inTurn(
   { tv, collection = null }: Batch,
   pictures: readonly BatchPicture[],
-  process: (pictures: readonly BatchPicture[]) => Promise<Outcome[] | null>,
+  process: (pictures: readonly BatchPicture[], card: SendCard) => Promise<Outcome[] | null>,
 ): Promise<BatchResult | null> {
   if (pictures.length === 0) return null
-  if (batches.size > 0) toast('These pictures follow as soon as the others are done.')
+  const queue = queues.get(tvKeyOf(tv)) ?? new SerialQueue()
+  queues.set(tvKeyOf(tv), queue)
+  if (queue.size > 0) toast('These pictures follow as soon as the others are done.')
   const run = async () => {
-    await cardIsFree
-    const { setProgress } = appStore.getActions().imageProgress
-    SendCard.showBatch({ totalImages: pictures.length, tvName: tv && tvNameOf(tv) })
-    const outcomes = await (tv ? withConnectionInUse(() => process(pictures)) : process(pictures))
+    const card = new SendCard('batch')
+    const start = { isProcessing: true, currentStep: 'Starting...' }
+    card.show({ ...start, totalImages: pictures.length, tvName: tv && tvNameOf(tv) })
+    const outcomes = await (tv ? withConnectionInUse(() => process(pictures, card)) : process(pictures, card))
     if (!outcomes?.length) {
-      SendCard.closeBatch()
+      card.close()
       return null
     }
     const result = countOutcomes(outcomes)
@@ -96,21 +99,13 @@ async function inTurn(
     const isCollected = await collectSaved(savedImages, collection)
     const arrived = tv ? uploadCount + duplicateCount : savedImages.length
     const error = arrived > 0 ? null : sendFailureMessage(failure, tv, 'send pictures')
-    const tvName = tv && error !== null ? tvNameOf(tv) : appStore.getState().imageProgress.tvName
     const end = { isProcessing: false, currentStep: 'Complete', onCancel: null }
     // The card says "Sent to", so it only counts pictures that have arrived.
-    setProgress({ ...end, totalImages: arrived, error, tvName })
+    card.show({ ...end, totalImages: arrived, error, ...(tv && error !== null && { tvName: tvNameOf(tv) }) })
     announceBatchResult(result, { sentTo: tv, collectionName: isCollected ? collection?.name : null })
     if (saveFailure) announceUnsaved(saveFailure, collection !== null)
-    cardIsFree = pause(error === null ? batchReadingTimes.done : batchReadingTimes.failed).then(() =>
-      SendCard.closeBatch(),
-    )
+    setTimeout(() => card.close(), error === null ? batchReadingTimes.done : batchReadingTimes.failed)
     return result
   }
-  return withWorkUnderWay(() => batches.run(run))
+  return withWorkUnderWay(() => queue.run(run))
 }
-
-/** Resolves when the card has shown the last result long enough. */
-let cardIsFree: Promise<unknown> = Promise.resolve()
-
-const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))

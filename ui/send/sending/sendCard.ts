@@ -4,21 +4,28 @@ import { appStore } from '../../window/store/appStore'
 export const isBatchOnCard = () => appStore.getState().imageProgress.mode === 'batch'
 
 /**
- * The progress card of one send. The window has room for one card and shows the newest. When that one closes, the one
- * before it is visible again. A batch covers all other cards until its end.
+ * The progress card of one send, or of a batch. The window has room for one card and shows the newest. When that one
+ * closes, the one before it is visible again. A batch covers the cards of single sends, and the result of a batch stays
+ * until its card closes.
  */
 export class SendCard {
   /** All cards that aren't closed yet, the newest last. */
   private static readonly open: SendCard[] = []
   private fields: Partial<ImageProgressFields> = {}
 
-  constructor() {
+  constructor(private readonly mode: 'single-send' | 'batch' = 'single-send') {
     SendCard.open.push(this)
+  }
+
+  private static get shown(): SendCard | undefined {
+    const batches = SendCard.open.filter(({ mode }) => mode === 'batch')
+    const ended = batches.find(({ fields }) => fields.isProcessing === false)
+    return ended ?? batches.at(-1) ?? SendCard.open.at(-1)
   }
 
   /** Whether the window shows this card now. */
   get isShown(): boolean {
-    return !isBatchOnCard() && SendCard.open.at(-1) === this
+    return SendCard.shown === this
   }
 
   get preview(): Pick<Partial<ImageProgressFields>, 'previewUrl' | 'orientation'> {
@@ -39,21 +46,10 @@ export class SendCard {
     if (isShown) SendCard.draw()
   }
 
-  /** Shows the newest card, or none. */
   private static draw(): void {
-    const newest = SendCard.open.at(-1)
+    const { shown } = SendCard
     const { reset, setProgress } = appStore.getActions().imageProgress
-    if (!newest) return reset()
-    const single = { mode: 'single-send', totalImages: 1 } as const
-    setProgress({ ...idleProgress, ...single, ...newest.fields })
-  }
-
-  static showBatch(fields: Partial<ImageProgressFields>): void {
-    const start = { mode: 'batch', isProcessing: true, currentStep: 'Starting...' } as const
-    appStore.getActions().imageProgress.setProgress({ ...idleProgress, ...start, ...fields })
-  }
-
-  static closeBatch(): void {
-    SendCard.draw()
+    if (shown) setProgress({ ...idleProgress, totalImages: 1, ...shown.fields, mode: shown.mode })
+    else reset()
   }
 }
