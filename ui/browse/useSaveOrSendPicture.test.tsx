@@ -45,6 +45,8 @@ let library: ReturnType<typeof createTestLibrary>
 let host: FakeBridge
 /** Finishes the uploads that have begun, one after another. */
 let arrivals: Array<() => void>
+/** Lets the latest upload fail. */
+let refuse: () => void
 
 beforeEach(() => {
   Object.assign(readingTimes, { finishing: 1, beforeQuestion: 1, withoutQuestion: 1 })
@@ -66,9 +68,10 @@ beforeEach(() => {
       ...{ downloadOriginal: make, crop: make, resize: make, renderForFrame: make },
       getDimensions: () => ({ width: 6000, height: 4000 }),
       upload: () =>
-        new Promise((resolve) =>
-          arrivals.push(() => resolve({ success: true, skippedDuplicate: false } as never)),
-        ),
+        new Promise((resolve, reject) => {
+          arrivals.push(() => resolve({ success: true, skippedDuplicate: false } as never))
+          refuse = () => reject(new Error('The TV is busy'))
+        }),
     },
     file: { deleteTemp: () => true },
   })
@@ -137,4 +140,30 @@ test('a picture that is sent to two TVs is in its collection once, but its other
   act(() => chooser.onSelectManual(into('Shore')))
   act(() => editor.onOrder(fitToAdjustment('blur'), null))
   await eventually(() => expect(filesIn('Shore')).toEqual(['sea', 'sea']))
+})
+
+test('the crop of a picture that couldn’t be sent is there when the user tries again, until it arrives', async () => {
+  const told = vi.spyOn(toast, 'error').mockReturnValue('')
+  const crop = fitToAdjustment('blur')
+  const order = (tv: WindowTv) => {
+    act(() => road.send(hills, tv))
+    act(() => chooser.onSelectManual(into('Land', tv)))
+    return editor.initialAdjustment
+  }
+  expect(order(hall)).toBeUndefined()
+  act(() => editor.onOrder(crop, hall))
+  await eventually(() => expect(arrivals).toHaveLength(1))
+  refuse()
+  await eventually(() => expect(told).toHaveBeenCalled())
+
+  expect(order(attic)).toBeUndefined()
+  act(() => editor.onClose())
+  expect(order(hall)).toEqual(crop)
+  act(() => editor.onOrder(crop, hall))
+  await eventually(() => expect(arrivals).toHaveLength(2))
+  await act(async () => arrivals[1]!())
+  // The first attempt has saved the picture too.
+  await eventually(() => expect(toast.success).toHaveBeenCalledTimes(2))
+  await act(async () => {})
+  expect(order(hall)).toBeUndefined()
 })

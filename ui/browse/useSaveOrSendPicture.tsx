@@ -1,5 +1,7 @@
 import { useCallback, useState } from 'react'
 import type { Artwork } from '../../shared/artwork'
+import { tvKeyOf } from '../../shared/tvKeys'
+import { keyOf } from '../parts/grid/selection'
 import { CropAdjustModal } from '../send/framing/crop/CropAdjustModal'
 import type { ImageAdjustment } from '../send/framing/adjustment'
 import { ImageStaging } from '../send/importing/ImageStaging'
@@ -17,9 +19,16 @@ interface Picked {
   key: number
   /** The user's choice in the first dialog, if they want to frame the picture in the second one. */
   choice?: StagingChoice
+  /** How the user framed the picture before, if it didn't arrive then. */
+  lastAdjustment?: ImageAdjustment
 }
 
 let lastKey = 0
+
+/** How the user has framed the pictures that haven't arrived yet, so that a failed send can be repeated without work. */
+const pending = new Map<string, ImageAdjustment>()
+
+const pendingKey = (image: Artwork, tv: WindowTv | null) => `${tvKeyOf(tv)} ${keyOf(image)}`
 
 interface OnePictureOptions {
   /** Sends pictures without saving them on this computer, because they are in a collection already. */
@@ -45,10 +54,17 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
   const process = ({ collection }: StagingChoice, to: WindowTv | null, adjustment?: ImageAdjustment) => {
     if (!image) return
     close()
-    void onCard((card) => processPicture({ image, adjustment, tv: to, collection, isSendOnly }, card))
+    const key = pendingKey(image, to)
+    if (adjustment) pending.set(key, adjustment)
+    void onCard(async (card) => {
+      const hasArrived = await processPicture({ image, adjustment, tv: to, collection, isSendOnly }, card)
+      if (hasArrived && pending.get(key) === adjustment) pending.delete(key)
+    })
   }
-  const adjust = (choice: StagingChoice) =>
-    setWaiting((list) => list.map((one) => (one === picked ? { ...one, choice } : one)))
+  const adjust = (choice: StagingChoice) => {
+    const lastAdjustment = image ? pending.get(pendingKey(image, choice.tv)) : undefined
+    setWaiting((list) => list.map((one) => (one === picked ? { ...one, choice, lastAdjustment } : one)))
+  }
 
   const add = useCallback(
     (image: Artwork, tv: WindowTv | null) => setWaiting((list) => [...list, { image, tv, key: ++lastKey }]),
@@ -81,6 +97,7 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
           isOpen={choice !== undefined}
           image={image}
           tv={choice?.tv}
+          initialAdjustment={picked?.lastAdjustment}
           tempOnlyTvSend={isSendOnly}
           saveToCollection={Boolean(choice?.collection)}
           onOrder={(adjustment, to) => choice && process(choice, to, adjustment)}

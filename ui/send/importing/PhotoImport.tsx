@@ -38,11 +38,14 @@ export function PhotoImport() {
   const stage = async ({ collectionId, files, at }: ImportRequest) => {
     const chosen = files ?? (await pickPhotos())
     if (chosen.length === 0) return
-    deleteCopies(staged?.files)
-    setStaged({
-      files: chosen.map(({ path, name, isCopy }) => ({ ...toStagedFile(path, name), isCopy })),
-      preferredCollectionId: collectionId ?? activeCollectionId ?? '',
-      at,
+    const added = chosen.map(({ path, name, isCopy }) => ({ ...toStagedFile(path, name), isCopy }))
+    const preferredCollectionId = collectionId ?? activeCollectionId ?? ''
+    // More photos join the import that is open. If they replaced it, its photos and their adjustments would be lost, even
+    // after "Send" while the TV connects.
+    setStaged((open) => {
+      if (!open) return { files: added, preferredCollectionId, at }
+      const known = new Set(open.files.map(({ path }) => path))
+      return { ...open, files: [...open.files, ...added.filter(({ path }) => !known.has(path))] }
     })
   }
   useEffect(() => {

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, render, screen, waitFor } from '@testing-library/react'
 import { StoreProvider } from 'easy-peasy'
+import type { ReactNode } from 'react'
 import toast from 'react-hot-toast'
 import { MemoryRouter } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
@@ -11,6 +12,7 @@ import type { UserCollection } from '../../collections/userCollection'
 import { PlaceProvider } from '../../window/place'
 import { appStore } from '../../window/store/appStore'
 import { ImageStaging, type ImageStagingProps } from './ImageStaging'
+import { PhotoImport } from './PhotoImport'
 import { fitsText, type PhotoReview } from './reviews'
 import { toStagedFile } from './stagedFiles'
 import type { StagingChoice } from './stagingChoice'
@@ -76,24 +78,19 @@ afterEach(() => {
 function open(props: Partial<ImageStagingProps> = {}) {
   const chosen: StagingChoice[] = []
   const choose = (choice: StagingChoice) => void chosen.push(choice)
+  const given = { files: photos, onSelectAuto: choose, onSelectManual: choose, onClose: () => {} }
+  show(<ImageStaging isOpen {...given} {...props} />)
+  return chosen
+}
+
+const show = (part: ReactNode) =>
   render(
     <StoreProvider store={appStore}>
       <MemoryRouter>
-        <PlaceProvider>
-          <ImageStaging
-            isOpen
-            files={photos}
-            onSelectAuto={choose}
-            onSelectManual={choose}
-            onClose={() => {}}
-            {...props}
-          />
-        </PlaceProvider>
+        <PlaceProvider>{part}</PlaceProvider>
       </MemoryRouter>
     </StoreProvider>,
   )
-  return chosen
-}
 
 const press = async (name: string) => {
   const button = await screen.findByRole<HTMLButtonElement>('button', { name })
@@ -221,4 +218,15 @@ test.each([
   [['needs_crop'], null],
 ])('the header for photos with the reviews %s says: %s', (reviews, text) => {
   expect(fitsText(reviews.map((status) => ({ status }) as PhotoReview))).toBe(text)
+})
+
+test('photos that are dropped during an import join it', async () => {
+  show(<PhotoImport />)
+  const [sea, scan, torn] = photos
+  const drop = (...files: typeof photos) =>
+    act(async () => appStore.getActions().userCollections.requestPhotoImport({ files }))
+  await drop(sea!, scan!)
+  await screen.findByText('2 photos')
+  await drop(scan!, torn!)
+  await screen.findByText('3 photos')
 })

@@ -24,7 +24,8 @@ export function SendToProvider({ children }: { children: ReactNode }) {
   const [already, setAlready] = useState<(AlreadyOnTv & { turn: number }) | null>(null)
   /** Counts how often the user has begun to send something. */
   const turn = useRef(0)
-  const chosen = useRef(new Set<string>())
+  /** The turns of the latest choices, by artworks and TV. They are forgotten when a double-click is over. */
+  const chosen = useRef(new Map<string, number>())
 
   /** Sends the artworks. If there is only one and the TV already has it, a card offers to show it instead. */
   const choose = useCallback(
@@ -32,15 +33,18 @@ export function SendToProvider({ children }: { children: ReactNode }) {
       getActions().sendTargetTvKey.set(tvKeyOf(tv))
       const { images, presences, onSendToTv } = request
       const choice = JSON.stringify([tvKeyOf(tv), ...images.map(({ source, id }) => [source, id])])
-      if (chosen.current.has(choice)) return
-      chosen.current.add(choice)
+      const isSecondClick = chosen.current.has(choice)
       const own = turn.current
+      chosen.current.set(choice, own)
       const entry = presenceOn(tv, await presences)
       setTimeout(() => chosen.current.delete(choice), doubleClickMs)
-      if (!entry) onSendToTv(images, tv)
+      if (!entry) {
+        if (!isSecondClick) onSendToTv(images, tv)
+      }
+      // The second click has closed the card of the first one, so it gets a card too.
       else if (own === turn.current) setAlready({ tv, entry, request, turn: own })
       // The user is busy with the next artwork, so this one gets no card.
-      else announceSendResults([{ tv, skippedDuplicate: true }])
+      else if (chosen.current.get(choice) === own) announceSendResults([{ tv, skippedDuplicate: true }])
     },
     [getActions],
   )

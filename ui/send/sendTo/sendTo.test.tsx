@@ -173,6 +173,21 @@ test('of two artworks that are sent shortly after each other, both arrive, and a
   expect(onSendToTv.mock.calls.map(([[image]]) => (image as Artwork).id)).toEqual(['monet', 'manet'])
 })
 
+test.each([0, 100])(
+  'after a double-click, the card for an artwork that the TV has is open, also if the lookup takes %i ms',
+  async (ms) => {
+    const getSourcePresence = () =>
+      new Promise<never>((found) => setTimeout(() => found([{ tvs: [onHall] }] as never), ms))
+    const told = vi.spyOn(toast, 'success')
+    await open({ tvs: [hall], bridge: { tvTracking: { getSourcePresence } } })
+    await act(() => new Promise((resolve) => setTimeout(resolve, 30)))
+    fireEvent.pointerDown(screen.getByText('open'))
+    await press('open')
+    await screen.findByRole('button', { name: 'Send again' })
+    expect(told).not.toHaveBeenCalled()
+  },
+)
+
 test('the question about the next artwork stays while the TV shows the one before', async () => {
   let shown = () => {}
   await open({

@@ -30,9 +30,9 @@ export interface PictureOrder {
 
 /**
  * Makes one picture, and saves or sends it. The user can do other things meanwhile: the card shows the progress, and
- * messages show the result. Never throws.
+ * messages show the result. Returns whether the picture is on its TV, or saved if there is none. Never throws.
  */
-export const processPicture = (order: PictureOrder, card: SendCard): Promise<void> =>
+export const processPicture = (order: PictureOrder, card: SendCard): Promise<boolean> =>
   withWorkUnderWay(async () => {
     const { tv, collection } = order
     let made: Rendered
@@ -40,7 +40,8 @@ export const processPicture = (order: PictureOrder, card: SendCard): Promise<voi
       made = await make(order, card)
     } catch (error) {
       console.error('Failed to process image:', error)
-      return void toast.error(sendFailureMessage(error, null, 'frame picture'))
+      toast.error(sendFailureMessage(error, null, 'frame picture'))
+      return false
     }
     const { saved, upload, failure, saveFailure } = await deliver(order, made, card)
     void deleteTemporaryPicture(made.filePath)
@@ -53,6 +54,7 @@ export const processPicture = (order: PictureOrder, card: SendCard): Promise<voi
     if (saved && (await collectSaved([saved], collection)) && (collection || !tv)) {
       announce('saved', { done: 1, place: collection?.name, isSingle: true })
     }
+    return !failure
   })
 
 function make({ image, adjustment, tv }: PictureOrder, card: SendCard): Promise<Rendered> {
