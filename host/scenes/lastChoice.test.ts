@@ -83,6 +83,16 @@ test('art that is chosen for a scene while it is being shown is what the scene s
   expect(itemsOf(scene)).toMatchObject([{ contentId: 'MY_F0004', source: { title: 'blue' } }])
 })
 
+test('an edit that began before a scene was shown keeps what the TVs have got since', async () => {
+  const { saveNew, save, show, itemsOf } = await open()
+  const scene = await saveNew('red')
+  await show(scene)
+  const shown = itemsOf(scene)
+  await save(scene.items, scene.id)
+  expect(itemsOf(scene)).toEqual(shown)
+  expect(await show(scene)).toEqual(allTvs.map((tvKey) => ({ tvKey, success: true })))
+})
+
 test('a scene or a wall that is deleted while it is being shown leaves nothing behind', async () => {
   const { saveNew, show, ask, send, host, untilSending } = await open({ confirmAfterMs: 500 })
   host.account.setSession({ id: 'anna', email: null }, 'token')

@@ -21,8 +21,9 @@ export async function tvHasPiece(connection: Connection, piece: Piece): Promise<
 }
 
 /**
- * Shows a piece on its TV, or only when Art Mode begins if `show` is false. Slow TVs may not confirm this in time. `hasAnswered` says whether the TV has answered the
- * request before this one. If it has answered neither, it counts as offline, and this throws.
+ * Shows a piece on its TV. If `show` is false, the TV shows it only when Art Mode begins. Slow TVs may not confirm this in
+ * time. `hasAnswered` says whether the TV has answered the request before this one. If it has answered neither, it counts
+ * as offline, and this throws.
  */
 export async function selectPiece(
   connection: Connection,

@@ -382,7 +382,10 @@ export class SceneService {
     item: SceneSaveItem,
     before: readonly SceneItem[],
   ): Promise<SceneItem> {
-    const { tvKey, tvName, contentId, categoryId, version, thumbData, thumb, thumbUrl, source } = item
+    const { tvKey, tvName, thumbData, thumb, source } = item
+    // The scene may have been shown while the user was editing it, so the TV may have got the picture meanwhile.
+    const sent = item.contentId ? null : before.find((one) => one.tvKey === tvKey && hasSameSource(one, item))
+    const { contentId, categoryId, version, thumbUrl } = sent ?? item
     const known = before.find((one) => contentId && isSameOnTv(one, { tvKey, contentId, version }))
     return {
       tvKey,
@@ -446,7 +449,7 @@ function ownerAfter(
     before.items.some((item) =>
       contentId
         ? isSameOnTv(item, { tvKey, contentId, version })
-        : item.tvKey === tvKey && isDeepStrictEqual(item.source, source),
+        : item.tvKey === tvKey && hasSameSource(item, { source }),
     )
   const kept = items.filter(isKept).length
   return kept === 0 ? userId : kept === items.length ? before.owner : NOBODY
@@ -455,8 +458,11 @@ function ownerAfter(
 const isSameOnTv = (one: ShownPiece, other: ShownPiece): boolean =>
   one.tvKey === other.tvKey && isSamePiece(one, other)
 
+const hasSameSource = (one: Pick<SceneSaveItem, 'source'>, other: Pick<SceneSaveItem, 'source'>): boolean =>
+  isDeepStrictEqual(one.source, other.source)
+
 const hasSameArt = (one: SceneItem, other: SceneItem): boolean =>
-  one.contentId === other.contentId && isDeepStrictEqual(one.source, other.source)
+  one.contentId === other.contentId && hasSameSource(one, other)
 
 const unknownItem = { tvName: null, thumb: null, source: null }
 
