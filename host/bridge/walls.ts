@@ -1,6 +1,7 @@
 import type { ListedWallSetup, Scene } from '../../shared/bridge/scenesAndWalls'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
+import { isSceneOf } from '../scenes/sceneService'
 import { isShown, showItems, showSceneOnTvs } from '../scenes/sceneShowing'
 import { saveCurrentWall } from '../walls/saveCurrentWall'
 import { isOnTv } from '../walls/wallSends'
@@ -10,7 +11,7 @@ import type { Handlers } from './registry'
 
 /** Requests that send pictures to walls, and that list or show a wall's earlier pictures. */
 export const wallsHandlers = (host: Host): Handlers => {
-  const { wallSends, wallSetups, scenes, keptSetups, pushes, settings } = host
+  const { wallSends, wallSetups, scenes, keptSetups, pushes, settings, account } = host
 
   return {
     'walls.send': async ({ page }, request = {}) => {
@@ -38,7 +39,11 @@ export const wallsHandlers = (host: Host): Handlers => {
 
     'walls.listSetups': async (_context, wallId) => {
       await keptSetups.moveIntoScenes()
-      return [...scenes.wallScenes(wallId).flatMap(asSetup), ...wallSetups.list(wallId)]
+      const userId = account.getSessionUser()?.id
+      return [
+        ...scenes.wallScenes(wallId).flatMap((scene) => asSetup(scene, isSceneOf(scene, userId))),
+        ...wallSetups.list(wallId),
+      ]
     },
 
     'walls.showSetup': async ({ page }, id) => {
@@ -85,7 +90,8 @@ export const wallsHandlers = (host: Host): Handlers => {
 }
 
 /** A scene in the form that the list of a wall's setups needs. */
-function asSetup({ id, wallId, name, emoji, color, createdAt, shownAt, items }: Scene): ListedWallSetup[] {
+function asSetup(scene: Scene, goesWithWall: boolean): ListedWallSetup[] {
+  const { id, wallId, name, emoji, color, createdAt, shownAt, items } = scene
   if (!wallId) return []
-  return [{ id, wallId, name, emoji, color, saved: true, createdAt, shownAt, tvs: items }]
+  return [{ id, wallId, name, emoji, color, saved: true, goesWithWall, createdAt, shownAt, tvs: items }]
 }

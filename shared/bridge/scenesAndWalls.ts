@@ -176,6 +176,8 @@ export interface KeptWallSetup {
   emoji: string | null
   color: string | null
   saved: true
+  /** False for a scene of another user of this computer. It stays when this user deletes the wall. */
+  goesWithWall: boolean
   createdAt: string
   shownAt: string | null
   tvs: SceneItem[]

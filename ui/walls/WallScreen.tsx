@@ -154,9 +154,9 @@ function EditWall({ wall, edits }: WallProps) {
   )
 }
 
-/** Tells what is deleted together with a wall. Its scenes are. */
+/** Tells what is deleted together with a wall. */
 function removedWith(setups: readonly ListedWallSetup[] | null): string {
-  const count = setups?.filter(({ saved }) => saved).length ?? 0
+  const count = setups?.filter((setup) => setup.saved && setup.goesWithWall).length ?? 0
   if (count === 0) return 'Only this arrangement is removed.'
   return `This arrangement and its ${count === 1 ? 'scene' : `${count} scenes`} are removed.`
 }

@@ -28,7 +28,14 @@ const panels = tvKeys.map((tvKey, place) => {
   return { tvKey, x: place * 150, y: 0, sizeInches: 55, orientation: 'landscape' } as const
 })
 const wall: Wall = { id: 'wall', name: 'Hall', gapCm: 5, bezel: 'gray', panels }
-const scene = { id: 'scene', wallId: 'wall', name: 'Evening', saved: true, tvs: [] as object[] }
+const scene = {
+  id: 'scene',
+  wallId: 'wall',
+  name: 'Evening',
+  saved: true,
+  goesWithWall: true,
+  tvs: [] as object[],
+}
 const isThere = (name: string) => screen.queryAllByRole('button', { name }).length > 0
 
 /** Opens a wall of two TVs, with two pictures in its tray. */
@@ -56,7 +63,8 @@ async function openTray() {
         settings: { replaceWalls: (walls) => ({ walls }) as never },
         walls: {
           send: () => new Promise<WallSendResult[]>((resolve) => (endSend = resolve)) as never,
-          listSetups: () => [scene, { ...scene, id: 'other' }] as ListedWallSetup[],
+          listSetups: () =>
+            [scene, { ...scene, id: 'b' }, { ...scene, id: 'c', goesWithWall: false }] as ListedWallSetup[],
           saveCurrent: (_, name) => ({ setup: { name }, missing: 0, renamedFrom: 'Evening' }) as never,
           retryOffline: () => {},
           getStatus: () => [],
