@@ -282,7 +282,7 @@ describe('While the drive with the library is disconnected', () => {
       ['Downloads', 0],
       ['Holidays', 2],
     ])
-    const { assetId } = listed[1]!.localArtifacts[0]!
+    const { assetId, localPath } = listed[1]!.localArtifacts[0]!
     for (const change of [
       () => library.appendToLocalCollection({ collectionId: ID, localInputs: [photo!], imageProcessor }),
       () => library.savePreparedImageToDownloads({ imagePath: photo!.localPath }),
@@ -293,6 +293,7 @@ describe('While the drive with the library is disconnected', () => {
       () =>
         library.promoteLocalOnlyCollection({ sourceCollectionId: ID, targetCollectionId: 'a', userId: 'u' }),
       () => library.ensureArtifactsExist(ID),
+      () => library.requireLibraryOf(localPath),
     ]) {
       await expect(change()).rejects.toThrow(libraryIsAway)
     }

@@ -126,6 +126,11 @@ export class LocalCollectionService {
     return this.folder.currentPathOf(path)
   }
 
+  /** Throws if the file belongs to the library and the library's drive is disconnected. */
+  async requireLibraryOf(path: string): Promise<void> {
+    if (this.folder.collectionOf(path) !== null) await this.folder.requireLibrary()
+  }
+
   getPhotosOfCollages = () => this.collections.getPhotosOfCollages()
 
   updateCollectionMetadata: Collections['updateCollectionMetadata'] = (collectionId, metadata) =>

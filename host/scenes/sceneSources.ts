@@ -95,7 +95,10 @@ export async function prepareSceneSource(
   }
   const localPath = await host.library.currentPathOf(source.localPath)
   return host.files.withScopedAccess(localPath, async () => {
-    if (!(await pathExists(localPath))) throw new Error('The original file is no longer on this Mac.')
+    if (!(await pathExists(localPath))) {
+      await host.library.requireLibraryOf(localPath)
+      throw new Error('The original file is no longer on this Mac.')
+    }
     if (recipe && !(await isFramed(host, localPath, recipe))) {
       return host.panelFiles.makeForPanel({ localPath, recipe }, { orientationMode })
     }
