@@ -148,7 +148,8 @@ function toolContext(host: Host): ToolContext {
     tvConnections,
     account: new AccountReads(configuration),
     known: new KnownArtworks(),
-    makeThumbnail: thumbnailMaker(images),
+    makeThumbnail: thumbnailMaker(images, configuration.contact),
+    contact: configuration.contact,
     panelFiles,
     makeForTv(artwork, tv) {
       const { localPath, title = null, recipe = null } = artwork

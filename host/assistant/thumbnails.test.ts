@@ -1,5 +1,6 @@
 import { join } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
 import { ImageLibraryService } from '../images/imageLibraryService'
 import { plain } from '../images/testPictures'
@@ -14,4 +15,12 @@ test('a preview opens local files only by a `local-file:` address', async () => 
   expect(await preview(`local-file://${encodeURIComponent(file)}`)).toMatchObject({ mimeType: 'image/jpeg' })
   for (const source of [file, pathToFileURL(file).href]) expect(await preview(source)).toBeNull()
   log.mockRestore()
+})
+
+test('a preview shows transparent parts in the colour of paper, as the TV does', async () => {
+  const file = join(testFolder(), 'cutOut.png')
+  await plain(40, 20).ensureAlpha(0).png().toFile(file)
+  const preview = await thumbnailMaker(new ImageLibraryService())(`local-file://${encodeURIComponent(file)}`)
+  const { channels } = await sharp(Buffer.from(preview!.data, 'base64')).stats()
+  expect(Math.min(...channels.map(({ min }) => min))).toBeGreaterThan(200)
 })

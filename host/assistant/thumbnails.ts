@@ -1,5 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { messageOf } from '../../shared/messageOf'
+import { pictureHeaders } from '../images/downloads'
+import { encodeForPanel } from '../images/encoding'
 import type { ImageLibraryService } from '../images/imageLibraryService'
 import { readAtMost } from '../images/readAtMost'
 import { isWebAddress, MAX_DATA_BYTES } from './imageInput'
@@ -25,18 +27,17 @@ export type MakeThumbnail = (source: string | null | undefined) => Promise<Thumb
  * works.
  */
 export const thumbnailMaker =
-  (images: Pick<ImageLibraryService, 'getImageLibrary' | 'toDecodable'>): MakeThumbnail =>
+  (images: Pick<ImageLibraryService, 'getImageLibrary' | 'toDecodable'>, contact?: string): MakeThumbnail =>
   async (source) => {
     if (!source) return null
     try {
-      const bytes = await read(source)
+      const bytes = await read(source, contact)
       const library = images.getImageLibrary()
       const limits = { limitInputPixels: PREVIEW_PIXELS }
-      const small = await library(await images.toDecodable(bytes), limits)
+      const preview = library(await images.toDecodable(bytes), limits)
         .autoOrient()
         .resize({ width: PREVIEW_WIDTH, withoutEnlargement: true })
-        .jpeg({ quality: PREVIEW_QUALITY })
-        .toBuffer()
+      const small = await encodeForPanel(preview, PREVIEW_QUALITY).toBuffer()
       return { data: small.toString('base64'), mimeType: 'image/jpeg' }
     } catch (error) {
       console.warn(`[Assistant] couldn't make a preview: ${messageOf(error)}`)
@@ -44,13 +45,16 @@ export const thumbnailMaker =
     }
   }
 
-async function read(source: string): Promise<Buffer> {
+async function read(source: string, contact?: string): Promise<Buffer> {
   if (source.startsWith('local-file://')) {
     return readFile(decodeURIComponent(source.slice('local-file://'.length)))
   }
   // Another user's collection could contain any path, on Windows even one that leads to another computer.
   if (!isWebAddress(source)) throw new Error('Not the address of a picture')
-  const response = await fetch(source, { signal: AbortSignal.timeout(LINK_TIMEOUT_MS) })
+  const response = await fetch(source, {
+    signal: AbortSignal.timeout(LINK_TIMEOUT_MS),
+    headers: pictureHeaders(contact),
+  })
   if (!response.ok) {
     await response.body?.cancel()
     throw new Error(`HTTP ${response.status}`)

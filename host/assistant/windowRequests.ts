@@ -62,7 +62,7 @@ export class AssistantWindowRequests {
           if (!loaded || !page || page.destroyed || page === asked) return
           if (asked && !readings.includes(op)) {
             throw new Error(
-              "Orvella's window was closed meanwhile. See whether it is done before you try again.",
+              "Orvella's window was opened or closed meanwhile. See whether it is done before you try again.",
             )
           }
           asked = page

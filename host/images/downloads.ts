@@ -54,6 +54,11 @@ export const resolveArticDownload = (
       }
     : { imageUrl, timeout: defaultTimeout }
 
+/** For each request for a picture. Museums refuse programs that don't say whom to contact. */
+export const pictureHeaders = (contact?: string, product = 'Orvella/1.0') => ({
+  'User-Agent': contact ? `${product} (${contact})` : product,
+})
+
 async function fetchBytes(
   sourceUrl: string,
   { accountServer, contact }: Pick<PictureTools, 'accountServer' | 'contact'>,
@@ -72,10 +77,11 @@ async function fetchBytes(
       : "Orvella couldn't download the picture. Check your internet connection, then try again."
     return new Error(reason, { cause })
   }
-  const headers = { 'User-Agent': contact ? `${product} (${contact})` : product }
-  const response = await fetch(imageUrl, { signal, headers }).catch((error) => {
-    throw failed(error)
-  })
+  const response = await fetch(imageUrl, { signal, headers: pictureHeaders(contact, product) }).catch(
+    (error) => {
+      throw failed(error)
+    },
+  )
   if (!response.ok) {
     await response.body?.cancel()
     throw new Error(`Request failed with status code ${response.status}`)

@@ -28,6 +28,8 @@ export interface ToolContext {
   panelFiles: Pick<PanelFiles, 'fillPanel'>
   /** Makes the file for a TV from a picture of the user's collections, with its mat. The caller deletes it. */
   makeForTv(artwork: Artwork, tv: TvRecord): Promise<string>
+  /** As in `PictureTools`. */
+  contact?: string
   /** The folder for pictures that an assistant sends as data. */
   imageTempDir?: string
 }

@@ -1,6 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { TvRecord } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
+import { pictureHeaders } from '../../images/downloads'
 import { readAtMost } from '../../images/readAtMost'
 import type { ToolHandlers } from '../controlServer'
 import {
@@ -32,13 +33,16 @@ export const imageInput = ({ imageTempDir }: ToolContext, args: Record<string, u
   forAssistant(() => resolveImageInput(args, { tempDir: imageTempDir }))
 
 /** Downloads a picture from the web. The same limits apply as for a picture that is sent as data. */
-export async function downloadToTemp({ imageTempDir }: ToolContext, url: string): Promise<ImageFile> {
+export async function downloadToTemp(
+  { imageTempDir, contact }: ToolContext,
+  url: string,
+): Promise<ImageFile> {
   const signal = AbortSignal.timeout(DOWNLOAD_TIMEOUT_MS)
   const failed = (error: unknown) => {
     const reason = signal.aborted ? 'it took too long' : messageOf(error)
     return new ToolError(`Couldn't download ${url}: ${reason}`)
   }
-  const response = await fetch(url, { signal }).catch((error: unknown) => {
+  const response = await fetch(url, { signal, headers: pictureHeaders(contact) }).catch((error: unknown) => {
     throw failed(error)
   })
   if (!response.ok) {

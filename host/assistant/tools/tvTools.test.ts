@@ -84,8 +84,12 @@ test.each([['frame-2022'], ['frame-2024']] as const)(
     const bedroom = home.tvs[1]!
     const [call, other] = [openChat(), openChat()]
     const connecting = call('connect_tv', { tv_name: 'Bedroom' })
-    await soon(() => expect(bedroom.pairing.asking).not.toBeNull())
-    expect(await call('get_tv_status')).toMatchObject({ connected: false, state: 'awaiting_authorization' })
+    await soon(async () =>
+      expect(await call('get_tv_status')).toMatchObject({
+        connected: false,
+        state: 'awaiting_authorization',
+      }),
+    )
     await expect(call('list_tv_art')).rejects.toThrow('No TV is connected')
     expect(await other('get_tv_status')).toMatchObject({ connected: true, tv_name: 'Living Room' })
     const again = other('connect_tv', { tv_name: 'Bedroom' })
