@@ -57,6 +57,14 @@ export class AccountList<T, E> {
     for (const key of keys) this.sent.delete(key)
   }
 
+  /** Call when this computer takes over the account's list. Its later changes are newer than what the list contains. */
+  noteTaken(list: T): void {
+    const entries = this.entriesOf(list)
+    for (const [key, { versions }] of this.sent) {
+      if (!isDeepStrictEqual(versions.at(-1), entries.get(key))) versions.push(entries.get(key))
+    }
+  }
+
   /** Returns the account's list after the change. If this fails, it is tried again soon. */
   async change(userId: string, { read, deletesAll, edit, write }: Change<T>): Promise<T> {
     const run = ++this.runs

@@ -155,6 +155,21 @@ describe('TVs', () => {
     ])
   })
 
+  it('renamed elsewhere stay so when another field changes here, soon after this computer has sent them', async () => {
+    const { anna, computer, report } = await start()
+    const here = computer({ checkAfterMs: 1000 })
+    await report(here)
+    const turn = async (orientation: 'portrait' | 'landscape') => {
+      const before = here.settings.current().tv
+      await here.settings.updateTvPreferences({ selectedTVs: [{ ...a, orientation }] })
+      await here.accountState.tvPreferencesChanged(before)
+    }
+    await turn('landscape')
+    anna.tvList.tvs = [{ ...anna.tvList.tvs[0], customName: 'Salon' }]
+    await turn('portrait')
+    expect(anna.tvList.tvs).toMatchObject([{ customName: 'Salon' }])
+  })
+
   it('renamed or removed offline stay renamed or removed, also after a restart', async () => {
     const { server, anna, computer, report, accountTvs } = await start()
     const folder = testFolder()

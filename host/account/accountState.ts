@@ -54,11 +54,6 @@ const entriesOf = ({ selectedTVs, primaryTvKey, autoReconnectEnabled }: TvPrefer
     ...selectedTVs.map((tv) => [tv.deviceKey, tv] as const),
   ])
 
-function changedEntries(before: TvPreferences, after: TvPreferences): string[] {
-  const [was, is] = [entriesOf(before), entriesOf(after)]
-  return [...new Map([...was, ...is]).keys()].filter((key) => !isDeepStrictEqual(was.get(key), is.get(key)))
-}
-
 /**
  * Keeps this computer's TVs and automations in line with the signed-in user's account. Except for the sync of walls,
  * all work runs in one queue. Each request and each write first checks that the same user is still signed in.
@@ -110,7 +105,6 @@ export class AccountState {
     const after = this.localTvs()
     const added = after.selectedTVs.filter((tv) => !before.selectedTVs.some((other) => isSameTv(other, tv)))
     if (user) owed.noteChange(user.id, { before, after }, added)
-    this.accountTvs.insistOn(changedEntries(before, after))
     await this.syncTvPreferencesToCloud().catch(warn)
     return settings.getSettings()
   }
@@ -211,6 +205,7 @@ export class AccountState {
       ? this.completed(applyTvChanges(onlyOpen(sent.after), onlyOpen(sent.before), answered))
       : answered
     owed.setChanges(userId, isDeepStrictEqual(after, before) ? null : { before, after })
+    this.accountTvs.noteTaken(list)
     await this.applyLocalTvPreferences(userId, after)
   }
 
