@@ -96,6 +96,11 @@ it('an automation shows another picture at its time, also while the window is cl
   const others = state.people.flatMap(({ collections }) => collections).flatMap(({ images }) => images)
   const added = others.find(({ image_id }) => !sea!.images.some((image) => image.image_id === image_id))!
   sea!.images = [added]
+  // An hour after the window was closed, its page ends. Some time later, the access token is no longer valid.
+  const window = host.windows.mainWindow!
+  window.rest()
+  await eventually(() => expect(window.loaded).toBe(false))
+  state.secret = 'new'
   const sent = vi.spyOn(host.uploads, 'uploadImagePathToTv')
   home.setClock('07:59')
   home.setClock('08:00')
