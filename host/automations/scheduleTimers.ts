@@ -96,7 +96,9 @@ export class ScheduleTimers {
    * was set back, the next runs of recurring automations would be too late, so their times are computed again.
    */
   restartAll({ isSetBack = false } = {}): void {
-    for (const entry of [...this.armed.values()]) {
+    // The missed automations run in the order of their times.
+    const entries = [...this.armed.values()].sort((one, other) => (one.due ?? 0) - (other.due ?? 0))
+    for (const entry of entries) {
       entry.cancel()
       const { kind, cron, timezone } = entry
       const isLate = isSetBack && kind === 'recurring'

@@ -315,18 +315,36 @@ test('A run whose user signs out meanwhile is stored, so that it isn’t repeate
   expect(await stored(id)).toMatchObject({ enabled: false, lastRunStatus: 'success' })
 })
 
-test('A run that is under way when Orvella quits has failed, and isn’t repeated at the next start', async () => {
-  const { scheduler, storage, clock, execute, stored } = await start()
-  const { id } = await scheduler.createSchedule(once(nine))
-  execute.mockImplementationOnce(() => new Promise(() => {}))
-  await clock.advanceTo('2026-05-04T09:01:00Z')
-  await scheduler.shutdown()
-  expect(await stored(id)).toMatchObject({
-    enabled: false,
-    lastRunStatus: 'failed',
-    lastError: 'Orvella was closed during this run.',
-  })
-  const next = await start({ storage, clock })
-  await clock.advanceTo('2026-05-04T10:00:00Z')
-  expect(next.runs).toEqual([])
-})
+test.each(['quits', 'crashes'])(
+  'A run that is under way when Orvella %s has failed, and isn’t repeated at the next start',
+  async (how) => {
+    const { scheduler, storage, clock, execute } = await start({ user: anna })
+    const { id } = await scheduler.createSchedule({ ...once(nine), storageScope: 'account' })
+    execute.mockImplementationOnce(() => new Promise(() => {}))
+    await clock.advanceTo('2026-05-04T09:01:00Z')
+    if (how === 'quits') await scheduler.shutdown()
+    const next = await start({ storage, clock, user: anna })
+    expect(await next.stored(id)).toMatchObject({
+      enabled: false,
+      lastRunStatus: 'failed',
+      lastError: 'Orvella was closed during this run.',
+    })
+    await clock.advanceTo('2026-05-04T10:00:00Z')
+    expect(next.runs).toEqual([])
+  },
+)
+
+test.each(['slept', 'was off'])(
+  'One-time automations that were missed while the computer %s run in the order of their times',
+  async (what) => {
+    const before = await start()
+    await before.scheduler.createSchedule({ ...once('2026-05-04T20:00:00Z'), name: 'evening' })
+    await before.scheduler.createSchedule({ ...once('2026-05-04T08:00:00Z'), name: 'morning' })
+    const clock = what === 'slept' ? before.clock : new TestClock('2026-05-04T21:00:00Z')
+    clock.sleepUntil('2026-05-04T21:00:00Z')
+    const { scheduler, runs } = what === 'slept' ? before : await start({ storage: before.storage, clock })
+    scheduler.resume()
+    await clock.advanceTo('2026-05-04T21:01:00Z')
+    expect(runs).toEqual(['morning 21:00', 'evening 21:00'])
+  },
+)

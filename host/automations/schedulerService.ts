@@ -30,6 +30,7 @@ import {
 const STORAGE_KEY = 'schedulerState'
 const notFound = 'Automation not found'
 const missingTv = 'Target TV is no longer available'
+const closedDuringRun = 'Orvella was closed during this run.'
 const CLOCK_TOLERANCE_MS = 60_000
 const LONGEST_RUN_MS = 15 * 60_000
 
@@ -110,6 +111,7 @@ export class SchedulerService {
     const stored = this.services.storage.view(STORAGE_KEY)
     // Stores the state of an earlier version in the current form. Later starts have nothing to write.
     if (stored && !isDeepStrictEqual(stored, state)) await this.writeState(state)
+    await this.endInterruptedRuns()
     this.services.log('initialized', {
       sessionUserId: this.currentSessionUser?.id ?? null,
       enabledScheduleCount: this.enabled().length,
@@ -125,7 +127,17 @@ export class SchedulerService {
     this.services.log('shutdown', { activeTaskCount: this.timers.ids.length })
     this.timers.ids.forEach((id) => this.stopTask(id))
     const begun = [...this.runs].filter(([, run]) => run.startedAt)
-    await Promise.all(begun.map(([id, run]) => this.noteEnd(id, run, 'Orvella was closed during this run.')))
+    await Promise.all(begun.map(([id, run]) => this.noteEnd(id, run, closedDuringRun)))
+  }
+
+  /** After a crash, other computers and "Run Now" would otherwise take the interrupted runs for still under way. */
+  private async endInterruptedRuns(): Promise<void> {
+    const owner = this.currentSessionUser
+    for (const [id, startedAt] of Object.entries(this.readState().begunRuns ?? {})) {
+      const schedule = this.find(id)
+      if (schedule?.lastRunAt !== startedAt || !isUnderWay(schedule)) continue
+      await this.noteEnd(id, { owner, startedAt }, closedDuringRun)
+    }
   }
 
   getSessionUser(): SessionUser | null {
@@ -389,7 +401,10 @@ export class SchedulerService {
     run.startedAt = this.timestamp()
     const schedule = { ...current, lastRunAt: run.startedAt }
     // Lists of automations show only the result of a run, so they aren't informed yet.
-    await this.store(withSchedule(this.readState(), run.owner, id, schedule))
+    const begunRuns = Object.fromEntries(
+      [...this.runs].flatMap(([other, { startedAt }]) => (startedAt ? [[other, startedAt]] : [])),
+    )
+    await this.store({ ...withSchedule(this.readState(), run.owner, id, schedule), begunRuns })
     if (accountRuns && !(await accountRuns.claim(schedule, isPlanned))) {
       accountRuns.follow(id)
       return this.skip(asked, source, 'already-running')
@@ -421,7 +436,7 @@ export class SchedulerService {
   /** Stores the result of a run in the automation as it is now. `lastError` is null if the run has succeeded. */
   private async noteEnd(
     id: string,
-    { owner = null, startedAt }: Run,
+    { owner = null, startedAt }: Pick<Run, 'owner' | 'startedAt'>,
     lastError: string | null,
   ): Promise<string> {
     const finishedAt = this.timestamp()
@@ -527,8 +542,12 @@ export class SchedulerService {
     return visibleSchedules(this.readState(), this.currentSessionUser)
   }
 
+  /** Sorted by date: if several one-time automations were missed, the TV must end up with the art of the latest. */
   private enabled(): Schedule[] {
-    return this.visible().filter(({ enabled }) => enabled)
+    const dateOf = ({ oneTimeAt }: Schedule) => Date.parse(oneTimeAt ?? '') || 0
+    return this.visible()
+      .filter(({ enabled }) => enabled)
+      .sort((one, other) => dateOf(one) - dateOf(other))
   }
 
   private find(id: string): Schedule | undefined {

@@ -13,6 +13,11 @@ interface UserBucket {
 export interface SchedulerState {
   deviceSchedules: Schedule[]
   users: Record<string, UserBucket>
+  /**
+   * The runs that were under way on this computer when the last one began: when each began, by the automation's id.
+   * After a crash, this shows which runs were interrupted here, and not on another computer.
+   */
+  begunRuns?: Record<string, string>
 }
 
 /**
@@ -20,7 +25,7 @@ export interface SchedulerState {
  * They move to `deviceSchedules`.
  */
 export function normalizeState(value: unknown): SchedulerState {
-  const { deviceSchedules, users } = isObject(value) ? value : {}
+  const { deviceSchedules, users, begunRuns } = isObject(value) ? value : {}
   const own = new Map<string, Schedule>()
   const addOwn = (record: unknown) => {
     const schedule = asLocalSchedule(record)
@@ -44,7 +49,11 @@ export function normalizeState(value: unknown): SchedulerState {
     })
     buckets[ownerUserId] = { ownerUserId, ownerEmail, schedules }
   }
-  return { deviceSchedules: [...own.values()], users: buckets }
+  return {
+    deviceSchedules: [...own.values()],
+    users: buckets,
+    ...(isObject(begunRuns) && { begunRuns: begunRuns as Record<string, string> }),
+  }
 }
 
 const recordsOf = (list: unknown): JsonObject[] => (Array.isArray(list) ? list.filter(isObject) : [])
