@@ -14,6 +14,7 @@ import { openTestWindow, type TestWindowOptions } from '../bridge/testWindow'
 import { plain, type Color } from '../images/testPictures'
 import { testFolder } from '../storage/testFolder'
 import { soon } from '../testWait'
+import { withCurrentPictures } from './currentPictures'
 import { startScheduler } from './startScheduler'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
@@ -346,6 +347,19 @@ test('A sync changes nothing on the TV if the collection is gone, and a planned 
   await create(syncOf([]), { scheduled: true, runType: 'one-time', oneTimeAt: new Date().toISOString() })
   await soon(() => expect(gallery.pieces).toHaveLength(3))
 })
+
+test.each([true, false])(
+  'While the window is silent, "Run Now" clears the TV only if the account can be reached (%s)',
+  async (isReachable) => {
+    const { host } = await start()
+    const answer = isReachable ? Promise.resolve([]) : Promise.reject(new Error('No internet'))
+    vi.spyOn(host.account, 'getAutomations').mockReturnValue(answer)
+    const step = syncOf([{ id: 'sea' }]) as AutomationStep
+    expect(await withCurrentPictures(host, step, 'manual')).toMatchObject({
+      params: { clearExisting: isReachable, remoteImages: [{ id: 'sea' }] },
+    })
+  },
+)
 
 test('Two steps with fair rotation don’t disturb each other', async () => {
   const { host, create, run } = await start()

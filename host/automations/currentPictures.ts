@@ -12,11 +12,12 @@ const ANSWER_MS = 45_000
  * Returns the step with the current pictures of its collections, which the window knows. They aren't stored, because two
  * computers would overwrite each other's automations.
  *
- * If the window doesn't answer, the stored copies are used, and a planned sync deletes nothing on the TV. If the window
- * answers that a collection is gone or can't be read, the collection isn't synced.
+ * If the window doesn't answer, the stored copies are used. They may be outdated, so a sync deletes nothing on the TV
+ * then, except with "Run Now" if the account can be reached or isn't needed. If the window answers that a collection is
+ * gone or can't be read, the collection isn't synced.
  */
 export async function withCurrentPictures(
-  { assistantWindowRequests }: Pick<Host, 'assistantWindowRequests'>,
+  { assistantWindowRequests, account }: Pick<Host, 'assistantWindowRequests' | 'account'>,
   step: AutomationStep,
   source: RunContext['source'],
 ): Promise<AutomationStep> {
@@ -29,7 +30,7 @@ export async function withCurrentPictures(
     })
   if (!Array.isArray(answer)) {
     const isPlanned = source === 'cron' || source === 'one-time'
-    return isPlanned ? withoutDeletions(step) : step
+    return isPlanned || !(await canBeComplete(account, step)) ? withoutDeletions(step) : step
   }
   const current = answer[0] as AutomationStep | null
   if (current?.type === step.type) {
@@ -38,6 +39,15 @@ export async function withCurrentPictures(
   }
   if (step.type !== 'sync-collection') return step
   throw new Error("This automation's collection isn't available. Nothing was changed on the TV.")
+}
+
+/** False if a sync needs pictures of the account, which can't be reached now. */
+async function canBeComplete(account: Host['account'], step: AutomationStep): Promise<boolean> {
+  if (step.type !== 'sync-collection' || !step.params.remoteImages?.length) return true
+  return account.getAutomations().then(
+    () => true,
+    () => false,
+  )
 }
 
 /** Leaves out the stored pictures. There may be thousands, and the window doesn't need them. */
