@@ -68,6 +68,7 @@ export const newPictureToTheTv = (): Promise<Comparison> =>
           reach: async () => {},
           to: () => connection,
         },
+        pushes: { toActiveWindow() {} },
       })
 
       const rounds = 20

@@ -81,6 +81,7 @@ export async function photoAcrossAWall(): Promise<Comparison> {
           reach: async () => {},
           to: ({ ip }) => tvs.find(({ tv }) => tv.ip === ip)!.connection,
         },
+        pushes: { toActiveWindow() {} },
       }),
       reporter: { recordSend() {} },
       tempFolder: folder,

@@ -213,6 +213,7 @@ export function createHost(options: HostOptions) {
     files,
     thumbnails,
     tvConnections,
+    pushes,
   })
   const testBuildReporter = new TestBuildReporter(desktop)
   testBuildReporter.start(() => ({ pool, walls: () => settings.current().walls }))

@@ -1,3 +1,5 @@
+import { join } from 'node:path'
+import sharp from 'sharp'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { HostBridge } from '../shared/bridge'
 import { eventually } from './eventually'
@@ -66,6 +68,8 @@ it('a screen that is opened again during a change of mats shows the result, and 
   await tile('MY_F0001').click()
   await tile('MY_F0002').click({ modifiers: ['ControlOrMeta'] })
   await press('Flexible')
+  // The message disappears after some seconds.
+  const told = says('Updated the mat on 2 items.')
   for (const tv of ['Hallway', 'Salon']) await orvella.page.getByRole('link', { name: tv }).click()
 
   await tile('MY_F0003').click()
@@ -76,10 +80,23 @@ it('a screen that is opened again during a change of mats shows the result, and 
     .locator('[data-content-id="MY_F0003"][aria-label="Uploaded photo"][aria-pressed="false"]')
     .waitFor()
 
-  await says('Updated the mat on 2 items.')
+  await told
   const own = gallery.pieces.filter(({ contentId }) => contentId.startsWith('MY'))
   const withMat = own.filter(({ matteId }) => matteId !== 'none').length
   await orvella.page.getByRole('button', { name: `With Mat ${withMat}` }).waitFor()
+})
+
+it('a picture that an automation sends appears on the open screen', async () => {
+  const hallway = tvs()[1]
+  await orvella.page.getByRole('link', { name: 'Hallway' }).click()
+  await tile('MY_F0001').waitFor()
+  // The second picture is the hard case: Orvella then knows how this TV confirms pictures, and doesn't read its list.
+  for (const background of ['navy', 'teal']) {
+    const file = join(orvella.folder, `${background}.jpg`)
+    await sharp({ create: { width: 2160, height: 3840, channels: 3, background } }).toFile(file)
+    const { content_id } = await orvella.host.uploads.uploadImagePathToTvWithRetry(file, hallway)
+    await tile(content_id!).waitFor()
+  }
 })
 
 it('each TV has its own settings, and keeps the orientation that the user chose', async () => {

@@ -4,6 +4,7 @@ import type { TvRecord } from '../../shared/bridge/tv'
 import { codedError, hasCode, isOutOfReach } from '../../shared/errorCodes'
 import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
+import type { Pushes } from '../bridge/pushes'
 import type { ImageLibraryService } from '../images/imageLibraryService'
 import type { FileSystemService } from '../storage/fileSystemService'
 import type { ImageTransferService } from '../tv/transfer/imageTransferService'
@@ -28,6 +29,7 @@ interface Context {
   files: Pick<FileSystemService, 'isMasBuild' | 'isSandboxSafePath' | 'copyToTemp' | 'deleteTemp'>
   thumbnails: Pick<TvThumbnailCache, 'saveOwnThumbnail'>
   tvConnections: Pick<TvConnections, 'keyOf' | 'reach' | 'recordOf' | 'to'>
+  pushes: Pick<Pushes, 'toActiveWindow'>
 }
 
 /** Why a picture is sent. By default, it is sent on its own, and not for a collection. */
@@ -170,7 +172,7 @@ export class PictureUploads {
     const { hash, tv, connection, purpose = null, formerPurposes = null } = sending
     const { content_id: contentId, category_id, version, width, height } = transfer
     if (!contentId) return
-    const { ledger, tracking } = this.context
+    const { ledger, tracking, tvConnections, pushes } = this.context
     const uploadedAt = new Date().toISOString()
     const entry = { contentId, categoryId: category_id ?? null, uploadedAt, ...(version && { version }) }
     // The TV may have reused the id of a deleted piece, whose records are now wrong.
@@ -180,6 +182,8 @@ export class PictureUploads {
     const listed = { content_id: contentId, category_id, image_date: version, width, height }
     connection.addCachedArtListItem(listed, tv.ip)
     await this.recordPresent(sending, entry, false)
+    // The TV has already reported the new piece, but the window may have read the list before the piece was added above.
+    pushes.toActiveWindow('walls.onArtChanged', { tvKey: tvConnections.keyOf(tv), pieces: [] })
   }
 
   private async recordPresent(

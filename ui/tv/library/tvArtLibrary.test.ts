@@ -317,6 +317,16 @@ test('a photo that a phone replaces while the user is asked isn’t deleted, eve
   })
 })
 
+test('after the TV was disconnected, only pieces with a date stay selected, because others may have been replaced', async () => {
+  const dated = piece('MY_F5', { image_date: '2026:01:01 10:00:00' })
+  const { library, listed, deselect } = await open({ tvArt: { getArtList: () => [...art, dated] } })
+  library.setSelected(listed('MY_F1', 'MY_F5'))
+  library.setUsable(false)
+  library.setUsable(true)
+  await settle()
+  expect(deselect.mock.calls).toEqual([[['MY_F1']]])
+})
+
 test('a list that can’t be read leaves the last one on the screen', async () => {
   let isOff = false
   const { library, ids, state, fire } = await open({

@@ -109,6 +109,8 @@ export class TvArtLibrary {
     this.listRead++
     this.currentArtRead++
     this.thumbnails.stop()
+    // A phone may replace these pieces unnoticed while the TV isn't connected.
+    this.deselect(this.selection.filter(({ image_date }) => !image_date))
     this.update({ currentArt: null, isLoading: false })
   }
 
