@@ -21,6 +21,9 @@ test('a folder in which a program runs moves file by file, or not at all', () =>
   }
   expect(() => movePieces(from, to, except(/from.icons/))).toThrow('EPERM')
   expect([files(from), files(to)]).toEqual([all, []])
+  // If a file can't be moved back, the next try completes the move.
+  expect(() => movePieces(from, to, except(/from.icons|to.app/))).toThrow('EPERM')
+  expect(files(to)).toHaveLength(1)
   movePieces(from, to, except(/bin$/))
   expect([files(from), files(to)]).toEqual([[], all])
 })
