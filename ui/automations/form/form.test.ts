@@ -1,5 +1,5 @@
 // @vitest-environment jsdom
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import type {
   AutomationStep,
   RandomArtworkStep,
@@ -85,6 +85,12 @@ test('a new automation runs by hand, and changes the slideshow of the primary TV
     targetType: 'primary-tv',
     action: { type: 'set-slideshow-status', params: { mode: 'shuffled', duration: '60' } },
   })
+})
+
+test('a new automation has the time zone in which the computer is now, also after a journey', () => {
+  vi.stubEnv('TZ', 'Asia/Tokyo')
+  expect(createAutomationFormState().timezone).toBe('Asia/Tokyo')
+  vi.unstubAllEnvs()
 })
 
 test('several steps are stored as one sequence, which stays on this computer if a picture is only here', () => {

@@ -25,7 +25,9 @@ export interface AutomationFormState {
 
 export const maxAutomationSteps = 5
 
-export const ownTimeZone: string = new Intl.DateTimeFormat().resolvedOptions().timeZone || 'America/New_York'
+/** The computer's time zone. It may change while the window is open, because laptops travel. */
+export const currentTimeZone = (): string =>
+  new Intl.DateTimeFormat().resolvedOptions().timeZone || 'America/New_York'
 
 export const createAutomationFormState = (): AutomationFormState => ({
   name: '',
@@ -37,7 +39,7 @@ export const createAutomationFormState = (): AutomationFormState => ({
   time: '09:00',
   oneTimeDate: formatLocalDate(new Date()),
   oneTimeTime: '09:00',
-  timezone: ownTimeZone,
+  timezone: currentTimeZone(),
   weekday: '1',
   weekdays: ['1'],
   targetType: 'primary-tv',

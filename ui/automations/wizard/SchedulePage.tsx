@@ -1,6 +1,6 @@
 import { weekdayOptions } from '../../../shared/automationTiming'
 import { TextField } from '../../parts/TextField'
-import { ownTimeZone, type AutomationFormState } from '../form/formState'
+import { currentTimeZone, type AutomationFormState } from '../form/formState'
 import { Pills } from './Pills'
 import styles from './SchedulerModal.module.css'
 
@@ -39,7 +39,8 @@ const days = weekdayOptions.map(({ label, value }) => ({ label: label.slice(0, 3
 
 export function SchedulePage({ form, change: changeForm }: SchedulePageProps) {
   // A new time is meant in the time zone in which the user is now.
-  const change: SchedulePageProps['change'] = (changes) => changeForm({ ...changes, timezone: ownTimeZone })
+  const change: SchedulePageProps['change'] = (changes) =>
+    changeForm({ ...changes, timezone: currentTimeZone() })
   const chosenRun = form.scheduled ? form.runType : 'manual'
   return (
     <>
