@@ -100,18 +100,24 @@ const coloured = (background: string) =>
     .jpeg()
     .toBuffer()
 
-test('on a TV that says neither which upload it confirms nor its date, a phone’s photo isn’t taken for Orvella’s', async () => {
-  const { tv, send } = await openWindow({ kind: 'frame-2019', confirmAfterMs: 50 })
-  await send()
-  for (const shade of ['1', '5', '9', 'd']) {
-    const [picture, phones] = await Promise.all([`#${shade}48`, `#4${shade}c`].map(coloured))
-    const before = tv.gallery.pieces.length
-    await tv.receivePicture(phones!)
-    const { content_id: id } = await send(picture)
-    expect(await tv.pictures.get(tv.gallery.find(id)!)).toEqual(picture)
-    expect(tv.gallery.pieces).toHaveLength(before + 2)
-  }
-})
+test.each([{ hasDeleted: false }, { hasDeleted: true }])(
+  'on a TV that says neither which upload it confirms nor its date, a phone’s photo isn’t taken for Orvella’s: %o',
+  async ({ hasDeleted }) => {
+    const { tv, send } = await openWindow({ kind: 'frame-2019', confirmAfterMs: 50 })
+    await send()
+    for (const shade of ['1', '5', '9', 'd']) {
+      const [picture, phones] = await Promise.all([`#${shade}48`, `#4${shade}c`].map(coloured))
+      // After another device's change, Orvella's last list of the TV's art is outdated.
+      if (hasDeleted) tv.deletePiece(tv.gallery.pieces[0]!.contentId)
+      await new Promise((resolve) => setTimeout(resolve, 30))
+      const before = tv.gallery.pieces.length
+      await tv.receivePicture(phones!)
+      const { content_id: id } = await send(picture)
+      expect(await tv.pictures.get(tv.gallery.find(id)!)).toEqual(picture)
+      expect(tv.gallery.pieces).toHaveLength(before + 2)
+    }
+  },
+)
 
 test.each<TvOptions & { isFirst: boolean }>([
   { isFirst: true, kind: 'frame-2019', dates: 'none' },

@@ -219,7 +219,7 @@ export class ImageTransferService {
     const earlier = await this.findEarlier({ ...size, imageData }, hash, tvIp, connection)
     if (earlier) return { ...earlier, ...size }
 
-    const others = await this.othersOn(tvIp, connection)
+    const others = await this.othersOn(tvIp, apiVersion, connection)
     const date = apiVersion === '0.97' ? null : this.dates.next(tvIp, this.unconfirmed.latestDate(tvIp))
     const sent = { tvIp, hash, date, others }
     // A date that the TV doesn't list can't identify the picture.
@@ -274,11 +274,19 @@ export class ImageTransferService {
 
   /**
    * The ids of the pieces that the TV has before an upload, if they are known. They help to find the picture if it isn't
-   * confirmed and the TV doesn't list the date that Orvella sends along.
+   * confirmed and the TV doesn't list the date that Orvella sends along. If the TV doesn't say either which upload it
+   * confirms, they are read from the TV, because only they tell the picture from a phone's photo.
    */
-  private async othersOn(tvIp: string, connection: UploadConnection): Promise<string[] | undefined> {
-    if (this.dates.areListedBy(tvIp)) return undefined
-    const options = { anyAge: true, onlyCached: true, throwOnError: true }
+  private async othersOn(
+    tvIp: string,
+    apiVersion: string | null,
+    connection: UploadConnection,
+  ): Promise<string[] | undefined> {
+    const areListed = this.dates.areListedBy(tvIp)
+    if (areListed) return undefined
+    const hasNoDates = areListed === false || apiVersion === '0.97'
+    const onlyCached = !hasNoDates || this.namesUploads.get(tvIdAt(tvIp)) === true
+    const options = { anyAge: true, onlyCached, throwOnError: true }
     const artList = await connection.getArtList(options).catch(() => null)
     return artList ? uniqueContentIds(artList.map(({ content_id }) => content_id)) : undefined
   }
