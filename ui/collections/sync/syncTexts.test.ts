@@ -15,10 +15,15 @@ test.each<[SyncRun, string | undefined]>([
     'Synced to Hall: 2 uploaded, 1 already there.',
   ],
   [{ state: 'completed', uploadedCount: 1 }, 'Synced 1 image to your TV.'],
+  [{ state: 'completed', tvName: 'Hall', deletedCount: 3 }, 'Removed 3 images from Hall.'],
   [{ state: 'completed', tvKey: 'simulated-tv' }, 'Simulated sync complete'],
   [
     { state: 'failed', tvName: 'Hall', failedCount: 2, uploadedCount: 5, lastError: 'The TV is full.' },
     '2 images failed to sync to Hall (5 uploaded). The TV is full.',
+  ],
+  [
+    { state: 'failed', tvName: 'Hall', failedCount: 0, lastError: "Couldn't remove 2 images from Hall." },
+    "Couldn't remove 2 images from Hall.",
   ],
   [
     {

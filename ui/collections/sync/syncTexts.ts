@@ -64,6 +64,7 @@ export function syncOutcomeMessage(
   const uploaded = numberOf(run.uploadedCount)
   const skipped = numberOf(run.skippedDuplicateCount)
   const failed = numberOf(run.failedCount)
+  const deleted = numberOf(run.deletedCount)
   const reason = syncFailureReasons(run.lastError).join(' ')
   switch (run.state) {
     case 'completed': {
@@ -73,11 +74,16 @@ export function syncOutcomeMessage(
         const had = `${tv} already has ${all}${countImages(skipped)} from this collection.`
         return { type: 'info', message: `${had} Nothing new to upload.` }
       }
+      if (uploaded === 0 && deleted > 0) {
+        return { type: 'success', message: `Removed ${countImages(deleted)} from ${tv}.` }
+      }
       return skipped > 0
         ? { type: 'success', message: `Synced to ${tv}: ${uploaded} uploaded, ${skipped} already there.` }
         : { type: 'success', message: `Synced ${countImages(uploaded)} to ${tv}.` }
     }
     case 'failed': {
+      // The TV may have refused to delete old pieces, before any picture was sent.
+      if (failed === 0 && reason) return { type: 'error', message: reason }
       const others = uploaded > 0 ? ` (${uploaded} uploaded)` : ''
       const message = `${countImages(failed)} failed to sync to ${tv}${others}. ${reason}`
       return { type: 'error', message: message.trim() }
