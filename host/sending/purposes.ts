@@ -31,6 +31,12 @@ export function sentFor(purpose: Purpose | null, held: Purposes | null): Purpose
 
 export const isSentAlone = (purposes: Purposes): boolean => purposes.isSentAlone || !purposes.collections
 
+/** Call this when the picture has left a collection. */
+export function withoutCollection<T extends Purposes>(purposes: T, collectionId: string): T {
+  const { [collectionId]: _left, ...collections } = purposes.collections ?? {}
+  return { ...purposes, collections }
+}
+
 export function withCollectionMoved<T extends Purposes>(purposes: T, from: string, to: string): T {
   const { [from]: moved, ...others } = purposes.collections ?? {}
   return moved ? { ...purposes, collections: { ...others, [to]: moved } } : purposes

@@ -54,6 +54,21 @@ test('removing or saving invalid entries writes nothing', async () => {
   expect(write).not.toHaveBeenCalled()
 })
 
+test('a piece that is missing in a TV’s list is forgotten once another piece has its id, or at once if it has no date', async () => {
+  const { ledger } = openLedger()
+  const version = '2026:01:01 09:00:00'
+  await ledger.saveEntry(hall, 'missing', { ...piece('MY_F0001'), version })
+  await ledger.saveEntry(hall, 'replaced', { ...piece('MY_F0002'), version })
+  await ledger.saveEntry(hall, 'listed', { ...piece('MY_F0003'), version })
+  await ledger.saveEntry(hall, 'undated', piece('MY_F0004'))
+  const artList = [
+    { content_id: 'MY_F0002', image_date: '2026:02:01 09:00:00' },
+    { content_id: 'MY_F0003', image_date: version },
+  ]
+  await ledger.removeMissing(hall, artList, Infinity)
+  expect(Object.keys(await ledger.getEntries(hall))).toEqual(['missing', 'listed'])
+})
+
 test('a damaged ledger counts as empty', async () => {
   const { storage, ledger } = openLedger()
   await storage.atomicWrite('tvUploadDeduplication', ['odd'])

@@ -6,7 +6,7 @@ import { isObject } from '../../shared/jsonObject'
 import { withMoved } from '../storage/withMoved'
 import { tvKeyOf, type TvKey, type TvIdentity } from '../../shared/tvKeys'
 import { isListed } from './heldPictures'
-import { sentFor, withCollectionMoved, type Purpose, type Purposes } from './purposes'
+import { sentFor, withCollectionMoved, withoutCollection, type Purpose, type Purposes } from './purposes'
 
 /** The piece that a file has become on a TV. */
 export interface DedupEntry extends Purposes {
@@ -121,14 +121,26 @@ export class TvUploadDeduplicationService {
     return this.removeWhere(tv, (_hash, { contentId }) => Boolean(contentId) && gone.has(contentId!))
   }
 
-  /** Removes pieces that the TV doesn't list any more. Otherwise, the ledger would grow with each send. */
+  /** Call this when pictures have left a collection, but stay on the TV. */
+  removeFromCollection(tv: TvIdentity, collectionId: string, hashes: readonly string[]): Promise<boolean> {
+    return this.change(tv, (uploads) => {
+      const left = hashes.filter((hash) => uploads[hash])
+      const changed = left.map((hash) => [hash, withoutCollection(uploads[hash]!, collectionId)])
+      return left.length > 0 ? { ...uploads, ...Object.fromEntries(changed) } : null
+    })
+  }
+
+  /**
+   * Removes pieces that have left the TV. Some TVs list only a part of their pieces for a moment, so a missing piece with
+   * a date is kept until the TV has given its id to another one. Without a date, the two couldn't be told apart.
+   */
   removeMissing(tv: TvIdentity, artList: readonly TvArtItem[], sentBefore: number): Promise<boolean> {
     const listed = new Map(artList.map((item) => [item.content_id, item]))
-    return this.removeWhere(
-      tv,
-      (_hash, entry) =>
-        Boolean(entry.contentId) && !isListed(listed, entry) && Date.parse(entry.uploadedAt) < sentBefore,
-    )
+    return this.removeWhere(tv, (_hash, entry) => {
+      const { contentId, version, uploadedAt } = entry
+      const hasLeft = contentId && !isListed(listed, entry) && (!version || listed.has(contentId))
+      return Boolean(hasLeft) && Date.parse(uploadedAt) < sentBefore
+    })
   }
 
   /** Call this when a collection has got another id. */

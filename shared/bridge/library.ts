@@ -176,6 +176,11 @@ export interface PiecesToClear {
   confirmedAt: string
   /** The pieces' dates by their content ids. Null on TVs that list no dates. */
   pieces: Record<string, string | null>
+  /**
+   * The ids of pieces without a date that the TV was asked to delete, but hasn't confirmed. They may belong to photos of
+   * a phone by now.
+   */
+  uncertain?: readonly string[]
 }
 
 export type SyncState = 'idle' | 'syncing' | 'completed' | 'failed' | 'interrupted'

@@ -13,6 +13,7 @@ import { isSameTv, tvKeyOf } from '../../../shared/tvKeys'
 import type { Host } from '../../host'
 import { isMyPhotosArtItem } from '../../tv/art/artItems'
 import { getTvDisplayName } from '../../tv/identity'
+import { isTvError } from '../../tv/tvErrors'
 import { isRetryableUploadError } from '../pictureUploads'
 import { isSentAlone } from '../purposes'
 import {
@@ -26,8 +27,8 @@ import { PreparedPictures, type PreparedPicture } from './preparedPictures'
 import {
   allPieces,
   findHeld,
+  findThoseThatLeft,
   piecesOf,
-  piecesThatLeft,
   stillToClear,
   type HeldItem,
   type SyncSituation,
@@ -135,8 +136,10 @@ class CollectionSync {
     // of the pictures.
     const artList = await host.tvConnections.to(tv).getArtList({ forceRefresh: true, throwOnError: true })
     const listed = new Map(artList.filter(isMyPhotosArtItem).map((item) => [item.content_id, item]))
-    const situation = { collectionId, items, listed, uploads: await host.ledger.getEntries(tv) }
     const earlier = await host.library.getTvSyncStatus(collectionId, tvKey)
+    // Nothing tells whether the TV still has these pieces, or photos of a phone with their ids.
+    await host.ledger.removeByContentIds(tv, earlier?.toClear?.uncertain ?? [])
+    const situation = { collectionId, items, listed, uploads: await host.ledger.getEntries(tv) }
     const held = findHeld(situation)
     const clearScope = clearScopeOf(request, earlier)
     this.toClear = await this.findPiecesToClear(clearScope, situation, held, earlier)
@@ -202,7 +205,14 @@ class CollectionSync {
     if (!request.resume && clearScope === 'all') return { confirmedAt, pieces: allPieces(situation.listed) }
     const syncs = await this.host.library.listTvSyncStatuses()
     const others = syncs.filter(({ tvKey }) => tvKey === target.tvKey).map(({ collectionId }) => collectionId)
-    const left = piecesThatLeft(situation, held, new Set(others))
+    const { wanted, unwanted } = findThoseThatLeft(situation, held, new Set(others))
+    // Otherwise, a picture that has left two collections would stay for ever, because each would keep it for the other.
+    await this.host.ledger.removeFromCollection(
+      this.tv,
+      target.collectionId,
+      wanted.map(({ hash }) => hash),
+    )
+    const left = piecesOf(unwanted, situation.listed)
     const current = piecesOf(held, situation.listed)
     if (!request.resume || !earlier?.toClear) return { confirmedAt, pieces: { ...current, ...left } }
     const isConfirmedAgain = Boolean(request.clearScope) && request.clearScope !== 'none'
@@ -317,7 +327,15 @@ class CollectionSync {
   private async delete(contentIds: readonly string[]): Promise<void> {
     const { pieces } = this.toClear!
     const connection = this.host.tvConnections.to(this.tv)
-    const { deleted, failed } = await this.host.piecesOnTv.delete(connection, contentIds, pieces)
+    // Stored before the request, because Orvella or the connection may end before the TV confirms it.
+    const uncertain = contentIds.filter((id) => !pieces[id])
+    if (uncertain.length > 0) await this.store({ toClear: { ...this.toClear!, uncertain } })
+    const { deleted, failed } = await this.host.piecesOnTv
+      .delete(connection, contentIds, pieces)
+      .catch((error: unknown) => {
+        if (isTvError(error)) return { deleted: [], failed: [...contentIds] }
+        throw error
+      })
     this.deletedCount += deleted.length
     const left = Object.entries(pieces).filter(([id]) => !contentIds.includes(id) || failed.includes(id))
     this.toClear = { ...this.toClear!, pieces: Object.fromEntries(left) }
@@ -355,7 +373,13 @@ class CollectionSync {
       const result = await host.uploads.uploadImagePathToTvWithRetry(path, this.tv, artworkOf(item), {
         // Once the old copy is deleted, the new one must arrive.
         shouldAbort: () => !isReplaced && this.isStopped(),
-        purpose: { collectionId: target.collectionId, syncItemId: item.syncItemId },
+        purpose: {
+          syncItemId: item.syncItemId,
+          // The collection may get another id while the picture is being sent.
+          get collectionId() {
+            return target.collectionId
+          },
+        },
         formerPurposes: old?.entry,
       })
       const { skippedDuplicate, version } = result

@@ -93,6 +93,30 @@ test('"Re-send" deletes only pictures that no other collection has, also after a
   expect(tv.requests('delete_image_list')).toHaveLength(4)
 })
 
+test('a picture that has left both of its collections is deleted when the second one is re-sent', async () => {
+  const { sync, pictures, onTv } = await start()
+  const [first, shared, third] = pictures as [Artwork, Artwork, Artwork]
+  await sync([first, shared])
+  await sync([shared, third], { collectionId: 'winter' })
+  await sync([first], { clearScope: 'collection' })
+  expect(onTv()).toEqual({ old: 3, sent: 3 })
+  await sync([third], { collectionId: 'winter', clearScope: 'collection' })
+  expect(onTv()).toEqual({ old: 3, sent: 2 })
+})
+
+test('a phone’s photo stays if it gets the id of a piece whose deletion wasn’t confirmed, on a TV without dates', async () => {
+  const { sync, tv, pictures } = await start({ dates: 'none', pieces: 0 })
+  await sync(pictures.slice(0, 2))
+  tv.planNext('delete_image_list', { silent: true })
+  const running = sync(pictures.slice(2, 3), { collectionId: 'winter', clearScope: 'all' }).catch(() => null)
+  await soon(() => expect(tv.gallery.pieces).toEqual([]))
+  tv.servers.cutAll()
+  const photo = await tv.receivePicture(await plain(384, 216, [1, 2, 3]).jpeg().toBuffer())
+  await running
+  await sync(pictures.slice(2, 3), { collectionId: 'winter', resume: true })
+  expect(tv.gallery.pieces).toEqual([photo, expect.anything()])
+})
+
 test('the pieces that an earlier version has recorded belong to their collection', async () => {
   const { sync, host, pictures, onTv, tv } = await start()
   const { items } = await sync(pictures.slice(0, 2))
@@ -124,7 +148,7 @@ test('a sync ends when its TV is removed', async () => {
 })
 
 test('a guest’s sync goes on under the collection’s new id when the guest signs in', async () => {
-  const { sync, ask, desktop, host, onTv } = await start({ confirmAfterMs: 200 })
+  const { sync, ask, desktop, host, onTv, tv } = await start({ confirmAfterMs: 200 })
   const localInputs = await Promise.all(
     [1, 2, 3].map(async (number) => {
       const localPath = join(desktop.paths.pictures, `${number}.jpg`)
@@ -142,6 +166,8 @@ test('a guest’s sync goes on under the collection’s new id when the guest si
   await ask('collections.promoteLocalOnly', request)
   expect(await running).toMatchObject({ state: 'completed', uploadedCount: 3 })
   expect(await host.library.listTvSyncStatuses()).toMatchObject([{ collectionId: '77', state: 'completed' }])
+  const uploads = Object.values(await host.ledger.getEntries({ deviceKey: tv.id }))
+  expect(uploads.map(({ collections }) => Object.keys(collections!))).toEqual([['77'], ['77'], ['77']])
   await sync([], { collectionId: '77', clearScope: 'collection' })
   expect(onTv()).toEqual({ old: 3, sent: 3 })
 })

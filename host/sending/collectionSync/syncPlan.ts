@@ -16,11 +16,14 @@ export interface SyncSituation {
   uploads: TvUploads
 }
 
-/** A picture of the collection that the TV has. */
-export interface HeldItem {
-  item: SyncItem
+interface LedgerEntry {
   hash: string
   entry: DedupEntry
+}
+
+/** A picture of the collection that the TV has. */
+export interface HeldItem extends LedgerEntry {
+  item: SyncItem
 }
 
 type Pieces = PiecesToClear['pieces']
@@ -41,33 +44,28 @@ export function findHeld({ collectionId, items, listed, uploads }: SyncSituation
 }
 
 /**
- * The pieces of pictures that have left the collection. Leaves out those that were also sent on their own or for one of
- * the other collections.
+ * Finds the pictures on the TV that have left the collection. Those that were also sent on their own or for one of the
+ * other collections are `wanted`, and the others are `unwanted`.
  */
-export function piecesThatLeft(
+export function findThoseThatLeft(
   { collectionId, listed, uploads }: SyncSituation,
   held: readonly HeldItem[],
   otherCollections: ReadonlySet<string>,
-): Pieces {
+): { wanted: LedgerEntry[]; unwanted: LedgerEntry[] } {
   const current = new Set(held.map(({ entry }) => entry.contentId))
-  const left = Object.values(uploads).filter(
-    (entry) =>
-      isListed(listed, entry) &&
-      !current.has(entry.contentId) &&
-      idsIn(entry, collectionId).length > 0 &&
-      !isSentAlone(entry) &&
-      !Object.keys(entry.collections ?? {}).some((id) => id !== collectionId && otherCollections.has(id)),
-  )
-  return piecesOf(
-    left.map((entry) => ({ entry })),
-    listed,
-  )
+  const left = Object.entries(uploads)
+    .map(([hash, entry]) => ({ hash, entry }))
+    .filter(
+      ({ entry }) =>
+        isListed(listed, entry) && !current.has(entry.contentId) && idsIn(entry, collectionId).length > 0,
+    )
+  const isWanted = ({ entry }: LedgerEntry) =>
+    isSentAlone(entry) ||
+    Object.keys(entry.collections ?? {}).some((id) => id !== collectionId && otherCollections.has(id))
+  return { wanted: left.filter(isWanted), unwanted: left.filter((one) => !isWanted(one)) }
 }
 
-export const piecesOf = (
-  held: readonly Pick<HeldItem, 'entry'>[],
-  listed: ReadonlyMap<string, TvArtItem>,
-): Pieces =>
+export const piecesOf = (held: readonly LedgerEntry[], listed: ReadonlyMap<string, TvArtItem>): Pieces =>
   Object.fromEntries(
     held.map(({ entry: { contentId } }) => [contentId!, dateOf(listed.get(contentId!)!)] as const),
   )
@@ -76,11 +74,11 @@ export const allPieces = (listed: ReadonlyMap<string, TvArtItem>): Pieces =>
   Object.fromEntries([...listed].map(([id, item]) => [id, dateOf(item)]))
 
 /**
- * The pieces that a stopped sync still has to delete. Leaves out those that have gone, and those that somebody has sent
- * or synced since the user confirmed the deletion.
+ * The pieces that a stopped sync still has to delete. Leaves out those that have gone or may have gone, and those that
+ * somebody has sent or synced since the user confirmed the deletion.
  */
 export function stillToClear(
-  { confirmedAt, pieces }: PiecesToClear,
+  { confirmedAt, pieces, uncertain = [] }: PiecesToClear,
   { listed, uploads }: Pick<SyncSituation, 'listed' | 'uploads'>,
 ): Pieces {
   const wanted = new Set(
@@ -91,7 +89,8 @@ export function stillToClear(
   return Object.fromEntries(
     Object.entries(pieces).filter(([contentId, version]) => {
       const item = listed.get(contentId)
-      return item && !wanted.has(contentId) && isSamePiece(pieceOf(item), { contentId, version })
+      const mayBeThere = item && !uncertain.includes(contentId) && !wanted.has(contentId)
+      return mayBeThere && isSamePiece(pieceOf(item), { contentId, version })
     }),
   )
 }
