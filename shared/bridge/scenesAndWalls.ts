@@ -176,7 +176,7 @@ export interface KeptWallSetup {
   emoji: string | null
   color: string | null
   saved: true
-  /** False for a scene of another user of this computer. It stays when this user deletes the wall. */
+  /** Whether the scene is deleted together with the wall. Scenes of other users of this computer aren't. */
   goesWithWall: boolean
   createdAt: string
   shownAt: string | null
