@@ -7,7 +7,7 @@ const FRESH_MS = 500
 const MOST_READS = 3
 /** How often an entry is sent again, in case the account never returns it as it was sent. */
 const MOST_REPEATS = 4
-const MOST_RETRIES = 3
+const MOST_RETRIES = 4
 /** How many times longer than the first check the last one waits, because other devices may have a slower connection. */
 const SURE_AFTER = 5
 
@@ -52,6 +52,11 @@ export class AccountList<T, E> {
     private readonly checkAfterMs = 1000,
   ) {}
 
+  /** Call when the user has changed the list. The change is sent as often as if no earlier one had failed. */
+  noteEdit(): void {
+    this.failures = 0
+  }
+
   /** Call when an edit of these entries must win over everything that other devices have done before. */
   insistOn(keys: readonly string[]): void {
     for (const key of keys) this.sent.delete(key)
@@ -68,7 +73,10 @@ export class AccountList<T, E> {
   /** Returns the account's list after the change. If this fails, it is tried again soon. */
   async change(userId: string, { read, deletesAll, edit, write }: Change<T>): Promise<T> {
     const run = ++this.runs
-    if (this.userId !== userId) this.sent.clear()
+    if (this.userId !== userId) {
+      this.sent.clear()
+      this.failures = 0
+    }
     this.userId = userId
     const checkAfter = (ms: number) => {
       this.lastCheck = pause(ms, null, { ref: false }).then(() => (run === this.runs ? this.check() : null))
@@ -98,7 +106,7 @@ export class AccountList<T, E> {
     } catch (error) {
       this.failures += 1
       if (!(error instanceof SignedOutMeanwhile) && this.failures <= MOST_RETRIES)
-        checkAfter(this.checkAfterMs * SURE_AFTER ** this.failures)
+        checkAfter(this.checkAfterMs * SURE_AFTER ** (this.failures - 1))
       throw error
     }
   }

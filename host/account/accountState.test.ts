@@ -204,6 +204,19 @@ describe('TVs', () => {
     expect(here.settings.current().tv.selectedTVs.map(({ customName }) => customName)).toEqual(['Salon'])
   })
 
+  it('changed after a long failure reach the account when it works again', async () => {
+    const { server, computer, report, accountTvs, nextRequest } = await start()
+    const here = computer({ checkAfterMs: 1 })
+    await report(here)
+    const mend = server.fault('/api/*', { breaks: 'at once', carriedOut: false })
+    await here.changeTvs([a])
+    const changed = here.changeTvs([a, b])
+    await nextRequest()
+    mend()
+    await changed
+    expect(accountTvs()).toEqual(['a', 'b'])
+  })
+
   it('are synced even if the automations can’t be read', async () => {
     const { server, anna, computer, report } = await start()
     const here = computer()

@@ -105,6 +105,7 @@ export class AccountState {
     const after = this.localTvs()
     const added = after.selectedTVs.filter((tv) => !before.selectedTVs.some((other) => isSameTv(other, tv)))
     if (user) owed.noteChange(user.id, { before, after }, added)
+    this.accountTvs.noteEdit()
     await this.syncTvPreferencesToCloud().catch(warn)
     return settings.getSettings()
   }

@@ -419,6 +419,30 @@ test.each([
   ])
 })
 
+test.each([
+  ['gone', 'unchanged', null, []],
+  ['there', 'edited', '2', ['New']],
+])(
+  'a scene deleted on one computer is %s if the other one, whose first upload got no answer, sends it %s',
+  async (_, _how, contentId, expected) => {
+    const { server, anna, computer, report } = await start()
+    const [here, there] = [computer(), computer()]
+    await here.hang(wall('hall', 'a'))
+    for (const one of [here, there]) await report(one)
+    const mend = server.fault('PUT /api/user-walls/setups/*', { breaks: true })
+    await there.save('New', 'hall')
+    await there.idle()
+    mend()
+    await report(here)
+    await here.remove('New')
+    await here.idle()
+    if (contentId) await there.save('New', 'hall', [{ tvKey: 'a', contentId }])
+    for (const one of [there, here, there]) await report(one)
+    const all = ['hall at 0', ...expected]
+    expect([hereOn(here), hereOn(there), tell(anna)]).toEqual(Array(3).fill(all))
+  },
+)
+
 test('a scene that is renamed while a sync finds it deleted elsewhere stays', async () => {
   const { server, anna, computer, report } = await start()
   const here = computer()

@@ -28,9 +28,10 @@ import {
   type NameTv,
   type WallChanges,
 } from './wallChanges'
+import { showsSamePieces } from './shownPieces'
 import type { WallSetupService } from './wallSetupService'
 
-const RETRY_PAUSES_MS = [5_000, 25_000, 125_000]
+const RETRY_PAUSES_MS = [1_000, 5_000, 25_000, 125_000]
 
 interface Services {
   cloud: AccountCloudSyncService
@@ -66,6 +67,11 @@ interface SentWalls {
 export class WallCloudSync {
   private readonly queue = new SerialQueue()
   private readonly accountWalls: AccountList<AccountWalls, Wall>
+  /**
+   * The scenes that were deleted here since the start, by their ids. Another computer may send one again that it has
+   * saved before, because it never got the account's answer.
+   */
+  private readonly deletedHere = new Map<string, Scene>()
   /** Called after a sync has changed walls or scenes on this computer. */
   onChanged: () => void = () => {}
 
@@ -73,7 +79,7 @@ export class WallCloudSync {
     private readonly services: Services,
     checkAfterMs?: number,
   ) {
-    const check = () => this.push((userId) => this.tellOfWalls(userId))
+    const check = () => this.push((userId) => this.tellOfWalls(userId), [])
     this.accountWalls = new AccountList(entriesOf, check, checkAfterMs)
   }
 
@@ -83,12 +89,15 @@ export class WallCloudSync {
     const user = cloud.getSessionUser()
     const changes = wallChangesOf(before, settings.current().walls)
     if (user) owed.noteWalls(user.id, changes)
+    this.accountWalls.noteEdit()
     this.accountWalls.insistOn([...changes.changed, ...changes.deleted])
-    return this.push((userId) => this.tellOfWalls(userId))
+    // `accountWalls` repeats the request if it fails.
+    return this.push((userId) => this.tellOfWalls(userId), [])
   }
 
   async pushSetup(sceneId: string): Promise<void> {
     const { cloud, owed, scenes } = this.services
+    this.deletedHere.delete(sceneId)
     const user = cloud.getSessionUser()
     if (user) {
       owed.noteScene(user.id, sceneId, false)
@@ -99,10 +108,12 @@ export class WallCloudSync {
   }
 
   /** Deletes a scene from the account. Does nothing if it belongs to another user, whose account keeps it. */
-  async deleteSetup({ id, owner }: Pick<Scene, 'id' | 'owner'>): Promise<void> {
+  async deleteSetup(scene: Scene): Promise<void> {
     const { cloud, owed } = this.services
+    const { id } = scene
     const user = cloud.getSessionUser()
-    if (!user || !isSceneOf({ owner }, user.id)) return
+    if (!user || !isSceneOf(scene, user.id)) return
+    this.deletedHere.set(id, { ...scene, owner: user.id })
     owed.noteScene(user.id, id, true)
     return this.push((userId) => this.deleteOnAccount(userId, id))
   }
@@ -279,8 +290,12 @@ export class WallCloudSync {
         // Skips scenes of other users, because earlier versions also sent them to this account.
         if (!isSceneOf(scenes.get(setup.id) ?? {}, userId)) continue
         assertStillSignedIn(cloud, userId)
-        const isDeleted = () => owed.isDeleted(userId, setup.id)
         const tvs = renameTvs(pieces, this.nameHere())
+        const deleted = this.deletedHere.get(setup.id)
+        // A scene that was edited on another device since then stays.
+        const isBack =
+          deleted?.owner === userId && deleted.name === setup.name && showsSamePieces(sentItems(deleted), tvs)
+        const isDeleted = () => isBack || owed.isDeleted(userId, setup.id)
         const scene = isDeleted() ? null : await scenes.putFromCloud({ ...setup, tvs, owner: userId })
         if (scene) here.put += 1
         // The user may have deleted the scene while it was being stored.
@@ -355,20 +370,21 @@ function passOverRefusal(error: unknown): void {
   warn(error)
 }
 
+type SentItem = SceneItem & { contentId: string }
+
 /** Leaves out pieces that weren't sent to their TVs yet. */
-async function asPayload({ items, ...scene }: Scene): Promise<WallSetupPayload | null> {
+const sentItems = ({ items }: Scene): SentItem[] =>
+  items.filter((item): item is SentItem => Boolean(item.contentId))
+
+async function asPayload(scene: Scene): Promise<WallSetupPayload | null> {
   const { id, wallId, name, createdAt, shownAt } = scene
   if (!wallId) return null
-  const tvs = await Promise.all(
-    items.flatMap((item) => (item.contentId ? asPiece(item, item.contentId) : [])),
-  )
+  const tvs = await Promise.all(sentItems(scene).map(asPiece))
   return { id, wallId, name, tvs, createdAt, shownAt }
 }
 
-async function asPiece(
-  { tvKey, categoryId, version, thumb, thumbUrl }: SceneItem,
-  contentId: string,
-): Promise<WallSetupTv> {
+async function asPiece(item: SentItem): Promise<WallSetupTv> {
+  const { tvKey, contentId, categoryId, version, thumb, thumbUrl } = item
   const thumbBase64 = !thumbUrl && thumb ? await readFile(thumb, 'base64').catch(() => null) : null
   return {
     tvKey,

@@ -9,7 +9,7 @@ import type { Host } from '../host'
 export function wallSceneChanged(
   { wallSync, pushes, scenes }: Pick<Host, 'wallSync' | 'pushes' | 'scenes'>,
   page: DesktopPage | null,
-  scene: Pick<Scene, 'id' | 'wallId' | 'owner'> | null,
+  scene: Scene | null,
   change: 'saved' | 'removed' = 'saved',
 ): void {
   if (!scene?.wallId || (change === 'saved' && !scenes.get(scene.id))) return
