@@ -36,7 +36,8 @@ export class SavedTvs {
     if (oldIp === undefined) return
     // Any device can claim another one's id. So the TV has only moved if it no longer answers at its saved address.
     if (oldIp && (await this.deviceIdAt(oldIp)) === deviceId) return
-    if (movedTv()?.ip !== oldIp) return
+    // Another TV's answer may have changed the record meanwhile.
+    if (movedTv()?.ip !== oldIp) return this.answered(ip, deviceId)
     await this.change((tv) => {
       if (tv.deviceKey === deviceId) return { ip }
       return tv.ip === ip && oldIp ? { ip: oldIp } : null
