@@ -61,10 +61,12 @@ export function CommunityCollection({ id }: { id: string }) {
 function useCommunityDetail(id: string): CommunityDetail | null {
   const [detail, setDetail] = useState<CommunityDetail | null>(null)
   const removeCard = useStoreActions((actions) => actions.community.removeItem)
+  // The answer says whether this user has saved the collection, so it is requested again after a sign-in.
+  const userId = useStoreState((state) => state.auth.user?.id)
   const go = useGo()
+  useEffect(() => void communityApi.recordCommunityView(id), [id])
   useEffect(() => {
     let isOpen = true
-    void communityApi.recordCommunityView(id)
     communityApi.getCommunityCollection(id).then(
       (answer) => isOpen && setDetail(normalizeCommunityDetail(answer)),
       (error: unknown) => {
@@ -77,7 +79,7 @@ function useCommunityDetail(id: string): CommunityDetail | null {
       },
     )
     return () => void (isOpen = false)
-  }, [id, go, removeCard])
+  }, [id, userId, go, removeCard])
   return detail
 }
 

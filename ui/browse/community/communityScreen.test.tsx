@@ -5,6 +5,7 @@ import toast from 'react-hot-toast'
 import { Route, Routes, useNavigate, type NavigateFunction } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AccountServer } from '../../../simulators/account/server'
+import { userCollectionsApi } from '../../collections/userCollectionsApi'
 import { SendToProvider } from '../../send/sendTo/SendToProvider'
 import { authService } from '../../window/account/authService'
 import { startTestAccount } from '../../window/account/testAccount'
@@ -133,6 +134,16 @@ test('a collection counts as saved if only the answer was lost', async () => {
   await act(() => store.getActions().auth.loadUser())
   server.fault(`POST /api/community/${one!.id}/save`, { breaks: 'at once', carriedOut: true, times: 1 })
   await userEvent.click(await screen.findByRole('button', { name: 'Save Collection' }))
+  await screen.findByRole('button', { name: 'Saved' })
+})
+
+test('after signing in elsewhere, the open collection says whether the user has saved it', async () => {
+  const [one] = published()
+  const { store } = open(`/community/${one!.id}`)
+  await screen.findByRole('button', { name: 'Save Collection' })
+  await authService.login(ada.email, ada.password)
+  await userCollectionsApi.saveCommunityCollection(one!.id)
+  await act(() => store.getActions().auth.loadUser())
   await screen.findByRole('button', { name: 'Saved' })
 })
 
