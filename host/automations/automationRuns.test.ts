@@ -118,6 +118,18 @@ test('A run uses the current pictures of its collections, and doesn’t store th
   expect(await ask('scheduler.getSchedules')).toMatchObject([{ action: twice }])
 })
 
+test('The window is asked for the current pictures when the TV is connected, because both need the network', async () => {
+  const { host, create, run, loseTv, askWindow } = await start()
+  const random = await create(fromPool(await photos([200, 0, 0])))
+  await loseTv(1)
+  const wasConnected: boolean[] = []
+  askWindow.mockImplementation(async () => {
+    wasConnected.push(host.tvConnections.isConnected({ ip: ipOf(1) }))
+  })
+  await run(random)
+  expect(wasConnected).toEqual([true])
+})
+
 test('A TV in portrait orientation gets a picture in portrait orientation', async () => {
   const { home, create, run } = await start([{}, { hangs: 'portrait' }])
   await run(await create(fromPool(await photos([200, 0, 0]))))

@@ -21,23 +21,23 @@ export function createActionExecutor(host: Host): ActionExecutor {
     log('action-dispatch', { source })
     const target = await resolveScheduledTargetTv(host, schedule, log)
     await connect(host, target, log)
-    const { action } = schedule
-    const run = stepTypeOf(action)?.run
-    if (!run || !('onOneTv' in run)) throw new Error(`Unsupported schedule action: ${action.type}`)
+    const [step] = stepsOf(schedule.action)
+    const run = stepTypeOf(step)?.run
+    if (!step || !run || !('onOneTv' in run)) {
+      throw new Error(`Unsupported schedule action: ${schedule.action.type}`)
+    }
+    // The TV is connected first, because the computer may have just woken up. Until its network is ready, the window
+    // can't load the collections, and a sync would fail.
+    const { params } = await withCurrentPictures(host, step, source)
     // Reads the TV's record again, because the TV may have got another address while it was being connected.
     const tv = tvConnections.recordOf(target) as SavedTv
     const connection = () => tvConnections.to(target)
-    return run.onOneTv({ host, schedule, place, source, tv, connection, log }, action.params)
+    return run.onOneTv({ host, schedule, place, source, tv, connection, log }, params)
   }
 
   return async (schedule, context) => {
     const [only, ...others] = stepsOf(schedule.action)
-    if (only && !needsStepRunner(schedule)) {
-      return executeOnOneTv(
-        { ...schedule, action: await withCurrentPictures(host, only, context.source) },
-        context,
-      )
-    }
+    if (only && !needsStepRunner(schedule)) return executeOnOneTv(schedule, context)
     const steps = [only, ...others].map((step) => step?.type)
     const { kind: target } = readTarget(schedule)
     executionLog(host.errorLog, schedule)('action-dispatch', { source: context.source, steps, target })

@@ -46,8 +46,8 @@ export async function runSteps(
   const tvKeys = severalTvs?.panels.map(({ tvKey }) => tvKey) ?? []
   await host.pool.waitForConnections(tvKeys)
   let results: StepResult[] = []
-  for (const [place, stored] of steps.entries()) {
-    results = await runStep(await withCurrentPictures(host, stored, source), place)
+  for (const [place, step] of steps.entries()) {
+    results = await runStep(step, place)
     if (results.length > 0 && !results.some(({ success }) => success)) {
       throw new Error(results[0]!.error || 'This automation failed on every TV')
     }
@@ -70,7 +70,8 @@ export async function runSteps(
     }
     // The user may have removed all TVs of the wall.
     if (severalTvs.panels.length === 0) throw new Error(noTv)
-    return run.onSeveralTvs(severalTvs, step.params)
+    const { params } = await withCurrentPictures(host, step, source)
+    return run.onSeveralTvs(severalTvs, params)
   }
 }
 
