@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { AtomicStorageService, DeepReadonly } from '../storage/atomicStorageService'
 import type { WallChanges } from './wallChanges'
 
@@ -5,8 +6,11 @@ const KNOWN_KEY = 'wallCloudSync.knownWallIds'
 const OWED_KEY = 'accountOwedWalls'
 
 interface Known {
+  /** The user of the last sync. */
   userId: string
   ids: string[]
+  /** The ids for earlier users of this computer. */
+  others?: Record<string, string[]>
 }
 
 interface Owed extends WallChanges {
@@ -22,13 +26,10 @@ const nothing: DeepReadonly<Owed> = { changed: [], deleted: [], deletedScenes: [
 export class OwedWalls {
   constructor(private readonly storage: AtomicStorageService) {}
 
-  /**
-   * Ids of the walls that the account had at the last sync. Null if the last sync was another user's, or if there was
-   * none.
-   */
-  known(userId: string): readonly string[] | null {
+  /** Ids of all walls that the user's account has ever had at a sync. If it lacks one of them, it was deleted there. */
+  known(userId: string): readonly string[] {
     const known = this.storage.view<Known>(KNOWN_KEY, 'object')
-    return known?.userId === userId ? known.ids : null
+    return (known?.userId === userId ? known.ids : known?.others?.[userId]) ?? []
   }
 
   /**
@@ -39,8 +40,12 @@ export class OwedWalls {
     return this.storage.view<Known>(KNOWN_KEY, 'object')?.userId ?? null
   }
 
-  setKnown(userId: string, ids: readonly string[]): void {
-    void this.storage.atomicWrite(KNOWN_KEY, { userId, ids: [...new Set(ids)] }, 'object')
+  /** Also makes the user the one of the last sync. */
+  addKnown(userId: string, ids: readonly string[]): void {
+    const last = this.storage.view<Known>(KNOWN_KEY, 'object')
+    const { [userId]: _, ...others } = { ...last?.others, ...(last && { [last.userId]: last.ids }) }
+    const known = { userId, ids: [...new Set([...this.known(userId), ...ids])], others }
+    if (!isDeepStrictEqual(known, last)) void this.storage.atomicWrite(KNOWN_KEY, known, 'object')
   }
 
   walls(userId: string): WallChanges {

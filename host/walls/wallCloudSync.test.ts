@@ -209,6 +209,19 @@ test('what another device has deleted is deleted here too, except a scene with u
   expect(onChanged).toHaveBeenCalled()
 })
 
+test('a wall that a phone has deleted while somebody else was signed in here stays deleted', async () => {
+  const { anna, ben: other, computer, report } = await start()
+  const here = computer()
+  await here.hang(wall('hall', 'a'), wall('den', 'b'))
+  await report(here)
+  await report(here, ben)
+  anna.walls = anna.walls.filter(({ id }) => id !== 'den')
+  await report(here)
+  expect([hereOn(here), tell(anna)]).toEqual([['hall at 0'], ['hall at 0']])
+  await report(here, ben)
+  expect([hereOn(here), tell(other)]).toEqual(Array(2).fill(['den at 0', 'hall at 0']))
+})
+
 test.each<[string, (sceneId: string) => Fault['body'], times?: number]>([
   ['a web page', () => 'html'],
   ['no lists', () => 'ok'],

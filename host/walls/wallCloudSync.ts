@@ -165,8 +165,7 @@ export class WallCloudSync {
         // sync.
         if (lastUser) await scenes.claim(lastUser, ({ cloudSyncedAt }) => Boolean(cloudSyncedAt))
         else await scenes.forgetUpload(({ owner }) => !owner)
-        // Another user's account has never had these walls. So none of them may count as deleted there.
-        if (lastUser !== userId) owed.setKnown(userId, [])
+        if (lastUser !== userId) owed.addKnown(userId, [])
         return work(userId)
       })
       .catch((error: unknown) => {
@@ -231,9 +230,7 @@ export class WallCloudSync {
     const { owed } = this.services
     if (!needed && !Object.values(owed.walls(userId)).some((ids) => ids.length > 0)) return
     const { account, lostScenes, doubles } = await this.sendWalls(userId, (id) => id === needed)
-    // Walls that another device has deleted stay in this list, because the next `reconcile` would send unknown walls as
-    // new.
-    owed.setKnown(userId, [...(owed.known(userId) ?? []), ...idsOf(account.walls)])
+    owed.addKnown(userId, idsOf(account.walls))
     if (doubles.size > 0) return void (await this.join(userId))
     for (const scene of lostScenes) {
       if (hasWall(account.walls, scene)) await this.sendScene(userId, scene.id).catch(passOverRefusal)
@@ -250,7 +247,7 @@ export class WallCloudSync {
   /** Adds this computer's new walls and changes to the account's walls, and stores the result on both sides. */
   private async joinWalls(userId: string): Promise<AccountWalls> {
     const { automations, owed, scenes, settings, wallSetups } = this.services
-    const known = owed.known(userId) ?? []
+    const known = owed.known(userId)
     const { account, meanwhile, doubles } = await this.sendWalls(userId, (id) => !known.includes(id))
     for (const [from, to] of doubles) {
       await scenes.moveToWall(from, to, userId)
@@ -258,7 +255,7 @@ export class WallCloudSync {
     }
     const { walls } = settings.current()
     const stored = applyWallChanges(meanwhile, walls, account.walls)
-    owed.setKnown(userId, idsOf(account.walls))
+    owed.addKnown(userId, idsOf(account.walls))
     if (!isDeepStrictEqual(stored, walls)) {
       await settings.replaceWalls(stored)
       const gone = idsOf(walls).filter((id) => !idsOf(stored).includes(id))
