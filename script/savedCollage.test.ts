@@ -86,6 +86,16 @@ test('a changed collage replaces the saved one, and leaves no duplicate after a 
   expect(shown()).toHaveLength(3)
 })
 
+test('a saved collage that is open at two places in the history stays one', async () => {
+  const [old] = collages()
+  const atTwoPlaces = [6, 8].map((gutterPct) => {
+    const replace = replaceSavedCollage(collectionId, old!)
+    return () => replace(look(changeSettings(reopen(old!), { gutterPct })), 'landscape', tell)
+  })
+  for (const save of atTwoPlaces) await save()
+  expect(collages().map(({ recipe }) => (recipe as CollageRecipe).collage.gutterPct)).toEqual([8])
+})
+
 test('a saved collage finds its photos after the library has moved, and can be rendered again', async () => {
   const elsewhere = join(library.pictures, 'elsewhere')
   mkdirSync(elsewhere)

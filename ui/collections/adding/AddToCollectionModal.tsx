@@ -8,6 +8,7 @@ import { Dialog } from '../../parts/Dialog'
 import { Spinner } from '../../parts/Spinner'
 import { useGo } from '../../window/place'
 import { useStore, useStoreActions, useStoreState } from '../../window/store/appStore'
+import { withWorkUnderWay } from '../../window/workUnderWay'
 import { CollectionFormModal } from '../form/CollectionFormModal'
 import { isOwnFile } from '../collectionImages'
 import { isMissingFromAccount } from '../missingFromAccount'
@@ -89,7 +90,7 @@ function Collections(props: AddToCollectionModalProps) {
       return onClose()
     }
     if (!imageData) return
-    const adding = addToCollection(collection.id, imageData, store)
+    const adding = withWorkUnderWay(() => addToCollection(collection.id, imageData, store))
     props.onAdding?.(adding)
     const counts = await adding
     if (!counts) return

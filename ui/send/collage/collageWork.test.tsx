@@ -225,8 +225,11 @@ test('the file of a collage is kept until the collection has it, also if the use
   press('Close')
   await act(() => new Promise((resolve) => setTimeout(resolve, 50)))
   expect([...files]).toEqual(['/tmp/collage.jpg'])
+  const isBusy = () => callsTo('window.setBusy').at(-1)
+  expect(isBusy()).toEqual([true])
   finish()
   await waitFor(() => expect([...files]).toEqual([]))
+  expect(isBusy()).toEqual([false])
   // The editor stays open, because the user may be editing again.
   expect(place().path).toBe('/collage')
 })

@@ -1,5 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { Orientation } from '../../../shared/bridge/pictures'
+import { followArtwork } from '../../automations/followArtwork'
 import { getCollectionDisplayImages } from '../../collections/collectionDisplayImages'
 import { appStore } from '../../window/store/appStore'
 import { deleteTemporaryPicture } from '../sending/temporaryPictures'
@@ -7,13 +8,25 @@ import type { Collage } from './collage'
 import { recipeOf, renderEditorCollage } from './renderCollage'
 
 /**
- * Returns a function that replaces a saved collage by its new version. It adds the new version before it removes the old
- * one, so that nothing is lost. If the removal fails, calling the function again doesn't add a second copy. The function
- * returns the new entry, or null if the collection doesn't list it yet.
+ * The new versions of replaced collages. The same collage can be open at several places in the history. After it was
+ * saved at one of them, the others still have the old version.
+ */
+const newVersions = new Map<string, Artwork>()
+
+/**
+ * Returns a function that replaces a saved collage by its new version, also in automations. It adds the new version before
+ * it removes the old one, so that nothing is lost. If the removal fails, calling the function again doesn't add a second
+ * copy. The function returns the new entry, or null if the collection doesn't list it yet.
  */
 export function replaceSavedCollage(collectionId: string, image: Artwork) {
   let outdated = [image]
+  const removed: Artwork[] = []
   let addedKey: string | null = null
+  const versionKey = ({ id }: Artwork) => `${collectionId} ${id}`
+  const latestVersion = (image: Artwork): Artwork => {
+    const next = newVersions.get(versionKey(image))
+    return next ? latestVersion(next) : image
+  }
 
   return async (
     shown: Pick<Collage, 'settings' | 'slots'>,
@@ -37,15 +50,26 @@ export function replaceSavedCollage(collectionId: string, image: Artwork) {
     }
     tell('Updating collection...')
     while (outdated[0]) {
-      const [imageData] = outdated
+      const imageData = latestVersion(outdated[0])
       // The account identifies a collage by its key. If the old entry has the key of the new version, both are the same
       // entry, so it must stay.
       const isStillRight = !imageData.assetId && imageData.variantKey === variantKey
       if (imageData.id && !isStillRight)
         await removeImageThunk({ collectionId, imageId: imageData.id, imageData })
+      removed.push(imageData)
       outdated = outdated.slice(1)
     }
-    return (variantKey && findByKey(collectionId, variantKey, [])) || null
+    const added = variantKey && findByKey(collectionId, variantKey, [])
+    if (!added) return null
+    for (const old of removed) {
+      newVersions.set(versionKey(old), added)
+      followArtwork(collectionId, old, added).catch((error: unknown) =>
+        console.error("Automations couldn't follow the new version of a collage:", error),
+      )
+    }
+    // An undone change can have the id of an earlier version.
+    newVersions.delete(versionKey(added))
+    return added
   }
 }
 

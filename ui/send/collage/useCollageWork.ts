@@ -8,12 +8,12 @@ import { withConnectionInUse } from '../../tv/connectionInUse'
 import { tvNameOf, tvOrientationOr } from '../../tv/sendTarget'
 import { useHasNeighbour } from '../../window/place'
 import type { WindowTv } from '../../window/savedTvs'
+import { withWorkUnderWay } from '../../window/workUnderWay'
 import { connectSendTarget } from '../sending/connectSendTarget'
 import { sendFailureMessage } from '../sending/sendFailureMessage'
 import { announceSendResults } from '../sending/sendResults'
 import { deleteTemporaryPicture } from '../sending/temporaryPictures'
 import { useSingleSend } from '../sending/useSingleSend'
-import { followArtwork } from '../../automations/followArtwork'
 import { useSendTo } from '../sendTo/useSendTo'
 import { collageForOrientation, type Collage } from './collage'
 import { collageArtwork, renderEditorCollage } from './renderCollage'
@@ -48,7 +48,7 @@ export function useCollageWork(
     running.current = true
     setTask(own)
     try {
-      await work()
+      await withWorkUnderWay(work)
     } catch (error) {
       console.error('Collage failed:', error)
       toast.error(sendFailureMessage(error, tv, 'send collage'))
@@ -98,9 +98,6 @@ export function useCollageWork(
       const image = await replace!(shown, orientation, setStep)
       toast.success('Collage updated')
       if (image) {
-        followArtwork(saved!.collectionId!, saved!.image, image).catch((error: unknown) =>
-          console.error("Automations couldn't follow the new version of a collage:", error),
-        )
         keepSaved({ ...saved!, image, recipe: image.recipe as SavedCollage['recipe'] })
         finish()
       }
