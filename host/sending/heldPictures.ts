@@ -103,7 +103,7 @@ async function listWith(
  * True if the piece has another orientation than the picture, which happens after a TV was turned. False if one of the
  * sizes isn't known, because some TVs list no sizes.
  */
-const liesOtherwise = (item: TvArtItem, size: Size | null): boolean =>
+export const liesOtherwise = (item: TvArtItem, size: Size | null): boolean =>
   Boolean(size) &&
   Number(item.width) > 0 &&
   Number(item.height) > 0 &&

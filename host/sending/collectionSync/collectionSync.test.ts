@@ -204,6 +204,25 @@ test('A portrait TV gets portrait pictures, also if the general setting is lands
   expect(sizes).toEqual(Array(5).fill('2160 × 3840'))
 })
 
+test('A TV that was turned gets the pictures again, in its new orientation', async () => {
+  const { sync, home, host, remoteImages } = await start()
+  const turn = async (orientation: 'landscape' | 'portrait') => {
+    const { selectedTVs } = host.settings.current().tv
+    await host.settings.updateTvPreferences({
+      selectedTVs: selectedTVs.map((tv) => ({ ...tv, orientation })),
+    })
+  }
+  const request = { remoteImages: remoteImages.slice(0, 1) }
+  await sync(request)
+  await turn('portrait')
+  expect(await sync(request)).toMatchObject({ uploadedCount: 3 })
+  const sizes = home.tvs[0]!.gallery.pieces.slice(-3).map(({ width, height }) => [width, height])
+  expect(sizes).toEqual(Array(3).fill([2160, 3840]))
+  expect(await sync(request)).toMatchObject({ uploadedCount: 0, skippedDuplicateCount: 3 })
+  await turn('landscape')
+  expect(await sync(request)).toMatchObject({ uploadedCount: 0, skippedDuplicateCount: 3 })
+})
+
 test('Deleting a collection ends its sync and deletes the status', async () => {
   const { sync, ask, sent, host } = await start({ confirmAfterMs: 150 })
   const running = sync()

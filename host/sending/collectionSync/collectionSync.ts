@@ -33,7 +33,7 @@ import {
   type HeldItem,
   type SyncSituation,
 } from './syncPlan'
-import { withOrientation } from './syncOrientation'
+import { needsTurning, withOrientation } from './syncOrientation'
 import { takeOverSyncedPieces } from './takeOverSyncedPieces'
 
 export const stoppedText = 'Sync was stopped. Resume to continue uploading the remaining images.'
@@ -145,7 +145,11 @@ class CollectionSync {
     this.toClear = await this.findPiecesToClear(clearScope, situation, held, earlier)
     const isOld = ({ entry }: HeldItem) => Object.hasOwn(this.toClear?.pieces ?? {}, entry.contentId!)
     const old = new Map(held.filter(isOld).map((one) => [one.item, one]))
-    const skipped = await this.skip(held.filter((one) => !isOld(one)))
+    // After a complete sync, the sizes in the list aren't checked again, in case the TV lists wrong ones.
+    const mayBeTurned = earlier?.state !== 'completed' || earlier.orientationMode !== orientationMode
+    const isTurned = ({ item, entry }: HeldItem) =>
+      mayBeTurned && needsTurning(item, listed.get(entry.contentId!)!, orientationMode)
+    const skipped = await this.skip(held.filter((one) => !isOld(one) && !isTurned(one)))
     const uploads = items.filter(
       ({ syncItemId }) => !skipped.some((record) => record.syncItemId === syncItemId),
     )

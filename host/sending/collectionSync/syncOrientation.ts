@@ -1,8 +1,10 @@
 import type { Artwork } from '../../../shared/artwork'
 import { downloadUrlOf } from '../../../shared/artworkReaders'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
+import type { TvArtItem } from '../../../shared/bridge/tv'
 import type { OrientationMode } from '../../../shared/frameMatting'
 import type { Host } from '../../host'
+import { liesOtherwise } from '../heldPictures'
 import type { LocalSyncItem, SyncItem } from './collectionSyncItems'
 
 /**
@@ -31,6 +33,18 @@ export async function withOrientation(
     fitted.push(liesOtherwise ? { ...item, needsReorient: true, fileHash: null } : item)
   }
   return fitted
+}
+
+/**
+ * True if the TV was turned after it had got this picture, and the picture can be made again for the new orientation.
+ */
+export function needsTurning(item: SyncItem, piece: TvArtItem, orientation: OrientationMode): boolean {
+  const isMadeToFit =
+    item.sourceKind === 'local'
+      ? Boolean(item.needsReorient)
+      : !withFittingCrop(item.sourceImage, orientation).recipe
+  const panel = orientation === 'portrait' ? { width: 9, height: 16 } : { width: 16, height: 9 }
+  return isMadeToFit && liesOtherwise(piece, panel)
 }
 
 /** Removes a crop that was made for the other orientation. The picture is then cropped automatically for this TV. */
