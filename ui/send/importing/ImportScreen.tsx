@@ -48,7 +48,12 @@ export function ImportScreen(props: ImportScreenProps) {
   })
   const [openPath, setOpenPath] = useState<string | null>(null)
   const opened = photos.find(({ file }) => file.path === openPath)
-  const staging = useStaging(props, target, usable, { areShaped, isAdjusting: opened !== undefined })
+  // Photos that have just been dropped aren't among the usable ones until their size is known.
+  const areMeasured = photos.every(({ review }) => review)
+  const staging = useStaging(props, target, usable, {
+    areShaped,
+    isChanging: opened !== undefined || !areMeasured,
+  })
   const grid = useRef<HTMLDivElement>(null)
   const { columns, setColumns, zoomBy } = useColumns(grid)
 
@@ -110,7 +115,7 @@ export function ImportScreen(props: ImportScreenProps) {
         )}
         <ImportFoot
           staging={staging}
-          count={usable.length}
+          count={areMeasured ? usable.length : 0}
           hidesCollections={tempOnlyTvSend}
           onCollage={onSelectCollage && (() => onSelectCollage(usable))}
         />

@@ -29,12 +29,15 @@ const trips = { id: 'c1', name: 'Trips', emoji: '🧳', type: 'remote' } as User
 let told: string[]
 let poolState: TvConnectionState
 let reach: () => void
+/** Called before a photo is measured. */
+let beforeMeasuring: () => unknown
 let fake: FakeBridge
 
 beforeEach(() => {
   localStorage.clear()
   told = []
   reach = () => {}
+  beforeMeasuring = () => {}
   poolState = 'authorized'
   vi.stubGlobal(
     'ResizeObserver',
@@ -53,7 +56,8 @@ beforeEach(() => {
     },
     walls: { getStatus: () => [{ tvKey: 'h', state: poolState, orientation: null }] },
     image: {
-      getDimensions(path) {
+      async getDimensions(path) {
+        await beforeMeasuring()
         const size = sizes[path]
         if (!size) throw new Error('Unreadable')
         return size
@@ -220,13 +224,21 @@ test.each([
   expect(fitsText(reviews.map((status) => ({ status }) as PhotoReview))).toBe(text)
 })
 
-test('photos that are dropped during an import join it', async () => {
+test('photos that are dropped during an import join it, and it can’t be sent without them', async () => {
   show(<PhotoImport />)
-  const [sea, scan, torn] = photos
+  const [sea, scan] = photos
   const drop = (...files: typeof photos) =>
     act(async () => appStore.getActions().userCollections.requestPhotoImport({ files }))
+  const canSend = () => !screen.getByRole<HTMLButtonElement>('button', { name: 'Send' }).disabled
+  await drop(sea!)
+  await screen.findByText('1 photo')
+  await waitFor(() => expect(canSend()).toBe(true))
+
+  let answer = () => {}
+  beforeMeasuring = () => new Promise<void>((goOn) => (answer = goOn))
   await drop(sea!, scan!)
   await screen.findByText('2 photos')
-  await drop(scan!, torn!)
-  await screen.findByText('3 photos')
+  expect(canSend()).toBe(false)
+  answer()
+  await waitFor(() => expect(canSend()).toBe(true))
 })

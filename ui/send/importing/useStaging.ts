@@ -42,12 +42,12 @@ export function useStaging(
   photos: StagedFile[] | null,
   {
     areShaped = true,
-    isAdjusting = false,
+    isChanging = false,
   }: {
     /** True once the photos are framed for this TV's orientation. */
     areShaped?: boolean
-    /** True while the user adjusts a photo. */
-    isAdjusting?: boolean
+    /** True while the user adjusts a photo, or while photos are being added. */
+    isChanging?: boolean
   } = {},
 ) {
   const go = useGo()
@@ -73,13 +73,13 @@ export function useStaging(
   // closed.
   const latest = useRef<{
     isShapedForTv: boolean
-    isAdjusting: boolean
+    isChanging: boolean
     handOn(choice: StagingChoice, isManual: boolean): void
   } | null>(null)
   useEffect(() => {
     latest.current = {
       isShapedForTv: areShaped && Boolean(target.tv?.orientation),
-      isAdjusting,
+      isChanging,
       handOn(choice, isManual) {
         const decided = photos ? { ...choice, files: photos } : choice
         if (isManual) onSelectManual(decided)
@@ -103,8 +103,9 @@ export function useStaging(
         const reached = await connectSendTarget(tv, {
           isPrepared: () => latest.current?.isShapedForTv ?? true,
         })
-        // A photo that the user began to adjust in the meantime must not be sent without the adjustment.
-        while (latest.current?.isAdjusting) await new Promise((resolve) => setTimeout(resolve, 50))
+        // A photo that the user began to adjust in the meantime must not be sent without the adjustment, and one that was
+        // added must not be left out.
+        while (latest.current?.isChanging) await new Promise((resolve) => setTimeout(resolve, 50))
         // Called inside `withWorkUnderWay`, so that the page can't be closed before the next step has begun.
         latest.current?.handOn({ ...choice, tv: reached }, isManual)
       })
