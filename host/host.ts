@@ -118,7 +118,6 @@ export function createHost(options: HostOptions) {
   const quitting: Quitting = {
     isQuitting: false,
     isQuitPromptInProgress: false,
-    isTransitioningWindows: false,
     busyPages: new WeakSet(),
   }
 

@@ -56,7 +56,7 @@ export function listenToQuitting(host: Host, { stop, stopLast }: { stop: () => v
     void requestAppQuit(host)
   })
   desktop.on('window-all-closed', () => {
-    if (quitting.isQuitting && !quitting.isTransitioningWindows) desktop.quit()
+    if (quitting.isQuitting) desktop.quit()
   })
   desktop.on('will-quit', stopLast)
 }

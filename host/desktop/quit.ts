@@ -8,11 +8,6 @@ export interface Quitting {
   /** True while the application is quitting. The user isn't asked again then. */
   isQuitting: boolean
   isQuitPromptInProgress: boolean
-  /**
-   * True while the main window replaces the onboarding window. For a moment, there is no window, but the application
-   * must not end.
-   */
-  isTransitioningWindows: boolean
   /** Pages that are saving or sending pictures. */
   busyPages: WeakSet<DesktopPage>
 }

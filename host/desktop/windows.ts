@@ -101,10 +101,8 @@ export function finishOnboarding(host: Host): void {
   const { mainWindow, gateWindow } = host.windows
   if (mainWindow) return mainWindow.reload()
 
-  host.quitting.isTransitioningWindows = true
   gateWindow?.close()
   createMainWindow(host)
-  host.quitting.isTransitioningWindows = false
 }
 
 export function onboardingReset({ desktop }: Host): void {
