@@ -1,4 +1,4 @@
-import { renameSync } from 'node:fs'
+import { readFileSync, renameSync } from 'node:fs'
 import { rename } from 'node:fs/promises'
 import { setTimeout as pause } from 'node:timers/promises'
 
@@ -18,16 +18,21 @@ export async function renameOnceFree(from: string, to: string): Promise<void> {
   await rename(from, to)
 }
 
-export function renameOnceFreeSync(from: string, to: string): void {
+export const renameOnceFreeSync = (from: string, to: string): void => onceFreeSync(() => renameSync(from, to))
+
+/** Reads a file, and tries again if another program has locked it. */
+export const readOnceFreeSync = (path: string): Buffer => onceFreeSync(() => readFileSync(path))
+
+function onceFreeSync<T>(task: () => T): T {
   for (const pauseMs of PAUSES_MS) {
     try {
-      return renameSync(from, to)
+      return task()
     } catch (error) {
       if (!isHeld(error)) throw error
       Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, pauseMs)
     }
   }
-  renameSync(from, to)
+  return task()
 }
 
 const PAUSES_MS = [5, 10, 20, 40, 80]

@@ -1,6 +1,6 @@
-import { fsyncSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { fsyncSync, mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { renameOnceFreeSync } from '../../platform/renameOnceFree'
+import { readOnceFreeSync, renameOnceFreeSync } from '../../platform/renameOnceFree'
 import { ChangeLog } from './changeLog'
 import { replaceFileSync } from './replaceFile'
 import {
@@ -76,7 +76,6 @@ export class AtomicStorageService {
   open(): void {
     try {
       this.entries = this.readEntries()
-      this.changes.keepDamaged()
       this.writable = true
     } catch (error) {
       this.entries = new Map()
@@ -207,7 +206,7 @@ export class AtomicStorageService {
 
   private readFile(): OpenedEntry[] {
     try {
-      return openEntries(readFileSync(this.file), this.key)
+      return openEntries(readOnceFreeSync(this.file), this.key)
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code === 'ENOENT') return []
       throw error
@@ -242,6 +241,7 @@ export class AtomicStorageService {
     const aside = `${this.file}.damaged-${this.now()}`
     try {
       renameOnceFreeSync(this.file, aside)
+      this.changes.setAside()
       console.error(`[Storage] The store could not be read and was set aside as ${aside}:`, reason)
       return true
     } catch (error) {

@@ -15,6 +15,13 @@ import { testFolder } from './testFolder'
 
 /** The number of changes on the disk until the process "is killed". A killed process changes nothing any more. */
 let life = Infinity
+/** How often each function still fails for the file with the changes, because another program holds that file. */
+let held: Record<string, number> = {}
+const throwIfHeld = (name: string, path: unknown) => {
+  if (!String(path).endsWith('.changes') || !held[name]) return
+  held[name] -= 1
+  throw Object.assign(new Error('held'), { code: 'EBUSY' })
+}
 vi.mock('node:fs', async (importOriginal) => {
   const fs = await importOriginal<typeof fileSystem>()
   const die = () => {
@@ -23,9 +30,19 @@ vi.mock('node:fs', async (importOriginal) => {
   }
   return {
     ...fs,
-    openSync: (...args: Parameters<typeof fs.openSync>) => (life-- > 0 ? fs.openSync(...args) : die()),
+    readFileSync: (path: string) => {
+      throwIfHeld('read', path)
+      return fs.readFileSync(path)
+    },
+    openSync: (...args: Parameters<typeof fs.openSync>) => {
+      throwIfHeld('open', args[0])
+      return life-- > 0 ? fs.openSync(...args) : die()
+    },
     renameSync: (...args: Parameters<typeof fs.renameSync>) => (life-- > 0 ? fs.renameSync(...args) : die()),
-    rmSync: (...args: Parameters<typeof fs.rmSync>) => (life-- > 0 ? fs.rmSync(...args) : die()),
+    rmSync: (...args: Parameters<typeof fs.rmSync>) => {
+      throwIfHeld('remove', args[0])
+      return life-- > 0 ? fs.rmSync(...args) : die()
+    },
     writeFileSync(file: number, data: Buffer, ...more: []) {
       if (life-- > 0) return fs.writeFileSync(file, data, ...more)
       if (life === -1) fs.writeFileSync(file, data.subarray(0, data.length / 2))
@@ -48,7 +65,9 @@ function open(): AtomicStorageService {
 beforeEach(() => {
   folder = testFolder()
   life = Infinity
+  held = {}
   vi.spyOn(console, 'error').mockImplementation(() => {})
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
 })
 
 test('a small change of a large store writes little, and both files are one again after quitting', async () => {
@@ -102,9 +121,10 @@ test.each<[string, () => void, unknown, boolean]>([
   await store.atomicWrite('key', 'second')
   damage()
   const next = open()
-  expect([next.view('large'), existsSync(`${changes()}.damaged-7`)]).toEqual([large, isKept])
+  expect(next.view('large')).toBe(large)
   if (expected) expect(next.view('key')).toBe(expected)
   await next.atomicWrite('key', 'third')
+  expect(existsSync(`${changes()}.damaged-7`)).toBe(isKept)
   expect(open().view('key')).toBe('third')
 })
 
@@ -121,6 +141,49 @@ test('changes of an older file of the store are ignored', async () => {
   expect(open().view('key')).toBe('newer')
   writeFileSync(file(), older)
   expect(open().view('key')).toBe('change')
+})
+
+test('changes stay if another program holds their file for a moment when Orvella starts', async () => {
+  const store = open()
+  await store.atomicWriteAll({ large, key: 'first' })
+  await store.atomicWrite('key', 'second')
+  held = { read: 2 }
+  expect(open().view('key')).toBe('second')
+})
+
+test('a value is saved although another program holds the file with the changes', async () => {
+  const store = open()
+  await store.atomicWriteAll({ large, key: 'first' })
+  await store.atomicWrite('key', 'second')
+  held = { open: Infinity, remove: Infinity }
+  expect(await store.atomicWrite('key', 'third')).toBe(true)
+  held = {}
+  expect([store.view('key'), open().view('key')]).toEqual(['third', 'third'])
+})
+
+test('a store whose last change a full disk has broken off opens while the disk is still full', async () => {
+  const store = open()
+  await store.atomicWriteAll({ large, key: 'first' })
+  await store.atomicWrite('key', 'second')
+  await store.atomicWrite('key', 'third')
+  truncateSync(changes(), statSync(changes()).size - 5)
+  life = 0
+  const next = open()
+  expect(next.view('key')).toBe('second')
+  expect(await next.atomicWrite('key', 'fourth')).toBe(false)
+  life = Infinity
+  expect(await next.atomicWrite('key', 'fourth')).toBe(true)
+  expect(open().view('key')).toBe('fourth')
+})
+
+test('the changes of a damaged store are set aside with it', async () => {
+  const store = open()
+  await store.atomicWrite('large', large)
+  await store.atomicWrite('key', 'change')
+  const precious = readFileSync(changes())
+  truncateSync(file(), 1000)
+  await open().atomicWrite('key', 'new')
+  expect(readFileSync(`${changes()}.damaged-7`)).toEqual(precious)
 })
 
 function flipByte(at: number): void {

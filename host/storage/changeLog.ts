@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
-import { closeSync, constants, copyFileSync, openSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { closeSync, constants, existsSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { readOnceFreeSync } from '../../platform/renameOnceFree'
 import { entriesIn, type OpenedEntry, type SealKey } from './sealedEntries'
 
 const MARK = Buffer.from('orvella-changes-1\n')
@@ -18,7 +19,8 @@ export class ChangeLog {
   private room = 0
   /** What the file must begin with. Null if it has been written already. */
   private header: Buffer | null = MARK
-  private isCut = false
+  /** True if the file has content that can't be read. */
+  private isDamaged = false
 
   constructor(
     private readonly file: string,
@@ -36,8 +38,13 @@ export class ChangeLog {
     const header = this.begin(entries.map(({ sealed }) => sealed))
     let content: Buffer
     try {
-      content = readFileSync(this.file)
-    } catch {
+      content = readOnceFreeSync(this.file)
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return []
+      console.error('[Storage] The latest changes could not be read:', error)
+      this.header = null
+      this.isDamaged = true
+      this.room = 0
       return []
     }
     // These changes are in the store's file already.
@@ -55,16 +62,10 @@ export class ChangeLog {
       console.error('[Storage] Some changes could not be read:', error)
     }
     this.header = null
-    this.isCut = content.subarray(start).some((byte) => byte !== 0)
+    this.isDamaged = content.subarray(start).some((byte) => byte !== 0)
     // Nothing may be appended after a change that a power cut has broken off.
     this.room = start === content.length ? this.room - content.length : 0
     return changes
-  }
-
-  /** Copies a file whose end can't be read, because the next write deletes it. */
-  keepDamaged(): void {
-    if (this.isCut) copyFileSync(this.file, `${this.file}.damaged-${this.now()}`)
-    this.isCut = false
   }
 
   /** Returns false if the store's file has to be written instead. */
@@ -95,7 +96,20 @@ export class ChangeLog {
   /** Call this when the store's file was written with these entries. */
   clear(sealed: readonly Buffer[]): void {
     this.begin(sealed)
-    rmSync(this.file, { force: true })
+    try {
+      if (this.isDamaged) renameSync(this.file, `${this.file}.damaged-${this.now()}`)
+      else rmSync(this.file, { force: true })
+    } catch (error) {
+      // The changes in this file no longer count, because the store's content has a new id.
+      console.warn('[Storage] The file with the earlier changes could not be removed:', error)
+    }
+    this.isDamaged = false
+  }
+
+  /** Call this when the store's file was damaged and has been renamed. Its changes are kept too. */
+  setAside(): void {
+    this.isDamaged = existsSync(this.file)
+    this.clear([])
   }
 
   private begin(sealed: readonly Buffer[]): Buffer {
