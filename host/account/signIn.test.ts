@@ -97,6 +97,21 @@ describe('A sign-in in the browser', () => {
     expect(await ask('auth.pendingCallback')).toBeNull()
   })
 
+  it.each([false, true])(
+    'opens a closed window, whose new page asks for the result (if its page had ended: %s)',
+    async (isResting) => {
+      const { ask, window, told, visited } = await start()
+      window.close()
+      if (isResting) window.rest()
+      await ask('auth.startOAuth', 'google')
+      await soon(() => expect(visited).toHaveLength(1))
+      expect(window).toMatchObject({ visible: true, focused: true })
+      // The old page ends when the window opens, and the sign-in would end with it.
+      expect(told()).toEqual([])
+      expect(await ask('auth.pendingCallback')).toMatchObject({ provider: 'google' })
+    },
+  )
+
   it('reports a refusal with Orvella’s own text', async () => {
     const { ask, told, visited, server } = await start()
     server.behaviour.providerAnswer = 'refuse'

@@ -30,8 +30,9 @@ export class SignInCallbacks {
   queueAuthCallbackPayload(payload: AuthCallbackPayload): void {
     this.pendingAuthCallbackPayload = payload
     const window = this.windows.getActiveWindow()
-    if (!window || window.destroyed || !window.loaded) return
-    this.pushes.toActiveWindow('auth.onOAuthCallback', payload)
+    if (!window || window.destroyed) return
+    // A closed window gets a new page when it opens, and that page asks for the result.
+    if (window.visible && window.loaded) this.pushes.toActiveWindow('auth.onOAuthCallback', payload)
     bringForward(window)
   }
 

@@ -240,6 +240,14 @@ describe('without a display', () => {
     expect(await answer).toEqual({ response: 0 })
   })
 
+  it('a window can’t be hidden, because its page stays open in the user’s browser', async () => {
+    const window = opened.desktop.windows()[0]!
+    window.hide()
+    const answer = opened.desktop.showMessageBox({ message: 'Seen?', buttons: ['Yes'] })
+    await browser.pages()[0]!.getByRole('button', { name: 'Yes' }).click({ timeout: 5000 })
+    expect(await answer).toEqual({ response: 0 })
+  })
+
   it('a page that may only connect to this computer can’t load from others in any browser', async () => {
     const page = await browser.newPage()
     await page.goto(origin)

@@ -4,6 +4,8 @@ import type { Bounds, Tab, WindowState } from './browserProcess'
 
 /** Applies changes of a `ChromiumWindow` to the browser. */
 export interface WindowStage {
+  /** False if users open the pages in their own browser, where Orvella can't hide them. */
+  readonly hasDisplay: boolean
   /** Call this after a window was shown, hidden or closed. */
   arrange(): void
   setState(window: ChromiumWindow, state: WindowState): void
@@ -37,7 +39,7 @@ export class ChromiumWindow implements DesktopWindow {
     readonly options: WindowOptions,
     private readonly stage: WindowStage,
   ) {
-    this.visible = options.show
+    this.visible = options.show || !stage.hasDisplay
   }
 
   on<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): Remover {
@@ -52,7 +54,7 @@ export class ChromiumWindow implements DesktopWindow {
   }
 
   hide(): void {
-    if (!this.visible || this.destroyed) return
+    if (!this.visible || this.destroyed || !this.stage.hasDisplay) return
     this.visible = false
     this.stage.arrange()
   }
