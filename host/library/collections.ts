@@ -181,7 +181,7 @@ export class Collections {
   async deleteFilesOf(gone: readonly LocalArtifact[], listed: readonly LocalArtifact[]): Promise<void> {
     const { folder } = this.context
     const kept = new Set(listed.flatMap(pathsOf))
-    const isShown = this.findInCollages()
+    const isShown = await this.findInCollages()
     const paths = new Set([...gone.flatMap(pathsOf), ...(await this.findUnlistedPhotos(photosIn(gone)))])
     await Promise.all(
       [...paths].map(async (path) => {
@@ -197,15 +197,24 @@ export class Collections {
     const artifactsDir = folder.getArtifactsDir(collectionId)
     const names = await folder.withAccess(() => readdir(artifactsDir)).catch(() => [])
     const paths = names.map((name) => join(artifactsDir, name))
-    const isShown = this.findInCollages()
+    const isShown = await this.findInCollages()
     if (!paths.some(isShown)) return folder.removeDirectoryQuietly(folder.getCollectionDir(collectionId))
     await folder.removeDirectoryQuietly(folder.getThumbnailsDir(collectionId))
     await Promise.all(paths.filter((path) => !isShown(path)).map(folder.deleteFileQuietly))
   }
 
-  /** Returns whether a collage shows a file. Compares only names, which are unique, because the library can move. */
-  private findInCollages(): (path: string) => boolean {
-    const names = new Set([...this.getPhotosOfCollages()].map((path) => basename(path)))
+  /**
+   * Returns a function that says whether a collage shows a file. It compares only names, which are unique, because the
+   * library can move.
+   */
+  private async findInCollages(): Promise<(path: string) => boolean> {
+    const { folder, manifests, record } = this.context
+    const known = record.readState().collections
+    // If another computer has made the library, or Orvella was installed again, the store doesn't know all collections.
+    const others = (await folder.listCollections().catch(() => [])).filter((id) => !Object.hasOwn(known, id))
+    const found = await Promise.all(others.map((id) => manifests.readManifest(id)))
+    const photos = found.flatMap((state) => photosIn(state?.localArtifacts ?? []))
+    const names = new Set([...this.getPhotosOfCollages(), ...photos].map((path) => basename(path)))
     return (path) => names.has(basename(path))
   }
 

@@ -71,8 +71,13 @@ test('reporting the same state of the account twice writes it only once', async 
 test.each([
   ['removed', (library: Library, [sea]: LocalArtifact[]) => library.removeLocalArtifact(ID, sea!.assetId)],
   ['deleted with their collection', (library: Library) => library.deleteCollectionState(ID)],
+  [
+    'removed on a new computer',
+    async (_: Library, [sea]: LocalArtifact[], saveFolder: string) =>
+      (await startLibrary({ saveFolder })).library.removeLocalArtifact(ID, sea!.assetId),
+  ],
 ])('photos of a collage that are %s stay until the collage is deleted', async (_, remove) => {
-  const { library, pictures: imageProcessor, photos, state, files } = await withGuestCollection()
+  const { library, pictures: imageProcessor, photos, state, files, saveFolder } = await withGuestCollection()
   const cells = files.slice(0, 2).map((localPath) => ({ image: { localPath }, cropPct: null }))
   const recipe = { version: 1, kind: 'collage', orientationMode: 'landscape', collage: {}, cells }
   const [collage] = await photos(4)
@@ -80,7 +85,7 @@ test.each([
   const meta = { collectionId: 'collages', collectionMeta: guest, imageProcessor }
   const { localArtifacts } = await library.appendToLocalCollection({ ...meta, localInputs })
 
-  await remove(library, state.localArtifacts)
+  await remove(library, state.localArtifacts, saveFolder)
   const isListed = (await library.getLocalArtifacts(ID)).length > 0
   expect(files.map(existsSync)).toEqual([true, true, isListed])
   await library.removeLocalArtifact('collages', localArtifacts[0]!.assetId)
