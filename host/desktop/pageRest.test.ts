@@ -43,6 +43,19 @@ test('a page that is answering a request, or whose window was opened again, stay
   expect(window.page).not.toBeNull()
 })
 
+test('the page stays until the user has answered its question about an update', async () => {
+  const { host, window } = closedWindow()
+  await host.tray.createTray(host)
+  await pass(61)
+  const menu = await host.desktop.tray!.openMenu()
+  menu.find(({ label }) => label?.includes('Check for Updates'))!.click!()
+  await pass(60)
+  expect(window.page).not.toBeNull()
+  host.assistantWindowRequests.answer(1, { result: null })
+  await pass(2)
+  expect(window.page).toBeNull()
+})
+
 test('for a user who is signed in, the page is loaded every few hours, so that the sign-in stays valid', async () => {
   const { host, window } = closedWindow()
   host.account.setSession({ id: 'anna', email: null }, null)

@@ -11,6 +11,9 @@ import { runScheduleFromTray } from './runNow'
 import { getPrimaryTvTrayState, type PrimaryTvTrayState } from './texts'
 import { enableArtMode, togglePower } from './tvActions'
 
+/** The page may ask whether to download an update. It must not end before the user has answered. */
+const ANSWER_MS = 24 * 60 * 60_000
+
 /** The icon in the system's tray. Its menu can open the window again after the user has closed it. */
 export class Tray {
   private icon: DesktopTray | null = null
@@ -91,7 +94,7 @@ const commandsOf = (host: Host): TrayCommands => ({
   // An event would be lost if the page of the closed window has ended.
   checkForUpdates: () =>
     void host.assistantWindowRequests
-      .askAssistantRenderer('checkForUpdates')
+      .askAssistantRenderer('checkForUpdates', {}, { timeoutMs: ANSWER_MS })
       .catch((error: unknown) => console.warn('[Tray] The check for updates has no result:', error)),
   quit: () => void requestAppQuit(host),
 })
