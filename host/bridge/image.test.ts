@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { writeLibrary } from '../library/testLibrary'
 import { createAnsweringHost } from './testWindow'
 
 beforeEach(() => {
@@ -34,4 +35,14 @@ test('a picture that can’t be read is logged as an error, with its path', asyn
   expect(errorLog.getRecentErrors()).toMatchObject([
     { context: { scope: 'createThumbnailBase64', imagePath } },
   ])
+})
+
+test('a photo whose library has moved can still be measured', async () => {
+  const { desktop, settings, library, ask } = createAnsweringHost()
+  const saveFolder = join(desktop.paths.pictures, 'Art')
+  await writeLibrary(saveFolder, { trip: { name: 'Trip', photos: [1] } })
+  await settings.updateLibraryPreferences({ saveFolderPath: saveFolder })
+  await library.configureLibrary(settings.current().library)
+  const outdated = join(desktop.paths.pictures, 'before', 'Collections', 'trip', 'artifacts', '1.jpg')
+  expect(await ask('image.getDimensions', outdated)).toMatchObject({ width: 32, height: 18 })
 })

@@ -1,7 +1,7 @@
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 
-export const imageHandlers = ({ pictures, panelFiles, errorLog }: Host): Handlers => {
+export const imageHandlers = ({ pictures, panelFiles, library, errorLog }: Host): Handlers => {
   /** Writes a failure to the error log, with the path of the picture. */
   const recorded = async <T>(scope: string, imagePath: string, work: Promise<T>): Promise<T> => {
     try {
@@ -26,7 +26,12 @@ export const imageHandlers = ({ pictures, panelFiles, errorLog }: Host): Handler
     'image.getAutoCropPct': (_context, imagePath, orientationMode) =>
       pictures.getAutoCropPct(imagePath, orientationMode),
     'image.getDimensions': (_context, imagePath) =>
-      recorded('getImageDimensions', imagePath, pictures.getImageDimensions(imagePath)),
+      recorded(
+        'getImageDimensions',
+        imagePath,
+        // A collage can show photos whose stored paths are outdated, because the library has moved.
+        library.currentPathOf(imagePath).then((path) => pictures.getImageDimensions(path)),
+      ),
     'image.createThumbnail': (_context, imagePath, maxEdge) =>
       recorded('createThumbnailBase64', imagePath, pictures.createThumbnailBase64(imagePath, maxEdge)),
     'image.exportForUpload': (_context, imagePath) =>

@@ -67,7 +67,7 @@ export function replaceSavedCollage(collectionId: string, image: Artwork) {
         console.error("Automations couldn't follow the new version of a collage:", error),
       )
     }
-    // An undone change can have the id of an earlier version.
+    // If the user has undone a change, the new entry can have the id of an earlier version.
     newVersions.delete(versionKey(added))
     return added
   }
