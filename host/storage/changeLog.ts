@@ -19,8 +19,8 @@ export class ChangeLog {
   private room = 0
   /** What the file must begin with. Null if it has been written already. */
   private header: Buffer | null = MARK
-  /** True if the file has content that can't be read. */
-  private isDamaged = false
+  /** True if the file is renamed instead of deleted, because it may still be possible to rescue its content. */
+  private mustKeep = false
 
   constructor(
     private readonly file: string,
@@ -43,7 +43,7 @@ export class ChangeLog {
       if ((error as NodeJS.ErrnoException).code === 'ENOENT') return []
       console.error('[Storage] The latest changes could not be read:', error)
       this.header = null
-      this.isDamaged = true
+      this.mustKeep = true
       this.room = 0
       return []
     }
@@ -62,7 +62,7 @@ export class ChangeLog {
       console.error('[Storage] Some changes could not be read:', error)
     }
     this.header = null
-    this.isDamaged = content.subarray(start).some((byte) => byte !== 0)
+    this.mustKeep = content.subarray(start).some((byte) => byte !== 0)
     // Nothing may be appended after a change that a power cut has broken off.
     this.room = start === content.length ? this.room - content.length : 0
     return changes
@@ -97,18 +97,18 @@ export class ChangeLog {
   clear(sealed: readonly Buffer[]): void {
     this.begin(sealed)
     try {
-      if (this.isDamaged) renameSync(this.file, `${this.file}.damaged-${this.now()}`)
+      if (this.mustKeep) renameSync(this.file, `${this.file}.damaged-${this.now()}`)
       else rmSync(this.file, { force: true })
     } catch (error) {
       // The changes in this file no longer count, because the store's content has a new id.
       console.warn('[Storage] The file with the earlier changes could not be removed:', error)
     }
-    this.isDamaged = false
+    this.mustKeep = false
   }
 
   /** Call this when the store's file was damaged and has been renamed. Its changes are kept too. */
   setAside(): void {
-    this.isDamaged = existsSync(this.file)
+    this.mustKeep = existsSync(this.file)
     this.clear([])
   }
 
