@@ -42,7 +42,7 @@ export function AddTvStep({ onNext, onBack }: StepProps) {
       )}
     </>
   )
-  if (scan.tvs.length > leftAt) {
+  if (!isManual && scan.tvs.length > leftAt) {
     return (
       <Step
         title="We found some!"
