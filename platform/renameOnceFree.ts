@@ -20,11 +20,12 @@ export async function renameOnceFree(from: string, to: string): Promise<void> {
 
 export const renameOnceFreeSync = (from: string, to: string): void => onceFreeSync(() => renameSync(from, to))
 
-/** Reads a file, and tries again if another program has locked it. */
-export const readOnceFreeSync = (path: string): Buffer => onceFreeSync(() => readFileSync(path))
+/** Reads a file. Waits for some seconds if another program, such as a backup, has locked it. */
+export const readOnceFreeSync = (path: string): Buffer =>
+  onceFreeSync(() => readFileSync(path), [...PAUSES_MS, 200, 400, 800, 1600])
 
-function onceFreeSync<T>(task: () => T): T {
-  for (const pauseMs of PAUSES_MS) {
+function onceFreeSync<T>(task: () => T, pauses = PAUSES_MS): T {
+  for (const pauseMs of pauses) {
     try {
       return task()
     } catch (error) {

@@ -8,18 +8,19 @@ import {
   writeFileSync,
 } from 'node:fs'
 import type * as fileSystem from 'node:fs'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { AtomicStorageService } from './atomicStorageService'
 import { testFolder } from './testFolder'
 
 /** The number of changes on the disk until the process "is killed". A killed process changes nothing any more. */
 let life = Infinity
-/** How often each function still fails for the file with the changes, because another program holds that file. */
+/** How often each function still fails for a file, because another program holds that file. */
 let held: Record<string, number> = {}
 const throwIfHeld = (name: string, path: unknown) => {
-  if (!String(path).endsWith('.changes') || !held[name]) return
-  held[name] -= 1
+  const key = `${name} ${basename(String(path))}`
+  if (!held[key]) return
+  held[key] -= 1
   throw Object.assign(new Error('held'), { code: 'EBUSY' })
 }
 vi.mock('node:fs', async (importOriginal) => {
@@ -143,11 +144,11 @@ test('changes of an older file of the store are ignored', async () => {
   expect(open().view('key')).toBe('change')
 })
 
-test('changes stay if another program holds their file for a moment when Orvella starts', async () => {
+test('nothing is lost if another program holds the files for a moment when Orvella starts', async () => {
   const store = open()
   await store.atomicWriteAll({ large, key: 'first' })
   await store.atomicWrite('key', 'second')
-  held = { read: 2 }
+  held = { 'read orvella-storage': 7, 'read orvella-storage.changes': 2 }
   expect(open().view('key')).toBe('second')
 })
 
@@ -155,7 +156,7 @@ test('a value is saved although another program holds the file with the changes'
   const store = open()
   await store.atomicWriteAll({ large, key: 'first' })
   await store.atomicWrite('key', 'second')
-  held = { open: Infinity, remove: Infinity }
+  held = { 'open orvella-storage.changes': Infinity, 'remove orvella-storage.changes': Infinity }
   expect(await store.atomicWrite('key', 'third')).toBe(true)
   held = {}
   expect([store.view('key'), open().view('key')]).toEqual(['third', 'third'])
