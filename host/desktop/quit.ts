@@ -33,7 +33,7 @@ async function confirmQuit(host: Host): Promise<boolean> {
     return []
   })
   const { length } = getEnabledSchedulesForQuitPrompt(schedules)
-  const isBusy = hasBusyPage(host)
+  const isBusy = isSavingOrSending(host)
   if (length === 0 && !isBusy) return true
   const details = [isBusy && workLost, length > 0 && quitPromptDetail(length)].filter(
     (detail) => detail !== false,
@@ -48,13 +48,14 @@ async function confirmQuit(host: Host): Promise<boolean> {
 
 /** Asks before an update is installed if pictures are being saved or sent. Automations go on after the restart. */
 export const confirmRestart = async (host: Host): Promise<boolean> =>
-  !hasBusyPage(host) ||
+  !isSavingOrSending(host) ||
   ask(host, { title: 'Restart Orvella?', message: workUnderWay, detail: workLost, button: 'Restart' })
 
 const workUnderWay = 'Orvella is still saving or sending pictures.'
 const workLost = "The pictures that aren't finished yet will be missing."
 
-const hasBusyPage = ({ desktop, quitting }: Host): boolean =>
+const isSavingOrSending = ({ desktop, quitting, collectionSyncRuns }: Host): boolean =>
+  collectionSyncRuns.getActiveCollectionSyncRun() !== null ||
   desktop.windows().some(({ page }) => page !== null && quitting.busyPages.has(page))
 
 async function ask(
