@@ -169,6 +169,17 @@ test('Enable Art Mode sends the power key if the TV doesn’t answer, and shows 
   })
 })
 
+test('The menu shows the primary TV as it is while another TV is open in the window', async () => {
+  const { tv, otherTv, ask, host, desktop } = await connectedTv()
+  await ask('tvConnection.connect', { ip: otherTv.ip })
+  const refreshed = vi.spyOn(host.tray, 'updateTrayContextMenu')
+  const before = labels(await desktop.tray!.openMenu())
+  tv.setPower('off')
+  tv.servers.cutAll()
+  await soon(() => expect(refreshed).toHaveBeenCalled())
+  expect(labels(await desktop.tray!.openMenu())).not.toEqual(before)
+})
+
 test('The TV commands can be used while another TV than the primary one is open in the window', async () => {
   const { otherTv, ask, desktop } = await connectedTv()
   await ask('tvConnection.connect', { ip: otherTv.ip })

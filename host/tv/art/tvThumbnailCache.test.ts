@@ -43,6 +43,17 @@ test('a new piece with the id of a deleted one doesn’t get the old thumbnail, 
   expect(await cache.getThumbnail(TV, 'MY_F0003', later)).toBe(picture('new'))
 })
 
+test('while a thumbnail is renewed, the old one stays until the new one is there', async () => {
+  await cache.saveThumbnail(TV, 'MY_F0003', picture('old'), DATE)
+  const seen = new Set<string | null>()
+  let isSaved = false
+  const saving = cache.saveThumbnail(TV, 'MY_F0003', picture('new'), DATE).then(() => (isSaved = true))
+  while (!isSaved) seen.add(await cache.getThumbnail(TV, 'MY_F0003', DATE))
+  await saving
+  expect(seen).not.toContain(null)
+  expect(await cache.getThumbnail(TV, 'MY_F0003', DATE)).toBe(picture('new'))
+})
+
 test('without a date, only thumbnails of Samsung’s art are saved, because it keeps its ids', async () => {
   for (const id of ['MY_F0003', 'SAM-F1']) await cache.saveThumbnail(TV, id, picture(id), null)
   expect(await cache.getThumbnail(TV, 'MY_F0003', null)).toBeNull()
