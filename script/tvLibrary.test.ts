@@ -68,8 +68,6 @@ it('a screen that is opened again during a change of mats shows the result, and 
   await tile('MY_F0001').click()
   await tile('MY_F0002').click({ modifiers: ['ControlOrMeta'] })
   await press('Flexible')
-  // The message disappears after some seconds.
-  const told = says('Updated the mat on 2 items.')
   for (const tv of ['Hallway', 'Salon']) await orvella.page.getByRole('link', { name: tv }).click()
 
   await tile('MY_F0003').click()
@@ -80,7 +78,10 @@ it('a screen that is opened again during a change of mats shows the result, and 
     .locator('[data-content-id="MY_F0003"][aria-label="Uploaded photo"][aria-pressed="false"]')
     .waitFor()
 
-  await told
+  const matOf = (contentId: string) => gallery.find(contentId)?.matteId
+  await eventually(() => {
+    for (const contentId of ['MY_F0001', 'MY_F0002']) expect(matOf(contentId)).toMatch(/^flexible/)
+  })
   const own = gallery.pieces.filter(({ contentId }) => contentId.startsWith('MY'))
   const withMat = own.filter(({ matteId }) => matteId !== 'none').length
   await orvella.page.getByRole('button', { name: `With Mat ${withMat}` }).waitFor()
