@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import type { Schedule } from '../../shared/bridge/automations'
 import { SerialQueue } from '../../shared/serialQueue'
@@ -51,9 +52,14 @@ export class AccountAutomations {
       if (owner) owed.rememberKnown(owner.id)
       return scheduler.createSchedule({ ...record, storageScope: owner ? 'account' : 'local' })
     }
+    const id = record.id ?? randomUUID()
     return this.queue.run(async () => {
       assertStillSignedIn(account, userId)
-      const automation = await account.createAutomation(record as Schedule)
+      const sent = account.createAutomation({ ...record, id } as Schedule)
+      const automation = await sent.catch((error: unknown) => {
+        this.undoCreation(userId, id)
+        throw error
+      })
       assertStillSignedIn(account, userId)
       try {
         const schedule = await scheduler.upsertMirroredSchedule(automation)
@@ -270,6 +276,22 @@ export class AccountAutomations {
     const isSent = (field: ScheduleField) => isDeepStrictEqual(now?.[field], patch[field])
     owed.noteSent(userId, id, fields.filter(isSent))
     return automation
+  }
+
+  /**
+   * Call when the account's answer to a new automation is missing. The account may have stored the automation, and would
+   * have it twice after the user's next attempt.
+   */
+  private undoCreation(userId: string, id: string): void {
+    const { account, owed } = this.services
+    owed.noteSent(userId, id, [])
+    // The next sync deletes it if this request fails.
+    owed.noteDeleted(userId, id)
+    const deletion = this.queue.run(async () => {
+      assertStillSignedIn(account, userId)
+      await this.deleteOnAccount(id)
+    })
+    deletion.catch((error: unknown) => warnOfUntold(id, error))
   }
 
   /** Also succeeds if another device has already deleted the automation. */

@@ -291,6 +291,20 @@ describe('Automations', () => {
     action: { type: 'set-brightness', params: { value: 1 } } as const,
   })
 
+  it('exist once if the answer to the first attempt to create them was lost', async () => {
+    const { server, anna, computer, report } = await start()
+    const here = computer()
+    await report(here)
+    server.fault('POST /api/user-automations', { breaks: true, times: 1 })
+    // The deletion fails too, so the next sync must repeat it.
+    server.fault('/api/user-automations/*', { status: 500, times: 1 })
+    await expect(here.automations.create(dim('Night'))).rejects.toThrow()
+    await here.automations.create(dim('Night'))
+    await report(here)
+    expect(anna.automations).toMatchObject([{ name: 'Night' }])
+    expect(await seen(here)).toEqual([anna.automations[0]!.id])
+  })
+
   it('made, changed, run or deleted without a token reach the account later, and its older list undoes none of it', async () => {
     const { server, anna, computer, report } = await start()
     const folder = testFolder()
