@@ -3,13 +3,13 @@ import type { Schedule } from '../../shared/bridge/automations'
 import type { SavedTv } from '../../shared/bridge/settings'
 import { hasCode } from '../../shared/errorCodes'
 import type { Host } from '../host'
-import { getTvDisplayName } from '../tv/identity'
 import { withCurrentPictures } from './currentPictures'
 import { executionLog, type LogExecution } from './executionLog'
 import { needsStepRunner, runSteps } from './runSteps'
 import type { ActionExecutor, RunContext } from './schedulerService'
 import { stepTypeOf } from './stepTypes'
 import { tvKeyOf } from '../../shared/tvKeys'
+import { tvNameOf } from '../../shared/tvName'
 
 /** Returns the function that runs an automation. */
 export function createActionExecutor(host: Host): ActionExecutor {
@@ -76,7 +76,7 @@ async function connect({ pool, tvConnections }: Host, tv: SavedTv, log: LogExecu
   if (tvConnections.isConnected(tv)) return note('tv-connection-ready')
   // Doesn't connect a TV on which Deny was chosen, because it would show the permission prompt again, over the art.
   if (tvConnections.hasRefused(tv)) {
-    const name = getTvDisplayName(tv)
+    const name = tvNameOf(tv)
     throw new Error(`${name} hasn't let Orvella in. Open it in Orvella, connect, and choose Allow on the TV.`)
   }
   note('tv-connection-attempt')

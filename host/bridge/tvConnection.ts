@@ -1,7 +1,7 @@
 import type { TvRecord } from '../../shared/bridge/tv'
+import { tvNameOf } from '../../shared/tvName'
 import { getDialogIcon } from '../desktop/dialogIcon'
 import type { Host } from '../host'
-import { getTvDisplayName } from '../tv/identity'
 import { TvUnreachableError } from '../tv/tvErrors'
 import type { Handlers, RequestContext } from './registry'
 
@@ -26,7 +26,7 @@ export const tvConnectionHandlers = (host: Host): Handlers => {
         state,
         ip: tv?.ip ?? null,
         tvKey: connection?.getTvKey() ?? null,
-        tvName: tv && getTvDisplayName(tv),
+        tvName: tv && tvNameOf(tv),
       }
     },
     'tvConnection.sendCommand': async (_context, command) => connectedTv()?.sendCommand(command),

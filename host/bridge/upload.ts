@@ -1,6 +1,6 @@
 import { messageOf } from '../../shared/messageOf'
+import { tvNameOf } from '../../shared/tvName'
 import type { Host } from '../host'
-import { getTvDisplayName } from '../tv/identity'
 import type { Handlers } from './registry'
 import { reachTv } from './tvConnection'
 
@@ -10,7 +10,7 @@ export const uploadHandlers = (host: Host): Handlers => ({
     const { settings, tvConnections, uploads, testBuildReporter } = host
     await settings.getSettings()
     const tv = tvConnections.recordOf(named)
-    const send = { via: 'Send to', tvName: getTvDisplayName(tv), startedAt } as const
+    const send = { via: 'Send to', tvName: tvNameOf(tv), startedAt } as const
     try {
       await reachTv(host, context, tv)
       const result = await uploads.uploadImagePathToTv(imagePath, tv, artwork)

@@ -3,7 +3,7 @@ import { hostname } from 'node:os'
 import { join } from 'node:path'
 import type { Desktop } from '../../platform/desktop'
 import type { Wall } from '../../shared/bridge/settings'
-import { getTvDisplayName } from '../tv/identity'
+import { tvNameOf } from '../../shared/tvName'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import type { TvConnectionPool } from '../tv/link/tvConnectionPool'
 import { formatLines } from './multiTvLines'
@@ -91,7 +91,7 @@ export class TestBuildReporter {
       hostname: hostname(),
       upForMs: this.now() - this.startedAt,
       mainConnection: {
-        tv: tv ? getTvDisplayName(tv) : null,
+        tv: tv ? tvNameOf(tv) : null,
         state: pool?.connectedTv?.connectionState ?? 'disconnected',
       },
       tvs,

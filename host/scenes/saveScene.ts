@@ -5,10 +5,10 @@ import type { TvRecord } from '../../shared/bridge/tv'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
 import type { TrackingState } from '../sending/trackingRecord'
-import { getTvDisplayName } from '../tv/identity'
 import { wallSceneChanged } from '../walls/wallSceneChanged'
 import { isLasting, prepareSceneSource, resolveSceneSource } from './sceneSources'
 import type { TvKey } from '../../shared/tvKeys'
+import { tvNameOf } from '../../shared/tvName'
 
 const THUMBNAIL_EDGE_PX = 480
 
@@ -60,7 +60,7 @@ async function prepareItem(
   const { temp, systemTemp } = host.desktop.paths
   const tempFolders = [temp, systemTemp]
   const tv = connectedTv(host, item.tvKey)
-  const tvName = tv ? getTvDisplayName(tv) : (item.tvName ?? null)
+  const tvName = tv ? tvNameOf(tv) : (item.tvName ?? null)
   const given = isLasting(item.source, tempFolders) ? item.source : null
   const { contentId } = item
   if (contentId) {

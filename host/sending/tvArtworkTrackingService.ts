@@ -4,7 +4,6 @@ import type { DisplayLabels, PieceVersions } from '../../shared/bridge/tv'
 import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
-import { getTvDisplayName } from '../tv/identity'
 import { snapshotOf } from './artworkSnapshot'
 import {
   withMovedTv,
@@ -24,6 +23,7 @@ import type { TrackingState } from './trackingRecord'
 import { TrackingStore } from './trackingStore'
 import { decorateArtItemForTvFromState, decorateArtListForTvFromState } from './tvArtworkDisplayLabels'
 import { tvKeyOf, type TvKey, type TvIdentity } from '../../shared/tvKeys'
+import { tvNameOf } from '../../shared/tvName'
 
 /** The TV that a picture is sent to. */
 export interface TrackedTv extends TvIdentity {
@@ -91,7 +91,7 @@ export class TvArtworkTrackingService {
           this.store.read(),
           payload,
           snapshotOf(artwork),
-          this.presenceOf(tvKey, getTvDisplayName(tv), piece),
+          this.presenceOf(tvKey, tvNameOf(tv), piece),
         ),
       )
       if (!fromCloud) this.tellPresent(artwork, tv, piece)
@@ -111,7 +111,7 @@ export class TvArtworkTrackingService {
         return payload.candidateKeys.length > 0 ? [{ artwork, piece, payload }] : []
       })
       if (!tvKey || tracked.length === 0) return false
-      const name = getTvDisplayName(tv)
+      const name = tvNameOf(tv)
       const state = tracked.reduce(
         (before, { artwork, piece, payload }) =>
           withPresent(before, payload, snapshotOf(artwork), this.presenceOf(tvKey, name, piece)),

@@ -1,12 +1,6 @@
 import type { SavedTv } from '../../shared/bridge/settings'
 import { isSameTv, tvKeyOf, type TvIdentity } from '../../shared/tvKeys'
 
-/** The fields of a TV's record that name the TV. */
-type DisplayedTv = { [field in 'customName' | 'name' | 'ip']?: string | null }
-
-export const getTvDisplayName = ({ customName, name, ip }: DisplayedTv): string =>
-  customName || name || ip || 'TV'
-
 /** Returns the host's saved record of a TV, or `tv` itself if it isn't saved. Only the saved one has the TV's address. */
 export function asSavedTv<T extends TvIdentity>(tv: T, savedTvs: readonly SavedTv[]): T | SavedTv {
   const reachable = savedTvs.filter(({ ip }) => ip)

@@ -4,9 +4,9 @@ import type { Host } from '../host'
 import { connectedTv, versionOnTv } from '../scenes/saveScene'
 import { resolveSceneSource } from '../scenes/sceneSources'
 import type { TrackingState } from '../sending/trackingRecord'
-import { getTvDisplayName } from '../tv/identity'
 import { wallSceneChanged } from './wallSceneChanged'
 import { tvKeyOf } from '../../shared/tvKeys'
+import { tvNameOf } from '../../shared/tvName'
 
 /**
  * Saves what a wall shows now as one of its scenes. Sends nothing to the TVs. If the wall already has a scene with these
@@ -55,7 +55,7 @@ async function itemOn(host: Host, tvKey: string, sent: TrackingState | null): Pr
   const tempFolders = [desktop.paths.temp, desktop.paths.systemTemp]
   return {
     tvKey,
-    tvName: tv && getTvDisplayName(tv),
+    tvName: tv && tvNameOf(tv),
     contentId,
     categoryId: art.categoryId,
     version,

@@ -7,6 +7,7 @@ import type { TvRecord } from '../../shared/bridge/tv'
 import { messageOf } from '../../shared/messageOf'
 import type { TvKey } from '../../shared/tvKeys'
 import { panelPixelSize, splitImageAcrossWall } from '../../shared/wallGeometry'
+import { tvNameOf } from '../../shared/tvName'
 import type { TvConnectionPool } from '../tv/link/tvConnectionPool'
 import type { TestBuildReporter } from '../diagnostics/testBuildReporter'
 import type { ImageLibraryService } from '../images/imageLibraryService'
@@ -14,7 +15,6 @@ import { OFFLINE, offlineError } from '../scenes/pieceOnTv'
 import type { PictureUploads } from '../sending/pictureUploads'
 import type { ArtChoices, ClaimTv } from '../tv/art/artChoices'
 import { isInArtMode } from '../tv/art/isInArtMode'
-import { getTvDisplayName } from '../tv/identity'
 import {
   openForOneTv,
   openForSeveralTvs,
@@ -176,7 +176,7 @@ export class WallSends {
     const path = join(tempFolder, `orvella-wall-${Date.now()}-${randomBytes(4).toString('hex')}.jpg`)
     try {
       await piece.write(path)
-      const send = { via: 'Wall', tvName: getTvDisplayName(tv), startedAt: Date.now() } as const
+      const send = { via: 'Wall', tvName: tvNameOf(tv), startedAt: Date.now() } as const
       const thumbnail = wantsThumbnail ? writeThumbnail(images, path) : Promise.resolve(null)
       try {
         const result = await uploads.uploadReadableImagePathToTv(path, tv, piece.artwork)

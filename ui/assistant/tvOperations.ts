@@ -1,8 +1,9 @@
-import { tvDisplayName, type WindowTv } from '../window/savedTvs'
+import { type WindowTv } from '../window/savedTvs'
 import { appStore } from '../window/store/appStore'
 import type { Operations } from './assistantRequests'
 import { savedTvs } from './whenReady'
 import { tvKeyOf } from '../../shared/tvKeys'
+import { tvNameOf } from '../../shared/tvName'
 
 const primaryKey = () => appStore.getState().primaryTvKey.value
 
@@ -10,7 +11,7 @@ const primaryKey = () => appStore.getState().primaryTvKey.value
 function tvsCalled(wanted: string, tvs: WindowTv[]): WindowTv[] {
   const matching = (namesOf: (tv: WindowTv) => (string | null | undefined)[]) =>
     tvs.filter((tv) => namesOf(tv).some((one) => one?.toLowerCase() === wanted))
-  const shown = matching((tv) => [tvDisplayName(tv)])
+  const shown = matching((tv) => [tvNameOf(tv)])
   return shown.length > 0 ? shown : matching(({ customName, name, ip }) => [customName, name, ip])
 }
 
@@ -24,7 +25,7 @@ export const tvOperations: Operations = {
     const tvs = await savedTvs()
     return {
       tvs: tvs.map((tv) => ({
-        name: tvDisplayName(tv),
+        name: tvNameOf(tv),
         model: tv.modelName || null,
         tvKey: tvKeyOf(tv),
         primary: tvKeyOf(tv) === primaryKey(),
@@ -42,13 +43,13 @@ export const tvOperations: Operations = {
     if (found.length === 1) return found[0]
     if (found.length > 1) {
       const described = found.map(
-        (tv) => `${tvDisplayName(tv)} (${[tv.modelName, tv.ip].filter(Boolean).join(', ')})`,
+        (tv) => `${tvNameOf(tv)} (${[tv.modelName, tv.ip].filter(Boolean).join(', ')})`,
       )
       throw new Error(
         `Several TVs are called "${given}": ${described.join(', ')}. Ask which one is meant, and pass its address as tv_name.`,
       )
     }
-    const labels = tvs.map(tvDisplayName).join(', ')
+    const labels = tvs.map(tvNameOf).join(', ')
     throw new Error(
       wanted
         ? `No saved TV called "${given}". Saved TVs: ${labels}.`

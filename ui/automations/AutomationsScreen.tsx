@@ -4,6 +4,7 @@ import toast from 'react-hot-toast'
 import { hasRunOnce } from '../../shared/automationTiming'
 import type { Schedule } from '../../shared/bridge/automations'
 import { tvKeyOf } from '../../shared/tvKeys'
+import { tvNameOf } from '../../shared/tvName'
 import { hostBridge } from '../bridge'
 import { filterPickableCollections } from '../collections/pickableCollections'
 import { useCollections } from '../collections/useCollections'
@@ -13,7 +14,6 @@ import { EmptyState } from '../parts/EmptyState'
 import { Screen } from '../parts/Screen'
 import { Spinner } from '../parts/Spinner'
 import { useScenes } from '../scenes/useScenes'
-import { tvDisplayName } from '../window/savedTvs'
 import { useStoreState } from '../window/store/appStore'
 import { toUserMessage } from '../window/toUserMessage'
 import { useUnfinished } from '../window/useUnfinished'
@@ -37,7 +37,7 @@ export function AutomationsScreen() {
   const primaryKey = useStoreState((state) => state.primaryTvKey.value)
   const orientationMode = useStoreState((state) => state.orientationMode.value)
   const primary = primaryKey ? tvs.find((tv) => tvKeyOf(tv) === primaryKey) : undefined
-  const primaryTvName = primary ? tvDisplayName(primary) : null
+  const primaryTvName = primary ? tvNameOf(primary) : null
 
   const [edited, setEdited] = useUnfinished<Edited | null>('edited automation', () => null)
   const [runningIds, setRunningIds] = useState<readonly string[]>([])

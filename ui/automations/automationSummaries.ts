@@ -7,11 +7,12 @@ import {
   parseCronExpression,
   weekdaysLabel,
 } from '../../shared/automationTiming'
-import { tvDisplayName, type WindowTv } from '../window/savedTvs'
+import { type WindowTv } from '../window/savedTvs'
 import { oneTimeIsoFromForm, type AutomationFormState } from './form/formState'
 import { settingsOf, type StepFormState } from './form/stepFormState'
 import { stepTypeOf, type CollectionNames, type StepContext } from './stepTypes'
 import { tvKeyOf } from '../../shared/tvKeys'
+import { tvNameOf } from '../../shared/tvName'
 
 /** When a stored automation runs, like "Every day at 9:00 AM". */
 export function describeAutomationSchedule(
@@ -54,7 +55,7 @@ export function describeAutomationTarget(
   if (target.kind === 'all') return 'All TVs'
   if (record.targetType !== 'specific-tv') return 'Primary TV'
   const tv = savedTvs.find((saved) => tvKeyOf(saved) === record.targetDeviceKey)
-  return tv ? tvDisplayName(tv) : record.targetTvName || 'Unavailable TV'
+  return tv ? tvNameOf(tv) : record.targetTvName || 'Unavailable TV'
 }
 
 /** What a stored automation does, like "Brightness 7 + 2 more". */

@@ -1,10 +1,10 @@
 import toast from 'react-hot-toast'
 import { hostBridge } from '../bridge'
 import { tvKeyOf } from '../../shared/tvKeys'
+import { tvNameOf } from '../../shared/tvName'
 import { Card } from '../parts/Card'
 import { Row } from '../parts/Row'
 import { Switch } from '../parts/Switch'
-import { tvDisplayName } from '../window/savedTvs'
 import { useStoreActions, useStoreState } from '../window/store/appStore'
 
 export function TvConnectionSettings() {
@@ -32,7 +32,7 @@ export function TvConnectionSettings() {
         description={
           <>
             Automatically reconnect to your primary TV when the app starts
-            {primary && ` (${tvDisplayName(primary)})`}
+            {primary && ` (${tvNameOf(primary)})`}
             {!primaryKey && (
               <>
                 <br />

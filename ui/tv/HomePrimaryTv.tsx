@@ -3,11 +3,11 @@ import { Plus, Tv } from 'lucide-react'
 import { Button } from '../parts/Button'
 import { EmptyState } from '../parts/EmptyState'
 import { Spinner } from '../parts/Spinner'
-import { tvDisplayName } from '../window/savedTvs'
 import { useStoreState } from '../window/store/appStore'
 import { SingleTvIcon } from '../parts/WallIcon'
 import { AddTvModal } from './adding/AddTvModal'
 import { tvKeyOf } from '../../shared/tvKeys'
+import { tvNameOf } from '../../shared/tvName'
 import { TvScreenRoute } from './library/TvScreen'
 import { usePrimaryTv } from './usePrimaryTv'
 import styles from './HomePrimaryTv.module.css'
@@ -40,7 +40,7 @@ export function HomePrimaryTv() {
                 onClick={() => savePrimary(tvKeyOf(tv), 'Failed to persist primary TV from Home:')}
               >
                 <SingleTvIcon orientation={tv.orientation} />
-                <span className={styles.name}>{tvDisplayName(tv)}</span>
+                <span className={styles.name}>{tvNameOf(tv)}</span>
                 <span className={styles.ip}>{tv.ip}</span>
                 <span className={styles.action}>
                   {savingKey === tvKeyOf(tv) ? 'Saving...' : 'Make Primary TV'}

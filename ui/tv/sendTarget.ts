@@ -18,7 +18,3 @@ export function suggestTv(
 /** The orientation that pictures for this TV need, or `fallback` if it isn't known. */
 export const tvOrientationOr = (tv: WindowTv | null | undefined, fallback: Orientation): Orientation =>
   normalizeOrientation(tv?.orientation) ?? fallback
-
-export type NamedTv = Pick<WindowTv, 'customName' | 'name'> & { ip?: string | null }
-
-export const tvNameOf = ({ customName, name, ip }: NamedTv): string => customName || name || ip || 'TV'

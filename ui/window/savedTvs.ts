@@ -3,6 +3,7 @@ import type { SavedTv } from '../../shared/bridge/settings'
 import type { TvDeviceInfo } from '../../shared/bridge/tv'
 import { decodeHtmlEntities } from '../../shared/htmlEntities'
 import { isSameTv, tvKeyOf, type TvKey } from '../../shared/tvKeys'
+import { tvNameOf } from '../../shared/tvName'
 
 /** A saved TV in the window: the host's record, and fields that only the window stores. */
 export interface WindowTv extends Partial<SavedTv> {
@@ -15,9 +16,6 @@ export interface WindowTv extends Partial<SavedTv> {
   orientationOverride?: Orientation | null
 }
 
-export const tvDisplayName = (tv: Pick<WindowTv, 'customName' | 'name' | 'ip'>): string =>
-  tv.customName || tv.name || tv.ip
-
 /** The path of a TV's screen. */
 export const tvPath = (tv: WindowTv): string => `/tv/${encodeURIComponent(tvKeyOf(tv) ?? '')}`
 
@@ -26,8 +24,7 @@ export const tvWithKey = (tvs: readonly WindowTv[], tvKey: TvKey | undefined): W
   tvs.find((tv) => isSameTv(tv, { deviceKey: tvKey }))
 
 /** The name of a TV on a wall, or "Missing TV" if the user has removed the TV from the saved ones. */
-export const wallTvLabel = (tv: WindowTv | null | undefined): string =>
-  (tv && tvDisplayName(tv)) || 'Missing TV'
+export const wallTvLabel = (tv: WindowTv | null | undefined): string => (tv && tvNameOf(tv)) || 'Missing TV'
 
 export const tvsByKey = (tvs: readonly WindowTv[]): ReadonlyMap<TvKey, WindowTv> =>
   new Map(tvs.map((tv) => [tvKeyOf(tv) ?? '', tv]))

@@ -1,5 +1,5 @@
 import type { TvRecord } from '../../../shared/bridge/tv'
-import { getTvDisplayName } from '../../tv/identity'
+import { tvNameOf } from '../../../shared/tvName'
 import { TvUnreachableError } from '../../tv/tvErrors'
 import { ToolError } from '../toolError'
 import type { ToolContext } from './context'
@@ -12,7 +12,7 @@ const QUESTION_MS = 20_000
  * function returns, the question stays on the TV's screen.
  */
 export async function connectTv({ tv, tvConnections }: ToolContext, wanted: TvRecord): Promise<unknown> {
-  const label = getTvDisplayName(wanted)
+  const label = tvNameOf(wanted)
   const connected = { connected: true, tv_name: label }
   if (await tv.answers(wanted)) return { ...connected, already_connected: true }
   const undecided = {

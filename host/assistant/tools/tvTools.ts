@@ -3,12 +3,12 @@ import type { SlideshowMode } from '../../../shared/bridge/tv'
 
 import { hasCode } from '../../../shared/errorCodes'
 import { uniqueTvArt } from '../../tv/art/tvArtSelection'
-import { getTvDisplayName } from '../../tv/identity'
 import type { ToolHandlers } from '../controlServer'
 import { ToolError } from '../toolError'
 import { connectTv } from './connectTv'
 import { limited, type ToolContext } from './context'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
+import { tvNameOf } from '../../../shared/tvName'
 
 /** The intervals in minutes that TVs accept for a slideshow. */
 const slideshowDurations = [3, 15, 60, 720, 1440, 10080]
@@ -42,7 +42,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
       const { display_title, title } = (art ?? {}) as { display_title?: string; title?: string }
       return {
         connected: true,
-        tv_name: getTvDisplayName(on),
+        tv_name: tvNameOf(on),
         art_mode: (artMode as { value?: unknown } | null)?.value ?? artMode ?? null,
         current_art: art && { content_id: art.content_id ?? null, title: display_title || title || null },
         slideshow: slideshow && {
@@ -80,7 +80,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
       // The connection stays open, because the window and other chats use it too.
       chat.tvKey = null
       return own && ['authorized', 'awaiting_authorization', 'connecting'].includes(tv.stateOf(own))
-        ? { disconnected: true, tv_name: getTvDisplayName(own) }
+        ? { disconnected: true, tv_name: tvNameOf(own) }
         : { disconnected: true, note: 'No TV was connected.' }
     },
 
@@ -120,7 +120,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
         const answer = await invoke('tvArtSettings.setSlideshowStatus', on, duration, order)
         // Some TVs carry out the request without an answer, but one without power looks the same.
         if (!answer && !(await tv.answers(on))) {
-          throw new ToolError(`${getTvDisplayName(on)} doesn't answer. Make sure it's on, then try again.`)
+          throw new ToolError(`${tvNameOf(on)} doesn't answer. Make sure it's on, then try again.`)
         }
       }
       const wanted = Number(minutes) || 0

@@ -2,9 +2,9 @@ import { readTarget, SCENE_ACTION, stepsOf } from '../../../shared/automationAct
 import type { AutomationStep, Schedule, ScheduleAction } from '../../../shared/bridge/automations'
 import type { SavedTv } from '../../../shared/bridge/settings'
 import { stepTypeOf } from '../../automations/stepTypes'
-import { getTvDisplayName } from '../../tv/identity'
 import { formatScheduleTrayTiming } from './timing'
 import { tvKeyOf } from '../../../shared/tvKeys'
+import { tvNameOf } from '../../../shared/tvName'
 
 interface TrayTv {
   isConnected: boolean
@@ -64,5 +64,5 @@ export function getScheduleTargetTrayState(
 
 const stateOf = (role: 'Primary' | 'Target', tv: SavedTv, isConnected: boolean): TrayTv => ({
   isConnected,
-  statusLabel: `${role} TV ${isConnected ? '' : 'not '}connected: ${getTvDisplayName(tv)}`,
+  statusLabel: `${role} TV ${isConnected ? '' : 'not '}connected: ${tvNameOf(tv)}`,
 })

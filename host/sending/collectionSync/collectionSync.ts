@@ -10,9 +10,9 @@ import type {
 import type { TvRecord } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { isSameTv, tvKeyOf } from '../../../shared/tvKeys'
+import { tvNameOf } from '../../../shared/tvName'
 import type { Host } from '../../host'
 import { isMyPhotosArtItem } from '../../tv/art/artItems'
-import { getTvDisplayName } from '../../tv/identity'
 import { isTvError } from '../../tv/tvErrors'
 import { isRetryableUploadError } from '../pictureUploads'
 import { isSentAlone } from '../purposes'
@@ -75,7 +75,7 @@ export async function applyCollectionToConnectedTv(
   const target = {
     collectionId: request.collectionId ?? '',
     tvKey: request.tvKey,
-    tvName: getTvDisplayName(tv),
+    tvName: tvNameOf(tv),
     startedAt: new Date().toISOString(),
   }
   const giveBack = host.collectionSyncRuns.start(target)

@@ -13,13 +13,13 @@ import type {
 import { messageOf } from '../../../shared/messageOf'
 import { reportedPieces } from '../art/artOnTv'
 import type { Pushes } from '../../bridge/pushes'
-import { getTvDisplayName } from '../identity'
 import { textOf } from '../../../shared/jsonObject'
 import { notConnectedError, TvUnreachableError } from '../tvErrors'
 import { DELETED_EVENTS, SELECTED_EVENTS } from './artRequests'
 import type { SimpleTvConnection, TvConnectionEvent } from './simpleTvConnection'
 import { TvQuestions } from './tvQuestions'
 import { isSameTv, tvKeyOf, type TvKey } from '../../../shared/tvKeys'
+import { tvNameOf } from '../../../shared/tvName'
 
 /**
  * Events after which a TV may show another piece. After each of them, the window asks the TV what it shows. The answers
@@ -348,7 +348,7 @@ export class TvConnectionPool {
       const connectedForMs = stats.connectedSince === null ? 0 : now - stats.connectedSince
       return {
         tvKey,
-        name: getTvDisplayName(tv),
+        name: tvNameOf(tv),
         ip: tv.ip,
         model: tv.modelName || null,
         state,

@@ -5,11 +5,12 @@ import type { Wall } from '../../../shared/bridge/settings'
 import { ChoiceRow } from '../../parts/ChoiceRow'
 import { classes } from '../../parts/classes'
 import { SingleTvIcon } from '../../parts/WallIcon'
-import { tvDisplayName, type WindowTv } from '../../window/savedTvs'
+import { type WindowTv } from '../../window/savedTvs'
 import type { AutomationFormState } from '../form/formState'
 import { SpreadChoice } from './SpreadChoice'
 import styles from './AutomationTargetList.module.css'
 import { tvKeyOf } from '../../../shared/tvKeys'
+import { tvNameOf } from '../../../shared/tvName'
 
 interface TargetProps {
   form: AutomationFormState
@@ -68,7 +69,7 @@ function AutomationTargetList({ form, tvs, walls, change }: TargetProps) {
   const row = (tv: WindowTv, isCovered = false) => {
     const tvKey = tvKeyOf(tv)
     const isCurrent = !multiTarget && targetType === 'specific-tv' && tvKey === targetDeviceKey
-    const name = tvDisplayName(tv)
+    const name = tvNameOf(tv)
     return (
       <TargetRow
         key={tvKey ?? name}

@@ -2,11 +2,12 @@ import { useMemo } from 'react'
 import { showsOnlyScenes } from '../../../shared/automationActions'
 import type { Wall } from '../../../shared/bridge/settings'
 import type { CollectionsById } from '../../collections/userCollection'
-import { tvDisplayName, type WindowTv } from '../../window/savedTvs'
+import { type WindowTv } from '../../window/savedTvs'
 import { describeFormScheduleForReview, describeStepsForReview } from '../automationSummaries'
 import type { AutomationFormState } from '../form/formState'
 import styles from './SchedulerModal.module.css'
 import { tvKeyOf } from '../../../shared/tvKeys'
+import { tvNameOf } from '../../../shared/tvName'
 
 interface ReviewSentenceProps {
   form: AutomationFormState
@@ -43,7 +44,7 @@ function targetOf({ form, primaryTvName, walls, tvs }: ReviewSentenceProps): str
   }
   if (targetType === 'specific-tv') {
     const tv = tvs.find((one) => tvKeyOf(one) === targetDeviceKey)
-    return tv ? tvDisplayName(tv) : targetTvName || 'Unavailable TV'
+    return tv ? tvNameOf(tv) : targetTvName || 'Unavailable TV'
   }
   return primaryTvName ? `Primary TV (${primaryTvName})` : 'Primary TV'
 }

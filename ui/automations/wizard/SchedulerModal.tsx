@@ -7,7 +7,7 @@ import { classes } from '../../parts/classes'
 import { Dialog } from '../../parts/Dialog'
 import { TextField } from '../../parts/TextField'
 import { useIgnoreSecondClick } from '../../parts/useIgnoreSecondClick'
-import { tvDisplayName, type WindowTv } from '../../window/savedTvs'
+import { type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
 import { useUnfinished } from '../../window/useUnfinished'
 import { actionLook } from '../actionLook'
@@ -22,6 +22,7 @@ import { ReviewSentence } from './ReviewSentence'
 import { SchedulePage } from './SchedulePage'
 import styles from './SchedulerModal.module.css'
 import { tvKeyOf } from '../../../shared/tvKeys'
+import { tvNameOf } from '../../../shared/tvName'
 
 interface SchedulerModalProps {
   /** The time at which the user opened the wizard. Each opening has a form of its own. Null while it is closed. */
@@ -180,7 +181,7 @@ function begin(schedule: Schedule | null, tvs: readonly WindowTv[]): Editing {
   const [tv, ...others] = tvs
   const tvKey = others.length === 0 ? tvKeyOf(tv) : null
   const target = tv &&
-    tvKey && { targetType: 'specific-tv' as const, targetDeviceKey: tvKey, targetTvName: tvDisplayName(tv) }
+    tvKey && { targetType: 'specific-tv' as const, targetDeviceKey: tvKey, targetTvName: tvNameOf(tv) }
   return { form: { ...createAutomationFormState(), ...target }, activeStep: 0, recordSteps: 0 }
 }
 

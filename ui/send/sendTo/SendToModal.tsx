@@ -4,7 +4,6 @@ import type { Wall } from '../../../shared/bridge/settings'
 import { ChoiceRow } from '../../parts/ChoiceRow'
 import { classes } from '../../parts/classes'
 import { Dialog } from '../../parts/Dialog'
-import { tvNameOf } from '../../tv/sendTarget'
 import { useTvLiveStates, type TvLiveStates } from '../../tv/useTvLiveStates'
 import { SingleTvIcon, WallIcon } from '../../parts/WallIcon'
 import { type WindowTv } from '../../window/savedTvs'
@@ -13,6 +12,7 @@ import { nowhere, presenceOn } from './presence'
 import { canHangOnWall, sendToPlaces, type SendToRequest } from './sendTo'
 import styles from './SendToModal.module.css'
 import { tvKeyOf } from '../../../shared/tvKeys'
+import { tvNameOf } from '../../../shared/tvName'
 
 interface SendToModalProps {
   request: SendToRequest | null

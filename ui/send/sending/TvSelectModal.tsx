@@ -4,13 +4,13 @@ import { Button } from '../../parts/Button'
 import { ChoiceRow } from '../../parts/ChoiceRow'
 import { Dialog } from '../../parts/Dialog'
 import { SingleTvIcon } from '../../parts/WallIcon'
-import { tvNameOf } from '../../tv/sendTarget'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
 import { sendFailureMessage } from './sendFailureMessage'
 import styles from './TvSelectModal.module.css'
 import { tvKeyOf } from '../../../shared/tvKeys'
+import { tvNameOf } from '../../../shared/tvName'
 
 interface TvSelectModalProps<Connected> {
   isOpen: boolean

@@ -1,6 +1,7 @@
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
-import { tvNameOf, tvOrientationOr } from '../../tv/sendTarget'
+import { tvNameOf } from '../../../shared/tvName'
+import { tvOrientationOr } from '../../tv/sendTarget'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../window/store/appStore'
 import { withWorkUnderWay } from '../../window/workUnderWay'

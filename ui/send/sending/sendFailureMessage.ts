@@ -1,5 +1,5 @@
 import { hasCode, isOutOfReach, PIECE_GONE } from '../../../shared/errorCodes'
-import { tvNameOf } from '../../tv/sendTarget'
+import { tvNameOf } from '../../../shared/tvName'
 import type { WindowTv } from '../../window/savedTvs'
 import { fixableReason, toUserMessage } from '../../window/toUserMessage'
 

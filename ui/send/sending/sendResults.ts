@@ -5,7 +5,7 @@ import type { Artwork } from '../../../shared/artwork'
 import type { WallSendResult } from '../../../shared/bridge/scenesAndWalls'
 import type { UploadResult } from '../../../shared/bridge/sending'
 import type { TvKey } from '../../../shared/tvKeys'
-import { tvNameOf, type NamedTv } from '../../tv/sendTarget'
+import { type NamedTv, tvNameOf } from '../../../shared/tvName'
 import { sendFailureMessage } from './sendFailureMessage'
 
 /** What became of one picture. */

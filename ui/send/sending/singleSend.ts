@@ -1,6 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type { UploadResult } from '../../../shared/bridge/sending'
+import { tvNameOf } from '../../../shared/tvName'
 import { hostBridge } from '../../bridge'
 import { localFileUrl } from '../../parts/pictureAddress'
 import type { WindowTv } from '../../window/savedTvs'
@@ -11,7 +12,7 @@ import { withoutFraming } from '../framing/pictureRecipes'
 import { prepareImageForSend } from './prepareImageForSend'
 import { connectSendTarget } from './connectSendTarget'
 import { isBatchOnCard, type SendCard } from './sendCard'
-import { tvNameOf, tvOrientationOr } from '../../tv/sendTarget'
+import { tvOrientationOr } from '../../tv/sendTarget'
 import { deleteTemporaryPicture } from './temporaryPictures'
 
 export interface PreparedImage {

@@ -2,11 +2,12 @@ import { useEffect } from 'react'
 import { LayoutGrid, Pencil, Star, StarOff, Trash2 } from 'lucide-react'
 import type { Wall } from '../../../shared/bridge/settings'
 import { tvKeyOf } from '../../../shared/tvKeys'
+import { tvNameOf } from '../../../shared/tvName'
 import { Menu, type MenuItem } from '../../parts/Menu'
 import { usePrimaryTv } from '../../tv/usePrimaryTv'
 import { useRemoveTv } from '../../tv/useRemoveTv'
 import { useGo, useReadPlace } from '../../window/place'
-import { tvDisplayName, tvPath, type WindowTv } from '../../window/savedTvs'
+import { tvPath, type WindowTv } from '../../window/savedTvs'
 import { isBelow } from './SidebarRow'
 
 export type MenuPlace = { x: number; y: number } & (
@@ -61,7 +62,7 @@ function useTvItems(tv: WindowTv | undefined): MenuItem[] {
       icon: <Trash2 />,
       danger: true,
       separatorBefore: true,
-      onClick: () => removeTv(tv, tvDisplayName(tv)),
+      onClick: () => removeTv(tv, tvNameOf(tv)),
     },
   ]
 }

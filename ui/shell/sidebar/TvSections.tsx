@@ -9,7 +9,7 @@ import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { SingleTvIcon, WallIcon } from '../../parts/WallIcon'
 import { groupTvs } from '../../tv/tvGroups'
 import { useGo } from '../../window/place'
-import { tvDisplayName, tvPath, type WindowTv } from '../../window/savedTvs'
+import { tvPath, type WindowTv } from '../../window/savedTvs'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
 import { SidebarMenu, type MenuPlace } from './SidebarMenu'
 import { SidebarLink, SidebarRow } from './SidebarRow'
@@ -17,6 +17,7 @@ import { SidebarSection } from './SidebarSection'
 import { useCollapsed } from './useCollapsed'
 import styles from './Sidebar.module.css'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
+import { tvNameOf } from '../../../shared/tvName'
 
 /** The sections "My TVs" and "Walls" of the sidebar. They also show which TVs are connected. */
 export function TvSections() {
@@ -102,7 +103,7 @@ interface TvRowProps {
 }
 
 const TvRow = memo(function TvRow({ tv, isConnected, isNested, onMenu }: TvRowProps) {
-  const name = tvDisplayName(tv)
+  const name = tvNameOf(tv)
   return (
     <div className={styles.tv}>
       <SidebarLink

@@ -26,7 +26,7 @@ import { Row } from '../../parts/Row'
 import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
 import { tooltipWhenCut } from '../../parts/Tooltip'
-import { tvDisplayName, tvWithKey, type WindowTv } from '../../window/savedTvs'
+import { tvWithKey, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../window/store/appStore'
 import { availabilityOf, useConnectedTv } from '../connectedTv'
 import { ConnectButton } from '../ConnectButton'
@@ -40,6 +40,7 @@ import { RenameTvDialog } from './RenameTvDialog'
 import { namesOf, useCurrentPiece } from './useCurrentPiece'
 import styles from './TvDetailScreen.module.css'
 import { tvKeyOf } from '../../../shared/tvKeys'
+import { tvNameOf } from '../../../shared/tvName'
 
 /** The details of one saved TV: the art that it shows, its settings and its technical data. */
 export function TvDetailScreen() {
@@ -66,7 +67,7 @@ export function TvDetailScreen() {
 
 function TvDetails({ saved }: { saved: WindowTv }) {
   const tv = useStableTv(saved)
-  const name = tvDisplayName(saved)
+  const name = tvNameOf(saved)
   const connected = useConnectedTv()
   const { availability, connect } = useConnect(
     tv,
