@@ -45,8 +45,8 @@ const loadSteps: Step[] = [
     name: 'listen to quitting',
     run: (host) =>
       listenToQuitting(host, {
-        stop: () => startSteps(quitSteps, host),
-        stopLast: () => startSteps(lastSteps, host),
+        whenQuitting: () => startSteps(quitSteps, host),
+        afterWindowsClosed: () => startSteps(lastSteps, host),
       }),
   },
 ]

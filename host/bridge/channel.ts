@@ -13,7 +13,9 @@ export interface PageCalls {
 }
 
 /** Passes the requests of pages on to their handlers, and sends the results back. */
-export function bridgeTraffic(calls: PageCalls): Pick<PageTraffic, 'onFrame' | 'onSynchronousRequest'> {
+export function answerRequestsOfPages(
+  calls: PageCalls,
+): Pick<PageTraffic, 'onFrame' | 'onSynchronousRequest'> {
   return {
     onFrame(page, frame) {
       const message = decode(frame)

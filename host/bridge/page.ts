@@ -6,7 +6,7 @@ import { serveLocalPictures } from '../desktop/localPictures'
 import { openOutside } from '../desktop/openOutside'
 import { isMas, isStoreBuild, isWindowsStore } from '../desktop/storeBuild'
 import type { Host } from '../host'
-import { bridgeTraffic } from './channel'
+import { answerRequestsOfPages } from './channel'
 
 /** What the host serves to pages: answers to requests, pictures from disk, and values that scripts can use at once. */
 export function pageTraffic({
@@ -19,7 +19,7 @@ export function pageTraffic({
 }: Host): PageTraffic {
   const run = randomUUID()
   return {
-    ...bridgeTraffic(handlers),
+    ...answerRequestsOfPages(handlers),
     onOutsideAddress(address) {
       openOutside(desktop, address).catch((error: unknown) =>
         console.warn(`[Window] ${address} wasn't opened:`, error),

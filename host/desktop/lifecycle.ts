@@ -48,17 +48,20 @@ export function listenToLaunches(host: Host): void {
 }
 
 /** Orvella keeps running without a window. It ends when the user quits, and asks first if automations would stop. */
-export function listenToQuitting(host: Host, { stop, stopLast }: { stop: () => void; stopLast: () => void }) {
+export function listenToQuitting(
+  host: Host,
+  { whenQuitting, afterWindowsClosed }: { whenQuitting: () => void; afterWindowsClosed: () => void },
+) {
   const { desktop, quitting } = host
   desktop.on('before-quit', (event) => {
-    if (quitting.isQuitting) return stop()
+    if (quitting.isQuitting) return whenQuitting()
     event.hold()
     void requestAppQuit(host)
   })
   desktop.on('window-all-closed', () => {
     if (quitting.isQuitting) desktop.quit()
   })
-  desktop.on('will-quit', stopLast)
+  desktop.on('will-quit', afterWindowsClosed)
 }
 
 export function registerPowerMonitorHandlers({ desktop, scheduler, pool }: Host): void {

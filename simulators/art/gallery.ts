@@ -5,7 +5,7 @@ import { randomUUID } from 'node:crypto'
 import sharp from 'sharp'
 import { paintOrder, type Order } from './orders'
 import { isStudy, models, type Study } from './studies'
-import { onCanvas, paintWork, STUDIO } from './studio'
+import { jpegWithCanvasTexture, paintWork, STUDIO } from './studio'
 import { PaintingThreads } from './threads'
 import type { Work } from './works'
 
@@ -109,5 +109,5 @@ async function copyPart(study: Study, width: number, height: number): Promise<Bu
     .flop(study.isMirrored)
     .resize(width, height, { fit: 'cover' })
     .modulate({ hue: study.hue, saturation: study.saturation, brightness: study.brightness })
-  return onCanvas(picture, width, height)
+  return jpegWithCanvasTexture(picture, width, height)
 }

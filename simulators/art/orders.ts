@@ -11,7 +11,7 @@ import { sky } from './painters/skies'
 import { stillLife } from './painters/stillLifes'
 import { wood } from './painters/woods'
 import { layered, makeNoise, Random } from './random'
-import { onCanvas, STUDIO } from './studio'
+import { jpegWithCanvasTexture, STUDIO } from './studio'
 
 /** An order for a painting. */
 export interface Order {
@@ -62,7 +62,11 @@ export async function paintOrder({ text, photo, style, width, height }: Order): 
     size.height,
   )
   const raw = { width: painted.width, height: painted.height, channels: 3 as const }
-  return onCanvas(sharp(painted.data, { raw }).resize(width, height, { fit: 'cover' }), width, height)
+  return jpegWithCanvasTexture(
+    sharp(painted.data, { raw }).resize(width, height, { fit: 'cover' }),
+    width,
+    height,
+  )
 }
 
 async function motifOf(

@@ -38,7 +38,11 @@ export async function paintWork(work: Work, width: number, height: number): Prom
     Math.max(1, Math.round(work.height * reduce)),
   )
   const raw = { width: painted.width, height: painted.height, channels: 3 as const }
-  return onCanvas(sharp(painted.data, { raw }).resize(width, height, { fit: 'cover' }), width, height)
+  return jpegWithCanvasTexture(
+    sharp(painted.data, { raw }).resize(width, height, { fit: 'cover' }),
+    width,
+    height,
+  )
 }
 
 /**
@@ -47,7 +51,7 @@ export async function paintWork(work: Work, width: number, height: number): Prom
 const LARGEST_THUMBNAIL = 1000
 
 /** Finishes a picture as a JPEG. Large pictures get the texture of a canvas. */
-export async function onCanvas(picture: Sharp, width: number, height: number): Promise<Buffer> {
+export async function jpegWithCanvasTexture(picture: Sharp, width: number, height: number): Promise<Buffer> {
   const isLarge = Math.min(width, height) >= grainSize && Math.max(width, height) > LARGEST_THUMBNAIL
   const woven = isLarge
     ? picture.composite([{ input: await grain(), tile: true, blend: 'soft-light' }])

@@ -9,7 +9,7 @@ import { createTrayIcon } from './icon'
 import { trayMenu, type TrayCommands, type TraySnapshot } from './menu'
 import { runScheduleFromTray } from './runNow'
 import { getPrimaryTvTrayState, type PrimaryTvTrayState } from './texts'
-import { enableArtMode, togglePower } from './tvActions'
+import { enableArtMode, togglePrimaryTvPower } from './tvActions'
 
 /** The page may ask whether to download an update. It must not end before the user has answered. */
 const ANSWER_MS = 24 * 60 * 60_000
@@ -89,7 +89,7 @@ const insteadOf =
 const commandsOf = (host: Host): TrayCommands => ({
   runNow: (schedule) => void runScheduleFromTray(host, schedule),
   enableArtMode: () => void enableArtMode(host),
-  togglePower: () => void togglePower(host),
+  togglePower: () => void togglePrimaryTvPower(host),
   open: () => showMainWindow(host),
   // An event would be lost if the page of the closed window has ended.
   checkForUpdates: () =>

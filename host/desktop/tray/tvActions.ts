@@ -8,7 +8,7 @@ const POWER_KEY = 'KEY_POWER'
 export const enableArtMode = (host: Host): Promise<void> =>
   runTrayTvAction(host, 'Enable Art Mode', (tv) => showArtOnTvFromTray(host, tv))
 
-export const togglePower = (host: Host): Promise<void> =>
+export const togglePrimaryTvPower = (host: Host): Promise<void> =>
   runTrayTvAction(host, 'Toggle Power', (tv) => host.tvConnections.to(tv).sendCommand(POWER_KEY))
 
 async function runTrayTvAction(

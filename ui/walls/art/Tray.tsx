@@ -9,7 +9,7 @@ import { showDragStack } from './showDragStack'
 import { useMarquee } from './useMarquee'
 import type { ChangeArt } from './useWallArt'
 import type { WallDrag } from './useWallDrag'
-import { pick, pickAll, removeStaged, type StagedArt, type WallArt } from './wallArt'
+import { pick, withPicked, removeStaged, type StagedArt, type WallArt } from './wallArt'
 import styles from './ArtPanel.module.css'
 
 interface TrayProps extends Pick<WallArt, 'staged' | 'picked' | 'queues'> {
@@ -43,7 +43,7 @@ export function Tray({ staged, picked, queues, isHandedOut, change, drag, nameOf
           )
           drag.start(event, { stagedIds: picked })
         } else {
-          change((art) => pickAll(art, [piece.id]))
+          change((art) => withPicked(art, [piece.id]))
           drag.start(event, { stagedId: piece.id })
         }
       },

@@ -99,17 +99,17 @@ export function pick(art: WallArt, id: string, keys: { range: boolean; add: bool
   if (keys.range && from >= 0) {
     const to = ids.indexOf(id)
     const range = ids.slice(Math.min(from, to), Math.max(from, to) + 1)
-    return pickAll(art, keys.add ? [...art.picked, ...range] : range)
+    return withPicked(art, keys.add ? [...art.picked, ...range] : range)
   }
   const isPicked = art.picked.includes(id)
   if (keys.add) {
     const picked = isPicked ? art.picked.filter((one) => one !== id) : [...art.picked, id]
-    return { ...pickAll(art, picked), anchor: id }
+    return { ...withPicked(art, picked), anchor: id }
   }
   return { ...art, picked: isPicked && art.picked.length === 1 ? [] : [id], anchor: id }
 }
 
-export function pickAll(art: WallArt, ids: readonly string[]): WallArt {
+export function withPicked(art: WallArt, ids: readonly string[]): WallArt {
   const picked = art.staged.flatMap(({ id }) => (ids.includes(id) ? [id] : []))
   const isSame = picked.length === art.picked.length && picked.every((id, index) => id === art.picked[index])
   return isSame ? art : { ...art, picked }
@@ -144,7 +144,7 @@ export function removeSent(art: WallArt, sent: WallArt): WallArt {
     id === wholeWallPicture(sent)?.id || [...sentTo.values()].some((ids) => ids.includes(id))
   const isWaiting = ({ id }: StagedArt) => [...without.queues.values()].some((ids) => ids.includes(id))
   const staged = without.staged.filter((piece) => !isSent(piece) || isWaiting(piece))
-  return pickAll({ ...without, staged }, without.picked)
+  return withPicked({ ...without, staged }, without.picked)
 }
 
 /** Removes the art of TVs that are no longer on the wall. */
