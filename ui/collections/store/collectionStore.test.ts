@@ -114,6 +114,26 @@ test('each guest collection is created only once on the account, even if its ans
   expect(shown.toSorted()).toEqual(['/home/1.jpg', '/home/2.jpg', undefined])
 })
 
+test.each([1, 2])(
+  'a new collection exists once, even if %i answers of the account are lost',
+  async (times) => {
+    await signIn(ada)
+    onAccount('Sea')
+    await actions().loadUserCollections()
+    const sea = { name: 'Sea', emoji: '🌊', color: '#2F6B80' }
+    server.fault('/api/user-collections', { breaks: true, times })
+    if (times > 1) {
+      await expect(actions().saveCollection(sea)).rejects.toThrow()
+      await actions().loadUserCollections()
+    }
+    const { id } = await actions().saveCollection(sea)
+    const ids = server.person(ada.email).collections.map((one) => one.id)
+    expect(ids).toEqual([id, expect.any(String)])
+    expect(collections().map((one) => one.id)).toEqual(expect.arrayContaining(ids))
+    expect(collections()).toHaveLength(2)
+  },
+)
+
 test('a guest collection whose files can’t be moved stays unchanged, and leaves nothing on the account', async () => {
   await actions().saveCollection({ name: 'Sea', emoji: '🌊', color: '#2F6B80' })
   library.refuse('promoteLocalOnly')

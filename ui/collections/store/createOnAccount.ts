@@ -1,5 +1,6 @@
 import { hostBridge } from '../../bridge'
 import { forThisSignIn } from '../../window/account/forThisSignIn'
+import { sessionStore } from '../../window/account/sessionStore'
 import type { AccountCollection } from '../accountCollection'
 import type { UserCollection } from '../userCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
@@ -34,6 +35,40 @@ export async function createOnAccount(
     const place = await findMade(await still(userCollectionsApi.getUserCollections().catch(() => [])))
     if (!place) throw error
     return { place, isNew: true }
+  }
+}
+
+/** The collections that the window knew before an attempt to create one failed, by the user and the new name. */
+const failedAttempts = new Map<string, readonly string[]>()
+
+/**
+ * Creates a new collection on the account. If the answer to this attempt or an earlier one was lost, the account may
+ * already have it, so it isn't created again. `known` are the ids of the window's collections.
+ */
+export async function createOnce(
+  { name, emoji, description, color }: Pick<UserCollection, 'name' | 'emoji' | 'description' | 'color'>,
+  known: readonly string[],
+): Promise<AccountCollection> {
+  const still = forThisSignIn()
+  const { signIn } = sessionStore
+  const attempt = `${sessionStore.getUser()?.id} ${name}`
+  const earlier = failedAttempts.get(attempt)
+  const before = earlier ?? known
+  const findMade = async () => {
+    const places = await still(userCollectionsApi.getUserCollections())
+    return still(firstUnused(places.filter((place) => place.name === name && !before.includes(place.id))))
+  }
+  try {
+    const made = earlier && (await findMade())
+    const place = made ?? (await userCollectionsApi.createCollection(name, emoji, description, color))
+    failedAttempts.delete(attempt)
+    return place
+  } catch (error) {
+    failedAttempts.set(attempt, before)
+    const place = signIn.aborted ? null : await findMade().catch(() => null)
+    if (!place) throw error
+    failedAttempts.delete(attempt)
+    return place
   }
 }
 

@@ -6,6 +6,7 @@ import { userCollectionsApi } from '../userCollectionsApi'
 import { collectionFromDesktopSummary } from '../libraryRecords'
 import type { UserCollection } from '../userCollection'
 import { toUserCollection } from './accountRecords'
+import { createOnce } from './createOnAccount'
 
 /** A collection's data from a form. Without an id, it is a new collection. */
 export interface CollectionData extends Partial<Pick<UserCollection, 'id' | 'description' | 'images'>> {
@@ -56,7 +57,8 @@ export const saveCollection: UserCollections['saveCollection'] = thunk(
     }
 
     const createOnAccount = async (): Promise<UserCollection> => {
-      const { id, user_id } = await userCollectionsApi.createCollection(name, emoji, description, color)
+      const known = getState().collections.map(({ id }) => id)
+      const { id, user_id } = await createOnce(metadata, known)
       const userId = user_id ?? getStoreState().auth.user?.id
       return collectionFromDesktopSummary({ id, ...metadata, userId, type: 'remote', isLocalOnly: false })
     }
