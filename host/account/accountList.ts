@@ -90,14 +90,23 @@ export class AccountList<T, E> {
         const next = edit(held)
         // Another device may have changed the list while the answer was on its way.
         if (next !== null && reads < MOST_READS && performance.now() - askedAt > FRESH_MS) continue
-        const list = next === null ? held : await write(next, held)
+        let list = held
+        if (next !== null) {
+          let isAnswered = false
+          try {
+            list = await write(next, held)
+            isAnswered = true
+          } finally {
+            // Without an answer, the account may still have the changes, and other devices may undo them.
+            const now = performance.now()
+            const sureAt = now + Math.max(SURE_AFTER * this.checkAfterMs, 2 * (now - askedAt))
+            this.noteSent(run, held, next, sureAt, isAnswered)
+          }
+        }
         this.failures = 0
         const now = performance.now()
         if (next !== null) {
-          const took = now - askedAt
-          const delay = Math.max(this.checkAfterMs, took)
-          this.noteSent(run, held, next, now + Math.max(SURE_AFTER * this.checkAfterMs, 2 * took))
-          checkAfter(delay)
+          checkAfter(Math.max(this.checkAfterMs, now - askedAt))
         } else if ([...this.sent.keys()].some((key) => !this.isSure(key))) {
           checkAfter(Math.max(...[...this.sent.values()].map(({ sureAt }) => sureAt - now)))
         }
@@ -144,13 +153,14 @@ export class AccountList<T, E> {
     this.seenRuns = new Set(there.map(([, { run }]) => run))
   }
 
-  private noteSent(run: number, held: T, next: T, sureAt: number): void {
-    const [before, after] = [this.entriesOf(held), this.entriesOf(next)]
-    for (const key of new Set([...before.keys(), ...after.keys()])) {
-      const [old, sent] = [before.get(key), after.get(key)]
+  private noteSent(run: number, held: T, next: T, sureAt: number, isAnswered: boolean): void {
+    const [there, wanted] = [this.entriesOf(held), this.entriesOf(next)]
+    for (const key of new Set([...there.keys(), ...wanted.keys()])) {
+      const [old, sent] = [there.get(key), wanted.get(key)]
       if (isDeepStrictEqual(old, sent)) continue
-      const { versions, repeats } = this.sent.get(key) ?? { versions: [], repeats: -1 }
-      this.sent.set(key, { versions: [...versions, old, sent], run, repeats: repeats + 1, sureAt })
+      const before = this.sent.get(key) ?? { versions: [], repeats: -1 }
+      const repeats = before.repeats + (isAnswered ? 1 : 0)
+      this.sent.set(key, { versions: [...before.versions, old, sent], run, repeats, sureAt })
     }
   }
 }

@@ -411,6 +411,22 @@ test('what two computers and a phone add and delete at the same moment, on a slo
   expect([here.tvs().sort(), there.tvs().sort()]).toEqual(Array(2).fill(['c', 'd']))
 })
 
+test('a wall whose first upload got no answer comes back if a slow device replaces the list without it', async () => {
+  const { server, anna, computer, report } = await start()
+  const here = computer({ checkAfterMs: 100 })
+  await here.hang(wall('hall', 'a'))
+  await report(here)
+  const old = anna.walls
+  server.fault('PUT /api/user-walls', { breaks: true, times: 1 })
+  await here.hang(wall('hall', 'a'), wall('new', 'b'))
+  const sent = () => server.requests.findLastIndex(({ method }) => method === 'PUT')
+  await soon(() => expect(tell(anna)).toContain('new at 0'))
+  await soon(() => expect(server.requests.slice(sent() + 1)).toMatchObject([{ method: 'GET', status: 200 }]))
+  anna.walls = old
+  await here.idle()
+  expect([hereOn(here), tell(anna)]).toEqual(Array(2).fill(['hall at 0', 'new at 0']))
+})
+
 test.each([
   ['the wall', (here: Here) => here.hang(moved(wall('hall', 'a'), 40))],
   ['one of its scenes', (here: Here) => here.save('Edited', 'hall', [{ tvKey: 'a', contentId: '2' }])],
