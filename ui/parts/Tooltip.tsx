@@ -43,6 +43,7 @@ export function Tooltip() {
   useEffect(() => {
     let waiting: number | undefined
     let touched: Element | null = null
+    let clickedAt: PointerEvent | null = null
     /** True while a key that moves the focus is pressed. */
     let isMoving = false
 
@@ -61,7 +62,11 @@ export function Tooltip() {
       const text = name && !hint.includes(name) && isCut(control) ? `${name}\n${hint}`.trim() : hint
       if (text) waiting = window.setTimeout(() => setShown({ control, text }), delay)
     }
-    const onPointer = (event: PointerEvent) => event.pointerType !== 'touch' && showFor(event.target, 450)
+    const onPointer = ({ pointerType, target, screenX, screenY }: PointerEvent) => {
+      // After a click, another control may have come under the resting pointer, as in a dialog that has opened.
+      const isResting = screenX === clickedAt?.screenX && screenY === clickedAt.screenY
+      if (pointerType !== 'touch' && !isResting) showFor(target, 450)
+    }
     // Shows nothing for a control that gets the focus because a dialog opens: the user hasn't asked about it.
     const onFocus = (event: FocusEvent) => isMoving && showFor(event.target, 0)
     const onKey = (event: KeyboardEvent) => {
@@ -70,7 +75,9 @@ export function Tooltip() {
 
     const listening = new AbortController()
     const options = { capture: true, passive: true, signal: listening.signal }
-    document.addEventListener('pointerover', onPointer, options)
+    for (const moving of ['pointerover', 'pointermove'] as const)
+      document.addEventListener(moving, onPointer, options)
+    document.addEventListener('pointerdown', (event) => (clickedAt = event), options)
     document.addEventListener('focusin', onFocus, options)
     document.addEventListener('keydown', onKey, options)
     document.addEventListener('keyup', onKey, options)

@@ -21,3 +21,20 @@ test('a control that gets the focus shows its tooltip only if a key moved the fo
   fireEvent.focusIn(button)
   return screen.findByText('Change the crop or add a mat')
 })
+
+test('a control that comes under the resting pointer after a click shows its tooltip only when the pointer moves', async () => {
+  render(
+    <>
+      <button {...tooltip('Change the crop or add a mat')}>Adjust</button>
+      <Tooltip />
+    </>,
+  )
+  const button = screen.getByRole('button')
+  const here = { screenX: 5, screenY: 5 }
+  fireEvent.pointerDown(document.body, here)
+  fireEvent.pointerOver(button, here)
+  await new Promise((resolve) => setTimeout(resolve, 600))
+  expect(screen.queryByRole('tooltip')).toBeNull()
+  fireEvent.pointerMove(button, { screenX: 6, screenY: 5 })
+  await screen.findByText('Change the crop or add a mat')
+})
