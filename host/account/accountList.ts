@@ -39,7 +39,7 @@ interface SentEntry<E> {
 export class AccountList<T, E> {
   private userId: string | null = null
   private readonly sent = new Map<string, SentEntry<E>>()
-  /** The runs whose changes another device has seen before it sent its own list, or that nobody has undone. */
+  /** The runs whose changes were still in the account's list when it was last read. */
   private seenRuns = new Set<number>()
   private runs = 0
   private failures = 0

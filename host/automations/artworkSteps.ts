@@ -161,7 +161,7 @@ interface Piece {
 
 /**
  * Selects a piece on a TV. A TV that isn't in Art Mode shows it only when Art Mode begins. Returns whether the piece is
- * shown now. Does nothing if somebody has chosen other art for the TV since `claim` began.
+ * shown now. Does nothing if other art was chosen for the TV since the run began.
  */
 async function select(
   run: OneTvRun,

@@ -42,7 +42,7 @@ export type ActionExecutor = (schedule: Schedule, context: RunContext) => Promis
 /** A run that waits for its turn or is under way. */
 interface Run {
   source: RunContext['source']
-  /** The planned time. Null if somebody has started the run by hand. */
+  /** The planned time. Null for runs that were started by hand. */
   due: number | null
   /** The user who was signed in when the run began. They may have signed out since. Undefined before the begin. */
   owner?: SessionUser | null

@@ -54,7 +54,7 @@ export const resolveArticDownload = (
       }
     : { imageUrl, timeout: defaultTimeout }
 
-/** For each request for a picture. Museums refuse programs that don't say whom to contact. */
+/** The headers of each request for a picture. Museums refuse programs that send no contact address. */
 export const pictureHeaders = (contact?: string, product = 'Orvella/1.0') => ({
   'User-Agent': contact ? `${product} (${contact})` : product,
 })

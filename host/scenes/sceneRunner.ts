@@ -102,7 +102,7 @@ async function showSceneItem(
   }
 }
 
-/** Sends a piece and shows it. Returns false if somebody has chosen other art for the TV meanwhile. */
+/** Sends a piece and shows it. Returns false if other art was chosen for the TV during the upload. */
 async function sendAnew(
   item: SceneItem,
   source: SceneItemSource,
@@ -118,7 +118,7 @@ async function sendAnew(
     if (!contentId) throw new Error("The TV didn't confirm the upload.")
     const piece = { contentId, categoryId: category_id || null, version: version ?? null }
     const connection = getConnection(tvKey)?.connection
-    // Somebody may have switched to a programme during the upload.
+    // The TV may show a programme by now, which must not be interrupted.
     const isFree = !connection || !(await isBusy?.(connection))
     const isWanted = claim(tvKey)
     if (isWanted) {

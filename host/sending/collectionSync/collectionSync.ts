@@ -210,7 +210,7 @@ class CollectionSync {
     const syncs = await this.host.library.listTvSyncStatuses()
     const others = syncs.filter(({ tvKey }) => tvKey === target.tvKey).map(({ collectionId }) => collectionId)
     const { wanted, unwanted } = findThoseThatLeft(situation, held, new Set(others))
-    // Otherwise, a picture that has left two collections would stay for ever, because each would keep it for the other.
+    // Otherwise, a picture that has left two collections would never be deleted: each would keep it for the other one.
     await this.host.ledger.removeFromCollection(
       this.tv,
       target.collectionId,
@@ -366,7 +366,7 @@ class CollectionSync {
   private async upload(item: SyncItem, { path }: PreparedPicture, old: HeldItem | undefined): Promise<void> {
     const { counts, host, target } = this
     const oldId = old?.entry.contentId ?? ''
-    // Two pictures of the collection may be one piece. Or somebody has deleted it, and another photo has its id now.
+    // The piece may belong to two pictures of the collection, or its id may belong to another photo by now.
     const known = old && (await host.ledger.getEntry(this.tv, old.hash))
     const isReplaced = known?.contentId === oldId && Object.hasOwn(this.toClear?.pieces ?? {}, oldId)
     try {

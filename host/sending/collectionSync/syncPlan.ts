@@ -75,7 +75,7 @@ export const allPieces = (listed: ReadonlyMap<string, TvArtItem>): Pieces =>
 
 /**
  * The pieces that a stopped sync still has to delete. Leaves out those that have gone or may have gone, and those that
- * somebody has sent or synced since the user confirmed the deletion.
+ * were sent or synced again since the user confirmed the deletion.
  */
 export function stillToClear(
   { confirmedAt, pieces, uncertain = [] }: PiecesToClear,

@@ -30,5 +30,5 @@ const piecesOf = ({ collectionId, items }: ListedTvSync): SyncedPiece[] =>
     return [{ hash, entry, purpose: { collectionId, syncItemId }, isOwn: isOwned(item) }]
   })
 
-/** True if this collection put the picture on the TV, and not somebody else before. */
+/** True if a sync of this collection sent the picture. False if the TV had it before. */
 const isOwned = ({ ownedUpload, status }: SyncStatusItem): boolean => ownedUpload || status === 'uploaded'

@@ -1,8 +1,8 @@
 import type { TvKey } from '../../../shared/tvKeys'
 
 /**
- * Claims a TV for a choice of art. Returns false if somebody has chosen other art for the TV since. Call it again after
- * each wait.
+ * Claims a TV for a choice of art. Returns false if other art was chosen for the TV later. Call it again after each
+ * wait.
  */
 export type ClaimTv = (tvKey: TvKey | null) => boolean
 
