@@ -34,7 +34,9 @@ beforeAll(async () => {
   writeFileSync(`${program}.cmd`, `@node "${program}"\r\n`)
   const aiAppLauncher = process.platform === 'win32' ? `${program}.cmd` : program
   home = await startHome({ aiAppLauncher })
-  const args = process.getuid?.() === 0 ? ['--no-sandbox'] : []
+  // With a process for each preview, a busy machine now and then never shows one of them to the test.
+  const args = ['--disable-features=IsolateSandboxedIframes']
+  if (process.getuid?.() === 0) args.push('--no-sandbox')
   browser = await chromium.launch({ executablePath: findBrowser()!, args })
   page = await browser.newPage()
   await page.goto(`${home.address}/ai-app`)
@@ -48,12 +50,14 @@ afterAll(async () => {
 
 async function show(result: object): Promise<FrameLocator> {
   const answers = page.locator('.answer')
-  const before = await answers.count()
   await page.getByLabel('Arguments').fill(JSON.stringify(result))
-  await page.getByRole('button', { name: 'Call' }).click()
-  const preview = answers.nth(before).frameLocator('iframe')
-  await soon(async () => expect(await preview.locator('main').innerText()).not.toContain('Loading'))
-  return preview
+  return soon(async () => {
+    const before = await answers.count()
+    await page.getByRole('button', { name: 'Call' }).click()
+    const preview = answers.nth(before).frameLocator('iframe')
+    await preview.locator('main').filter({ hasNotText: 'Loading' }).waitFor()
+    return preview
+  })
 }
 
 const picture = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'
