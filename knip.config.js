@@ -12,7 +12,7 @@ export default {
   entry: [
     ...Object.values(programs).map((program) => `${program}!`),
     'host/assistant/adapter/main.ts!',
-    'platform/chromium/layer/main.ts!',
+    'platform/chromium/menusAndDialogs/overlay/main.ts!',
     'ui/{,samples/}main.tsx!',
     'script/*.mjs!',
   ],

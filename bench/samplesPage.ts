@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium } from 'playwright-core'
 import { build, preview } from 'vite'
-import { findBrowser } from '../platform/chromium/findBrowser'
+import { findBrowser } from '../platform/chromium/browser/findBrowser'
 
 /**
  * Opens the page of samples in a real browser. Each picture has a single colour, so that painting it takes hardly any

@@ -1,5 +1,5 @@
 import { chromium, type Page } from 'playwright-core'
-import { findBrowser } from '../platform/chromium/findBrowser'
+import { findBrowser } from '../platform/chromium/browser/findBrowser'
 import { openOrvella } from '../script/openOrvella'
 import type { Comparison } from './compare'
 

@@ -1,6 +1,6 @@
 import { chromium } from 'playwright-core'
 import { showMainWindow } from '../host/desktop/windows'
-import { findBrowser } from '../platform/chromium/findBrowser'
+import { findBrowser } from '../platform/chromium/browser/findBrowser'
 import { openOrvella } from '../script/openOrvella'
 import { typicalRound, type Comparison } from './compare'
 import { paintedAt } from './window'

@@ -26,7 +26,7 @@ export const programs = {
 }
 
 /**
- * Builds what has changed since the last build: the programs with the layer for menus and dialogs, and, unless `page` is
+ * Builds what has changed since the last build: the programs with the overlay for menus and dialogs, and, unless `page` is
  * false, the page. Nothing else may be built anew, because a running Orvella loads the page's scripts from dist/ when
  * their screens are first opened.
  */
@@ -101,10 +101,10 @@ async function buildPrograms() {
         outDir: 'dist',
         emptyOutDir: false,
         lib: {
-          entry: 'platform/chromium/layer/main.ts',
+          entry: 'platform/chromium/menusAndDialogs/overlay/main.ts',
           formats: ['iife'],
-          name: 'layer',
-          fileName: () => 'layer.js',
+          name: 'overlay',
+          fileName: () => 'overlay.js',
         },
       },
     }),

@@ -9,7 +9,7 @@ import { startOrvella } from '../host/main'
 import { AppSettingsService } from '../host/storage/appSettingsService'
 import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import { ChromiumDesktop } from '../platform/chromium/desktop'
-import { builtPage } from '../platform/chromium/pageServer'
+import { builtPage } from '../platform/chromium/pageServer/pageServer'
 import { driveWindow } from '../platform/chromium/testDesktop'
 import type { Lan } from '../platform/lan'
 import { startAccountServer } from '../simulators/account/server'
@@ -84,7 +84,7 @@ async function start(folder: string, lan: Lan, configuration: Configuration) {
     downloads: join(folder, 'Downloads'),
     loopbackOnly: true,
     devToolsPort: 0,
-    display: 'nobody',
+    display: 'headless',
     endProcess: noteEnd,
   })
   const host = await startOrvella({ desktop, lan, configuration, argv: [] })

@@ -10,9 +10,9 @@ import { parseArgs } from 'node:util'
 import { usualDataFolder } from '../host/dataFolder'
 import { launcherFile } from '../host/assistant/launcher'
 import { start } from '../host/start'
-import { findBrowser } from '../platform/chromium/findBrowser'
-import { callRunningInstance } from '../platform/chromium/singleInstance'
-import { profilesFolder } from '../platform/chromium/snapStore'
+import { findBrowser } from '../platform/chromium/browser/findBrowser'
+import { callRunningInstance } from '../platform/chromium/system/singleInstance'
+import { profilesFolder } from '../platform/chromium/browser/snapStore'
 
 const { env } = process
 const app = fileURLToPath(new URL('.', import.meta.url))

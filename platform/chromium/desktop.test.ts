@@ -10,7 +10,7 @@ import type { Browser, BrowserContext, Page } from 'playwright-core'
 import { WebSocket as Driver } from 'ws'
 import { buildAll } from '../../script/build.mjs'
 import { eventually } from '../../script/eventually'
-import { findBrowser } from './findBrowser'
+import { findBrowser } from './browser/findBrowser'
 import { devToolsAddress, driveWindow, openTestDesktop, plainWindow } from './testDesktop'
 
 const picture = Buffer.from(
@@ -320,7 +320,7 @@ describe('without a display', () => {
       })
     const secretFile = `/local-file/${encodeURIComponent(fileURLToPath(import.meta.url))}`
     expect(await status(secretFile, admitted)).toBe(200)
-    for (const path of ['/', '//', '/layer.js', secretFile, '/?key=guess']) {
+    for (const path of ['/', '//', '/overlay.js', secretFile, '/?key=guess']) {
       expect(await status(path, addressed), path).toBe(403)
     }
     expect(await status('/', { cookie: admitted.cookie })).toBe(403)

@@ -22,29 +22,29 @@ import type {
   WindowOptions,
 } from '../desktop'
 import { EventListeners } from '../events'
-import { browserFlags, outsideFlags } from './browserFlags'
-import type { BrowserStart } from './browserFlags'
-import { disablePasswordManager } from './browserPreferences'
-import { BrowserProcess } from './browserProcess'
-import { answeringDrives } from './drives'
-import { findBrowser } from './findBrowser'
-import { createFolder, pathExists, readFolder, startingFolder } from './folders'
-import type { Folder, LayerRequest, Question } from './layer/messages'
-import { LayerDesk } from './layerDesk'
-import { LOGIN_FLAG, LoginItem, stableProgramPath } from './loginItem'
-import { drawMenu, itemAt } from './menus'
-import { claimSingleInstance, readLaunch } from './singleInstance'
-import { PageServer } from './pageServer'
-import type { PageSource } from './pageServer'
-import { dropStaleLock } from './profileLock'
-import { profilesFolder } from './snapStore'
-import { ChromiumStage, QUESTION_PAGE } from './stage'
-import type { Memory } from './stage'
-import { ReturnedLinks } from './returnedLinks'
-import { SystemPrograms } from './system'
-import { TrayIcon } from './trayIcon'
-import { watchForUnlock, watchForWake } from './wakeWatch'
-import { ChromiumWindow } from './window'
+import { browserFlags, outsideFlags } from './browser/browserFlags'
+import type { BrowserStart } from './browser/browserFlags'
+import { disablePasswordManager } from './browser/browserPreferences'
+import { BrowserProcess } from './browser/browserProcess'
+import { answeringDrives } from './menusAndDialogs/drives'
+import { findBrowser } from './browser/findBrowser'
+import { createFolder, pathExists, readFolder, startingFolder } from './menusAndDialogs/folders'
+import type { Folder, OverlayRequest, Question } from './menusAndDialogs/overlay/messages'
+import { Overlays } from './menusAndDialogs/overlays'
+import { LOGIN_FLAG, LoginItem, stableProgramPath } from './system/loginItem'
+import { drawMenu, itemAt } from './menusAndDialogs/menuItems'
+import { claimSingleInstance, readLaunch } from './system/singleInstance'
+import { PageServer } from './pageServer/pageServer'
+import type { PageSource } from './pageServer/pageServer'
+import { dropStaleLock } from './browser/profileLock'
+import { profilesFolder } from './browser/snapStore'
+import { WindowBrowser, QUESTION_PAGE } from './windows/windowBrowser'
+import type { Memory } from './windows/windowBrowser'
+import { ReturnedLinks } from './browser/returnedLinks'
+import { SystemPrograms } from './system/systemPrograms'
+import { TrayIcon } from './menusAndDialogs/trayIcon'
+import { watchForUnlock, watchForWake } from './system/wakeWatch'
+import { ChromiumWindow } from './windows/window'
 
 export interface ChromiumOptions {
   version: string
@@ -60,10 +60,10 @@ export interface ChromiumOptions {
   loopbackOnly: boolean
   devToolsPort?: number
   /**
-   * "nobody" runs the browser without visible windows, for tests. "none" starts no browser, for computers without a
+   * "headless" runs the browser without visible windows, for tests. "none" starts no browser, for computers without a
    * display: users open the page in a browser themselves.
    */
-  display?: 'screen' | 'nobody' | 'none'
+  display?: 'screen' | 'headless' | 'none'
   endProcess?: (code: number) => void
   /** Shows a text to the person who has started the application. By default, it goes to the console. */
   tell?: (text: string) => void
@@ -82,16 +82,16 @@ export class ChromiumDesktop implements Desktop {
   private readonly system: SystemPrograms
   private readonly loginItem: LoginItem
   private readonly server: PageServer
-  private readonly desk: LayerDesk
+  private readonly overlays: Overlays
   private readonly open: ChromiumWindow[] = []
   private readonly asked = new Set<string>()
   private readonly returnedLinks = new ReturnedLinks(this.platform)
-  private stage!: ChromiumStage
+  private mainBrowser!: WindowBrowser
   /**
    * A second browser, which shows questions while all windows are hidden. The hidden pages keep running in the first
    * one.
    */
-  private questions!: ChromiumStage
+  private questionBrowser!: WindowBrowser
   private traffic: PageTraffic | null = null
   private launchKey = ''
   private isOnly: Promise<boolean> | null = null
@@ -130,15 +130,15 @@ export class ChromiumDesktop implements Desktop {
     const { XDG_CONFIG_HOME: chosen = '' } = process.env
     const configFolder = !options.home && isAbsolute(chosen) ? chosen : undefined
     this.loginItem = new LoginItem(this.platform, home, command, configFolder)
-    this.desk = new LayerDesk({
+    this.overlays = new Overlays({
       onLoaded: (window) => window.noteLoaded(),
       onMoved: (window) =>
-        void this.stageOf(window)
+        void this.browserOf(window)
           .noteBounds(window)
           .catch(() => {}),
       onChosen: (key, window) => this.choose(key, window),
       onOutsideAddress: (address) => this.traffic?.onOutsideAddress(address),
-      answerRequest: (request) => this.answerLayer(request),
+      answerRequest: (request) => this.answerOverlay(request),
     })
     this.server = new PageServer({
       secret: randomBytes(24).toString('base64url'),
@@ -148,12 +148,12 @@ export class ChromiumDesktop implements Desktop {
       loopbackOnly: options.loopbackOnly,
       traffic: () => this.traffic!,
       windowFor: (id) => this.windowFor(id),
-      onLayer: (window, socket) => this.desk.attach(window, socket),
+      onOverlay: (window, socket) => this.overlays.connect(window, socket),
       onLaunch: (message) => {
         const launch = readLaunch(message, this.launchKey)
         if (!launch || 'proof' in launch) return launch?.proof ?? null
         setImmediate(() => this.events.fire('second-instance', launch.argv))
-        return this.stage?.hasDisplay === false ? this.invitation() : ''
+        return this.mainBrowser?.hasDisplay === false ? this.invitation() : ''
       },
     })
   }
@@ -178,7 +178,7 @@ export class ChromiumDesktop implements Desktop {
     try {
       if (!(await this.requestSingleInstance(argv))) return
       await this.whenReady()
-      this.stage?.startAhead()
+      this.mainBrowser?.startAhead()
     } catch {
       // Ignored here, because the host gets the same error later and shows it to the user.
     }
@@ -193,7 +193,7 @@ export class ChromiumDesktop implements Desktop {
     return this.display !== 'none'
   }
 
-  private get display(): 'screen' | 'nobody' | 'none' {
+  private get display(): 'screen' | 'headless' | 'none' {
     return this.options.display ?? (isThereADisplay(this.platform) ? 'screen' : 'none')
   }
 
@@ -223,15 +223,15 @@ export class ChromiumDesktop implements Desktop {
       browserFlags(
         {
           ...start,
-          headless: start.headless || display === 'nobody',
+          headless: start.headless || display === 'headless',
           loopbackOnly: this.options.loopbackOnly,
         },
         { isRoot: process.getuid?.() === 0, platform: this.platform },
       )
-    const newStage = (own: Pick<BrowserStart, 'profile' | 'devToolsPort'>, onStartFailed: () => void) => {
+    const newBrowser = (own: Pick<BrowserStart, 'profile' | 'devToolsPort'>, onStartFailed: () => void) => {
       dropStaleLock(own.profile)
       if (display !== 'none') disablePasswordManager(own.profile)
-      return new ChromiumStage({
+      return new WindowBrowser({
         origin,
         cookie,
         startPages,
@@ -254,21 +254,21 @@ export class ChromiumDesktop implements Desktop {
             .catch((error: unknown) => console.warn('[Desktop] A link could not be opened:', error))
         },
         memory: memoryIn(join(this.paths.userData, 'windows.json')),
-        onArrange: () => this.desk.dropUnseen(),
+        onArrange: () => this.overlays.dropUnseen(),
         onStartFailed,
       })
     }
-    this.stage = newStage({ profile: join(profiles, 'window'), devToolsPort }, () => {
+    this.mainBrowser = newBrowser({ profile: join(profiles, 'window'), devToolsPort }, () => {
       const advice = `Check that ${basename(browser!)} opens by itself, then start Orvella again.`
       this.showErrorBox("Orvella couldn't open its window", advice)
       this.exit(1)
     })
-    this.questions = newStage(
+    this.questionBrowser = newBrowser(
       {
         profile: join(profiles, 'questions'),
         devToolsPort: devToolsPort === undefined ? undefined : 0,
       },
-      () => [...this.questions.windows].forEach((window) => window.close()),
+      () => [...this.questionBrowser.windows].forEach((window) => window.close()),
     )
   }
 
@@ -284,7 +284,7 @@ export class ChromiumDesktop implements Desktop {
 
   /** Ends the browsers first, so that they save the data of their pages. */
   exit(code: number): void {
-    const ended = Promise.all([this.stage?.end(), this.questions?.end()])
+    const ended = Promise.all([this.mainBrowser?.end(), this.questionBrowser?.end()])
     void ended.finally(() => {
       this.stopWatching()
       this.server.close()
@@ -303,8 +303,8 @@ export class ChromiumDesktop implements Desktop {
       this.open.splice(this.open.indexOf(window), 1)
       if (this.open.length === 0 && !this.quitting) this.events.fire('window-all-closed')
     })
-    if (!this.stage.hasDisplay) this.desk.movePagesToNextWindow()
-    if (!this.stage.hasDisplay && options.show) {
+    if (!this.mainBrowser.hasDisplay) this.overlays.movePagesToNextWindow()
+    if (!this.mainBrowser.hasDisplay && options.show) {
       ;(this.options.tell ?? console.log)(this.invitation())
     }
     return window
@@ -350,7 +350,7 @@ export class ChromiumDesktop implements Desktop {
   }
 
   async showContextMenu(menu: MenuItem[], owner: DesktopWindow): Promise<string | null> {
-    const key = await this.desk.ask(owner as ChromiumWindow, { kind: 'menu', items: drawMenu(menu) })
+    const key = await this.overlays.ask(owner as ChromiumWindow, { kind: 'menu', items: drawMenu(menu) })
     const item = typeof key === 'string' ? itemAt(menu, key) : undefined
     item?.click?.()
     return item?.id ?? null
@@ -453,7 +453,7 @@ export class ChromiumDesktop implements Desktop {
     return `There is no display here. Open Orvella in a browser on this computer: ${address}`
   }
 
-  private addWindow(options: WindowOptions, stage = this.stage): ChromiumWindow {
+  private addWindow(options: WindowOptions, stage = this.mainBrowser): ChromiumWindow {
     const window = new ChromiumWindow((this.windowCount += 1), options, stage)
     stage.add(window)
     return window
@@ -461,12 +461,12 @@ export class ChromiumDesktop implements Desktop {
 
   private windowFor(id: string | null): ChromiumWindow | null {
     if (id === null) return this.open.at(-1) ?? null
-    const all = [this.stage, this.questions].flatMap((stage) => stage?.windows ?? [])
+    const all = [this.mainBrowser, this.questionBrowser].flatMap((stage) => stage?.windows ?? [])
     return all.find((window) => String(window.id) === id) ?? null
   }
 
-  private stageOf(window: ChromiumWindow): ChromiumStage {
-    return this.questions.windows.includes(window) ? this.questions : this.stage
+  private browserOf(window: ChromiumWindow): WindowBrowser {
+    return this.questionBrowser.windows.includes(window) ? this.questionBrowser : this.mainBrowser
   }
 
   /** Shows a question. Returns null if the same question is already open, for example after a double-click. */
@@ -493,7 +493,7 @@ export class ChromiumDesktop implements Desktop {
     const window = [owner as ChromiumWindow | undefined, ...this.open].find((candidate) => candidate?.visible)
     if (window) {
       if (window.minimized) window.focus()
-      return this.desk.ask(window, question)
+      return this.overlays.ask(window, question)
     }
     const size = question.kind === 'message' ? { width: 480, height: 300 } : { width: 860, height: 600 }
     const look = {
@@ -502,13 +502,13 @@ export class ChromiumDesktop implements Desktop {
       show: true,
       backgroundColor: '#1a1f28',
     }
-    const own = this.addWindow({ page: QUESTION_PAGE, title, ...size, ...look }, this.questions)
-    const answer = await this.desk.ask(own, question)
+    const own = this.addWindow({ page: QUESTION_PAGE, title, ...size, ...look }, this.questionBrowser)
+    const answer = await this.overlays.ask(own, question)
     own.close()
     return answer
   }
 
-  private async answerLayer(request: LayerRequest): Promise<unknown> {
+  private async answerOverlay(request: OverlayRequest): Promise<unknown> {
     switch (request.about) {
       case 'folder':
         return readFolder(request.path, this.drives)
@@ -523,7 +523,7 @@ export class ChromiumDesktop implements Desktop {
   }
 
   private showMenu(): void {
-    this.desk.showMenu(drawMenu(this.applicationMenu), this.trayMenu !== null)
+    this.overlays.showMenu(drawMenu(this.applicationMenu), this.trayMenu !== null)
   }
 
   private choose(key: string, window: ChromiumWindow): void {
@@ -544,21 +544,21 @@ export class ChromiumDesktop implements Desktop {
       case 'paste':
       case 'selectAll':
       case 'delete':
-        return this.stage.edit(window, role)
+        return this.mainBrowser.edit(window, role)
       case 'reload':
-        return this.stage.askToReload(window)
+        return this.mainBrowser.askToReload(window)
       case 'forceReload':
         return window.reload()
       case 'toggleDevTools':
-        return this.stage.openDevTools(window)
+        return this.mainBrowser.openDevTools(window)
       case 'togglefullscreen':
-        return this.stage.toggleFullScreen(window)
+        return this.mainBrowser.toggleFullScreen(window)
       case 'minimize':
         return window.minimize()
       case 'zoom':
         return window.maximized ? window.unmaximize() : window.maximize()
       case 'close':
-        return this.stage.askToClose(window)
+        return this.mainBrowser.askToClose(window)
       case 'quit':
         return this.quit()
       case 'about': {

@@ -1,11 +1,11 @@
 import { describe, expect, it, vi } from 'vitest'
-import { errorBox } from './errorBox'
-import { findBrowser } from './findBrowser'
-import { drawMenu, itemAt } from './menus'
-import { ReturnedLinks } from './returnedLinks'
-import { flatten } from './trayIcon'
-import { watchForWake } from './wakeWatch'
-import { allowedSize, centred } from './stage'
+import { errorBox } from './system/errorBox'
+import { findBrowser } from './browser/findBrowser'
+import { drawMenu, itemAt } from './menusAndDialogs/menuItems'
+import { ReturnedLinks } from './browser/returnedLinks'
+import { flatten } from './menusAndDialogs/trayIcon'
+import { watchForWake } from './system/wakeWatch'
+import { allowedSize, centred } from './windows/windowBrowser'
 
 // Paths are written as on Linux and macOS.
 describe.runIf(process.platform !== 'win32')('the browser that findBrowser returns', () => {

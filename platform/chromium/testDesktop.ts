@@ -48,7 +48,7 @@ export async function openTestDesktop(
     home: folder,
     loopbackOnly: true,
     devToolsPort: 0,
-    display: 'nobody',
+    display: 'headless',
     endProcess: (code) => (ended.code = code),
     ...options,
   })

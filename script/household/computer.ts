@@ -6,7 +6,7 @@ import { fileURLToPath } from 'node:url'
 import { chromium, type BrowserContext, type Page } from 'playwright-core'
 import { readConfiguration } from '../../host/configuration'
 import type { Artwork } from '../../shared/artwork'
-import { findBrowser } from '../../platform/chromium/findBrowser'
+import { findBrowser } from '../../platform/chromium/browser/findBrowser'
 import type { appStore } from '../../ui/window/store/appStore'
 import { completeOnboarding } from '../openOrvella'
 

@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { dirname } from 'node:path'
 import { pathToFileURL } from 'node:url'
-import type { PlatformName } from '../desktop'
+import type { PlatformName } from '../../desktop'
 import { errorBox } from './errorBox'
 
 type Run = (program: string, args: string[]) => Promise<void>

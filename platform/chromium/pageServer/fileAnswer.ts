@@ -3,7 +3,7 @@ import type { FileHandle } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { extname } from 'node:path'
 import { pipeline } from 'node:stream/promises'
-import type { SmallCopy } from '../desktop'
+import type { SmallCopy } from '../../desktop'
 
 const TYPES: Record<string, string> = {
   '.avif': 'image/avif',

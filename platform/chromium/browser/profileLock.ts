@@ -1,7 +1,7 @@
 import { readlinkSync, rmSync } from 'node:fs'
 import { hostname } from 'node:os'
 import { join } from 'node:path'
-import { isAlive } from './singleInstance'
+import { isAlive } from '../system/singleInstance'
 
 /**
  * Deletes the lock file that a crashed browser has left in its profile. The file contains the computer's name and the

@@ -1,4 +1,4 @@
-import type { MessageBoxOptions } from '../../desktop'
+import type { MessageBoxOptions } from '../../../desktop'
 import { element } from './element'
 import { present } from './surface'
 

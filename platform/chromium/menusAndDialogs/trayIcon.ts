@@ -1,8 +1,8 @@
 import { spawn } from 'node:child_process'
 import type { ChildProcess } from 'node:child_process'
 import { createInterface } from 'node:readline'
-import type { MenuItem } from '../desktop'
-import { isOnPath } from './findBrowser'
+import type { MenuItem } from '../../desktop'
+import { isOnPath } from '../system/programsOnPath'
 
 type Build = () => MenuItem[] | Promise<MenuItem[]>
 

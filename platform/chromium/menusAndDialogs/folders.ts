@@ -1,7 +1,7 @@
 import { access, mkdir, readdir, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { dirname, join, parse, resolve } from 'node:path'
-import type { Folder, FolderEntry } from './layer/messages'
+import type { Folder, FolderEntry } from './overlay/messages'
 
 const PLACES = ['Desktop', 'Pictures', 'Documents', 'Downloads']
 const AT_ONCE = 64

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { createInterface } from 'node:readline'
-import { isOnPath } from './findBrowser'
+import { isOnPath } from './programsOnPath'
 
 const TICK_MS = 5000
 const SLEPT_MS = 15_000

@@ -1,6 +1,6 @@
-import type { FileFilter, OpenDialogOptions, SaveDialogOptions } from '../../desktop'
+import type { FileFilter, OpenDialogOptions, SaveDialogOptions } from '../../../desktop'
 import { element, icon } from './element'
-import type { Folder, FolderEntry, LayerRequest } from './messages'
+import type { Folder, FolderEntry, OverlayRequest } from './messages'
 import { showMessageBox } from './messageBox'
 import { present } from './surface'
 
@@ -10,7 +10,7 @@ const PICTURE = 'M4 5h16v14H4zM4 16l4.5-5 4 4.5 2.5-2.5 5 5M15.5 9.5h.01'
 const PICTURES = /\.(jpe?g|png|gif|webp|avif|bmp|svg)$/i
 const PREVIEW_LIMIT = 60 * 1024 * 1024
 
-type Ask = (request: LayerRequest) => Promise<unknown>
+type Ask = (request: OverlayRequest) => Promise<unknown>
 
 interface Task {
   folder: Folder

@@ -1,6 +1,6 @@
-import { accessSync, constants } from 'node:fs'
-import { basename, delimiter, join } from 'node:path'
-import type { PlatformName } from '../desktop'
+import { basename, join } from 'node:path'
+import type { PlatformName } from '../../desktop'
+import { foldersOnPath, isExecutable } from '../system/programsOnPath'
 import { isFromSnapStore } from './snapStore'
 
 const NAMES = [
@@ -41,18 +41,12 @@ interface Search {
 export function findBrowser({
   env = process.env,
   platform = process.platform as PlatformName,
-  isProgram = canRun,
+  isProgram = isExecutable,
 }: Search = {}): string | null {
   if (env.ORVELLA_BROWSER) return isProgram(env.ORVELLA_BROWSER) ? env.ORVELLA_BROWSER : null
   const all = candidates(env, platform)
   return all.find((path) => isProgram(path) && !isFromSnapStore(path)) ?? all.find(isProgram) ?? null
 }
-
-export function isOnPath(name: string, env = process.env): boolean {
-  return foldersOnPath(env).some((folder) => canRun(join(folder, name)))
-}
-
-export const foldersOnPath = (env: NodeJS.ProcessEnv) => (env.PATH ?? '').split(delimiter).filter(Boolean)
 
 function candidates(env: NodeJS.ProcessEnv, platform: PlatformName): string[] {
   const folders = foldersOnPath(env)
@@ -74,12 +68,3 @@ function candidates(env: NodeJS.ProcessEnv, platform: PlatformName): string[] {
 }
 
 const isChrome = (path: string) => /^(google-)?chrome(-stable)?$|^Google Chrome$/.test(basename(path))
-
-function canRun(path: string): boolean {
-  try {
-    accessSync(path, constants.X_OK)
-    return true
-  } catch {
-    return false
-  }
-}

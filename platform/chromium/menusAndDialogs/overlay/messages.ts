@@ -1,7 +1,6 @@
-import type { MenuItem, MessageBoxOptions, OpenDialogOptions, SaveDialogOptions } from '../../desktop'
+import type { MenuItem, MessageBoxOptions, OpenDialogOptions, SaveDialogOptions } from '../../../desktop'
 
-// The messages between the desktop and the layer, the script that draws menus and dialogs over a page. They are sent as
-// JSON over a web socket.
+// The messages between the host and the overlay in each page. They are sent as JSON over a web socket.
 
 /** A menu item without its action. `itemAt` finds the original item by `key`. */
 export interface DrawnItem extends Pick<MenuItem, 'type' | 'label' | 'enabled' | 'checked' | 'accelerator'> {
@@ -36,14 +35,14 @@ export interface FolderEntry {
   modifiedAt: number
 }
 
-/** Requests of the layer to the desktop. */
-export type LayerRequest =
+/** What the overlay asks the host for. */
+export type OverlayRequest =
   | { about: 'folder'; path: string }
   | { about: 'new-folder'; parent: string; name: string }
   | { about: 'file-exists'; path: string }
   | { about: 'tray-menu' }
 
-export type ToLayer =
+export type ToOverlay =
   | { type: 'menu'; items: DrawnItem[]; hasTray: boolean }
   | { type: 'question'; id: number; question: Question }
   /** Closes a question whose answer isn't needed any more. */
@@ -52,10 +51,10 @@ export type ToLayer =
   /** The window is closed. A page that still shows it should load the next window instead. */
   | { type: 'move' }
 
-export type FromLayer =
+export type FromOverlay =
   | { type: 'loaded' }
   | { type: 'moved' }
   | { type: 'answer'; id: number; value: unknown }
-  | { type: 'request'; id: number; request: LayerRequest }
+  | { type: 'request'; id: number; request: OverlayRequest }
   | { type: 'choose'; key: string }
   | { type: 'outside'; address: string }

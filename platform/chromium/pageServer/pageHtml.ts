@@ -38,8 +38,8 @@ export function contentPolicy(origin: string, nonce: string | null, loopbackOnly
 }
 
 /**
- * Adds a title and two scripts to the page's head: the values that the page needs at the start, and the layer for menus
- * and dialogs.
+ * Adds a title and two scripts to the page's head: the values that the page needs at the start, and the overlay that
+ * draws menus and dialogs.
  */
 export function fillPage(
   html: string,
@@ -52,7 +52,7 @@ export function fillPage(
     () =>
       `<head><title>${escape(title)}</title>` +
       `<script nonce="${nonce}">window.hostValues=${json}</script>` +
-      `<script nonce="${nonce}" src="/layer.js"></script>`,
+      `<script nonce="${nonce}" src="/overlay.js"></script>`,
   )
 }
 

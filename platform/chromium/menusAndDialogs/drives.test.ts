@@ -2,7 +2,7 @@ import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
-import { patienceMs } from '../../script/patience'
+import { patienceMs } from '../../../script/patience'
 import { answeringDrives } from './drives'
 
 it('only existing drives are returned, and none on systems other than Windows', async () => {

@@ -1,7 +1,7 @@
 import { mkdirSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
 import { basename, dirname, isAbsolute, join } from 'node:path'
-import type { PlatformName } from '../desktop'
-import { foldersOnPath } from './findBrowser'
+import type { PlatformName } from '../../desktop'
+import { foldersOnPath } from './programsOnPath'
 
 /** Orvella gets this argument when the system starts it at login. */
 export const LOGIN_FLAG = '--opened-at-login'

@@ -2,7 +2,7 @@ import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
 import { expect, it, vi } from 'vitest'
-import { eventually } from '../../script/eventually'
+import { eventually } from '../../../script/eventually'
 import { TrayIcon } from './trayIcon'
 
 it.runIf(process.platform === 'linux')(

@@ -1,24 +1,27 @@
+// The overlay: a script in each of Orvella's pages that draws menus and dialogs over the page, because windows of a browser
+// have no menu bar. It also handles the menu's keyboard shortcuts and links to other sites.
+
 import { showOpenDialog, showSaveDialog } from './fileDialog'
 import { isAccelerator, showMenu } from './menu'
 import type { Place } from './menu'
 import { placeMenuButton } from './menuButton'
 import { showMessageBox } from './messageBox'
-import type { DrawnItem, FromLayer, LayerRequest, Question, ToLayer } from './messages'
+import type { DrawnItem, FromOverlay, OverlayRequest, Question, ToOverlay } from './messages'
 
-const socket = new WebSocket(`ws://${location.host}/layer${location.search}`)
-const unsent: FromLayer[] = []
+const socket = new WebSocket(`ws://${location.host}/overlay${location.search}`)
+const unsent: FromOverlay[] = []
 const replies = new Map<number, (value: unknown) => void>()
 const open = new Map<number, () => void>()
 let menu: DrawnItem[] = []
 let pointer: Place = { x: 0, y: 0 }
 let lastRequest = 0
 
-function send(message: FromLayer): void {
+function send(message: FromOverlay): void {
   if (socket.readyState === WebSocket.CONNECTING) unsent.push(message)
   else if (socket.readyState === WebSocket.OPEN) socket.send(JSON.stringify(message))
 }
 
-function ask(request: LayerRequest): Promise<unknown> {
+function ask(request: OverlayRequest): Promise<unknown> {
   return new Promise((resolve) => {
     lastRequest += 1
     replies.set(lastRequest, resolve)
@@ -49,7 +52,7 @@ function put(id: number, question: Question): () => void {
 
 socket.addEventListener('open', () => unsent.splice(0).forEach(send))
 socket.addEventListener('message', ({ data }: MessageEvent<string>) => {
-  const message = JSON.parse(data) as ToLayer
+  const message = JSON.parse(data) as ToOverlay
   switch (message.type) {
     case 'menu':
       menu = message.items

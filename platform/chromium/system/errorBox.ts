@@ -1,5 +1,5 @@
-import type { PlatformName } from '../desktop'
-import { isOnPath } from './findBrowser'
+import type { PlatformName } from '../../desktop'
+import { isOnPath } from './programsOnPath'
 
 /**
  * Returns the command that shows an error message without a window of Orvella. Null if no installed program can do it.

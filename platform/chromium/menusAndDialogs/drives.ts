@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import type { PlatformName } from '../desktop'
+import type { PlatformName } from '../../desktop'
 
 const PATIENCE_MS = 1000
 const ROOTS = [...'ABCDEFGHIJKLMNOPQRSTUVWXYZ'].map((letter) => `${letter}:\\`)

@@ -1,4 +1,4 @@
-import type { PlatformName } from '../desktop'
+import type { PlatformName } from '../../desktop'
 
 export interface BrowserStart {
   profile: string

@@ -1,4 +1,4 @@
-import css from './layer.css?inline'
+import css from './overlay.css?inline'
 
 const sheet = new CSSStyleSheet()
 sheet.replaceSync(css)

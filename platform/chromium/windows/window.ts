@@ -1,9 +1,9 @@
-import type { DesktopPage, DesktopWindow, Remover, WindowEvents, WindowOptions } from '../desktop'
-import { EventListeners } from '../events'
-import type { Bounds, Tab, WindowState } from './browserProcess'
+import type { DesktopPage, DesktopWindow, Remover, WindowEvents, WindowOptions } from '../../desktop'
+import { EventListeners } from '../../events'
+import type { Bounds, Tab, WindowState } from '../browser/browserProcess'
 
 /** Applies changes of a `ChromiumWindow` to the browser. */
-export interface WindowStage {
+export interface BrowserOfWindow {
   /** False if users open the pages in their own browser, where Orvella can't hide them. */
   readonly hasDisplay: boolean
   /** Call this after a window was shown, hidden or closed. */
@@ -37,9 +37,9 @@ export class ChromiumWindow implements DesktopWindow {
   constructor(
     readonly id: number,
     readonly options: WindowOptions,
-    private readonly stage: WindowStage,
+    private readonly browser: BrowserOfWindow,
   ) {
-    this.visible = options.show || !stage.hasDisplay
+    this.visible = options.show || !browser.hasDisplay
   }
 
   on<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): Remover {
@@ -50,53 +50,53 @@ export class ChromiumWindow implements DesktopWindow {
     if (this.visible || this.destroyed) return
     this.visible = true
     this.resting = false
-    this.stage.arrange()
+    this.browser.arrange()
   }
 
   hide(): void {
-    if (!this.visible || this.destroyed || !this.stage.hasDisplay) return
+    if (!this.visible || this.destroyed || !this.browser.hasDisplay) return
     this.visible = false
-    this.stage.arrange()
+    this.browser.arrange()
   }
 
   rest(): void {
     if (this.visible || this.resting) return
     this.resting = true
-    this.stage.arrange()
+    this.browser.arrange()
   }
 
   wake(): void {
     if (!this.resting || this.destroyed) return
     this.resting = false
-    this.stage.arrange()
+    this.browser.arrange()
   }
 
   focus(): void {
-    this.stage.bringToFront(this)
+    this.browser.bringToFront(this)
   }
 
   minimize(): void {
-    this.stage.setState(this, 'minimized')
+    this.browser.setState(this, 'minimized')
   }
 
   restore(): void {
-    this.stage.setState(this, this.maximized ? 'maximized' : 'normal')
+    this.browser.setState(this, this.maximized ? 'maximized' : 'normal')
   }
 
   maximize(): void {
-    if (this.options.maximizable) this.stage.setState(this, 'maximized')
+    if (this.options.maximizable) this.browser.setState(this, 'maximized')
   }
 
   unmaximize(): void {
-    this.stage.setState(this, 'normal')
+    this.browser.setState(this, 'normal')
   }
 
   reload(): void {
-    this.stage.reload(this)
+    this.browser.reload(this)
   }
 
   pathOfFile(held: number): Promise<string | null> {
-    return this.stage.pathOfFile(this, held)
+    return this.browser.pathOfFile(this, held)
   }
 
   close(): void {
@@ -104,8 +104,8 @@ export class ChromiumWindow implements DesktopWindow {
     this.destroyed = true
     this.visible = false
     this.listeners.fire('closed')
-    this.stage.onClosed(this)
-    this.stage.arrange()
+    this.browser.onClosed(this)
+    this.browser.arrange()
   }
 
   /** Call this when the window's page is gone. The window may get a new one. */

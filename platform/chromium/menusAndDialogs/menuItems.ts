@@ -1,5 +1,5 @@
-import type { MenuItem, MenuRole } from '../desktop'
-import type { DrawnItem } from './layer/messages'
+import type { MenuItem, MenuRole } from '../../desktop'
+import type { DrawnItem } from './overlay/messages'
 
 const ROLES: Partial<Record<MenuRole, { label: string; accelerator?: string }>> = {
   undo: { label: 'Undo', accelerator: 'CmdOrCtrl+Z' },
@@ -21,7 +21,7 @@ const ROLES: Partial<Record<MenuRole, { label: string; accelerator?: string }>> 
 }
 
 /**
- * Converts a menu to plain data, which the page's layer can draw. `itemAt` finds an item by its key. Items with a role
+ * Converts a menu to plain data, which the overlay in the page can draw. `itemAt` finds an item by its key. Items with a role
  * that doesn't work in a browser's window are left out.
  */
 export function drawMenu(menu: MenuItem[], prefix = ''): DrawnItem[] {

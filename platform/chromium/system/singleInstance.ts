@@ -3,7 +3,7 @@ import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { request } from 'node:http'
 import { uptime } from 'node:os'
 import { join } from 'node:path'
-import { renameOnceFreeSync } from '../renameOnceFree'
+import { renameOnceFreeSync } from '../../renameOnceFree'
 
 /** Orvella's ports are below the range from which systems give ports to programs automatically. */
 const FIRST_PORT = 20_000

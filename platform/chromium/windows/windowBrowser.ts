@@ -1,10 +1,10 @@
-import type { BrowserProcess } from './browserProcess'
-import type { Bounds, BrowserEvents, Tab, WindowState } from './browserProcess'
-import type { BrowserStart } from './browserFlags'
+import type { BrowserProcess } from '../browser/browserProcess'
+import type { Bounds, BrowserEvents, Tab, WindowState } from '../browser/browserProcess'
+import type { BrowserStart } from '../browser/browserFlags'
 import type { StartPage, StartPages } from './startPages'
-import type { ChromiumWindow, WindowStage } from './window'
+import type { ChromiumWindow, BrowserOfWindow } from './window'
 
-export interface StageOptions {
+export interface WindowBrowserOptions {
   origin: string
   cookie: { name: string; value: string }
   startPages: StartPages
@@ -50,7 +50,7 @@ const ROW_MS = 60_000
  * shows it. While all are hidden, a headless browser keeps their pages running. Without windows, or while all of them
  * rest, no browser runs.
  */
-export class ChromiumStage implements WindowStage {
+export class WindowBrowser implements BrowserOfWindow {
   readonly windows: ChromiumWindow[] = []
   private browser: BrowserProcess | null = null
   private headless = false
@@ -61,7 +61,7 @@ export class ChromiumStage implements WindowStage {
   private early: { browser: Promise<BrowserProcess | null>; startPage: StartPage; bounds: Bounds } | null =
     null
 
-  constructor(private readonly options: StageOptions) {}
+  constructor(private readonly options: WindowBrowserOptions) {}
 
   get hasDisplay(): boolean {
     return this.options.start !== null

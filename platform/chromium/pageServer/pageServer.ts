@@ -5,13 +5,13 @@ import { join, normalize, sep } from 'node:path'
 import type { Duplex } from 'node:stream'
 import { WebSocketServer } from 'ws'
 import type { WebSocket } from 'ws'
-import type { DesktopPage, PageTraffic } from '../desktop'
+import type { DesktopPage, PageTraffic } from '../../desktop'
 import { Admission } from './admission'
-import { StartPages } from './startPages'
+import { StartPages } from '../windows/startPages'
 import { answerWithFile } from './fileAnswer'
 import { contentPolicy, darkPage, fillPage, redirectTo, newNonce, questionPage } from './pageHtml'
-import { QUESTION_PAGE } from './stage'
-import type { ChromiumWindow } from './window'
+import { QUESTION_PAGE } from '../windows/windowBrowser'
+import type { ChromiumWindow } from '../windows/window'
 
 /** Provides the page: the built one, or the one for development. */
 export interface PageSource {
@@ -39,7 +39,7 @@ export interface ServerParts {
   traffic(): PageTraffic
   /** Returns the window with this id, or the newest window if the id is null. Null if there is no such window. */
   windowFor(id: string | null): ChromiumWindow | null
-  onLayer(window: ChromiumWindow, socket: WebSocket): void
+  onOverlay(window: ChromiumWindow, socket: WebSocket): void
   /**
    * Called with the message of another launch. Returns a text for its user, or null if the message has the wrong key.
    */
@@ -170,8 +170,8 @@ export class PageServer {
       const question = await readText(request)
       response.writeHead(200, { 'content-type': 'application/json' })
       response.end(parts.traffic().onSynchronousRequest(window, question))
-    } else if (pathname === '/layer.js') {
-      await answerWithFile(join(parts.app, 'layer.js'), request, response)
+    } else if (pathname === '/overlay.js') {
+      await answerWithFile(join(parts.app, 'overlay.js'), request, response)
     } else if (pathname === '/icon.svg') {
       await answerWithFile(join(parts.app, 'icons', 'orvella.svg'), request, response)
     } else if (request.headers['sec-fetch-dest'] === 'document' || pathname === '/') {
@@ -239,8 +239,8 @@ export class PageServer {
     const window = this.parts.windowFor(searchParams.get('window'))
     if (pathname === '/bridge' && window) {
       this.sockets.handleUpgrade(request, socket, head, (opened) => this.openPage(window, opened))
-    } else if (pathname === '/layer' && window) {
-      this.sockets.handleUpgrade(request, socket, head, (opened) => this.parts.onLayer(window, opened))
+    } else if (pathname === '/overlay' && window) {
+      this.sockets.handleUpgrade(request, socket, head, (opened) => this.parts.onOverlay(window, opened))
     } else if (!this.parts.source.upgrade?.(request, socket, head)) {
       socket.destroy()
     }

@@ -1,13 +1,13 @@
 import type { WebSocket } from 'ws'
-import type { DrawnItem, FromLayer, LayerRequest, Question, ToLayer } from './layer/messages'
-import type { ChromiumWindow } from './window'
+import type { DrawnItem, FromOverlay, OverlayRequest, Question, ToOverlay } from './overlay/messages'
+import type { ChromiumWindow } from '../windows/window'
 
-export interface LayerEvents {
+export interface OverlayEvents {
   onLoaded(window: ChromiumWindow): void
   onMoved(window: ChromiumWindow): void
   onChosen(key: string, window: ChromiumWindow): void
   onOutsideAddress(address: string): void
-  answerRequest(request: LayerRequest): Promise<unknown>
+  answerRequest(request: OverlayRequest): Promise<unknown>
 }
 
 interface OpenQuestion {
@@ -17,29 +17,29 @@ interface OpenQuestion {
 }
 
 /**
- * Shows menus and dialogs in windows. The layer, a script in each page, draws them over the page. A dialog stays open
+ * Shows menus and dialogs in windows. The overlay, a script in each page, draws them over the page. A dialog stays open
  * when its page reloads, and ends without an answer when its window is closed or hidden.
  */
-export class LayerDesk {
+export class Overlays {
   /** The connections to each window's pages. There are several if the user has opened the window in several tabs. */
-  private readonly layers = new Map<ChromiumWindow, Set<WebSocket>>()
+  private readonly sockets = new Map<ChromiumWindow, Set<WebSocket>>()
   private readonly questions = new Map<number, OpenQuestion>()
-  private menu: ToLayer | null = null
+  private menu: ToOverlay | null = null
   private lastId = 0
 
-  constructor(private readonly events: LayerEvents) {}
+  constructor(private readonly events: OverlayEvents) {}
 
-  attach(window: ChromiumWindow, socket: WebSocket): void {
-    const layers = this.layers.get(window) ?? new Set()
-    this.layers.set(window, layers.add(socket))
-    const reply = (message: ToLayer) => socket.send(JSON.stringify(message))
+  connect(window: ChromiumWindow, socket: WebSocket): void {
+    const sockets = this.sockets.get(window) ?? new Set()
+    this.sockets.set(window, sockets.add(socket))
+    const reply = (message: ToOverlay) => socket.send(JSON.stringify(message))
     socket.on('message', (data) =>
-      this.receive(window, JSON.parse((data as Buffer).toString()) as FromLayer, reply),
+      this.receive(window, JSON.parse((data as Buffer).toString()) as FromOverlay, reply),
     )
     socket.on('error', () => socket.terminate())
     socket.on('close', () => {
-      layers.delete(socket)
-      if (layers.size === 0) this.layers.delete(window)
+      sockets.delete(socket)
+      if (sockets.size === 0) this.sockets.delete(window)
     })
     if (this.menu) reply(this.menu)
     for (const [id, { question, window: owner }] of this.questions) {
@@ -70,19 +70,19 @@ export class LayerDesk {
 
   /** Orvella can't close tabs in the user's own browser, so pages of a closed window load the newest window instead. */
   movePagesToNextWindow(): void {
-    for (const window of this.layers.keys()) if (window.destroyed) this.send(window, { type: 'move' })
+    for (const window of this.sockets.keys()) if (window.destroyed) this.send(window, { type: 'move' })
   }
 
   showMenu(items: DrawnItem[], hasTray: boolean): void {
     this.menu = { type: 'menu', items, hasTray }
-    for (const window of this.layers.keys()) this.send(window, this.menu)
+    for (const window of this.sockets.keys()) this.send(window, this.menu)
   }
 
-  private send(window: ChromiumWindow, message: ToLayer): void {
-    for (const socket of this.layers.get(window) ?? []) socket.send(JSON.stringify(message))
+  private send(window: ChromiumWindow, message: ToOverlay): void {
+    for (const socket of this.sockets.get(window) ?? []) socket.send(JSON.stringify(message))
   }
 
-  private receive(window: ChromiumWindow, message: FromLayer, reply: (message: ToLayer) => void): void {
+  private receive(window: ChromiumWindow, message: FromOverlay, reply: (message: ToOverlay) => void): void {
     switch (message.type) {
       case 'loaded':
         return this.events.onLoaded(window)
