@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { AuthSessionStore } from '../host/account/authSessionStore'
 import { createComputer } from '../host/account/testComputer'
-import type { Schedule } from '../shared/bridge/automations'
+import type { Automation } from '../shared/bridge/automations'
 import { startAccountServer } from '../simulators/account/server'
 import { startWebServer } from '../simulators/web/server'
 import { compare, type Comparison } from './compare'
@@ -82,7 +82,7 @@ function writeAndFlush(path: string, text: string): void {
   renameSync(`${path}.tmp`, path)
 }
 
-const automation: Partial<Schedule> = {
+const automation: Partial<Automation> = {
   name: 'Good morning',
   enabled: true,
   storageScope: 'account',

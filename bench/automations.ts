@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { guest, openOrvella } from '../script/openOrvella'
 import { addTvsAndSignIn } from '../script/userSteps'
-import type { Schedule, ScheduleAction } from '../shared/bridge/automations'
+import type { Automation, AutomationAction } from '../shared/bridge/automations'
 import type { SavedTv } from '../shared/bridge/settings'
 import { servePictures } from './batch'
 import { compare, type Comparison } from './compare'
@@ -26,11 +26,11 @@ export async function runNowWithALargePicture(): Promise<Comparison> {
     const connection = host.tvConnections.to(tv)
 
     const works = server.works()
-    const automations: Schedule[] = []
+    const automations: Automation[] = []
     for (const artwork of works.splice(0, ROUNDS + 3)) {
       const action = { type: 'display-specific-artwork', params: { collectionId: 'c', artwork } }
-      const automation = { name: 'Morning', action: action as unknown as ScheduleAction }
-      automations.push(await host.scheduler.createSchedule(automation))
+      const automation = { name: 'Morning', action: action as unknown as AutomationAction }
+      automations.push(await host.scheduler.createAutomation(automation))
     }
     return await compare(
       ROUNDS,

@@ -15,8 +15,8 @@ import { StartupTvPreferences } from './account/startupTvPreferences'
 import { AssistantService } from './assistant/assistantService'
 import { AssistantWindowRequests } from './assistant/windowRequests'
 import { needsThisComputer } from './automations/needsThisComputer'
-import { RotationStateService } from './automations/rotationStateService'
-import { homeClock } from './automations/scheduleTimers'
+import { PictureCycles } from './automations/pictureCycles'
+import { homeClock } from './automations/automationTimers'
 import { schedulerLog } from './automations/schedulerLog'
 import { SchedulerService } from './automations/schedulerService'
 import { PageStorage } from './bridge/pageStorage'
@@ -122,11 +122,11 @@ export function createHost(options: HostOptions) {
   }
 
   const tray = new Tray()
-  const rotation = new RotationStateService(storage)
+  const pictureCycles = new PictureCycles(storage)
   const scheduler = new SchedulerService({
     storage,
     errorLog,
-    rotation,
+    pictureCycles,
     clock: options.lan.clock && homeClock(options.lan.clock),
     log: schedulerLog(errorLog, { isDevelopment: configuration.developmentMode }),
     onChanged: () => {
@@ -294,7 +294,7 @@ export function createHost(options: HostOptions) {
     signInCallbacks,
     installation: new AppInstallationService(desktop, storage, configuration),
     scheduler,
-    rotation,
+    pictureCycles,
     automations,
     tray,
 

@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import type { Schedule } from '../shared/bridge/automations'
+import type { Automation } from '../shared/bridge/automations'
 import { SchedulerService } from './automations/schedulerService'
 import { startOrvella } from './main'
 import { FileSystemService } from './storage/fileSystemService'
@@ -156,8 +156,8 @@ describe('One copy', () => {
 })
 
 describe('Quitting', () => {
-  const schedule = (changes: Partial<Schedule>) =>
-    ({ enabled: true, runType: 'recurring', ...changes }) as Schedule
+  const schedule = (changes: Partial<Automation>) =>
+    ({ enabled: true, runType: 'recurring', ...changes }) as Automation
   const automations = [
     schedule({}),
     schedule({ runType: 'one-time', completedAt: null }),
@@ -170,7 +170,7 @@ describe('Quitting', () => {
     let answer = 0
     const options = onboarded({ onMessageBox: () => answer })
     const { host, desktop, window } = await start(options)
-    vi.spyOn(host.scheduler, 'getSchedulesSyncSnapshot').mockResolvedValue(automations)
+    vi.spyOn(host.scheduler, 'getAutomations').mockResolvedValue(automations)
     const shutdown = vi.spyOn(host.scheduler, 'shutdown')
 
     desktop.quit()
@@ -229,7 +229,9 @@ describe('Quitting', () => {
     const once = { ...dim, name: 'Once', runType: 'one-time', oneTimeAt: '2026-05-04T20:00:00Z' }
     await ask('scheduler.create', once)
     const failed = async () =>
-      (await host.scheduler.getSchedules()).flatMap((one) => (one.lastRunStatus === 'failed' ? one.name : []))
+      (await host.scheduler.getAutomationsNewestFirst()).flatMap((one) =>
+        one.lastRunStatus === 'failed' ? one.name : [],
+      )
     await soon(async () => expect(await failed()).toEqual(['Once']))
 
     desktop.quit()
@@ -246,7 +248,7 @@ describe('Quitting', () => {
   test('asks nothing if there are no automations or they can’t be read', async () => {
     const { host, desktop } = await start(onboarded())
     vi.spyOn(console, 'error').mockImplementation(() => {})
-    vi.spyOn(host.scheduler, 'getSchedulesSyncSnapshot').mockRejectedValue(new Error('unreadable'))
+    vi.spyOn(host.scheduler, 'getAutomations').mockRejectedValue(new Error('unreadable'))
     desktop.quit()
     await soon(() => expect(desktop.exitCode).toBe(0))
     expect(desktop.callsTo('showMessageBox')).toEqual([])
@@ -278,7 +280,7 @@ describe('The start', () => {
     let windowsAtRun: number | undefined
     vi.spyOn(SchedulerService.prototype, 'initialize').mockImplementation(async (_execute, _user, given) => {
       void given!.inTurn!(
-        () => ({}) as Schedule,
+        () => ({}) as Automation,
         async () => {
           windowsAtRun = options.desktop.windows().length
         },

@@ -87,7 +87,7 @@ it('an automation shows another picture at its time, also while the window is cl
   expect(salon.gallery.pieces).toHaveLength(2)
   // An automation can run again only after its last run has ended.
   await eventually(async () =>
-    expect(await host.scheduler.getSchedules()).toMatchObject([{ lastRunStatus: 'success' }]),
+    expect(await host.scheduler.getAutomationsNewestFirst()).toMatchObject([{ lastRunStatus: 'success' }]),
   )
 
   // Changes the collection on the account, as a phone would.

@@ -1,5 +1,5 @@
 import type { Artwork } from './artwork'
-import type { AutomationStep, ScheduleAction } from './bridge/automations'
+import type { AutomationStep, AutomationAction } from './bridge/automations'
 import { isPortableCollageRecipe } from './collageLayouts'
 import { isObject, type JsonObject } from './jsonObject'
 
@@ -36,7 +36,7 @@ export const isOwnPhoto = ({
  * Whether a step shows a picture from a file on this computer. The user's other computers couldn't run such a step, so
  * its automation isn't stored on the account.
  */
-export function showsLocalPictures({ params }: AutomationStep | ScheduleAction): boolean {
+export function showsLocalPictures({ params }: AutomationStep | AutomationAction): boolean {
   const { artwork, imagePool } = params as unknown as JsonObject
   return [artwork, ...(Array.isArray(imagePool) ? imagePool : [])].some(isOnThisComputer)
 }

@@ -1,21 +1,21 @@
-import type { AutomationStep, AutomationTarget, Schedule } from './bridge/automations'
+import type { AutomationStep, AutomationTarget, Automation } from './bridge/automations'
 
 export const SEQUENCE_ACTION = 'sequence'
 export const SCENE_ACTION = 'show-scene'
 
 /** Where an automation runs. Its record has fields only for a single TV; a wall or all TVs are stored in the action. */
-type ScheduleTarget =
+type StoredTarget =
   AutomationTarget | { kind: 'tv'; tvKey: string; name: string | null } | { kind: 'primary' }
 
 /** The steps of an action. Most actions have a single step. */
-export function stepsOf(action: Schedule['action'] | null | undefined): AutomationStep[] {
+export function stepsOf(action: Automation['action'] | null | undefined): AutomationStep[] {
   if (action?.type !== SEQUENCE_ACTION) return action?.type ? [action] : []
   const steps: unknown = action.params?.steps
   return Array.isArray(steps) ? steps.filter((step: AutomationStep | null) => isText(step?.type)) : []
 }
 
 /** The wall on which an action runs, or all TVs. Null for an action that runs on a single TV. */
-export function multiTargetOf(action: Schedule['action'] | null | undefined): AutomationTarget | null {
+export function multiTargetOf(action: Automation['action'] | null | undefined): AutomationTarget | null {
   const target = action?.params?.target
   if (target?.kind === 'wall' && target.wallId) {
     return { kind: 'wall', wallId: String(target.wallId), wallName: target.wallName || null }
@@ -28,7 +28,7 @@ export function readTarget({
   targetType,
   targetDeviceKey,
   targetTvName,
-}: Pick<Schedule, 'action' | 'targetType' | 'targetDeviceKey' | 'targetTvName'>): ScheduleTarget {
+}: Pick<Automation, 'action' | 'targetType' | 'targetDeviceKey' | 'targetTvName'>): StoredTarget {
   const multiTarget = multiTargetOf(action)
   if (multiTarget) return multiTarget
   return targetType === 'specific-tv' && targetDeviceKey

@@ -1,4 +1,4 @@
-import type { Schedule, ScheduleConfig } from './bridge/automations'
+import type { Automation, ScheduleConfig } from './bridge/automations'
 
 export type RecurringConfig = Exclude<ScheduleConfig, { scheduleKind: 'one-time' }>
 
@@ -19,7 +19,7 @@ const CLOCK_TOLERANCE_MS = 5 * 60_000
  * Whether an automation has run since the planned time `due`. A run in the future doesn't count: the clock was wrong when
  * it began.
  */
-export function hasRunSince({ lastRunAt }: Pick<Schedule, 'lastRunAt'>, due: number, now: number): boolean {
+export function hasRunSince({ lastRunAt }: Pick<Automation, 'lastRunAt'>, due: number, now: number): boolean {
   const begun = Date.parse(lastRunAt ?? '')
   return begun >= due && begun <= now + CLOCK_TOLERANCE_MS
 }
@@ -29,10 +29,10 @@ export function hasRunSince({ lastRunAt }: Pick<Schedule, 'lastRunAt'>, due: num
  * paused the automation.
  */
 export const hasRunOnce = (
-  schedule: Pick<Schedule, 'runType' | 'oneTimeAt' | 'lastRunAt'>,
+  automation: Pick<Automation, 'runType' | 'oneTimeAt' | 'lastRunAt'>,
   now = Date.now(),
 ): boolean =>
-  schedule.runType === 'one-time' && hasRunSince(schedule, Date.parse(schedule.oneTimeAt ?? ''), now)
+  automation.runType === 'one-time' && hasRunSince(automation, Date.parse(automation.oneTimeAt ?? ''), now)
 
 const monday = { weekday: '1', weekdays: ['1'] }
 

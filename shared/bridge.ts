@@ -33,7 +33,7 @@ import type {
   AssistantRendererRequest,
   AssistantStatus,
 } from './bridge/assistant'
-import type { Schedule, ScheduleRunResult } from './bridge/automations'
+import type { Automation, AutomationRunResult } from './bridge/automations'
 import type {
   ActiveTvSync,
   CancelledSync,
@@ -182,11 +182,11 @@ export const bridgeGroups = {
   },
 
   scheduler: {
-    getSchedules: request<() => Schedule[]>(),
-    create: request<(schedule: Partial<Schedule>) => Schedule>(),
-    update: request<(id: string, updates: Partial<Schedule>) => Schedule>(),
+    getSchedules: request<() => Automation[]>(),
+    create: request<(automation: Partial<Automation>) => Automation>(),
+    update: request<(id: string, updates: Partial<Automation>) => Automation>(),
     delete: request<(id: string) => { ok: true }>(),
-    runNow: request<(id: string) => ScheduleRunResult>(),
+    runNow: request<(id: string) => AutomationRunResult>(),
     /** Sent after any change to the automations: by a run, the account or a user. */
     onChanged: event<[]>(),
   },

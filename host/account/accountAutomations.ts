@@ -1,13 +1,13 @@
 import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { TvKey } from '../../shared/tvKeys'
-import { withChanges, type Named } from '../automations/scheduleEdits'
+import { withChanges, type Named } from '../automations/automationEdits'
 import type { SchedulerService } from '../automations/schedulerService'
 import type { AccountCloudSyncService } from './accountCloudSyncService'
 import { AccountRefusal } from './accountRefusal'
-import type { OwedAutomations, ScheduleField } from './owedAutomations'
+import type { OwedAutomations, AutomationField } from './owedAutomations'
 import { reasonOf } from './reasonOf'
 import { signedInUser, assertStillSignedIn } from './signedInUser'
 
@@ -22,7 +22,7 @@ interface Services {
   scheduler: SchedulerService
   owed: OwedAutomations
   /** Whether an action needs files or scenes that only this computer has. The account isn't told about these. */
-  needsThisComputer(action: Schedule['action']): Promise<boolean>
+  needsThisComputer(action: Automation['action']): Promise<boolean>
 }
 
 /**
@@ -39,32 +39,32 @@ export class AccountAutomations {
    * Sends the changes that the account doesn't have yet, then stores the account's list on this computer. Changes that
    * couldn't be sent are kept.
    */
-  join(userId: string): Promise<Schedule[]> {
+  join(userId: string): Promise<Automation[]> {
     return this.queue.run(() => this.read(userId))
   }
 
-  async create(record: Partial<Schedule>): Promise<Schedule> {
+  async create(record: Partial<Automation>): Promise<Automation> {
     const { account, scheduler, owed } = this.services
     const isLocal = record.storageScope === 'local' || (await this.needsThisComputer(record))
     const owner = isLocal ? null : scheduler.getSessionUser()
     const userId = signedInUser(account)
     if (!owner || !userId) {
       if (owner) owed.rememberKnown(owner.id)
-      return scheduler.createSchedule({ ...record, storageScope: owner ? 'account' : 'local' })
+      return scheduler.createAutomation({ ...record, storageScope: owner ? 'account' : 'local' })
     }
     const id = record.id ?? randomUUID()
     return this.queue.run(async () => {
       assertStillSignedIn(account, userId)
-      const sent = account.createAutomation({ ...record, id } as Schedule)
+      const sent = account.createAutomation({ ...record, id } as Automation)
       const automation = await sent.catch((error: unknown) => {
         this.undoCreation(userId, id)
         throw error
       })
       assertStillSignedIn(account, userId)
       try {
-        const schedule = await scheduler.upsertMirroredSchedule(automation)
+        const stored = await scheduler.upsertMirroredAutomation(automation)
         owed.noteSent(userId, automation.id, [])
-        return schedule
+        return stored
       } catch (error) {
         // Deletes the account's copy. Otherwise, the account would have the automation twice after the user's next
         // attempt.
@@ -74,7 +74,7 @@ export class AccountAutomations {
     })
   }
 
-  async update(id: string, edit: Partial<Schedule>): Promise<Schedule> {
+  async update(id: string, edit: Partial<Automation>): Promise<Automation> {
     const { account, scheduler, owed } = this.services
     const current = await this.find(id)
     const { storageScope, ownerUserId } = current
@@ -94,14 +94,14 @@ export class AccountAutomations {
         assertStillSignedIn(account, userId)
         owed.noteSent(userId, id, [...fieldsOf(owedEdit), ...fieldsOf(changes)])
         // If the outcome of the last run couldn't be sent, the account's answer lacks it, so it is added here.
-        return scheduler.upsertMirroredSchedule({ ...automation, ...without(outcome, fieldsOf(changes)) })
+        return scheduler.upsertMirroredAutomation({ ...automation, ...without(outcome, fieldsOf(changes)) })
       })
     }
-    const schedule = await scheduler.updateSchedule(id, changes)
+    const stored = await scheduler.updateAutomation(id, changes)
     if (storageScope === 'account' && ownerUserId) {
       owed.noteChanged(ownerUserId, id, fieldsOf(changes))
     }
-    return schedule
+    return stored
   }
 
   async delete(id: string): Promise<{ ok: true }> {
@@ -114,11 +114,11 @@ export class AccountAutomations {
         await this.deleteOnAccount(id)
         assertStillSignedIn(account, userId)
       })
-      return scheduler.deleteMirroredSchedule(id)
+      return scheduler.deleteMirroredAutomation(id)
     }
     const owner = storageScope === 'account' && ownerUserId
     if (owner) owed.rememberKnown(owner)
-    await scheduler.deleteSchedule(id)
+    await scheduler.deleteAutomation(id)
     if (owner) owed.noteDeleted(owner, id)
     return { ok: true }
   }
@@ -126,7 +126,10 @@ export class AccountAutomations {
   /**
    * Sends the outcome of a run, or a change that the scheduler made by itself. If this fails, the change is sent later.
    */
-  async tell({ id, storageScope, ownerUserId }: Schedule, fields: readonly ScheduleField[]): Promise<void> {
+  async tell(
+    { id, storageScope, ownerUserId }: Automation,
+    fields: readonly AutomationField[],
+  ): Promise<void> {
     if (storageScope !== 'account' || !ownerUserId) return
     const { account, owed } = this.services
     owed.noteChanged(ownerUserId, id, fields)
@@ -141,30 +144,30 @@ export class AccountAutomations {
   /** Call this when a TV's key has changed. */
   async followTv(from: TvKey, to: TvKey): Promise<void> {
     const moved = await this.services.scheduler.followTv(from, to)
-    await Promise.all(moved.map((schedule) => this.tell(schedule, ['targetDeviceKey'])))
+    await Promise.all(moved.map((automation) => this.tell(automation, ['targetDeviceKey'])))
   }
 
   /** Call this when a collection, scene or wall has got another id. */
   async followId(named: Named, from: string, to: string): Promise<void> {
     const moved = await this.services.scheduler.followId(named, from, to)
-    await Promise.all(moved.map((schedule) => this.tell(schedule, ['action'])))
+    await Promise.all(moved.map((automation) => this.tell(automation, ['action'])))
   }
 
   /** Changes an automation of the account to one of this computer, and deletes it on the account. */
-  private async keepHere({ id, ownerUserId }: Schedule, edit: Partial<Schedule>): Promise<Schedule> {
+  private async keepHere({ id, ownerUserId }: Automation, edit: Partial<Automation>): Promise<Automation> {
     const { account, scheduler, owed } = this.services
-    const schedule = await scheduler.keepHere(id, edit)
-    if (!ownerUserId) return schedule
+    const automation = await scheduler.keepHere(id, edit)
+    if (!ownerUserId) return automation
     owed.noteDeleted(ownerUserId, id)
     if (signedInUser(account) === ownerUserId) {
       // The next sync deletes it if this request fails.
       await this.deleteOnAccount(id).catch((error: unknown) => warnOfUntold(id, error))
     }
-    return schedule
+    return automation
   }
 
   /** False if the library can't be read, for example because its drive isn't connected. */
-  private async needsThisComputer({ action }: Partial<Schedule>): Promise<boolean> {
+  private async needsThisComputer({ action }: Partial<Automation>): Promise<boolean> {
     if (!action) return false
     return this.services.needsThisComputer(action).catch((error: unknown) => {
       console.warn(`[Scheduler] Couldn't read the files of an automation: ${reasonOf(error)}`)
@@ -172,18 +175,18 @@ export class AccountAutomations {
     })
   }
 
-  private async read(userId: string): Promise<Schedule[]> {
+  private async read(userId: string): Promise<Automation[]> {
     const { account, scheduler, owed } = this.services
     // The user may have added own photos to a collection since the automation was stored on the account.
-    for (const schedule of await scheduler.getSyncableSchedulesSnapshot()) {
-      if (await this.needsThisComputer(schedule)) await this.keepHere(schedule, {})
+    for (const automation of await scheduler.getAccountAutomations()) {
+      if (await this.needsThisComputer(automation)) await this.keepHere(automation, {})
     }
     const fromAccount = () => {
       assertStillSignedIn(account, userId)
       return account.getAutomations({ requireList: true })
     }
     let list = await fromAccount()
-    const own = await scheduler.getSyncableSchedulesSnapshot()
+    const own = await scheduler.getAccountAutomations()
     // After an update from an earlier version, the account may have no automations yet. It then gets all automations of
     // this computer.
     if (list.length === 0 && owed.of(userId).isAssumed) owed.noteList(userId, [])
@@ -220,12 +223,12 @@ export class AccountAutomations {
     )
     const joined = await this.withOwed(userId, latest)
     const refused = toCreate.filter((_, index) => created[index] === null)
-    await scheduler.replaceCurrentUserAccountSchedules(joined, refused)
+    await scheduler.replaceCurrentUserAccountAutomations(joined, refused)
     return joined
   }
 
   /** Applies the deletions and changes that the account doesn't have yet to the account's list. */
-  private async withOwed(userId: string, list: Schedule[]): Promise<Schedule[]> {
+  private async withOwed(userId: string, list: Automation[]): Promise<Automation[]> {
     const { deleted } = this.services.owed.of(userId)
     const kept = list.filter(({ id }) => !deleted.includes(id))
     return Promise.all(
@@ -236,12 +239,12 @@ export class AccountAutomations {
     )
   }
 
-  private async owedPatches(userId: string, id: string): Promise<Record<OwedPart, Partial<Schedule>>> {
+  private async owedPatches(userId: string, id: string): Promise<Record<OwedPart, Partial<Automation>>> {
     const fields = this.services.owed.of(userId).changed[id] ?? []
-    const schedule = await this.services.scheduler.getScheduleById(id)
-    const patchOf = (chosen: readonly ScheduleField[]): Partial<Schedule> =>
-      schedule ? Object.fromEntries(chosen.map((field) => [field, schedule[field]])) : {}
-    const ofRun = schedule ? outcomeFields(schedule, fields) : []
+    const automation = await this.services.scheduler.getAutomationById(id)
+    const patchOf = (chosen: readonly AutomationField[]): Partial<Automation> =>
+      automation ? Object.fromEntries(chosen.map((field) => [field, automation[field]])) : {}
+    const ofRun = automation ? outcomeFields(automation, fields) : []
     return { edit: patchOf(fields.filter((field) => !ofRun.includes(field))), outcome: patchOf(ofRun) }
   }
 
@@ -249,7 +252,7 @@ export class AccountAutomations {
    * Sends the changes to an automation that the account doesn't have yet. Returns the account's new record of the
    * automation, or null if nothing was sent.
    */
-  private async sendOwed(userId: string, id: string): Promise<Schedule | null> {
+  private async sendOwed(userId: string, id: string): Promise<Automation | null> {
     const edited = await this.sendPart(userId, id, 'edit')
     const ran = await this.sendPart(userId, id, 'outcome').catch((error: unknown) => {
       warnOfUntold(id, error)
@@ -262,7 +265,7 @@ export class AccountAutomations {
    * Sends either the user's changes or the outcome of the last run, because the account server has an endpoint for
    * each.
    */
-  private async sendPart(userId: string, id: string, part: OwedPart): Promise<Schedule | null> {
+  private async sendPart(userId: string, id: string, part: OwedPart): Promise<Automation | null> {
     const { account, scheduler, owed } = this.services
     const patch = (await this.owedPatches(userId, id))[part]
     const fields = fieldsOf(patch)
@@ -272,8 +275,8 @@ export class AccountAutomations {
       ? account.updateAutomation(id, patch)
       : account.updateAutomationRuntime(id, patch))
     // A field that has changed again during the request must be sent again.
-    const now = await scheduler.getScheduleById(id)
-    const isSent = (field: ScheduleField) => isDeepStrictEqual(now?.[field], patch[field])
+    const now = await scheduler.getAutomationById(id)
+    const isSent = (field: AutomationField) => isDeepStrictEqual(now?.[field], patch[field])
     owed.noteSent(userId, id, fields.filter(isSent))
     return automation
   }
@@ -301,35 +304,35 @@ export class AccountAutomations {
     })
   }
 
-  private async find(id: string): Promise<Schedule> {
-    const schedule = await this.services.scheduler.getScheduleById(id)
-    if (!schedule) throw new Error('Automation not found')
-    return schedule
+  private async find(id: string): Promise<Automation> {
+    const automation = await this.services.scheduler.getAutomationById(id)
+    if (!automation) throw new Error('Automation not found')
+    return automation
   }
 
   /**
    * Whether the account has the automation. It lacks those that were made without an access token, until the next
    * `join`.
    */
-  private isOnAccount(userId: string, id: string, scope: Schedule['storageScope']): boolean {
+  private isOnAccount(userId: string, id: string, scope: Automation['storageScope']): boolean {
     return scope === 'account' && this.services.owed.of(userId).known.includes(id)
   }
 }
 
-const fieldsOf = (patch: Partial<Schedule>) => Object.keys(patch) as ScheduleField[]
+const fieldsOf = (patch: Partial<Automation>) => Object.keys(patch) as AutomationField[]
 
-const without = (patch: Partial<Schedule>, fields: readonly ScheduleField[]): Partial<Schedule> =>
-  Object.fromEntries(Object.entries(patch).filter(([field]) => !fields.includes(field as ScheduleField)))
+const without = (patch: Partial<Automation>, fields: readonly AutomationField[]): Partial<Automation> =>
+  Object.fromEntries(Object.entries(patch).filter(([field]) => !fields.includes(field as AutomationField)))
 
 /**
  * The fields of the last run that the account doesn't have yet. When a one-time automation has run at its time,
  * `enabled` and `completedAt` are among them.
  */
 function outcomeFields(
-  { runType, enabled, completedAt }: Schedule,
-  owed: readonly ScheduleField[],
-): readonly ScheduleField[] {
-  const isOfEveryRun = (field: ScheduleField) => field.startsWith('lastRun')
+  { runType, enabled, completedAt }: Automation,
+  owed: readonly AutomationField[],
+): readonly AutomationField[] {
+  const isOfEveryRun = (field: AutomationField) => field.startsWith('lastRun')
   if (!owed.some(isOfEveryRun)) return []
   const hasEnded = runType === 'one-time' && !enabled
   return owed.filter(

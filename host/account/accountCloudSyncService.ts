@@ -1,4 +1,4 @@
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import type { SessionUser, Wall } from '../../shared/bridge/settings'
 import { askAccountServer } from './accountAnswer'
 import { AccountRefusal } from './accountRefusal'
@@ -100,17 +100,17 @@ export class AccountCloudSyncService {
     return this.renewal
   }
 
-  async getAutomations(options?: ListOptions): Promise<Schedule[]> {
+  async getAutomations(options?: ListOptions): Promise<Automation[]> {
     const { automations } = fieldsOf(await this.request('/api/user-automations'))
-    return listOf<Schedule>(automations, options)
+    return listOf<Automation>(automations, options)
   }
 
-  createAutomation(schedule: Schedule): Promise<Schedule> {
-    const body = { ...schedule, storageScope: 'account' }
+  createAutomation(automation: Automation): Promise<Automation> {
+    const body = { ...automation, storageScope: 'account' }
     return this.automation('/api/user-automations', { method: 'POST', body }, 'create')
   }
 
-  updateAutomation(id: string, updates: Partial<Schedule>): Promise<Schedule> {
+  updateAutomation(id: string, updates: Partial<Automation>): Promise<Automation> {
     return this.automation(automationPath(id), { method: 'PUT', body: updates }, 'update')
   }
 
@@ -119,7 +119,7 @@ export class AccountCloudSyncService {
     return { ok: true }
   }
 
-  updateAutomationRuntime(id: string, patch: AutomationRuntime): Promise<Schedule> {
+  updateAutomationRuntime(id: string, patch: AutomationRuntime): Promise<Automation> {
     return this.automation(
       `${automationPath(id)}/runtime`,
       { method: 'PATCH', body: patch },
@@ -192,10 +192,10 @@ export class AccountCloudSyncService {
     return fieldsOf(await this.request(path, { method: 'POST', body }))
   }
 
-  private async automation(path: string, options: RequestOptions, label: string): Promise<Schedule> {
+  private async automation(path: string, options: RequestOptions, label: string): Promise<Automation> {
     const { automation } = fieldsOf(await this.request(path, options))
     if (!automation) throw new Error(`Automation ${label} response was empty`)
-    return automation as Schedule
+    return automation as Automation
   }
 }
 

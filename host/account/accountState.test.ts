@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import type { Fault } from '../../simulators/web/faults'
 import { testFolder } from '../storage/testFolder'
 import { startAccounts as start, type Computer } from './testAccounts'
@@ -18,7 +18,7 @@ const automation = (id: string, tv?: Tv) =>
     storageScope: 'account',
     targetType: tv ? 'specific-tv' : 'primary-tv',
     targetDeviceKey: tv?.deviceKey ?? null,
-  }) as Schedule
+  }) as Automation
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
 afterEach(() => {
@@ -53,7 +53,7 @@ describe('TVs', () => {
     await report(here)
     expect(here.tvs()).toEqual(['a', 'd', 'b'])
     expect(accountTvs()).toEqual(['a', 'd', 'b'])
-    expect((await here.scheduler.getSchedules())[0]?.enabled).toBe(true)
+    expect((await here.scheduler.getAutomationsNewestFirst())[0]?.enabled).toBe(true)
   })
 
   it.each([
@@ -258,9 +258,9 @@ describe('TVs', () => {
 describe('Automations', () => {
   const own = () => ['1', '2', '3', '4', '5'].map((id) => automation(id))
   const ownOf = async ({ scheduler }: Computer) =>
-    (await scheduler.getSchedules()).filter(({ storageScope }) => storageScope === 'local')
+    (await scheduler.getAutomationsNewestFirst()).filter(({ storageScope }) => storageScope === 'local')
   const seen = async ({ scheduler }: Computer) =>
-    (await scheduler.getSchedulesSyncSnapshot()).map(({ id }) => id).sort()
+    (await scheduler.getAutomations()).map(({ id }) => id).sort()
 
   it('of an earlier version are created on an empty account; those that it refuses stay here', async () => {
     const { server, anna, computer, report } = await start()
@@ -321,7 +321,7 @@ describe('Automations', () => {
     await offline.automations.update('paused', { enabled: false })
     await offline.automations.delete('deleted')
     await offline.automations.update('deleted there', { name: 'too late' })
-    const ran = (await offline.scheduler.getScheduleById('ran'))!
+    const ran = (await offline.scheduler.getAutomationById('ran'))!
     await offline.automations.tell({ ...ran, lastRunStatus: 'failed' }, ['lastRunStatus'])
     Object.assign(anna.automations[3]!, { name: 'renamed on the phone' })
     anna.automations = anna.automations.filter((one) => one.id !== 'deleted there')
@@ -331,10 +331,10 @@ describe('Automations', () => {
       list.map((one) => `${String(one.id === id ? 'made' : one.id)} ${String(one.enabled)}`).sort()
     const mend = server.fault('PUT /api/user-automations/*', { status: 500 })
     await report(offline)
-    expect(tell(await offline.scheduler.getSchedules())).toEqual(expected)
+    expect(tell(await offline.scheduler.getAutomationsNewestFirst())).toEqual(expected)
     mend()
     await report(offline)
-    expect(tell(await offline.scheduler.getSchedules())).toEqual(expected)
+    expect(tell(await offline.scheduler.getAutomationsNewestFirst())).toEqual(expected)
     expect(tell(anna.automations)).toEqual(expected)
     expect(anna.automations.map(({ name }) => name)).toContain('renamed on the phone')
   })
@@ -350,7 +350,7 @@ describe('Automations', () => {
     await here.automations.update('1', { name: 'after' })
     await here.scheduler.initialize(async () => {}, { id: anna.id, email: null })
     await here.scheduler.runNow('1')
-    const ran = (await here.scheduler.getScheduleById('1'))!
+    const ran = (await here.scheduler.getAutomationById('1'))!
     await here.automations.tell(ran, ['lastRunAt', 'lastRunFinishedAt', 'lastRunStatus', 'lastError'])
 
     const mend = server.fault('PATCH /api/user-automations/*', { status: 500 })
@@ -359,12 +359,12 @@ describe('Automations', () => {
     expect(anna.automations[0]).not.toHaveProperty('lastRunAt')
     const { lastRunAt } = ran
     await here.automations.update('1', { name: 'later' })
-    expect(await here.scheduler.getSchedules()).toMatchObject([{ name: 'later', lastRunAt }])
+    expect(await here.scheduler.getAutomationsNewestFirst()).toMatchObject([{ name: 'later', lastRunAt }])
     mend()
     await here.automations.update('1', { enabled: false })
     const expected = [{ name: 'later', enabled: false, lastRunAt, lastRunStatus: 'success' }]
     expect(anna.automations).toMatchObject(expected)
-    expect(await here.scheduler.getSchedules()).toMatchObject(expected)
+    expect(await here.scheduler.getAutomationsNewestFirst()).toMatchObject(expected)
   })
 
   it('missing on the account at the first sync after an update are removed here; one made offline since is kept', async () => {
@@ -395,7 +395,9 @@ describe('Automations', () => {
       await report(here)
       expect(anna.automations).toEqual([])
       expect(JSON.stringify(server.requests)).not.toContain('asleep')
-      expect(await here.scheduler.getSchedules()).toMatchObject([{ id: '1', storageScope: 'local' }])
+      expect(await here.scheduler.getAutomationsNewestFirst()).toMatchObject([
+        { id: '1', storageScope: 'local' },
+      ])
     },
   )
 
@@ -415,7 +417,7 @@ describe('Automations', () => {
     await here.automations.create(dim('new'))
     await report(here)
     expect(anna.automations).toMatchObject([{ name: 'new' }])
-    expect(await here.scheduler.getSchedules()).toMatchObject([{ name: 'new' }])
+    expect(await here.scheduler.getAutomationsNewestFirst()).toMatchObject([{ name: 'new' }])
   })
 
   it('deleted on another device disappear here too, even the last one, and deleting one again succeeds', async () => {
@@ -452,7 +454,9 @@ describe('Automations', () => {
     await here.keep([{ ...automation('own', byAddress), storageScope: 'local' }])
     anna.tvList.tvs = [a]
     await report(here)
-    expect(await here.scheduler.getSchedules()).toMatchObject([{ enabled: true, targetDeviceKey: 'a' }])
+    expect(await here.scheduler.getAutomationsNewestFirst()).toMatchObject([
+      { enabled: true, targetDeviceKey: 'a' },
+    ])
   })
 
   it('of one user never reach the next user', async () => {
@@ -502,7 +506,7 @@ it.each([
     mend()
     const later = computer({ folder })
     await report(later)
-    const automations = await later.scheduler.getSchedulesSyncSnapshot()
+    const automations = await later.scheduler.getAutomations()
     return {
       fault,
       here: later.tvs().sort(),

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import type { AppSettings, SavedTv, TvPreferences } from '../../shared/bridge/settings'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { SchedulerService } from '../automations/schedulerService'
@@ -28,7 +28,7 @@ import { signedInUser, SignedOutMeanwhile, assertStillSignedIn } from './signedI
 import { isSameTv, tvKeyOf } from '../../shared/tvKeys'
 
 export interface HydratedState {
-  automations: Schedule[]
+  automations: Automation[]
   tvState: RemoteTvState
 }
 
@@ -221,22 +221,22 @@ export class AccountState {
     const record = await settings.replaceTvPreferences({ ...tv, selectedTVs })
     if (!isDeepStrictEqual(before, record.tv.selectedTVs)) pushes.toActiveWindow('settings.onTvsChanged')
     await tvRecords.followTvs(before, record.tv.selectedTVs)
-    await this.disableSchedulesWithRemovedTargets(userId, record)
+    await this.disableAutomationsOfRemovedTvs(userId, record)
   }
 
-  private async disableSchedulesWithRemovedTargets(userId: string, { tv }: AppSettings): Promise<void> {
+  private async disableAutomationsOfRemovedTvs(userId: string, { tv }: AppSettings): Promise<void> {
     const { scheduler, automations, tray } = this.services
     this.assertStillSignedIn(userId)
     const keys = tv.selectedTVs.flatMap((saved) => tvKeyOf(saved) ?? [])
-    let disabled: Schedule[]
+    let disabled: Automation[]
     try {
-      disabled = await scheduler.disableSchedulesWithMissingTargetTv(keys)
+      disabled = await scheduler.disableAutomationsWithMissingTargetTv(keys)
     } catch (error) {
       console.warn(`Failed to disable schedules with missing TVs: ${reasonOf(error)}`)
       return
     }
     if (disabled.length === 0) return
-    await Promise.all(disabled.map((schedule) => automations.tell(schedule, ['enabled', 'lastError'])))
+    await Promise.all(disabled.map((automation) => automations.tell(automation, ['enabled', 'lastError'])))
     await tray.updateTrayContextMenu()
   }
 

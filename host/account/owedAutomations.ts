@@ -1,10 +1,10 @@
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import type { SchedulerService } from '../automations/schedulerService'
 import type { AtomicStorageService, DeepReadonly } from '../storage/atomicStorageService'
 
 const KEY = 'accountOwedAutomations'
 
-export type ScheduleField = keyof Schedule
+export type AutomationField = keyof Automation
 
 interface Owed {
   /**
@@ -13,7 +13,7 @@ interface Owed {
   known: string[]
   deleted: string[]
   /** The changed fields of each automation, by its id. Their values are in the automation's own record. */
-  changed: Record<string, ScheduleField[]>
+  changed: Record<string, AutomationField[]>
   /** True while `known` is a guess: earlier versions stored no such list, but sent each automation to the account. */
   isAssumed?: boolean
 }
@@ -24,11 +24,11 @@ interface Owed {
 export class OwedAutomations {
   constructor(
     private readonly storage: AtomicStorageService,
-    private readonly scheduler: Pick<SchedulerService, 'accountScheduleIds'>,
+    private readonly scheduler: Pick<SchedulerService, 'accountAutomationIds'>,
   ) {}
 
   of(userId: string): DeepReadonly<Owed> {
-    const assumed = () => this.scheduler.accountScheduleIds(userId)
+    const assumed = () => this.scheduler.accountAutomationIds(userId)
     return this.all()[userId] ?? { known: assumed(), deleted: [], changed: {}, isAssumed: true }
   }
 
@@ -48,14 +48,14 @@ export class OwedAutomations {
     this.write(userId, { ...owed, changed, deleted: isThere ? [...owed.deleted, id] : owed.deleted })
   }
 
-  noteChanged(userId: string, id: string, fields: readonly ScheduleField[]): void {
+  noteChanged(userId: string, id: string, fields: readonly AutomationField[]): void {
     const owed = this.of(userId)
     const changed = { ...owed.changed, [id]: [...new Set([...(owed.changed[id] ?? []), ...fields])] }
     this.write(userId, { ...owed, changed })
   }
 
   /** Call when the account has received an automation. Its `fields` then needn't be sent any more. */
-  noteSent(userId: string, id: string, fields: readonly ScheduleField[]): void {
+  noteSent(userId: string, id: string, fields: readonly AutomationField[]): void {
     const owed = this.of(userId)
     const { [id]: before = [], ...others } = owed.changed
     const open = before.filter((field) => !fields.includes(field))

@@ -1,8 +1,8 @@
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import type { Wall } from '../../shared/bridge/settings'
 
 /** The changed fields of an automation that describe its last run. */
-export type AutomationRuntime = Partial<Schedule>
+export type AutomationRuntime = Partial<Automation>
 
 /** The facts by which another device recognises the same artwork. */
 export interface ArtworkIdentity {

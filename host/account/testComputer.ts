@@ -1,10 +1,10 @@
 import { join } from 'node:path'
 import { showsLocalPictures } from '../../shared/artworkSnapshots'
 import { stepsOf } from '../../shared/automationActions'
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import type { SavedTv } from '../../shared/bridge/settings'
-import { RotationStateService } from '../automations/rotationStateService'
-import type { Clock } from '../automations/scheduleTimers'
+import { PictureCycles } from '../automations/pictureCycles'
+import type { Clock } from '../automations/automationTimers'
 import { SchedulerService } from '../automations/schedulerService'
 import { KeptSetups } from '../scenes/keptSetups'
 import { SceneService } from '../scenes/sceneService'
@@ -49,7 +49,7 @@ export function createComputer({
   const wallSetups = new WallSetupService(storage, join(folder, 'wall-setups'))
   const scheduler = new SchedulerService({
     storage,
-    rotation: new RotationStateService(storage),
+    pictureCycles: new PictureCycles(storage),
     errorLog: { captureError: (error) => ({ message: String(error) }) as never },
     log: () => {},
     clock,
@@ -92,10 +92,10 @@ export function createComputer({
     scheduler,
     automations,
     /** Stores automations as an earlier version did, before the first sync with the account. */
-    keep: (schedules: Partial<Schedule>[], userId?: string) =>
+    keep: (automations: Partial<Automation>[], userId?: string) =>
       storage.atomicWrite('schedulerState', {
-        deviceSchedules: userId ? [] : schedules,
-        users: userId ? { [userId]: { schedules } } : {},
+        deviceSchedules: userId ? [] : automations,
+        users: userId ? { [userId]: { schedules: automations } } : {},
       }),
     /** Makes every write fail until the returned function is called. */
     fillDisk() {

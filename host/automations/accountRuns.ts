@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 import { reasonOf } from '../account/reasonOf'
 import { isUnderWay } from './schedulerService'
@@ -41,24 +41,24 @@ export class AccountRuns {
   ) {}
 
   /** Call before a run. Stores what the user's other computers have done to the automation. */
-  async before(schedule: Schedule, isPlanned: boolean): Promise<void> {
+  async before(automation: Automation, isPlanned: boolean): Promise<void> {
     if (isPlanned) {
       const { spread, away } = this.times
-      const isNear = await reachTvsOf(this.host, schedule)
+      const isNear = await reachTvsOf(this.host, automation)
       await pause((isNear ? 0 : away) + Math.random() * spread)
     }
     await this.readAccount()
   }
 
   /** Tells the account that a run has begun here. False if another computer has begun it at the same moment. */
-  async claim(schedule: Schedule, isPlanned: boolean): Promise<boolean> {
+  async claim(automation: Automation, isPlanned: boolean): Promise<boolean> {
     const { account, automations } = this.host
-    await inTime(this.times.answer, automations.tell(schedule, ['lastRunAt']))
+    await inTime(this.times.answer, automations.tell(automation, ['lastRunAt']))
     if (!isPlanned) return true
     await pause(this.times.settle)
     const list = await inTime(this.times.answer, account.getAutomations({ requireList: true }))
-    const told = list?.find(({ id }) => id === schedule.id)?.lastRunAt
-    return !told || told === schedule.lastRunAt
+    const told = list?.find(({ id }) => id === automation.id)?.lastRunAt
+    return !told || told === automation.lastRunAt
   }
 
   /** Reads the account until another computer has told it the result of a run, so that the user sees it here too. */
@@ -70,8 +70,8 @@ export class AccountRuns {
     for (let wait = this.times.result; wait < HOUR_MS; wait *= 2) {
       await pause(wait, null, { ref: false })
       await this.readAccount()
-      const schedule = await this.host.scheduler.getScheduleById(id)
-      if (!schedule || !isUnderWay(schedule)) return
+      const automation = await this.host.scheduler.getAutomationById(id)
+      if (!automation || !isUnderWay(automation)) return
     }
   }
 

@@ -12,13 +12,8 @@ import type { ClaimTv } from '../tv/art/artChoices'
 import { isInArtMode } from '../tv/art/isInArtMode'
 import { uniqueTvArt } from '../tv/art/tvArtSelection'
 import { removeQuietly } from '../walls/wallPictures'
-import { rotationOf, type FairPick } from './rotationStateService'
-import {
-  fetchScheduledArtworkOriginal,
-  getScheduledArtworkLabel,
-  pickRandomScheduledArtwork,
-  prepareScheduledArtworkUpload,
-} from './scheduledArtwork'
+import { cycleOf, type CyclePick } from './pictureCycles'
+import { downloadStepArtwork, stepArtworkLabel, pickRandomArtwork, prepareStepArtwork } from './stepArtwork'
 import {
   connectionTo,
   onEachTv,
@@ -36,7 +31,7 @@ const noTvArt = 'There is no artwork available on the primary TV for this automa
 export async function sendArtwork(run: OneTvRun, artwork: ArtworkSnapshot) {
   const { host, tv, source, log } = run
   const claim = host.artChoices.begin()
-  const title = getScheduledArtworkLabel(artwork)
+  const title = stepArtworkLabel(artwork)
   const held = artwork && (await findHeldPiece(host, run.connection(), tv.orientation, artwork))
   const result = held
     ? {
@@ -53,7 +48,7 @@ export async function sendArtwork(run: OneTvRun, artwork: ArtworkSnapshot) {
 }
 
 async function upload({ host, tv }: OneTvRun, artwork: ArtworkSnapshot) {
-  const file = await prepareScheduledArtworkUpload(host, artwork, tv)
+  const file = await prepareStepArtwork(host, artwork, tv)
   try {
     return await host.uploads.uploadImagePathToTvWithRetry(file, tv, artwork as Artwork)
   } finally {
@@ -63,30 +58,30 @@ async function upload({ host, tv }: OneTvRun, artwork: ArtworkSnapshot) {
 
 /** Picks one of the pictures that are stored in a random artwork step. */
 export async function pickFromPool(
-  { host, schedule, place, source, tv, log }: OneTvRun,
+  { host, automation, place, source, tv, log }: OneTvRun,
   { imagePool, randomSource = 'collections', repeatBehavior = 'allow-repeat' }: RandomArtwork,
 ): Promise<ArtworkSnapshot> {
   const details = (item: ArtworkSnapshot) => ({
     source,
     tv,
-    artworkTitle: getScheduledArtworkLabel(item),
+    artworkTitle: stepArtworkLabel(item),
     randomSource,
     repeatBehavior,
   })
   if (repeatBehavior !== 'fair-rotation') {
-    const item = pickRandomScheduledArtwork(imagePool)
+    const item = pickRandomArtwork(imagePool)
     log('random-artwork-selected', details(item))
     return item
   }
   const pool = Array.isArray(imagePool) ? imagePool.filter(isObject) : []
   if (pool.length === 0) throw new Error('This random artwork schedule does not have any saved images.')
-  const pick = await host.rotation.pickFairRotationCandidate(
-    rotationOf(schedule, place),
+  const pick = await host.pictureCycles.pickNext(
+    cycleOf(automation, place),
     pool as ArtworkSnapshot[],
     getArtworkStableId,
   )
   if (!pick.item) throw new Error('This random artwork schedule has an invalid image pool.')
-  log('random-artwork-selected', { ...details(pick.item), ...rotationDetails(pick) })
+  log('random-artwork-selected', { ...details(pick.item), ...cycleDetails(pick) })
   return pick.item
 }
 
@@ -95,7 +90,7 @@ export async function pickFromPool(
  * shows now.
  */
 export async function showRandomPiece(run: OneTvRun, { repeatBehavior }: RandomArtwork) {
-  const { host, schedule, place, connection, log, tv } = run
+  const { host, automation, place, connection, log, tv } = run
   const [list, current] = await Promise.all([
     connection().getArtList({ throwOnError: true }),
     connection()
@@ -112,19 +107,15 @@ export async function showRandomPiece(run: OneTvRun, { repeatBehavior }: RandomA
   let item: TvArtItem
   if (repeatBehavior === 'fair-rotation') {
     const next = () =>
-      host.rotation.pickFairRotationCandidate(
-        rotationOf(schedule, place),
-        art,
-        ({ content_id }) => content_id,
-      )
+      host.pictureCycles.pickNext(cycleOf(automation, place), art, ({ content_id }) => content_id)
     let pick = await next()
     if (pick.item?.content_id === shownId && art.length > 1) pick = await next()
     if (!pick.item) throw new Error(noTvArt)
     item = pick.item
-    const fair = { repeatBehavior, artworkCount: art.length, ...rotationDetails(pick) }
+    const fair = { repeatBehavior, artworkCount: art.length, ...cycleDetails(pick) }
     log(event, { ...details, ...pieceDetails(item), ...fair })
   } else {
-    item = pickRandomScheduledArtwork(others)
+    item = pickRandomArtwork(others)
     log(event, { ...details, ...pieceDetails(item), artworkCount: others.length })
   }
 
@@ -142,12 +133,12 @@ export async function showRandomPiece(run: OneTvRun, { repeatBehavior }: RandomA
 }
 
 const pieceDetails = (item: TvArtItem) => ({
-  artworkTitle: getScheduledArtworkLabel(item),
+  artworkTitle: stepArtworkLabel(item),
   contentId: item.content_id,
   categoryId: item.category_id ?? null,
 })
 
-const rotationDetails = ({ cursor, cycleLength }: FairPick<unknown>) => ({
+const cycleDetails = ({ cursor, cycleLength }: CyclePick<unknown>) => ({
   rotationCursor: cursor,
   rotationCycleLength: cycleLength,
 })
@@ -226,7 +217,7 @@ async function send(
 ): Promise<StepResult[]> {
   const shown = mode === 'same' && (await showHeld(host, artwork, panels))
   if (shown) return shown
-  const imagePath = await fetchScheduledArtworkOriginal(host, artwork)
+  const imagePath = await downloadStepArtwork(host, artwork)
   try {
     const request = { panels: panels as WallPanel[], mode, imagePath, artwork: artwork as Artwork }
     const outcomes = await host.wallSends.sendPictureToWall(request, { claim, sparesProgrammes: true })
@@ -260,7 +251,7 @@ export function randomPictureOf(imagePool: RandomArtwork['imagePool']): ArtworkS
   if (!Array.isArray(imagePool) || !imagePool.some(isObject)) {
     throw new Error('This action has no artwork to choose from.')
   }
-  return pickRandomScheduledArtwork(imagePool)
+  return pickRandomArtwork(imagePool)
 }
 
 /** Shows on each TV a random one of the pieces that it has already. */
@@ -269,7 +260,7 @@ export async function showRandomPieceOnEachTv(run: SeveralTvsRun): Promise<StepR
   const results = await onEachTv(run.host, ready, async (tv) => {
     const art = uniqueTvArt(await tv.getArtList({ forceRefresh: true, throwOnError: true }))
     if (art.length === 0) throw new Error('There is no artwork available on the TV.')
-    const { content_id, category_id, image_date } = pickRandomScheduledArtwork(art)
+    const { content_id, category_id, image_date } = pickRandomArtwork(art)
     await tv.selectImage(content_id, category_id, true, image_date)
   })
   return [...results, ...skipped]

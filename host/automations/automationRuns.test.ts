@@ -5,8 +5,8 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type {
   AutomationStep,
   RandomArtworkStep,
-  Schedule,
-  ScheduleAction,
+  Automation,
+  AutomationAction,
 } from '../../shared/bridge/automations'
 import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
@@ -51,20 +51,20 @@ async function start(tvs: TvOptions[] = [], options: TestWindowOptions = {}) {
   await startScheduler(host)
   await ask('tvConnection.connect', { ip: ipOf(0) })
 
-  const create = (action: ScheduleAction, more: Partial<Schedule> = {}) =>
+  const create = (action: AutomationAction, more: Partial<Automation> = {}) =>
     ask('scheduler.create', {
       name: 'Good morning',
       targetType: 'specific-tv',
       targetDeviceKey: 'tv 1',
       action,
       ...more,
-    }) as Promise<Schedule>
+    }) as Promise<Automation>
   return {
     ...window,
     home,
     askWindow,
     create,
-    run: ({ id }: Schedule) => ask('scheduler.runNow', id),
+    run: ({ id }: Automation) => ask('scheduler.runNow', id),
     async loseTv(index: number) {
       home.tvs[index]!.servers.cutAll()
       await soon(() => expect(host.tvConnections.isConnected({ ip: ipOf(index) })).toBe(false))
@@ -109,7 +109,7 @@ test('A run uses the current pictures of its collections, and doesn’t store th
   const { host, askWindow, create, run, ask } = await start()
   const [old, added] = await photos([200, 0, 0], [0, 200, 0])
   const random = fromPool([old!])
-  const twice = { type: 'sequence', params: { steps: [random, random] } } as ScheduleAction
+  const twice = { type: 'sequence', params: { steps: [random, random] } } as AutomationAction
   const morning = await create(twice)
   const sent = vi.spyOn(host.uploads, 'uploadImagePathToTv')
   askWindow.mockResolvedValueOnce([fromPool([added!]), null])
@@ -144,7 +144,7 @@ test('A run doesn’t interrupt a programme; the TV shows the new picture afterw
   const action = {
     type: 'display-specific-artwork',
     params: { collectionId: 'c', artwork },
-  } as unknown as ScheduleAction
+  } as unknown as AutomationAction
   expect(await run(await create(action))).toMatchObject({ result: { displayed: false } })
   expect(tv.art.artMode).toBe(false)
   expect(tv.gallery.current).toBe(tv.gallery.pieces.at(-1)!.contentId)
@@ -196,7 +196,7 @@ test('An automation for all TVs, or one that shows a scene, wakes TVs that someb
   const [, second] = home.tvs
   const item = { tvKey: 'tv 1', tvName: null, contentId: 'MY_F0002' }
   const { id: sceneId } = (await host.scenes.create('Morning', [item]))!
-  const actions: ScheduleAction[] = [
+  const actions: AutomationAction[] = [
     { type: 'set-brightness', params: { value: 3, target: { kind: 'all' } } },
     { type: 'show-scene', params: { sceneId, sceneName: 'Morning' } },
   ]
@@ -234,7 +234,7 @@ test('Each TV of a wall gets its part of a picture, but none changes while one o
   await ask('settings.replaceWalls', [{ id: 'wall', name: 'Wall', gapCm: 5, panels }])
   const [artwork] = await photos([9, 9, 9])
   const params = { collectionId: 'c', artwork, target: { kind: 'wall', wallId: 'wall' } }
-  const across = await create({ type: 'display-specific-artwork', params } as unknown as ScheduleAction)
+  const across = await create({ type: 'display-specific-artwork', params } as unknown as AutomationAction)
   home.tvs[1]!.art.setArtMode(false)
   expect(await run(across)).toMatchObject({ result: { total: 2, skipped: 2 } })
   expect(home.tvs.map(({ gallery }) => gallery.pieces.length)).toEqual([2, 2])
@@ -265,7 +265,7 @@ test.each(['a picture for all TVs', 'a scene'])(
       : {
           type: 'display-specific-artwork',
           params: { collectionId: 'c', artwork, target: { kind: 'all' } },
-        }) as unknown as ScheduleAction
+        }) as unknown as AutomationAction
     const running = run(await create(action))
     await soon(() => expect(tv!.requests('send_image')).toHaveLength(1))
     tv!.art.setArtMode(false)
@@ -307,7 +307,7 @@ test('A picture can be sent to one TV while an automation syncs a collection to 
   const localInputs = chosen.map((photo) => ({ ...photo, id: photo.localPath, isLocal: true }))
   await ask('collections.appendToLocal', { collectionId: 'sea', localInputs })
   const params = { collectionId: 'sea', clearScope: 'all' }
-  const weekly = await create({ type: 'sync-collection', params } as ScheduleAction)
+  const weekly = await create({ type: 'sync-collection', params } as AutomationAction)
 
   const { transfers } = host.tvLink
   const transfer = transfers.uploadToTV.bind(transfers)
@@ -326,13 +326,13 @@ const syncOf = (imagePool: object[]) =>
   ({
     type: 'sync-collection',
     params: { collectionId: 'sea', clearExisting: true, remoteImages: imagePool },
-  }) as unknown as ScheduleAction
+  }) as unknown as AutomationAction
 
 test('A picture that the TV has already is shown while its source is away', async () => {
   const { home, create, run } = await start()
   const pictures = await photos([200, 0, 0], [0, 200, 0])
   const show = (artwork: object) =>
-    create({ type: 'display-specific-artwork', params: { collectionId: 'c', artwork } } as ScheduleAction)
+    create({ type: 'display-specific-artwork', params: { collectionId: 'c', artwork } } as AutomationAction)
   const [red, green] = [await show(pictures[0]!), await show(pictures[1]!)]
   await run(red)
   const shown = home.tvs[1]!.gallery.current

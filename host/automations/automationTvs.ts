@@ -1,13 +1,16 @@
 import { readTarget, showsOnlyScenes, stepsOf } from '../../shared/automationActions'
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
 
 /** The TVs on which an automation works: those of its target, and those of its scenes. */
-export function tvsOf({ settings, scenes }: Pick<Host, 'settings' | 'scenes'>, schedule: Schedule): TvKey[] {
+export function tvsOf(
+  { settings, scenes }: Pick<Host, 'settings' | 'scenes'>,
+  automation: Automation,
+): TvKey[] {
   const { tv, walls } = settings.current()
-  const steps = stepsOf(schedule.action)
-  const target = readTarget(schedule)
+  const steps = stepsOf(automation.action)
+  const target = readTarget(automation)
   const ofTarget = () => {
     if (target.kind === 'tv') return [target.tvKey]
     if (target.kind === 'primary') return [tv.primaryTvKey]
@@ -22,8 +25,8 @@ export function tvsOf({ settings, scenes }: Pick<Host, 'settings' | 'scenes'>, s
 }
 
 /** Wakes and connects an automation's TVs. Resolves with true as soon as one of them is connected. */
-export const reachTvsOf = (host: Pick<Host, 'settings' | 'scenes' | 'pool'>, schedule: Schedule) =>
-  Promise.any(tvsOf(host, schedule).map((tv) => host.pool.reach(tv))).then(
+export const reachTvsOf = (host: Pick<Host, 'settings' | 'scenes' | 'pool'>, automation: Automation) =>
+  Promise.any(tvsOf(host, automation).map((tv) => host.pool.reach(tv))).then(
     () => true,
     () => false,
   )

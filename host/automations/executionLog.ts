@@ -1,4 +1,4 @@
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import type { SavedTv } from '../../shared/bridge/settings'
 import { messageOf } from '../../shared/messageOf'
 import type { ErrorLogService } from '../storage/errorLogService'
@@ -8,9 +8,9 @@ export type LogExecution = (event: string, details?: { tv?: SavedTv; [detail: st
 /** Logs the details of a run, in the same file as the scheduler's own events (`schedulerLog.ts`). */
 export function executionLog(
   errorLog: Pick<ErrorLogService, 'writeToLogFile'>,
-  { id, name, cronExpression, timezone, targetType, action }: Schedule,
+  { id, name, cronExpression, timezone, targetType, action }: Automation,
 ): LogExecution {
-  const schedule = {
+  const automation = {
     id: id || null,
     name: name || null,
     cronExpression: cronExpression || null,
@@ -23,7 +23,7 @@ export function executionLog(
       errorLog.writeToLogFile('scheduler-events', {
         timestamp: new Date().toISOString(),
         event,
-        schedule,
+        schedule: automation,
         ...details,
         tv: tv ? describeTv(tv) : null,
       })

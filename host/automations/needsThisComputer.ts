@@ -1,6 +1,6 @@
 import { stepsOf } from '../../shared/automationActions'
 import { isOwnPhoto, showsLocalPictures } from '../../shared/artworkSnapshots'
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import type { LocalCollectionService } from '../library/localCollectionService'
 import type { SceneService } from '../scenes/sceneService'
 
@@ -15,7 +15,7 @@ interface Context {
  */
 export async function needsThisComputer(
   { library, scenes }: Context,
-  action: Schedule['action'],
+  action: Automation['action'],
 ): Promise<boolean> {
   for (const step of stepsOf(action)) {
     if (showsLocalPictures(step)) return true

@@ -1,5 +1,5 @@
 import { readTarget, SEQUENCE_ACTION, stepsOf } from '../../shared/automationActions'
-import type { AutomationStep, Schedule } from '../../shared/bridge/automations'
+import type { AutomationStep, Automation } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 import { withCurrentPictures } from './currentPictures'
 import type { RunContext } from './schedulerService'
@@ -19,10 +19,10 @@ interface StepRunResult {
 }
 
 /** Whether an automation needs `runSteps`. False for a single step on a single TV. */
-export const needsStepRunner = (schedule: Schedule): boolean =>
-  schedule.action?.type === SEQUENCE_ACTION ||
-  namesItsTvs(schedule.action) ||
-  ['wall', 'all'].includes(readTarget(schedule).kind)
+export const needsStepRunner = (automation: Automation): boolean =>
+  automation.action?.type === SEQUENCE_ACTION ||
+  namesItsTvs(automation.action) ||
+  ['wall', 'all'].includes(readTarget(automation).kind)
 
 const namesItsTvs = (step: Parameters<typeof stepTypeOf>[0]): boolean => {
   const type = stepTypeOf(step)
@@ -35,14 +35,14 @@ const namesItsTvs = (step: Parameters<typeof stepTypeOf>[0]): boolean => {
  */
 export async function runSteps(
   host: Host,
-  schedule: Schedule,
+  automation: Automation,
   { source }: RunContext,
-  runOnOneTv: (schedule: Schedule, place: number) => Promise<unknown>,
+  runOnOneTv: (automation: Automation, place: number) => Promise<unknown>,
 ): Promise<StepRunResult> {
-  const steps = stepsOf(schedule.action)
+  const steps = stepsOf(automation.action)
   if (steps.length === 0 || !steps.every(stepTypeOf)) throw new Error(unsupported)
 
-  const severalTvs = severalTvsOf(host, schedule)
+  const severalTvs = severalTvsOf(host, automation)
   const tvKeys = severalTvs?.panels.map(({ tvKey }) => tvKey) ?? []
   await host.pool.waitForConnections(tvKeys)
   let results: StepResult[] = []
@@ -65,8 +65,8 @@ export async function runSteps(
     const { run } = stepTypeOf(step)!
     if ('onOwnTvs' in run) return run.onOwnTvs(host, step.params)
     if (!severalTvs) {
-      const result = await runOnOneTv({ ...schedule, action: step }, place)
-      return [{ tvKey: schedule.targetDeviceKey, success: true, result }]
+      const result = await runOnOneTv({ ...automation, action: step }, place)
+      return [{ tvKey: automation.targetDeviceKey, success: true, result }]
     }
     // The user may have removed all TVs of the wall.
     if (severalTvs.panels.length === 0) throw new Error(noTv)
@@ -76,9 +76,9 @@ export async function runSteps(
 }
 
 /** The wall of the automation, or all TVs. Null if it runs on a single TV. */
-function severalTvsOf(host: Host, schedule: Schedule): SeveralTvsRun | null {
+function severalTvsOf(host: Host, automation: Automation): SeveralTvsRun | null {
   const { walls, tv } = host.settings.current()
-  const target = readTarget(schedule)
+  const target = readTarget(automation)
   if (target.kind === 'wall') {
     const wall = walls.find(({ id }) => id === target.wallId)
     if (!wall) throw new Error('The wall assigned to this automation is no longer available')

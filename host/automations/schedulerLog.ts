@@ -1,10 +1,10 @@
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import { isObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
 import type { ErrorLogService } from '../storage/errorLogService'
 
 interface SchedulerEventDetails {
-  schedule?: Partial<ScheduleSummary>
+  schedule?: Partial<AutomationSummary>
   source?: string
   reason?: string
   error?: string
@@ -13,25 +13,25 @@ interface SchedulerEventDetails {
 
 export type LogSchedulerEvent = (event: string, details?: SchedulerEventDetails) => void
 
-type ScheduleSummary = ReturnType<typeof summarizeScheduleForLog>
+type AutomationSummary = ReturnType<typeof summarizeAutomationForLog>
 
-export const summarizeScheduleForLog = (schedule: Partial<Schedule>) => ({
-  id: schedule.id || null,
-  name: schedule.name || null,
-  enabled: schedule.enabled !== false,
-  scheduled: schedule.scheduled !== false,
-  runType: schedule.runType || null,
-  cronExpression: schedule.cronExpression || null,
-  oneTimeAt: schedule.oneTimeAt || null,
-  completedAt: schedule.completedAt || null,
-  timezone: schedule.timezone || null,
-  targetType: schedule.targetType || null,
-  targetDeviceKey: schedule.targetDeviceKey || null,
-  actionType: schedule.action?.type || null,
+export const summarizeAutomationForLog = (automation: Partial<Automation>) => ({
+  id: automation.id || null,
+  name: automation.name || null,
+  enabled: automation.enabled !== false,
+  scheduled: automation.scheduled !== false,
+  runType: automation.runType || null,
+  cronExpression: automation.cronExpression || null,
+  oneTimeAt: automation.oneTimeAt || null,
+  completedAt: automation.completedAt || null,
+  timezone: automation.timezone || null,
+  targetType: automation.targetType || null,
+  targetDeviceKey: automation.targetDeviceKey || null,
+  actionType: automation.action?.type || null,
 })
 
 /** The result of a run for the log, without the pictures. */
-export function summarizeScheduleResult(result: unknown): unknown {
+export function summarizeRunResult(result: unknown): unknown {
   if (!isObject(result)) return result ?? null
   const { success, skipped, skippedDuplicate, reason } = result
   return {
@@ -60,8 +60,11 @@ export function schedulerLog(
   }
 }
 
-function consoleLine(event: string, { schedule, source, reason, error }: SchedulerEventDetails): string {
-  const { id, name, cronExpression, timezone } = schedule ?? {}
+function consoleLine(
+  event: string,
+  { schedule: automation, source, reason, error }: SchedulerEventDetails,
+): string {
+  const { id, name, cronExpression, timezone } = automation ?? {}
   const named = name ? ` "${name}" (${id ?? 'unknown'})` : id ? ` (${id})` : ''
   const details = [
     source && ` source=${source}`,

@@ -1,18 +1,18 @@
 import { expect, test, vi } from 'vitest'
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import { testStore } from '../storage/testStore'
-import { RotationStateService } from './rotationStateService'
+import { PictureCycles } from './pictureCycles'
 import { SchedulerService } from './schedulerService'
 import { TestClock } from './testClock'
 import { TvTurns } from './tvTurns'
 
 const anna = { id: 'anna', email: 'anna@example.com' }
-const dim: Partial<Schedule> = { action: { type: 'set-brightness', params: { value: 1 } }, timezone: 'UTC' }
-const daily = (time: string): Partial<Schedule> => {
+const dim: Partial<Automation> = { action: { type: 'set-brightness', params: { value: 1 } }, timezone: 'UTC' }
+const daily = (time: string): Partial<Automation> => {
   const [hour, minute] = time.split(':').map(Number)
   return { ...dim, name: time, runType: 'recurring', cronExpression: `${minute} ${hour} * * *` }
 }
-const once = (oneTimeAt: string): Partial<Schedule> => ({
+const once = (oneTimeAt: string): Partial<Automation> => ({
   ...dim,
   name: 'once',
   runType: 'one-time',
@@ -27,7 +27,7 @@ async function start({
 } = {}) {
   const runs: string[] = []
   const events: string[] = []
-  const execute = vi.fn(async ({ name }: Schedule): Promise<unknown> => {
+  const execute = vi.fn(async ({ name }: Automation): Promise<unknown> => {
     runs.push(`${name} ${new Date(clock.now()).toISOString().slice(11, 16)}`)
     return { success: true }
   })
@@ -36,22 +36,22 @@ async function start({
   const scheduler = new SchedulerService({
     storage,
     clock,
-    rotation: new RotationStateService(storage),
+    pictureCycles: new PictureCycles(storage),
     errorLog: { captureError: vi.fn() },
     log: (event, { reason } = {}) => events.push(reason ? `${event}: ${reason}` : event),
   })
   await scheduler.initialize(execute, user, {
     onMissedAccountRun: missed,
-    onScheduleRunMetadataUpdated: synced,
+    onRunNoted: synced,
     ...(turns && { inTurn: turns.inTurn.bind(turns) }),
   })
-  const stored = async (id: string) => (await scheduler.getScheduleById(id))!
+  const stored = async (id: string) => (await scheduler.getAutomationById(id))!
   return { scheduler, storage, clock, runs, events, execute, missed, synced, stored }
 }
 
 test('An automation runs once a day, even if its timer fires early or all timers restart at that time', async () => {
   const { scheduler, clock, runs } = await start({ user: anna })
-  await scheduler.createSchedule(daily('08:00'))
+  await scheduler.createAutomation(daily('08:00'))
   clock.wait(3_599_998, () => void scheduler.setSessionUser(anna))
   await clock.advanceTo('2026-05-04T08:00:00.000Z')
   await scheduler.setSessionUser(anna)
@@ -61,9 +61,9 @@ test('An automation runs once a day, even if its timer fires early or all timers
 
 test('After a sleep, a missed one-time automation runs once, and missed recurring ones don’t run', async () => {
   const { scheduler, clock, runs, stored } = await start()
-  await scheduler.createSchedule(daily('22:00'))
-  await scheduler.createSchedule(daily('07:30'))
-  const { id } = await scheduler.createSchedule(once('2026-05-05T05:00:00Z'))
+  await scheduler.createAutomation(daily('22:00'))
+  await scheduler.createAutomation(daily('07:30'))
+  const { id } = await scheduler.createAutomation(once('2026-05-05T05:00:00Z'))
   await clock.advanceTo('2026-05-04T21:00:00Z')
   clock.sleepUntil('2026-05-05T09:00:00Z')
   scheduler.resume()
@@ -83,7 +83,7 @@ test.each([
   ['forward', '2020-01-01T12:00:00Z'],
 ])('Automations run at the right time after the clock was set %s', async (_, wrongTime) => {
   const { scheduler, clock, runs } = await start({ clock: new TestClock(wrongTime) })
-  await scheduler.createSchedule(daily('08:00'))
+  await scheduler.createAutomation(daily('08:00'))
   clock.sleepUntil('2026-05-04T07:00:00Z')
   await clock.advanceTo('2026-05-05T08:00:00Z')
   expect(runs).toEqual(['08:00 08:00', '08:00 08:00'])
@@ -92,11 +92,11 @@ test.each([
 test('A missed one-time automation waits until the account confirms that no other computer has run it', async () => {
   const storage = testStore()
   const before = await start({ storage, user: anna })
-  const record = await before.scheduler.createSchedule({
+  const record = await before.scheduler.createAutomation({
     ...once('2026-05-04T09:00:00Z'),
     storageScope: 'account',
   })
-  const other = await before.scheduler.createSchedule({
+  const other = await before.scheduler.createAutomation({
     ...once('2026-05-04T09:30:00Z'),
     storageScope: 'account',
   })
@@ -110,7 +110,7 @@ test('A missed one-time automation waits until the account confirms that no othe
   // `onMissedAccountRun` is called once for each automation at the start, then once a minute until the account answers.
   expect(missed).toHaveBeenCalledTimes(2 + 60)
   expect(runs).toEqual([])
-  await scheduler.replaceCurrentUserAccountSchedules([
+  await scheduler.replaceCurrentUserAccountAutomations([
     record,
     { ...other, enabled: false, completedAt: 'yesterday' },
   ])
@@ -122,8 +122,8 @@ test('A missed one-time automation waits until the account confirms that no othe
 
 test('A one-time automation runs even if its time is further away than the longest timer', async () => {
   const { scheduler, clock, runs } = await start()
-  await scheduler.createSchedule(once('2026-07-04T07:00:00Z'))
-  await scheduler.createSchedule({
+  await scheduler.createAutomation(once('2026-07-04T07:00:00Z'))
+  await scheduler.createAutomation({
     ...dim,
     name: 'never',
     runType: 'recurring',
@@ -137,12 +137,15 @@ test('A one-time automation runs even if its time is further away than the longe
 
 test('An automation never runs twice at the same time, and its record has the result', async () => {
   const { scheduler, execute, stored, synced, events } = await start({ user: anna })
-  const { id } = await scheduler.createSchedule({ ...once('2026-05-09T07:00:00Z'), storageScope: 'account' })
+  const { id } = await scheduler.createAutomation({
+    ...once('2026-05-09T07:00:00Z'),
+    storageScope: 'account',
+  })
   let fail!: (error: Error) => void
   execute.mockImplementationOnce(() => new Promise((_, reject) => (fail = reject)))
   const first = scheduler.runNow(id)
   expect(await scheduler.runNow(id)).toEqual({ ok: false, skipped: true, reason: 'already-running' })
-  await scheduler.updateSchedule(id, { name: 'renamed meanwhile' })
+  await scheduler.updateAutomation(id, { name: 'renamed meanwhile' })
   fail(new Error('TV is not reachable'))
   await expect(first).rejects.toThrow('TV is not reachable')
   expect(await stored(id)).toMatchObject({
@@ -158,12 +161,12 @@ test('An automation never runs twice at the same time, and its record has the re
 
 test('Signing out stops the automations of the account, but not those of this computer', async () => {
   const { scheduler, clock, runs } = await start({ user: anna })
-  await scheduler.createSchedule({ ...daily('08:00'), name: 'own' })
-  await scheduler.createSchedule({ ...daily('08:00'), name: 'account', storageScope: 'account' })
+  await scheduler.createAutomation({ ...daily('08:00'), name: 'own' })
+  await scheduler.createAutomation({ ...daily('08:00'), name: 'account', storageScope: 'account' })
   await scheduler.setSessionUser(null)
   await clock.advanceTo('2026-05-04T08:00:00Z')
   await scheduler.setSessionUser({ id: 'ben', email: null })
-  expect(await scheduler.getSchedules()).toHaveLength(1)
+  expect(await scheduler.getAutomationsNewestFirst()).toHaveLength(1)
   await scheduler.setSessionUser(anna)
   await clock.advanceTo('2026-05-05T08:00:00Z')
   expect(runs.sort()).toEqual(['account 08:00', 'own 08:00', 'own 08:00'])
@@ -171,15 +174,15 @@ test('Signing out stops the automations of the account, but not those of this co
 
 test('An edit keeps all other fields, and a completed automation runs again only if the edit enables it', async () => {
   const { scheduler, clock, runs } = await start()
-  const { id } = await scheduler.createSchedule({
+  const { id } = await scheduler.createAutomation({
     ...once('2026-05-04T07:00:00Z'),
     action: { type: 'set-brightness', params: { value: 1, target: { kind: 'all' } } },
   })
   await clock.advanceTo('2026-05-04T07:01:00Z')
-  const renamed = await scheduler.updateSchedule(id, { name: 'later' })
+  const renamed = await scheduler.updateAutomation(id, { name: 'later' })
   expect(renamed).toMatchObject({ enabled: false, completedAt: expect.any(String) })
   const action = { type: 'set-brightness', params: { value: 7 } } as const
-  expect((await scheduler.updateSchedule(id, { action, enabled: true })).action.params).toEqual({
+  expect((await scheduler.updateAutomation(id, { action, enabled: true })).action.params).toEqual({
     value: 7,
     target: { kind: 'all' },
   })
@@ -190,28 +193,28 @@ test('An edit keeps all other fields, and a completed automation runs again only
 test('Automations of a removed TV are switched off; a TV with a new key keeps its automations', async () => {
   const { scheduler } = await start()
   const onTv = (name: string) =>
-    scheduler.createSchedule({
+    scheduler.createAutomation({
       ...daily('08:00'),
       targetType: 'specific-tv',
-      targetDeviceKey: name as Schedule['targetDeviceKey'],
+      targetDeviceKey: name as Automation['targetDeviceKey'],
     })
   await onTv('hall')
   await onTv('manual:1')
   await scheduler.followTv('manual:1' as never, 'bedroom' as never)
-  expect(await scheduler.disableSchedulesWithMissingTargetTv(['bedroom'])).toMatchObject([
+  expect(await scheduler.disableAutomationsWithMissingTargetTv(['bedroom'])).toMatchObject([
     { targetDeviceKey: 'hall', enabled: false, lastError: 'Target TV is no longer available' },
   ])
-  expect(await scheduler.disableSchedulesWithMissingTargetTv(['bedroom'])).toEqual([])
+  expect(await scheduler.disableAutomationsWithMissingTargetTv(['bedroom'])).toEqual([])
 })
 
 test('A change that can’t be stored fails, and the automation runs as before', async () => {
   const { scheduler, storage, clock, runs } = await start()
-  const { id } = await scheduler.createSchedule(daily('08:00'))
+  const { id } = await scheduler.createAutomation(daily('08:00'))
   vi.spyOn(storage, 'atomicWriteAndHold').mockResolvedValue(false)
   const refused = "Orvella couldn't save your automations. Try again."
-  await expect(scheduler.createSchedule(daily('09:00'))).rejects.toThrow(refused)
-  await expect(scheduler.updateSchedule(id, { enabled: false })).rejects.toThrow(refused)
-  await expect(scheduler.deleteSchedule(id)).rejects.toThrow(refused)
+  await expect(scheduler.createAutomation(daily('09:00'))).rejects.toThrow(refused)
+  await expect(scheduler.updateAutomation(id, { enabled: false })).rejects.toThrow(refused)
+  await expect(scheduler.deleteAutomation(id)).rejects.toThrow(refused)
   await clock.advanceTo('2026-05-04T09:01:00Z')
   expect(runs).toEqual(['08:00 08:00'])
 })
@@ -243,19 +246,19 @@ test.each([
     { enabled: true, oneTimeAt: nine },
     ['09:00'],
   ],
-] as [string, string, Partial<Schedule>, string[]][])(
+] as [string, string, Partial<Automation>, string[]][])(
   'A one-time automation runs once for each date, also after %s',
   async (_, moment, changes, times) => {
     const { scheduler, clock, runs, execute } = await start()
-    const { id } = await scheduler.createSchedule(once(nine))
+    const { id } = await scheduler.createAutomation(once(nine))
     if (moment === 'during') {
       execute.mockImplementationOnce(async () => {
         runs.push('once 09:00')
-        await scheduler.updateSchedule(id, changes)
+        await scheduler.updateAutomation(id, changes)
       })
     }
     await clock.advanceTo('2026-05-04T09:01:00Z')
-    if (moment === 'after') await scheduler.updateSchedule(id, changes)
+    if (moment === 'after') await scheduler.updateAutomation(id, changes)
     await scheduler.setSessionUser(null)
     await clock.advanceTo('2026-05-05T11:00:00Z')
     expect(runs).toEqual(times.map((time) => `once ${time}`))
@@ -264,7 +267,7 @@ test.each([
 
 test('A planned run follows at once if "Run Now" is still running at its time', async () => {
   const { scheduler, clock, runs, execute } = await start()
-  const { id } = await scheduler.createSchedule(once(nine))
+  const { id } = await scheduler.createAutomation(once(nine))
   let end!: (result: unknown) => void
   execute.mockImplementationOnce(() => new Promise((resolve) => (end = resolve)))
   const byHand = scheduler.runNow(id)
@@ -289,15 +292,15 @@ test.each([
     })
     let end!: (result: unknown) => void
     execute.mockImplementationOnce(() => new Promise((resolve) => (end = resolve)))
-    await scheduler.createSchedule({ ...daily('08:00'), name: 'hall, first' })
-    const { id } = await scheduler.createSchedule({ ...daily('08:01'), name: 'hall, second' })
-    await scheduler.createSchedule({ ...daily('08:02'), name: 'bedroom' })
+    await scheduler.createAutomation({ ...daily('08:00'), name: 'hall, first' })
+    const { id } = await scheduler.createAutomation({ ...daily('08:01'), name: 'hall, second' })
+    await scheduler.createAutomation({ ...daily('08:02'), name: 'bedroom' })
     await clock.advanceTo('2026-05-04T08:10:00Z')
     expect(runs).toEqual(['bedroom 08:02'])
-    if (what === 'deleted') await scheduler.deleteSchedule(id)
-    else if (what === 'paused') await scheduler.updateSchedule(id, { enabled: false })
-    else if (what === 'changed') await scheduler.updateSchedule(id, { name: 'changed' })
-    else await scheduler.updateSchedule(id, { cronExpression: '0 20 * * *' })
+    if (what === 'deleted') await scheduler.deleteAutomation(id)
+    else if (what === 'paused') await scheduler.updateAutomation(id, { enabled: false })
+    else if (what === 'changed') await scheduler.updateAutomation(id, { name: 'changed' })
+    else await scheduler.updateAutomation(id, { cronExpression: '0 20 * * *' })
     end(null)
     await ended()
     expect(runs.slice(1)).toEqual(expected)
@@ -306,7 +309,7 @@ test.each([
 
 test('A run whose user signs out meanwhile is stored, so that it isn’t repeated after the next sign-in', async () => {
   const { scheduler, clock, execute, stored } = await start({ user: anna })
-  const { id } = await scheduler.createSchedule({ ...once(nine), storageScope: 'account' })
+  const { id } = await scheduler.createAutomation({ ...once(nine), storageScope: 'account' })
   execute.mockImplementationOnce(() => scheduler.setSessionUser(null))
   await clock.advanceTo('2026-05-04T09:01:00Z')
   await scheduler.setSessionUser(anna)
@@ -319,7 +322,7 @@ test.each(['quits', 'crashes'])(
   'A run that is under way when Orvella %s has failed, and isn’t repeated at the next start',
   async (how) => {
     const { scheduler, storage, clock, execute } = await start({ user: anna })
-    const { id } = await scheduler.createSchedule({ ...once(nine), storageScope: 'account' })
+    const { id } = await scheduler.createAutomation({ ...once(nine), storageScope: 'account' })
     execute.mockImplementationOnce(() => new Promise(() => {}))
     await clock.advanceTo('2026-05-04T09:01:00Z')
     if (how === 'quits') await scheduler.shutdown()
@@ -338,8 +341,8 @@ test.each(['slept', 'was off'])(
   'One-time automations that were missed while the computer %s run in the order of their times',
   async (what) => {
     const before = await start()
-    await before.scheduler.createSchedule({ ...once('2026-05-04T20:00:00Z'), name: 'evening' })
-    await before.scheduler.createSchedule({ ...once('2026-05-04T08:00:00Z'), name: 'morning' })
+    await before.scheduler.createAutomation({ ...once('2026-05-04T20:00:00Z'), name: 'evening' })
+    await before.scheduler.createAutomation({ ...once('2026-05-04T08:00:00Z'), name: 'morning' })
     const clock = what === 'slept' ? before.clock : new TestClock('2026-05-04T21:00:00Z')
     clock.sleepUntil('2026-05-04T21:00:00Z')
     const { scheduler, runs } = what === 'slept' ? before : await start({ storage: before.storage, clock })

@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { hasRunOnce, hasRunSince } from '../../shared/automationTiming'
-import type { Schedule, ScheduleRunResult } from '../../shared/bridge/automations'
+import type { Automation, AutomationRunResult } from '../../shared/bridge/automations'
 import type { SessionUser } from '../../shared/bridge/settings'
 import { isObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
@@ -10,20 +10,27 @@ import type { ErrorLogService } from '../storage/errorLogService'
 import { normalizeSessionUser } from '../storage/settingsRecord'
 import type { AccountRuns } from './accountRuns'
 import { isCronExpression, nextTime } from './cronTimes'
-import type { RotationStateService } from './rotationStateService'
-import { withChanges, withIdMoved, withRunDecided, type Named } from './scheduleEdits'
-import { normalizeSchedule } from './scheduleRecord'
-import { validateScheduleInput } from './scheduleRules'
-import { everyMinute, isMissed, realClock, ScheduleTimers, type Clock, type Timing } from './scheduleTimers'
-import { summarizeScheduleForLog, summarizeScheduleResult, type LogSchedulerEvent } from './schedulerLog'
+import type { PictureCycles } from './pictureCycles'
+import { withChanges, withIdMoved, withRunDecided, type Named } from './automationEdits'
+import { normalizeAutomation } from './automationRecord'
+import { assertValidAutomation } from './automationRules'
 import {
-  accountSchedules,
-  asAccountSchedule,
-  asLocalSchedule,
+  everyMinute,
+  isMissed,
+  realClock,
+  AutomationTimers,
+  type Clock,
+  type Timing,
+} from './automationTimers'
+import { summarizeAutomationForLog, summarizeRunResult, type LogSchedulerEvent } from './schedulerLog'
+import {
+  accountAutomations,
+  asAccountAutomation,
+  asLocalAutomation,
   normalizeState,
-  visibleSchedules,
-  withAccountSchedules,
-  withSchedule,
+  visibleAutomations,
+  withAccountAutomations,
+  withAutomation,
   type SchedulerState,
 } from './schedulerState'
 
@@ -38,7 +45,7 @@ export interface RunContext {
   source: 'cron' | 'one-time' | 'manual' | 'tray'
 }
 
-export type ActionExecutor = (schedule: Schedule, context: RunContext) => Promise<unknown>
+export type ActionExecutor = (automation: Automation, context: RunContext) => Promise<unknown>
 /** A run that waits for its turn or is under way. */
 interface Run {
   source: RunContext['source']
@@ -52,9 +59,9 @@ interface Run {
 }
 
 interface InitializeOptions {
-  onScheduleRunMetadataUpdated?: (schedule: Schedule, patch: Partial<Schedule>) => void
+  onRunNoted?: (automation: Automation, patch: Partial<Automation>) => void
   /** Calls `run` when the automation's TVs are free. `read` returns the automation as it is at the time of the call. */
-  inTurn?: <T>(read: () => Schedule | undefined, run: () => Promise<T>) => Promise<T>
+  inTurn?: <T>(read: () => Automation | undefined, run: () => Promise<T>) => Promise<T>
   /** Coordinates the runs of the account's automations with the user's other computers. */
   accountRuns?: Pick<AccountRuns, 'before' | 'claim' | 'follow'>
   /**
@@ -68,7 +75,7 @@ interface InitializeOptions {
 interface Services {
   storage: AtomicStorageService
   errorLog: Pick<ErrorLogService, 'captureError'>
-  rotation: Pick<RotationStateService, 'clearForSchedule'>
+  pictureCycles: Pick<PictureCycles, 'clearForAutomation'>
   log: LogSchedulerEvent
   /** Called after each change to the automations. The result of a run is such a change too. */
   onChanged?: () => void
@@ -80,7 +87,7 @@ interface Services {
  * and writing it, so two changes can't overwrite each other.
  */
 export class SchedulerService {
-  private readonly timers: ScheduleTimers
+  private readonly timers: AutomationTimers
   private readonly runs = new Map<string, Run>()
   private readonly clock: Clock
   private actionExecutor: ActionExecutor = () => Promise.reject(new Error('Automations have not started yet'))
@@ -96,7 +103,9 @@ export class SchedulerService {
 
   constructor(private readonly services: Services) {
     this.clock = services.clock ?? realClock
-    this.timers = new ScheduleTimers(this.clock, (schedule, kind, due) => this.fire(schedule, kind, due))
+    this.timers = new AutomationTimers(this.clock, (automation, kind, due) =>
+      this.fire(automation, kind, due),
+    )
   }
 
   async initialize(
@@ -118,14 +127,14 @@ export class SchedulerService {
       totalScheduleCount: this.visible().length,
       totalUserCount: Object.keys(state.users).length,
     })
-    this.enabled().forEach((schedule) => this.startTask(schedule))
+    this.enabled().forEach((automation) => this.startTimer(automation))
     this.stopChecks = everyMinute(this.clock, (clockSetBy) => this.checkEachMinute(clockSetBy))
   }
 
   async shutdown(): Promise<void> {
     this.stopChecks()
     this.services.log('shutdown', { activeTaskCount: this.timers.ids.length })
-    this.timers.ids.forEach((id) => this.stopTask(id))
+    this.timers.ids.forEach((id) => this.stopTimer(id))
     const begun = [...this.runs].filter(([, run]) => run.startedAt)
     await Promise.all(begun.map(([id, run]) => this.noteEnd(id, run, closedDuringRun)))
   }
@@ -134,8 +143,8 @@ export class SchedulerService {
   private async endInterruptedRuns(): Promise<void> {
     const owner = this.currentSessionUser
     for (const [id, startedAt] of Object.entries(this.readState().begunRuns ?? {})) {
-      const schedule = this.find(id)
-      if (schedule?.lastRunAt !== startedAt || !isUnderWay(schedule)) continue
+      const automation = this.find(id)
+      if (automation?.lastRunAt !== startedAt || !isUnderWay(automation)) continue
       await this.noteEnd(id, { owner, startedAt }, closedDuringRun)
     }
   }
@@ -148,7 +157,7 @@ export class SchedulerService {
     const before = this.currentSessionUser
     const next = normalizeSessionUser(user)
     this.currentSessionUser = next
-    this.restartCurrentUserSchedules()
+    this.restartTimers()
     const enabledScheduleCount = this.enabled().length
     if (!next) this.services.log('session-user-cleared', { enabledScheduleCount })
     else if (next.id !== before?.id || next.email !== before?.email) {
@@ -161,24 +170,24 @@ export class SchedulerService {
     this.timers.restartAll()
   }
 
-  async getSchedules(): Promise<Schedule[]> {
+  async getAutomationsNewestFirst(): Promise<Automation[]> {
     return this.visible().sort((a, b) => Date.parse(b.createdAt) - Date.parse(a.createdAt))
   }
 
-  async getSchedulesSyncSnapshot(): Promise<Schedule[]> {
+  async getAutomations(): Promise<Automation[]> {
     return this.visible()
   }
 
-  async getScheduleById(id: string): Promise<Schedule | null> {
+  async getAutomationById(id: string): Promise<Automation | null> {
     return this.find(id) ?? null
   }
 
-  async getSyncableSchedulesSnapshot(): Promise<Schedule[]> {
-    return accountSchedules(this.readState(), this.currentSessionUser)
+  async getAccountAutomations(): Promise<Automation[]> {
+    return accountAutomations(this.readState(), this.currentSessionUser)
   }
 
   /** The ids of a user's automations on the account. The user needn't be signed in now. */
-  accountScheduleIds(userId: string): string[] {
+  accountAutomationIds(userId: string): string[] {
     return (this.readState().users[userId]?.schedules ?? []).map(({ id }) => id)
   }
 
@@ -186,54 +195,54 @@ export class SchedulerService {
    * Replaces the user's automations by the account's list. In the same write, those in `nowLocal` become automations of
    * this computer. If this computer and the account have an automation with the same id, the account's one is kept.
    */
-  async replaceCurrentUserAccountSchedules(
-    schedules: readonly unknown[],
-    nowLocal: readonly Schedule[] = [],
-  ): Promise<Schedule[]> {
+  async replaceCurrentUserAccountAutomations(
+    automations: readonly unknown[],
+    nowLocal: readonly Automation[] = [],
+  ): Promise<Automation[]> {
     const user = this.requireSessionUser()
-    const fromAccount = (Array.isArray(schedules) ? schedules : [])
+    const fromAccount = (Array.isArray(automations) ? automations : [])
       .filter(isObject)
-      .map((one) => asAccountSchedule(one, user))
-    const isAccounts = ({ id }: Schedule) => fromAccount.some((other) => other.id === id)
+      .map((one) => asAccountAutomation(one, user))
+    const isAccounts = ({ id }: Automation) => fromAccount.some((other) => other.id === id)
     const state = this.readState()
-    const deviceSchedules = [...state.deviceSchedules, ...nowLocal.map(asLocalSchedule)].filter(
+    const deviceSchedules = [...state.deviceSchedules, ...nowLocal.map(asLocalAutomation)].filter(
       (one) => !isAccounts(one),
     )
-    const gone = accountSchedules(state, user).filter((one) => !isAccounts(one))
-    await this.writeState(withAccountSchedules({ ...state, deviceSchedules }, user, fromAccount))
+    const gone = accountAutomations(state, user).filter((one) => !isAccounts(one))
+    await this.writeState(withAccountAutomations({ ...state, deviceSchedules }, user, fromAccount))
     for (const { id } of gone) if (!this.find(id)) await this.forget(id)
-    this.restartCurrentUserSchedules(() => true)
+    this.restartTimers(() => true)
     return this.visible()
   }
 
-  async upsertMirroredSchedule(automation: unknown): Promise<Schedule> {
+  async upsertMirroredAutomation(automation: unknown): Promise<Automation> {
     const user = this.requireSessionUser()
-    const schedule = asAccountSchedule(automation, user)
+    const mirrored = asAccountAutomation(automation, user)
     const state = this.readState()
-    const list = accountSchedules(state, user)
-    const isKnown = list.some(({ id }) => id === schedule.id)
-    const next = isKnown ? list.map((one) => (one.id === schedule.id ? schedule : one)) : [...list, schedule]
-    await this.save(withAccountSchedules(state, user, next))
-    this.restartCurrentUserSchedules(({ id }) => id === schedule.id)
-    return schedule
+    const list = accountAutomations(state, user)
+    const isKnown = list.some(({ id }) => id === mirrored.id)
+    const next = isKnown ? list.map((one) => (one.id === mirrored.id ? mirrored : one)) : [...list, mirrored]
+    await this.save(withAccountAutomations(state, user, next))
+    this.restartTimers(({ id }) => id === mirrored.id)
+    return mirrored
   }
 
-  async deleteMirroredSchedule(id: string): Promise<{ ok: true }> {
+  async deleteMirroredAutomation(id: string): Promise<{ ok: true }> {
     const user = this.requireSessionUser()
     const state = this.readState()
     if (state.users[user.id]) {
-      const rest = accountSchedules(state, user).filter((one) => one.id !== id)
-      await this.save(withAccountSchedules(state, user, rest))
+      const rest = accountAutomations(state, user).filter((one) => one.id !== id)
+      await this.save(withAccountAutomations(state, user, rest))
       await this.forget(id)
-      this.restartCurrentUserSchedules()
+      this.restartTimers()
     }
     return { ok: true }
   }
 
-  async createSchedule(record: Partial<Schedule>): Promise<Schedule> {
+  async createAutomation(record: Partial<Automation>): Promise<Automation> {
     const user = record.storageScope === 'account' ? this.currentSessionUser : null
     const now = this.timestamp()
-    const schedule = normalizeSchedule({
+    const automation = normalizeAutomation({
       ...record,
       ownerUserId: user?.id ?? null,
       ownerEmail: user?.email ?? null,
@@ -246,98 +255,98 @@ export class SchedulerService {
       lastRunFinishedAt: null,
       completedAt: null,
     })
-    validateScheduleInput(schedule)
+    assertValidAutomation(automation)
     const state = this.readState()
     await this.save(
       user
-        ? withAccountSchedules(state, user, [...accountSchedules(state, user), schedule])
-        : { ...state, deviceSchedules: [...state.deviceSchedules, schedule] },
+        ? withAccountAutomations(state, user, [...accountAutomations(state, user), automation])
+        : { ...state, deviceSchedules: [...state.deviceSchedules, automation] },
     )
-    this.startTask(schedule, { isFresh: true })
-    this.services.log('created', { schedule: summarizeScheduleForLog(schedule) })
-    return schedule
+    this.startTimer(automation, { isFresh: true })
+    this.services.log('created', { schedule: summarizeAutomationForLog(automation) })
+    return automation
   }
 
-  async updateSchedule(id: string, changes: Partial<Schedule> = {}): Promise<Schedule> {
+  async updateAutomation(id: string, changes: Partial<Automation> = {}): Promise<Automation> {
     const current = this.find(id)
     if (!current) throw new Error(notFound)
     const next = withChanges(current, { ...this.completed(id, changes), updatedAt: this.timestamp() })
-    validateScheduleInput(next)
-    await this.save(withSchedule(this.readState(), this.currentSessionUser, id, next))
-    this.stopTask(id)
-    this.startTask(next, { isFresh: true })
-    this.services.log('updated', { schedule: summarizeScheduleForLog(next) })
+    assertValidAutomation(next)
+    await this.save(withAutomation(this.readState(), this.currentSessionUser, id, next))
+    this.stopTimer(id)
+    this.startTimer(next, { isFresh: true })
+    this.services.log('updated', { schedule: summarizeAutomationForLog(next) })
     return next
   }
 
   /** Changes an automation of the account, and stores it as one of this computer. */
-  async keepHere(id: string, changes: Partial<Schedule>): Promise<Schedule> {
+  async keepHere(id: string, changes: Partial<Automation>): Promise<Automation> {
     const current = this.find(id)
     if (!current) throw new Error(notFound)
     const updatedAt = this.timestamp()
-    const next = asLocalSchedule(withChanges(current, { ...this.completed(id, changes), updatedAt }))
-    validateScheduleInput(next)
-    const others = withSchedule(this.readState(), this.currentSessionUser, id, null)
+    const next = asLocalAutomation(withChanges(current, { ...this.completed(id, changes), updatedAt }))
+    assertValidAutomation(next)
+    const others = withAutomation(this.readState(), this.currentSessionUser, id, null)
     await this.save({ ...others, deviceSchedules: [...others.deviceSchedules, next] })
-    this.startTask(next, { isFresh: true })
+    this.startTimer(next, { isFresh: true })
     return next
   }
 
   /** Adds to the changes of an automation what follows from them for its next run. */
-  completed(id: string, changes: Partial<Schedule>): Partial<Schedule> {
+  completed(id: string, changes: Partial<Automation>): Partial<Automation> {
     const current = this.find(id)
     return current ? withRunDecided(current, changes, this.clock.now()) : changes
   }
 
-  async deleteSchedule(id: string): Promise<{ ok: true }> {
-    const schedule = this.find(id)
-    if (!schedule) throw new Error(notFound)
-    await this.save(withSchedule(this.readState(), this.currentSessionUser, id, null))
-    this.stopTask(id)
+  async deleteAutomation(id: string): Promise<{ ok: true }> {
+    const automation = this.find(id)
+    if (!automation) throw new Error(notFound)
+    await this.save(withAutomation(this.readState(), this.currentSessionUser, id, null))
+    this.stopTimer(id)
     this.runs.delete(id)
     await this.forget(id)
-    this.services.log('deleted', { schedule: summarizeScheduleForLog(schedule) })
+    this.services.log('deleted', { schedule: summarizeAutomationForLog(automation) })
     return { ok: true }
   }
 
   /** Deletes what is stored about an automation that no longer exists. */
   private async forget(id: string): Promise<void> {
     this.confirmedAt.delete(id)
-    await this.services.rotation.clearForSchedule(id).catch(() => false)
+    await this.services.pictureCycles.clearForAutomation(id).catch(() => false)
   }
 
-  runNow(id: string): Promise<ScheduleRunResult> {
-    return this.runScheduleById(id, { source: 'manual' })
+  runNow(id: string): Promise<AutomationRunResult> {
+    return this.runAutomationById(id, { source: 'manual' })
   }
 
   /** Switches off the automations whose TV isn't saved any more, and returns them. */
-  async disableSchedulesWithMissingTargetTv(deviceKeys: readonly unknown[] = []): Promise<Schedule[]> {
+  async disableAutomationsWithMissingTargetTv(deviceKeys: readonly unknown[] = []): Promise<Automation[]> {
     const allowed = new Set(deviceKeys.flatMap((key) => (typeof key === 'string' && key.trim()) || []))
-    const changed = await this.changeVisible((schedule) =>
-      schedule.enabled &&
-      schedule.targetType === 'specific-tv' &&
-      schedule.targetDeviceKey &&
-      !allowed.has(schedule.targetDeviceKey)
+    const changed = await this.changeVisible((automation) =>
+      automation.enabled &&
+      automation.targetType === 'specific-tv' &&
+      automation.targetDeviceKey &&
+      !allowed.has(automation.targetDeviceKey)
         ? { enabled: false, lastError: missingTv }
         : null,
     )
-    for (const schedule of changed) {
-      this.stopTask(schedule.id)
-      const summary = summarizeScheduleForLog(schedule)
+    for (const automation of changed) {
+      this.stopTimer(automation.id)
+      const summary = summarizeAutomationForLog(automation)
       this.services.log('auto-disabled', { schedule: summary, reason: 'target-tv-removed' })
     }
     return changed
   }
 
   /** Updates the automations of a saved TV whose key has changed, and returns them. */
-  async followTv(from: TvKey, to: TvKey): Promise<Schedule[]> {
+  async followTv(from: TvKey, to: TvKey): Promise<Automation[]> {
     return this.changeVisible(({ targetDeviceKey }) =>
       targetDeviceKey === from ? { targetDeviceKey: to } : null,
     )
   }
 
   /** Updates the automations that name something that has got another id, and returns them. */
-  async followId(named: Named, from: string, to: string): Promise<Schedule[]> {
+  async followId(named: Named, from: string, to: string): Promise<Automation[]> {
     return this.changeVisible(({ action }) => {
       const moved = withIdMoved(action, named, from, to)
       return isDeepStrictEqual(moved, action) ? null : { action: moved }
@@ -348,11 +357,11 @@ export class SchedulerService {
    * Runs an automation when its TVs are free, even if it is paused. Does nothing if the automation is deleted or paused
    * before its turn. If the run fails, stores the failure and then rejects.
    */
-  async runScheduleById(
+  async runAutomationById(
     id: string,
     { source }: RunContext = { source: 'cron' },
     due: number | null = null,
-  ): Promise<ScheduleRunResult> {
+  ): Promise<AutomationRunResult> {
     const current = this.runs.get(id)
     if (current) {
       // A planned run that takes longer than its interval isn't followed by another one at once.
@@ -377,7 +386,7 @@ export class SchedulerService {
     }
   }
 
-  private async run(asked: Schedule, run: Run): Promise<ScheduleRunResult> {
+  private async run(asked: Automation, run: Run): Promise<AutomationRunResult> {
     const { log } = this.services
     const { source, due } = run
     const { id } = asked
@@ -399,22 +408,22 @@ export class SchedulerService {
 
     run.owner = this.currentSessionUser
     run.startedAt = this.timestamp()
-    const schedule = { ...current, lastRunAt: run.startedAt }
+    const automation = { ...current, lastRunAt: run.startedAt }
     // Lists of automations show only the result of a run, so they aren't informed yet.
     const begunRuns = Object.fromEntries(
       [...this.runs].flatMap(([other, { startedAt }]) => (startedAt ? [[other, startedAt]] : [])),
     )
-    await this.store({ ...withSchedule(this.readState(), run.owner, id, schedule), begunRuns })
-    if (accountRuns && !(await accountRuns.claim(schedule, isPlanned))) {
+    await this.store({ ...withAutomation(this.readState(), run.owner, id, automation), begunRuns })
+    if (accountRuns && !(await accountRuns.claim(automation, isPlanned))) {
       accountRuns.follow(id)
       return this.skip(asked, source, 'already-running')
     }
-    const event = { schedule: summarizeScheduleForLog(schedule), source, startedAt: run.startedAt }
+    const event = { schedule: summarizeAutomationForLog(automation), source, startedAt: run.startedAt }
     log('run-started', event)
     try {
-      const result = await this.actionExecutor(schedule, { source })
+      const result = await this.actionExecutor(automation, { source })
       const finishedAt = await this.noteEnd(id, run, null)
-      log('run-succeeded', { ...event, finishedAt, result: summarizeScheduleResult(result) })
+      log('run-succeeded', { ...event, finishedAt, result: summarizeRunResult(result) })
       return { ok: true, result }
     } catch (error) {
       const lastError = messageOf(error) || 'Unknown scheduler error'
@@ -425,10 +434,10 @@ export class SchedulerService {
   }
 
   private skip(
-    { id }: Pick<Schedule, 'id'>,
+    { id }: Pick<Automation, 'id'>,
     source: RunContext['source'],
     reason: 'already-running' | 'no-longer-due',
-  ): ScheduleRunResult {
+  ): AutomationRunResult {
     this.services.log('run-skipped', { schedule: { id }, source, reason })
     return { ok: false, skipped: true, reason }
   }
@@ -441,58 +450,58 @@ export class SchedulerService {
   ): Promise<string> {
     const finishedAt = this.timestamp()
     const state = this.readState()
-    const schedule = visibleSchedules(state, owner).find((one) => one.id === id)
-    if (!schedule) return finishedAt
+    const automation = visibleAutomations(state, owner).find((one) => one.id === id)
+    if (!automation) return finishedAt
     const outcome = {
       lastRunAt: startedAt!,
       lastRunFinishedAt: finishedAt,
       lastRunStatus: lastError === null ? 'success' : 'failed',
       lastError,
     } as const
-    const isOver = schedule.enabled && hasRunOnce({ ...schedule, ...outcome }, this.clock.now())
-    const patch: Partial<Schedule> = {
+    const isOver = automation.enabled && hasRunOnce({ ...automation, ...outcome }, this.clock.now())
+    const patch: Partial<Automation> = {
       ...outcome,
       ...(isOver && { enabled: false, ...(lastError === null && { completedAt: finishedAt }) }),
     }
-    const next = { ...schedule, ...patch, updatedAt: finishedAt }
-    await this.writeState(withSchedule(state, owner, id, next))
-    if (next.storageScope === 'account') this.options.onScheduleRunMetadataUpdated?.(next, patch)
+    const next = { ...automation, ...patch, updatedAt: finishedAt }
+    await this.writeState(withAutomation(state, owner, id, next))
+    if (next.storageScope === 'account') this.options.onRunNoted?.(next, patch)
     return finishedAt
   }
 
   /** `isFresh` returns true for an automation if the account has just confirmed that it still has to run. */
-  private restartCurrentUserSchedules(isFresh: (schedule: Schedule) => boolean = () => false): void {
+  private restartTimers(isFresh: (automation: Automation) => boolean = () => false): void {
     const timings = new Map(this.timers.ids.map((id) => [id, this.timers.timingOf(id)]))
-    this.timers.ids.forEach((id) => this.stopTask(id))
-    for (const schedule of this.enabled()) {
-      this.startTask(schedule, { earlier: timings.get(schedule.id), isFresh: isFresh(schedule) })
+    this.timers.ids.forEach((id) => this.stopTimer(id))
+    for (const automation of this.enabled()) {
+      this.startTimer(automation, { earlier: timings.get(automation.id), isFresh: isFresh(automation) })
     }
   }
 
-  private startTask(
-    schedule: Schedule,
+  private startTimer(
+    automation: Automation,
     { earlier, isFresh }: { earlier?: Timing; isFresh?: boolean } = {},
   ): void {
     const { log, errorLog } = this.services
-    this.stopTask(schedule.id)
-    if (!schedule.enabled || !schedule.scheduled || schedule.runType === 'manual') return
-    if (hasRunOnce(schedule, this.clock.now())) return
-    const summary = summarizeScheduleForLog(schedule)
-    if (schedule.runType === 'one-time') {
-      const due = Date.parse(schedule.oneTimeAt ?? '')
+    this.stopTimer(automation.id)
+    if (!automation.enabled || !automation.scheduled || automation.runType === 'manual') return
+    if (hasRunOnce(automation, this.clock.now())) return
+    const summary = summarizeAutomationForLog(automation)
+    if (automation.runType === 'one-time') {
+      const due = Date.parse(automation.oneTimeAt ?? '')
       if (Number.isNaN(due)) {
         log('run-skipped', { schedule: summary, source: 'one-time', reason: 'invalid-one-time-date' })
         return
       }
-      if (isFresh) this.confirmedAt.set(schedule.id, this.clock.now())
-      if (this.runs.get(schedule.id)?.due === due) return
-      if (this.mayHaveRunElsewhere(schedule, due)) return this.options.onMissedAccountRun?.()
-    } else if (!isCronExpression(schedule.cronExpression)) {
+      if (isFresh) this.confirmedAt.set(automation.id, this.clock.now())
+      if (this.runs.get(automation.id)?.due === due) return
+      if (this.mayHaveRunElsewhere(automation, due)) return this.options.onMissedAccountRun?.()
+    } else if (!isCronExpression(automation.cronExpression)) {
       log('registration-skipped', { schedule: summary, reason: 'invalid-cron-expression' })
       return
     }
     try {
-      this.timers.arm(schedule, earlier)
+      this.timers.arm(automation, earlier)
     } catch (error) {
       const reason = 'scheduler-registration-failed'
       log('registration-skipped', { schedule: summary, reason, error: messageOf(error) })
@@ -502,26 +511,26 @@ export class SchedulerService {
     log('registered', { schedule: summary })
   }
 
-  private stopTask(id: string): void {
+  private stopTimer(id: string): void {
     if (this.timers.disarm(id)) this.services.log('unregistered', { schedule: { id } })
   }
 
-  private fire(schedule: Schedule, kind: Timing['kind'], due: number): void {
+  private fire(automation: Automation, kind: Timing['kind'], due: number): void {
     const source = kind === 'one-time' ? 'one-time' : 'cron'
-    if (kind === 'one-time' && this.mayHaveRunElsewhere(schedule, due))
+    if (kind === 'one-time' && this.mayHaveRunElsewhere(automation, due))
       return this.options.onMissedAccountRun?.()
-    this.services.log(`${source}-fired`, { schedule: summarizeScheduleForLog(schedule), source })
-    void this.runAtItsTime(schedule.id, source, due)
+    this.services.log(`${source}-fired`, { schedule: summarizeAutomationForLog(automation), source })
+    void this.runAtItsTime(automation.id, source, due)
   }
 
   private async runAtItsTime(id: string, source: RunContext['source'], due: number): Promise<void> {
-    await this.runScheduleById(id, { source }, due).catch((error: unknown) =>
+    await this.runAutomationById(id, { source }, due).catch((error: unknown) =>
       console.error(`[Scheduler] Failed to run schedule ${id}:`, error),
     )
   }
 
   /** Whether an automation was missed here, but may have run on another of the user's computers. */
-  private mayHaveRunElsewhere({ id, storageScope }: Schedule, due: number): boolean {
+  private mayHaveRunElsewhere({ id, storageScope }: Automation, due: number): boolean {
     return (
       storageScope === 'account' && isMissed(due, this.clock.now()) && (this.confirmedAt.get(id) ?? 0) < due
     )
@@ -529,29 +538,29 @@ export class SchedulerService {
 
   private checkEachMinute(clockSetBy: number): void {
     if (Math.abs(clockSetBy) > CLOCK_TOLERANCE_MS) this.timers.restartAll({ isSetBack: clockSetBy < 0 })
-    const waitsForAccount = (schedule: Schedule) =>
-      schedule.runType === 'one-time' &&
-      !this.timers.has(schedule.id) &&
-      !this.runs.has(schedule.id) &&
-      !hasRunOnce(schedule, this.clock.now()) &&
-      this.mayHaveRunElsewhere(schedule, Date.parse(schedule.oneTimeAt ?? ''))
+    const waitsForAccount = (automation: Automation) =>
+      automation.runType === 'one-time' &&
+      !this.timers.has(automation.id) &&
+      !this.runs.has(automation.id) &&
+      !hasRunOnce(automation, this.clock.now()) &&
+      this.mayHaveRunElsewhere(automation, Date.parse(automation.oneTimeAt ?? ''))
     if (this.enabled().some(waitsForAccount)) this.options.onMissedAccountRun?.()
   }
 
-  private visible(): Schedule[] {
-    return visibleSchedules(this.readState(), this.currentSessionUser)
+  private visible(): Automation[] {
+    return visibleAutomations(this.readState(), this.currentSessionUser)
   }
 
   /** Sorted by date: if several one-time automations were missed, the TV must end up with the art of the latest. */
-  private enabled(): Schedule[] {
-    const dateOf = ({ oneTimeAt }: Schedule) => Date.parse(oneTimeAt ?? '') || 0
+  private enabled(): Automation[] {
+    const dateOf = ({ oneTimeAt }: Automation) => Date.parse(oneTimeAt ?? '') || 0
     return this.visible()
       .filter(({ enabled }) => enabled)
       .sort((one, other) => dateOf(one) - dateOf(other))
   }
 
-  private find(id: string): Schedule | undefined {
-    return this.visible().find((schedule) => schedule.id === id)
+  private find(id: string): Automation | undefined {
+    return this.visible().find((automation) => automation.id === id)
   }
 
   /**
@@ -559,16 +568,16 @@ export class SchedulerService {
    * automations.
    */
   private async changeVisible(
-    patchOf: (schedule: Schedule) => Partial<Schedule> | null,
-  ): Promise<Schedule[]> {
-    const changed = this.visible().flatMap((schedule) => {
-      const patch = patchOf(schedule)
-      return patch ? [{ ...schedule, ...patch, updatedAt: this.timestamp() }] : []
+    patchOf: (automation: Automation) => Partial<Automation> | null,
+  ): Promise<Automation[]> {
+    const changed = this.visible().flatMap((automation) => {
+      const patch = patchOf(automation)
+      return patch ? [{ ...automation, ...patch, updatedAt: this.timestamp() }] : []
     })
     if (changed.length === 0) return []
     const user = this.currentSessionUser
     await this.writeState(
-      changed.reduce((state, next) => withSchedule(state, user, next.id, next), this.readState()),
+      changed.reduce((state, next) => withAutomation(state, user, next.id, next), this.readState()),
     )
     return changed
   }
@@ -613,28 +622,29 @@ const isSchedulerState = (value: unknown) =>
  * Whether an automation has run for this planned time, here or on another computer. A failed run doesn't count, because
  * the other computer may be away from the TV.
  */
-const isDone = (schedule: Schedule, due: number, now: number): boolean =>
-  hasRunSince(schedule, due, now) && !hasFailed(schedule)
+const isDone = (automation: Automation, due: number, now: number): boolean =>
+  hasRunSince(automation, due, now) && !hasFailed(automation)
 
-const hasFailed = (schedule: Schedule) => schedule.lastRunStatus === 'failed' && !isUnderWay(schedule)
+const hasFailed = (automation: Automation) => automation.lastRunStatus === 'failed' && !isUnderWay(automation)
 
 /** A one-time automation is switched off when it has failed on another computer, but it still has to run here. */
-const isDue = (schedule: Schedule, due: number, now: number): boolean =>
-  isPlannedFor(schedule, due) && (schedule.enabled || (hasRunOnce(schedule, now) && hasFailed(schedule)))
+const isDue = (automation: Automation, due: number, now: number): boolean =>
+  isPlannedFor(automation, due) &&
+  (automation.enabled || (hasRunOnce(automation, now) && hasFailed(automation)))
 
 /**
  * Whether another computer runs the automation now. A run without a result counts for a limited time, because that
  * computer may have been switched off.
  */
-const isRunning = (schedule: Schedule, now: number): boolean =>
-  isUnderWay(schedule) && Math.abs(now - Date.parse(schedule.lastRunAt!)) < LONGEST_RUN_MS
+const isRunning = (automation: Automation, now: number): boolean =>
+  isUnderWay(automation) && Math.abs(now - Date.parse(automation.lastRunAt!)) < LONGEST_RUN_MS
 
 /** Whether the last run hasn't ended, as far as this computer knows. */
-export const isUnderWay = ({ lastRunAt, lastRunFinishedAt }: Schedule) =>
+export const isUnderWay = ({ lastRunAt, lastRunFinishedAt }: Automation) =>
   (lastRunFinishedAt ?? '') < (lastRunAt ?? '')
 
 /** False if the user has chosen another time while the automation waited for its turn. */
-function isPlannedFor({ runType, oneTimeAt, cronExpression, timezone }: Schedule, due: number): boolean {
+function isPlannedFor({ runType, oneTimeAt, cronExpression, timezone }: Automation, due: number): boolean {
   if (runType === 'one-time') return Date.parse(oneTimeAt ?? '') === due
   return runType === 'recurring' && nextTime(cronExpression, timezone, due - 1) === due
 }

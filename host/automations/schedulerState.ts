@@ -1,17 +1,17 @@
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import type { SessionUser } from '../../shared/bridge/settings'
 import { isObject, type JsonObject } from '../../shared/jsonObject'
-import { normalizeSchedule, trimmed } from './scheduleRecord'
+import { normalizeAutomation, trimmed } from './automationRecord'
 
 interface UserBucket {
   ownerUserId: string
   ownerEmail: string | null
-  schedules: Schedule[]
+  schedules: Automation[]
 }
 
 /** All automations: those of this computer, and those of each account that was signed in here. */
 export interface SchedulerState {
-  deviceSchedules: Schedule[]
+  deviceSchedules: Automation[]
   users: Record<string, UserBucket>
   /**
    * The runs that were under way on this computer when the last one began: when each began, by the automation's id.
@@ -26,12 +26,12 @@ export interface SchedulerState {
  */
 export function normalizeState(value: unknown): SchedulerState {
   const { deviceSchedules, users, begunRuns } = isObject(value) ? value : {}
-  const own = new Map<string, Schedule>()
+  const own = new Map<string, Automation>()
   const addOwn = (record: unknown) => {
-    const schedule = asLocalSchedule(record)
-    const known = own.get(schedule.id)
-    if (!known || Date.parse(schedule.updatedAt) >= Date.parse(known.updatedAt))
-      own.set(schedule.id, schedule)
+    const automation = asLocalAutomation(record)
+    const known = own.get(automation.id)
+    if (!known || Date.parse(automation.updatedAt) >= Date.parse(known.updatedAt))
+      own.set(automation.id, automation)
   }
   recordsOf(deviceSchedules).forEach(addOwn)
 
@@ -41,13 +41,13 @@ export function normalizeState(value: unknown): SchedulerState {
     if (!ownerUserId) continue
     const { ownerEmail: email, schedules: records } = isObject(bucket) ? bucket : {}
     const ownerEmail = trimmed(email)
-    const schedules = recordsOf(records).flatMap((record) => {
-      const schedule = normalizeSchedule(owned(record, ownerUserId, ownerEmail))
-      if (schedule.storageScope === 'account') return [schedule]
-      addOwn(schedule)
+    const automations = recordsOf(records).flatMap((record) => {
+      const automation = normalizeAutomation(owned(record, ownerUserId, ownerEmail))
+      if (automation.storageScope === 'account') return [automation]
+      addOwn(automation)
       return []
     })
-    buckets[ownerUserId] = { ownerUserId, ownerEmail, schedules }
+    buckets[ownerUserId] = { ownerUserId, ownerEmail, schedules: automations }
   }
   return {
     deviceSchedules: [...own.values()],
@@ -65,8 +65,8 @@ const owned = (record: JsonObject, ownerUserId: string, ownerEmail: string | nul
 })
 
 /** Converts a record to an automation of this computer, which every user sees. */
-export const asLocalSchedule = (record: unknown): Schedule =>
-  normalizeSchedule({
+export const asLocalAutomation = (record: unknown): Automation =>
+  normalizeAutomation({
     ...(isObject(record) ? record : {}),
     ownerUserId: null,
     ownerEmail: null,
@@ -74,40 +74,43 @@ export const asLocalSchedule = (record: unknown): Schedule =>
   })
 
 /** Converts a record to an automation of the user's account. */
-export const asAccountSchedule = (record: unknown, user: SessionUser): Schedule =>
-  normalizeSchedule({
+export const asAccountAutomation = (record: unknown, user: SessionUser): Automation =>
+  normalizeAutomation({
     ...owned(isObject(record) ? record : {}, user.id, user.email),
     storageScope: 'account',
   })
 
-export const accountSchedules = (state: SchedulerState, user: SessionUser | null): Schedule[] =>
+export const accountAutomations = (state: SchedulerState, user: SessionUser | null): Automation[] =>
   (user && state.users[user.id]?.schedules) || []
 
 /** The automations that a user sees: those of this computer, then those of the account. */
-export const visibleSchedules = (state: SchedulerState, user: SessionUser | null): Schedule[] => [
+export const visibleAutomations = (state: SchedulerState, user: SessionUser | null): Automation[] => [
   ...state.deviceSchedules,
-  ...accountSchedules(state, user),
+  ...accountAutomations(state, user),
 ]
 
-export const withAccountSchedules = (
+export const withAccountAutomations = (
   state: SchedulerState,
   { id, email }: SessionUser,
-  schedules: Schedule[],
+  automations: Automation[],
 ): SchedulerState => {
   const ownerEmail = email || state.users[id]?.ownerEmail || null
-  return { ...state, users: { ...state.users, [id]: { ownerUserId: id, ownerEmail, schedules } } }
+  return {
+    ...state,
+    users: { ...state.users, [id]: { ownerUserId: id, ownerEmail, schedules: automations } },
+  }
 }
 
 /** Replaces an automation that the user sees, or removes it if `next` is null. Other users' automations stay. */
-export function withSchedule(
+export function withAutomation(
   state: SchedulerState,
   user: SessionUser | null,
   id: string,
-  next: Schedule | null,
+  next: Automation | null,
 ): SchedulerState {
-  const replaced = (list: Schedule[]) => list.flatMap((one) => (one.id === id ? (next ?? []) : one))
+  const replaced = (list: Automation[]) => list.flatMap((one) => (one.id === id ? (next ?? []) : one))
   if (state.deviceSchedules.some((one) => one.id === id)) {
     return { ...state, deviceSchedules: replaced(state.deviceSchedules) }
   }
-  return user ? withAccountSchedules(state, user, replaced(accountSchedules(state, user))) : state
+  return user ? withAccountAutomations(state, user, replaced(accountAutomations(state, user))) : state
 }

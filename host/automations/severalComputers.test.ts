@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
-import type { Schedule } from '../../shared/bridge/automations'
-import type { ScheduleField } from '../account/owedAutomations'
+import type { Automation } from '../../shared/bridge/automations'
+import type { AutomationField } from '../account/owedAutomations'
 import { startAccounts, type Computer } from '../account/testAccounts'
 import { soon } from '../testWait'
 import { AccountRuns } from './accountRuns'
@@ -61,8 +61,8 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
       {
         inTurn: (read, run) => turns.inTurn(read, run),
         accountRuns: new AccountRuns(host as never, times),
-        onScheduleRunMetadataUpdated: (schedule, patch) =>
-          void here.automations.tell(schedule, Object.keys(patch) as ScheduleField[]),
+        onRunNoted: (automation, patch) =>
+          void here.automations.tell(automation, Object.keys(patch) as AutomationField[]),
       },
     )
     await report(here)
@@ -75,7 +75,7 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
     soon(() => expect(computers.map(({ scheduler }) => scheduler['runs'].size)).toEqual([0, 0]))
 
   const read = (here: Computer) => here.automations.join(here.scheduler.getSessionUser()!.id)
-  const timingOf = ({ daily, once }: Partial<Wish>): Partial<Schedule> =>
+  const timingOf = ({ daily, once }: Partial<Wish>): Partial<Automation> =>
     once
       ? { scheduled: true, runType: 'one-time', oneTimeAt: new Date(once).toISOString() }
       : { scheduled: true, runType: 'recurring', cronExpression: daily, timezone: 'UTC' }
@@ -94,14 +94,14 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
     const { id } = await here.automations.create({
       ...{ name: 'New', targetType: 'specific-tv', targetDeviceKey: `tv ${any(3)}` },
       ...{ action: { type: 'set-brightness', params: { value: wish.value } }, ...timingOf(wish) },
-    } as Partial<Schedule>)
+    } as Partial<Automation>)
     wishes.set(id, wish)
   }
   const change = async () => {
     const here = computers[any(2)]!
     // The window loads the list when the user opens it.
     if (any(2)) await read(here)
-    const known = (await here.scheduler.getSchedules()).filter(({ id }) => wishes.has(id))
+    const known = (await here.scheduler.getAutomationsNewestFirst()).filter(({ id }) => wishes.has(id))
     const chosen = known[any(known.length || 1)]
     if (!chosen || wishes.size < 10) return create(here)
     const { id } = chosen

@@ -1,21 +1,24 @@
 import { stepsOf } from '../../shared/automationActions'
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import { reasonOf } from '../account/reasonOf'
 import type { Host } from '../host'
 import { AccountRuns } from './accountRuns'
 import { tvsOf } from './automationTvs'
-import { createActionExecutor } from './executeScheduledAction'
+import { createActionExecutor } from './executeAction'
 import { otherSyncEnded } from './syncCollection'
 import { TvTurns } from './tvTurns'
-import type { ScheduleField } from '../account/owedAutomations'
+import type { AutomationField } from '../account/owedAutomations'
 
 /** Connects the scheduler with the rest of the host, and starts the timers of the automations. */
 export async function startScheduler(host: Host): Promise<void> {
   const { scheduler, automations, accountState, settings } = host
-  const syncs = (schedule?: Schedule) =>
-    stepsOf(schedule?.action).some(({ type }) => type === 'sync-collection')
+  const syncs = (automation?: Automation) =>
+    stepsOf(automation?.action).some(({ type }) => type === 'sync-collection')
   // Only one collection can be synced at a time, so syncs have a queue too.
-  const turns = new TvTurns((schedule) => [...tvsOf(host, schedule), ...(syncs(schedule) ? ['syncs'] : [])])
+  const turns = new TvTurns((automation) => [
+    ...tvsOf(host, automation),
+    ...(syncs(automation) ? ['syncs'] : []),
+  ])
   const { sessionUser } = (await settings.getSettings()).auth
   await scheduler.initialize(createActionExecutor(host), sessionUser, {
     inTurn: async (read, run) => {
@@ -28,8 +31,8 @@ export async function startScheduler(host: Host): Promise<void> {
       })
     },
     accountRuns: new AccountRuns(host),
-    onScheduleRunMetadataUpdated: (schedule, patch) =>
-      void automations.tell(schedule, Object.keys(patch) as ScheduleField[]),
+    onRunNoted: (automation, patch) =>
+      void automations.tell(automation, Object.keys(patch) as AutomationField[]),
     onMissedAccountRun: () =>
       void accountState
         .hydrateAccountStateFromCloud()

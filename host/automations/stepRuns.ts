@@ -1,4 +1,4 @@
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import type { SavedTv, Wall, WallPanel } from '../../shared/bridge/settings'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
@@ -10,7 +10,7 @@ import type { RunContext } from './schedulerService'
 export interface OneTvRun {
   host: Host
   /** The automation, with only this step as its action. */
-  schedule: Schedule
+  automation: Automation
   /** The step's place among the automation's steps, counted from 0. */
   place: number
   source: RunContext['source']

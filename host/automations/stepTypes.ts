@@ -1,4 +1,4 @@
-import type { AutomationStep, ScheduleAction } from '../../shared/bridge/automations'
+import type { AutomationStep, AutomationAction } from '../../shared/bridge/automations'
 import { hasArtworkSource } from '../../shared/artworkSnapshots'
 import type { JsonObject } from '../../shared/jsonObject'
 import { showSceneForAutomation } from '../scenes/sceneShowing'
@@ -173,7 +173,7 @@ const stepTypes: StepTypes = {
  */
 export function stepTypeOf(
   step: { type?: unknown } | null | undefined,
-): StepType<ScheduleAction['params']> | null {
+): StepType<AutomationAction['params']> | null {
   const type = String(step?.type)
   return Object.hasOwn(stepTypes, type) ? stepTypes[type as AutomationStep['type']] : null
 }

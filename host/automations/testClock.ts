@@ -1,4 +1,4 @@
-import type { Clock } from './scheduleTimers'
+import type { Clock } from './automationTimers'
 
 /** A clock for tests. When it advances, it calls back each timer at its own time, in the right order. */
 export class TestClock implements Clock {

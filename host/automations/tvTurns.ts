@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 
 /**
  * Lets each TV run one automation at a time. Automations for different TVs run at the same time. An automation joins the
@@ -9,13 +9,13 @@ export class TvTurns {
   private readonly last = new Map<string, Promise<void>>()
 
   /** `queuesOf` returns the keys of the TVs, and of anything else that only one automation can use at a time. */
-  constructor(private readonly queuesOf: (schedule: Schedule) => string[]) {}
+  constructor(private readonly queuesOf: (automation: Automation) => string[]) {}
 
   /** Calls `run` when the automation's TVs are free. `read` returns the automation as it is at the time of the call. */
-  async inTurn<T>(read: () => Schedule | undefined, run: () => Promise<T>): Promise<T> {
+  async inTurn<T>(read: () => Automation | undefined, run: () => Promise<T>): Promise<T> {
     const queuesNow = () => {
-      const schedule = read()
-      return schedule ? this.queuesOf(schedule) : []
+      const automation = read()
+      return automation ? this.queuesOf(automation) : []
     }
     for (;;) {
       const queues = queuesNow()

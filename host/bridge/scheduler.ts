@@ -3,8 +3,9 @@ import type { Host } from '../host'
 import type { Handlers } from './registry'
 
 export const schedulerHandlers = ({ scheduler, automations, scenes }: Host): Handlers => ({
-  'scheduler.getSchedules': async () => withSceneNames({ scenes }, await scheduler.getSchedules()),
-  'scheduler.create': (_context, schedule) => automations.create(schedule),
+  'scheduler.getSchedules': async () =>
+    withSceneNames({ scenes }, await scheduler.getAutomationsNewestFirst()),
+  'scheduler.create': (_context, automation) => automations.create(automation),
   'scheduler.update': (_context, id, updates) => automations.update(id, updates),
   'scheduler.delete': (_context, id) => automations.delete(id),
   'scheduler.runNow': (_context, id) => scheduler.runNow(id),

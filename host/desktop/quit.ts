@@ -1,5 +1,5 @@
 import type { DesktopPage } from '../../platform/desktop'
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 import { getDialogIcon } from './dialogIcon'
 
@@ -28,11 +28,11 @@ export async function requestAppQuit(host: Host): Promise<void> {
 
 /** Asks before quitting if pictures are being saved or sent, or if automations would stop. */
 async function confirmQuit(host: Host): Promise<boolean> {
-  const schedules = await host.scheduler.getSchedulesSyncSnapshot().catch((error: unknown) => {
+  const automations = await host.scheduler.getAutomations().catch((error: unknown) => {
     console.error('[Quit] Could not read the automations:', error)
     return []
   })
-  const { length } = getEnabledSchedulesForQuitPrompt(schedules)
+  const { length } = automationsStoppedByQuitting(automations)
   const isBusy = isSavingOrSending(host)
   if (length === 0 && !isBusy) return true
   const details = [isBusy && workLost, length > 0 && quitPromptDetail(length)].filter(
@@ -74,8 +74,8 @@ async function ask(
 }
 
 /** The automations that still have to run at a set time. They won't run if Orvella quits. */
-function getEnabledSchedulesForQuitPrompt(schedules: Schedule[]): Schedule[] {
-  return schedules.filter(
+function automationsStoppedByQuitting(automations: Automation[]): Automation[] {
+  return automations.filter(
     ({ enabled, runType, completedAt }) =>
       enabled && runType !== 'manual' && !(runType === 'one-time' && completedAt),
   )

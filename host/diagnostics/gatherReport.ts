@@ -8,7 +8,7 @@ import { getCandidateSubnets } from '../tv/finding/candidateSubnets'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import { buildKeyFindings } from './keyFindings'
 import { readAppErrors, readTvErrors } from './recentErrors'
-import { summarizeCollectionSyncs, summarizeSchedulerRuns } from './recentWork'
+import { summarizeCollectionSyncs, summarizeAutomationRuns } from './recentWork'
 import type { MultiTvSnapshot } from './testBuildReporter'
 
 /** The services that a report gets its facts from. */
@@ -56,7 +56,7 @@ async function gatherFacts(
   const [savedTvs, collectionSyncs, schedulerRuns] = await Promise.all([
     orEmpty(gatherSavedTvs(sources, tv?.ip)),
     orEmpty(sources.library.listTvSyncStatuses().then(summarizeCollectionSyncs)),
-    orEmpty(sources.scheduler.getSchedulesSyncSnapshot().then(summarizeSchedulerRuns)),
+    orEmpty(sources.scheduler.getAutomations().then(summarizeAutomationRuns)),
   ])
   return {
     multiTv,

@@ -1,4 +1,4 @@
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import type { ListedTvSync, SyncState } from '../../shared/bridge/library'
 
 const MOST = 8
@@ -32,19 +32,19 @@ function itemErrors({ items }: ListedTvSync): string[] {
 }
 
 /** Summarises the last runs of automations, failed ones first. Automations that have never run are left out. */
-export function summarizeSchedulerRuns(schedules: Schedule[]) {
-  const hasFailed = ({ lastRunStatus, lastError }: Schedule) =>
+export function summarizeAutomationRuns(automations: Automation[]) {
+  const hasFailed = ({ lastRunStatus, lastError }: Automation) =>
     lastRunStatus === 'failed' || Boolean(lastError)
-  const failed = schedules.filter(hasFailed)
-  const others = schedules.filter((schedule) => !hasFailed(schedule) && schedule.lastRunAt)
-  return [...failed, ...others].slice(0, MOST).map((schedule) => ({
-    id: schedule.id,
-    name: schedule.name,
-    enabled: Boolean(schedule.enabled),
-    actionType: schedule.action?.type ?? null,
-    lastRunAt: schedule.lastRunAt ?? null,
-    lastRunStatus: schedule.lastRunStatus ?? null,
-    lastError: schedule.lastError ?? null,
-    lastRunFinishedAt: schedule.lastRunFinishedAt ?? null,
+  const failed = automations.filter(hasFailed)
+  const others = automations.filter((automation) => !hasFailed(automation) && automation.lastRunAt)
+  return [...failed, ...others].slice(0, MOST).map((automation) => ({
+    id: automation.id,
+    name: automation.name,
+    enabled: Boolean(automation.enabled),
+    actionType: automation.action?.type ?? null,
+    lastRunAt: automation.lastRunAt ?? null,
+    lastRunStatus: automation.lastRunStatus ?? null,
+    lastError: automation.lastError ?? null,
+    lastRunFinishedAt: automation.lastRunFinishedAt ?? null,
   }))
 }

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import type { ListedTvSync } from '../../shared/bridge/library'
 import { ScriptedDesktop } from '../../platform/scripted/desktop'
 import type { TvPoolDiagnostics } from '../tv/link/tvConnectionPool'
 import { compareSubnets, type ReportFacts } from './gatherReport'
 import { buildKeyFindings } from './keyFindings'
-import { summarizeCollectionSyncs, summarizeSchedulerRuns } from './recentWork'
+import { summarizeCollectionSyncs, summarizeAutomationRuns } from './recentWork'
 import { TestBuildReporter, type ReporterContext } from './testBuildReporter'
 
 const MINUTE = 60_000
@@ -66,12 +66,12 @@ test('a report lists failed syncs and automations first, and leaves out those th
   const sync = (collectionId: string, state: string) => ({ collectionId, state, items: {} }) as ListedTvSync
   const syncs = [sync('a', 'completed'), sync('b', 'idle'), sync('c', 'completed'), sync('d', 'failed')]
   expect(summarizeCollectionSyncs(syncs).map(({ collectionId }) => collectionId)).toEqual(['d', 'a', 'c'])
-  const schedules = [
+  const automations = [
     { id: 'never' },
     { id: 'fine', lastRunAt: 'then', lastRunStatus: 'success' },
     { id: 'failed', lastRunAt: 'then', lastRunStatus: 'failed' },
-  ] as Schedule[]
-  expect(summarizeSchedulerRuns(schedules).map(({ id }) => id)).toEqual(['failed', 'fine'])
+  ] as Automation[]
+  expect(summarizeAutomationRuns(automations).map(({ id }) => id)).toEqual(['failed', 'fine'])
 })
 
 const at = (name: string, address: string) => ({ name, address, netmask: '', internal: name === 'lo' })

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ArtworkSnapshot } from '../../shared/bridge/automations'
-import { fetchScheduledArtworkOriginal } from '../automations/scheduledArtwork'
+import { downloadStepArtwork } from '../automations/stepArtwork'
 import { pageTraffic } from '../bridge/page'
 import { createAnsweringHost } from '../bridge/testWindow'
 import { prepareSceneSource } from '../scenes/sceneSources'
@@ -31,7 +31,7 @@ test('automations, scenes and the window find a photo after its library or its c
     await pageTraffic(host).onLocalFile(photo!.localPath, async (path) => void (shown = path), null)
     const source = { kind: 'local', localPath: photo!.localPath, recipe: null, title: null } as const
     const panel = await prepareSceneSource(host, source, null)
-    const original = await fetchScheduledArtworkOriginal(host, photo as unknown as ArtworkSnapshot)
+    const original = await downloadStepArtwork(host, photo as unknown as ArtworkSnapshot)
     expect(await host.pictures.getImageDimensions(panel)).toEqual({ width: 3840, height: 2160 })
     expect(readFileSync(original)).toEqual(picture)
     expect(readFileSync(shown!)).toEqual(picture)

@@ -505,7 +505,7 @@ test('a wall made before signing in gives its scenes and automations to the wall
   const action = { type: 'set-brightness', params: { value: 1, target } } as never
   await here.keep([{ id: 'dim', name: 'Dim', storageScope: 'local', action }])
   await report(here)
-  expect(await here.scheduler.getSchedules()).toMatchObject([
+  expect(await here.scheduler.getAutomationsNewestFirst()).toMatchObject([
     { action: { params: { target: { wallId: 'hall' } } } },
   ])
   expect([hereOn(here), tell(anna)]).toEqual(Array(2).fill(['hall at 0', 'Evening']))

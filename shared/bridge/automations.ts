@@ -115,7 +115,7 @@ export interface StepSequence {
   params: Targeted & { steps: AutomationStep[] }
 }
 
-export type ScheduleAction = AutomationStep | StepSequence
+export type AutomationAction = AutomationStep | StepSequence
 
 /**
  * The timing as the user chose it, stored unchanged for the window. The host uses `cronExpression` or `oneTimeAt`
@@ -134,7 +134,7 @@ export type ScheduleConfig =
 export type RunType = 'manual' | 'recurring' | 'one-time'
 
 /** An automation. Times are ISO 8601 strings in UTC. */
-export interface Schedule {
+export interface Automation {
   id: string
   ownerUserId: string | null
   ownerEmail: string | null
@@ -154,7 +154,7 @@ export interface Schedule {
   targetType: 'primary-tv' | 'specific-tv'
   targetDeviceKey: TvKey | null
   targetTvName: string | null
-  action: ScheduleAction
+  action: AutomationAction
   scheduleConfig: ScheduleConfig | null
   /** "local" automations belong to this computer, "account" automations to the signed-in user. */
   storageScope: 'account' | 'local'
@@ -167,7 +167,7 @@ export interface Schedule {
   lastRunFinishedAt: string | null
 }
 
-export type ScheduleRunResult =
+export type AutomationRunResult =
   | { ok: true; result: unknown }
   | {
       ok: false

@@ -1,5 +1,5 @@
-import type { AutomationStep, Schedule } from '../../shared/bridge/automations'
-import { describeAutomationAction, describeAutomationSchedule } from '../automations/automationSummaries'
+import type { AutomationStep, Automation } from '../../shared/bridge/automations'
+import { describeAutomationAction, describeTiming } from '../automations/automationSummaries'
 import { followedCollections, rebuildStep } from '../automations/form/currentPictures'
 import { filterPickableCollections } from '../collections/pickableCollections'
 import { collectionsById } from '../collections/userCollection'
@@ -13,19 +13,21 @@ import { loadPickableCollections } from './whenReady'
 const REFRESH_MS = 5_000
 
 /** Describes automations with the same texts as the automations screen. */
-export async function describeAutomations({ schedules }: Record<string, unknown>): Promise<unknown> {
+export async function describeAutomations({
+  schedules: automations,
+}: Record<string, unknown>): Promise<unknown> {
   // Uses only collections that are already loaded. Otherwise, the assistant could have to wait for the account just to
   // get their names.
   const collections = collectionsById(
     filterPickableCollections(appStore.getState().userCollections.collections),
   )
-  return ((schedules ?? []) as Schedule[]).map((schedule) => ({
-    automation_id: schedule.id,
-    name: schedule.name,
-    enabled: schedule.enabled !== false,
-    when: describeAutomationSchedule(schedule),
-    does: describeAutomationAction(schedule, collections),
-    last_run: schedule.lastRunAt ?? null,
+  return ((automations ?? []) as Automation[]).map((automation) => ({
+    automation_id: automation.id,
+    name: automation.name,
+    enabled: automation.enabled !== false,
+    when: describeTiming(automation),
+    does: describeAutomationAction(automation, collections),
+    last_run: automation.lastRunAt ?? null,
   }))
 }
 

@@ -1,6 +1,6 @@
 import { useRef, useState, type CSSProperties } from 'react'
 import { Ellipsis } from 'lucide-react'
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import { automationFailure } from '../../shared/bridge/failures'
 import type { Wall } from '../../shared/bridge/settings'
 import { classes } from '../parts/classes'
@@ -9,16 +9,12 @@ import { Menu } from '../parts/Menu'
 import { Spinner } from '../parts/Spinner'
 import type { WindowTv } from '../window/savedTvs'
 import { actionLook } from './actionLook'
-import {
-  describeAutomationAction,
-  describeAutomationSchedule,
-  describeAutomationTarget,
-} from './automationSummaries'
+import { describeAutomationAction, describeTiming, describeAutomationTarget } from './automationSummaries'
 import { automationRunType } from './automationRunType'
 import styles from './AutomationCard.module.css'
 
 interface AutomationCardProps {
-  schedule: Schedule
+  automation: Automation
   collections: ReadonlyMap<string, { name: string }>
   tvs: readonly WindowTv[]
   walls: readonly Wall[]
@@ -30,8 +26,8 @@ interface AutomationCardProps {
 }
 
 export function AutomationCard(props: AutomationCardProps) {
-  const { schedule, collections, tvs, walls, isRunning, onEdit, onRun, onToggle, onDelete } = props
-  const { name, enabled, action, storageScope, lastRunStatus, lastError } = schedule
+  const { automation, collections, tvs, walls, isRunning, onEdit, onRun, onToggle, onDelete } = props
+  const { name, enabled, action, storageScope, lastRunStatus, lastError } = automation
   const [isMenuOpen, setMenuOpen] = useState(false)
   const menuButton = useRef<HTMLButtonElement>(null)
   const { icon: Icon, pill } = actionLook(action)
@@ -66,10 +62,10 @@ export function AutomationCard(props: AutomationCardProps) {
           <Spinner /> Running...
         </p>
       ) : (
-        <p>{describeAutomationSchedule(schedule)}</p>
+        <p>{describeTiming(automation)}</p>
       )}
-      <p>{describeAutomationAction(schedule, collections)}</p>
-      <p>{describeAutomationTarget(schedule, tvs, walls)}</p>
+      <p>{describeAutomationAction(automation, collections)}</p>
+      <p>{describeAutomationTarget(automation, tvs, walls)}</p>
       {lastRunStatus === 'failed' && lastError && !isRunning && (
         <p className={styles.failed}>{automationFailure(lastError)}</p>
       )}
@@ -84,7 +80,7 @@ export function AutomationCard(props: AutomationCardProps) {
           {
             key: 'toggle',
             label: enabled ? 'Pause' : 'Enable',
-            hidden: enabled && automationRunType(schedule) === 'manual',
+            hidden: enabled && automationRunType(automation) === 'manual',
             onClick: onToggle,
           },
           { key: 'delete', label: 'Delete', danger: true, separatorBefore: true, onClick: onDelete },

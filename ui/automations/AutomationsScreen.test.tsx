@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, screen, within } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import { Toaster } from '../parts/Toaster'
 import { openTestWindow } from '../window/testWindow'
 import { AutomationsScreen } from './AutomationsScreen'
@@ -16,7 +16,7 @@ const dim = (name: string) =>
     enabled: true,
     runType: 'manual',
     action: { type: 'set-brightness', params: { value: 2 } },
-  }) as Schedule
+  }) as Automation
 
 test('when one of two running automations ends, the other one is still shown as running', async () => {
   const ending = new Map<string, () => void>()
@@ -78,8 +78,8 @@ test('an automation shows the new version of its collage, in the step that has i
   const steps = [show('other'), show('old')]
   const target = { kind: 'all' }
   const sequence = { ...dim('Both'), action: { type: 'sequence', params: { steps, target } } }
-  const update = vi.fn((_id: string, _changes: Partial<Schedule>) => dim('Both'))
-  const getSchedules = () => [dim('Evening'), sequence as unknown as Schedule]
+  const update = vi.fn((_id: string, _changes: Partial<Automation>) => dim('Both'))
+  const getSchedules = () => [dim('Evening'), sequence as unknown as Automation]
   openTestWindow(<></>, { bridge: { scheduler: { getSchedules, update } } })
   await followArtwork('7', collage('old'), collage('new'))
   expect(update.mock.calls).toMatchObject([

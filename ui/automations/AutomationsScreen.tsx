@@ -2,7 +2,7 @@ import { useCallback, useEffect, useMemo, useState } from 'react'
 import { CalendarClock, Plus } from 'lucide-react'
 import toast from 'react-hot-toast'
 import { hasRunOnce } from '../../shared/automationTiming'
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 import { hostBridge } from '../bridge'
@@ -21,11 +21,11 @@ import { AutomationCard } from './AutomationCard'
 import { automationRunType } from './automationRunType'
 import type { AutomationFormState } from './form/formState'
 import { saveAutomation } from './saveAutomation'
-import { SchedulerModal } from './wizard/SchedulerModal'
+import { AutomationWizard } from './wizard/AutomationWizard'
 import styles from './AutomationsScreen.module.css'
 
-/** What is open in the wizard. `schedule` is null for a new automation. */
-type Edited = { schedule: Schedule | null; openedAt: number }
+/** What is open in the wizard. `automation` is null for a new automation. */
+type Edited = { automation: Automation | null; openedAt: number }
 
 export function AutomationsScreen() {
   const { automations, isLoading, reload } = useAutomations()
@@ -43,17 +43,17 @@ export function AutomationsScreen() {
   const [runningIds, setRunningIds] = useState<readonly string[]>([])
 
   const create = () => {
-    if (primaryKey) setEdited({ schedule: null, openedAt: Date.now() })
+    if (primaryKey) setEdited({ automation: null, openedAt: Date.now() })
     else toast.error('Set a primary TV before creating automations')
   }
   const stepContext = { collections, isIncomplete: hasFailed, scenes, orientationMode, primaryTvName }
   const save = async (form: AutomationFormState) => {
-    if (!(await saveAutomation(form, edited?.schedule ?? null, stepContext))) return
+    if (!(await saveAutomation(form, edited?.automation ?? null, stepContext))) return
     // Closes the wizard, unless the user has opened another automation while this one was being saved.
     setEdited((now) => (now === edited ? null : now))
     await reload()
   }
-  const runNow = async ({ id }: Schedule) => {
+  const runNow = async ({ id }: Automation) => {
     const failure = 'Failed to run automation'
     // The id lets the message of a failure or of the next run replace this message.
     const note = toast.success('Automation run started', { id: `run ${id}` })
@@ -70,12 +70,12 @@ export function AutomationsScreen() {
     setRunningIds((ids) => ids.filter((one) => one !== id))
     await reload()
   }
-  const toggle = async ({ id, enabled }: Schedule) => {
+  const toggle = async ({ id, enabled }: Automation) => {
     const done = enabled ? 'Automation paused' : 'Automation enabled'
     const change = () => hostBridge.scheduler.update(id, { enabled: !enabled })
     if (await attempt(change, done, 'Failed to update automation')) await reload()
   }
-  const remove = async ({ id, name }: Schedule) => {
+  const remove = async ({ id, name }: Automation) => {
     const isConfirmed = await hostBridge.dialog.confirm({
       type: 'question',
       title: 'Delete automation?',
@@ -127,18 +127,18 @@ export function AutomationsScreen() {
                 {title} <span>{records.length}</span>
               </h2>
               <ul className={styles.cards}>
-                {records.map((schedule) => (
-                  <li key={schedule.id}>
+                {records.map((automation) => (
+                  <li key={automation.id}>
                     <AutomationCard
-                      schedule={schedule}
+                      automation={automation}
                       collections={collections}
                       tvs={tvs}
                       walls={walls}
-                      isRunning={runningIds.includes(schedule.id)}
-                      onEdit={() => setEdited({ schedule, openedAt: Date.now() })}
-                      onRun={() => void runNow(schedule)}
-                      onToggle={() => void toggle(schedule)}
-                      onDelete={() => void remove(schedule)}
+                      isRunning={runningIds.includes(automation.id)}
+                      onEdit={() => setEdited({ automation, openedAt: Date.now() })}
+                      onRun={() => void runNow(automation)}
+                      onToggle={() => void toggle(automation)}
+                      onDelete={() => void remove(automation)}
                     />
                   </li>
                 ))}
@@ -147,9 +147,9 @@ export function AutomationsScreen() {
           ))}
         </>
       )}
-      <SchedulerModal
+      <AutomationWizard
         openedAt={edited?.openedAt ?? null}
-        schedule={edited?.schedule ?? null}
+        automation={edited?.automation ?? null}
         context={stepContext}
         selectedTVs={tvs}
         onSave={save}
@@ -163,7 +163,7 @@ export function AutomationsScreen() {
 function useAutomations() {
   const hasResolvedSession = useStoreState((state) => state.auth.hasResolvedSession)
   const isAuthenticated = useStoreState((state) => state.auth.isAuthenticated)
-  const [automations, setAutomations] = useState<Schedule[]>([])
+  const [automations, setAutomations] = useState<Automation[]>([])
   const [isLoading, setLoading] = useState(true)
   const reload = useCallback(async () => {
     try {
@@ -200,14 +200,14 @@ async function attempt(work: () => Promise<unknown>, done: string, failure: stri
   }
 }
 
-function sectionsOf(automations: Schedule[]): [title: string, records: Schedule[]][] {
-  const sectionOf = (schedule: Schedule) =>
-    !schedule.enabled || hasRunOnce(schedule)
+function sectionsOf(automations: Automation[]): [title: string, records: Automation[]][] {
+  const sectionOf = (automation: Automation) =>
+    !automation.enabled || hasRunOnce(automation)
       ? 'Inactive'
-      : automationRunType(schedule) === 'manual'
+      : automationRunType(automation) === 'manual'
         ? 'Manual'
         : 'Scheduled'
   return ['Manual', 'Scheduled', 'Inactive']
-    .map((title): [string, Schedule[]] => [title, automations.filter((one) => sectionOf(one) === title)])
+    .map((title): [string, Automation[]] => [title, automations.filter((one) => sectionOf(one) === title)])
     .filter(([, records]) => records.length > 0)
 }

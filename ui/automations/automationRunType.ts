@@ -1,7 +1,7 @@
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 
-type Timing = Partial<Pick<Schedule, 'runType' | 'oneTimeAt' | 'cronExpression'>>
+type Timing = Partial<Pick<Automation, 'runType' | 'oneTimeAt' | 'cronExpression'>>
 
 /** Whether an automation runs by itself, and how often. Earlier versions didn't store `runType`. */
-export const automationRunType = ({ runType, oneTimeAt, cronExpression }: Timing): Schedule['runType'] =>
+export const automationRunType = ({ runType, oneTimeAt, cronExpression }: Timing): Automation['runType'] =>
   runType || (oneTimeAt ? 'one-time' : cronExpression ? 'recurring' : 'manual')

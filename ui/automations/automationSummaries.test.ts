@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
 import { formatTimeLabel, parseCronExpression } from '../../shared/automationTiming'
-import type { Schedule } from '../../shared/bridge/automations'
-import { describeAutomationSchedule } from './automationSummaries'
+import type { Automation } from '../../shared/bridge/automations'
+import { describeTiming } from './automationSummaries'
 
 const nine = formatTimeLabel('09:00')
 const evening = formatTimeLabel('21:05')
@@ -21,7 +21,7 @@ test.each([
   [{ scheduleConfig: { scheduleKind: 'hourly' } }, 'Every hour'],
   [{ scheduleConfig: { scheduleKind: 'weekly', weekday: '0', weekdays: [] } }, `Sun at ${nine}`],
 ])('%j runs: %s', (record, text) => {
-  expect(describeAutomationSchedule(record as unknown as Schedule)).toBe(text)
+  expect(describeTiming(record as unknown as Automation)).toBe(text)
 })
 
 test('a cron expression with weekdays is read with its days and its time', () => {

@@ -1,5 +1,5 @@
 import { readTarget, SEQUENCE_ACTION, showsOnlyScenes, stepsOf } from '../../shared/automationActions'
-import type { AutomationStep, Schedule } from '../../shared/bridge/automations'
+import type { AutomationStep, Automation } from '../../shared/bridge/automations'
 import {
   formatDateTimeLabel,
   formatTimeLabel,
@@ -15,9 +15,9 @@ import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 
 /** When a stored automation runs, like "Every day at 9:00 AM". */
-export function describeAutomationSchedule(
+export function describeTiming(
   record: Pick<
-    Schedule,
+    Automation,
     'runType' | 'scheduled' | 'oneTimeAt' | 'completedAt' | 'scheduleConfig' | 'cronExpression'
   >,
 ): string {
@@ -43,7 +43,7 @@ export function describeAutomationSchedule(
 
 /** Says where a stored automation runs: the name of a TV or wall, or a text like "All TVs". */
 export function describeAutomationTarget(
-  record: Pick<Schedule, 'action' | 'targetType' | 'targetDeviceKey' | 'targetTvName'>,
+  record: Pick<Automation, 'action' | 'targetType' | 'targetDeviceKey' | 'targetTvName'>,
   savedTvs: readonly WindowTv[],
   walls: readonly { id: string; name: string }[],
 ): string {
@@ -60,7 +60,7 @@ export function describeAutomationTarget(
 
 /** What a stored automation does, like "Brightness 7 + 2 more". */
 export function describeAutomationAction(
-  { action }: Pick<Schedule, 'action'>,
+  { action }: Pick<Automation, 'action'>,
   collections: CollectionNames,
 ): string {
   const [first, ...more] = stepsOf(action)
@@ -79,7 +79,7 @@ export function describeStepsForReview(steps: readonly StepFormState[], context:
 }
 
 /** When an edited automation will run, as a part of the wizard's last sentence. */
-export function describeFormScheduleForReview(form: AutomationFormState): string {
+export function describeFormTiming(form: AutomationFormState): string {
   if (!form.scheduled || form.runType === 'manual') return 'when you run it,'
   if (form.runType === 'one-time') {
     const moment = oneTimeIsoFromForm(form)

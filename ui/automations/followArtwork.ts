@@ -1,7 +1,7 @@
 import type { Artwork } from '../../shared/artwork'
 import { stepsOf } from '../../shared/automationActions'
 import { getArtworkStableId } from '../../shared/artworkStableId'
-import type { AutomationStep, ScheduleAction } from '../../shared/bridge/automations'
+import type { AutomationStep, AutomationAction } from '../../shared/bridge/automations'
 import { hostBridge } from '../bridge'
 import { makeArtworkSnapshot } from './form/artworkSnapshots'
 
@@ -12,13 +12,13 @@ export async function followArtwork(collectionId: string, from: Artwork, to: Art
     step.type === 'display-specific-artwork' && getArtworkStableId(step.params.artwork) === id
       ? { ...step, params: { ...step.params, artwork: makeArtworkSnapshot({ ...to, collectionId }) } }
       : step
-  for (const schedule of await hostBridge.scheduler.getSchedules()) {
-    const steps = stepsOf(schedule.action)
+  for (const automation of await hostBridge.scheduler.getSchedules()) {
+    const steps = stepsOf(automation.action)
     const next = steps.map(moved)
     if (next.every((step, place) => step === steps[place])) continue
-    const { action } = schedule
+    const { action } = automation
     const changed =
       action.type === 'sequence' ? { ...action, params: { ...action.params, steps: next } } : next[0]
-    await hostBridge.scheduler.update(schedule.id, { action: changed as ScheduleAction })
+    await hostBridge.scheduler.update(automation.id, { action: changed as AutomationAction })
   }
 }

@@ -1,24 +1,24 @@
 import toast from 'react-hot-toast'
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import { hostBridge } from '../bridge'
 import { toUserMessage } from '../window/toUserMessage'
 import type { AutomationFormState } from './form/formState'
 import {
-  buildScheduleRecord,
+  automationFromForm,
   changedFields,
-  scheduleToFormState,
+  formFromAutomation,
   withOfferedSpreads,
-} from './form/scheduleRecord'
+} from './form/automationRecord'
 import { problemOf } from './form/stepFormState'
 import type { StepContext } from './stepTypes'
 
 /**
- * Stores a new automation, or what the user has changed in the form of `schedule`, which is the record with which the
+ * Stores a new automation, or what the user has changed in the form of `automation`, which is the record with which the
  * form was opened. If that fails, tells the user why and returns false.
  */
 export async function saveAutomation(
   form: AutomationFormState,
-  schedule: Schedule | null,
+  automation: Automation | null,
   context: StepContext,
 ): Promise<boolean> {
   const problem =
@@ -30,11 +30,11 @@ export async function saveAutomation(
   }
   const next = withOfferedSpreads(form)
   try {
-    if (schedule) {
-      const before = withOfferedSpreads(scheduleToFormState(schedule))
-      await hostBridge.scheduler.update(schedule.id, changedFields(next, before, context))
-    } else await hostBridge.scheduler.create(buildScheduleRecord(next, context))
-    toast.success(schedule ? 'Automation updated' : 'Automation created')
+    if (automation) {
+      const before = withOfferedSpreads(formFromAutomation(automation))
+      await hostBridge.scheduler.update(automation.id, changedFields(next, before, context))
+    } else await hostBridge.scheduler.create(automationFromForm(next, context))
+    toast.success(automation ? 'Automation updated' : 'Automation created')
     return true
   } catch (error) {
     console.error('Failed to save automation:', error)

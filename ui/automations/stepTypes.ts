@@ -1,6 +1,6 @@
 import type { LucideIcon } from 'lucide-react'
 import type { ReactNode } from 'react'
-import type { ArtworkSpread, AutomationStep, ScheduleAction } from '../../shared/bridge/automations'
+import type { ArtworkSpread, AutomationStep, AutomationAction } from '../../shared/bridge/automations'
 import type { Orientation } from '../../shared/bridge/pictures'
 import type { Scene } from '../../shared/bridge/scenesAndWalls'
 import type { CollectionsById } from '../collections/userCollection'
@@ -107,7 +107,7 @@ export const stepTypes: StepTypes = {
 /** The entry for a step's type. Null for a sequence, and for a type that only newer versions know. */
 export function stepTypeOf(
   step: { type?: unknown } | null | undefined,
-): StepType<ScheduleAction['params'], unknown> | null {
+): StepType<AutomationAction['params'], unknown> | null {
   const type = String(step?.type)
   return Object.hasOwn(stepTypes, type) ? stepTypes[type as AutomationStep['type']] : null
 }

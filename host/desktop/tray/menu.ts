@@ -1,18 +1,18 @@
 import type { MenuItem } from '../../../platform/desktop'
-import type { Schedule } from '../../../shared/bridge/automations'
+import type { Automation } from '../../../shared/bridge/automations'
 import type { SavedTv } from '../../../shared/bridge/settings'
 import {
-  describeTrayScheduleAction,
-  formatScheduleTrayLabel,
-  getScheduleTargetTrayState,
+  describeAction,
+  automationLabel,
+  targetState,
   type IsConnected,
   type PrimaryTvTrayState,
 } from './texts'
-import { formatScheduleTrayTiming } from './timing'
+import { timingForTray } from './timing'
 
 /** The data that the menu shows, read when the menu opens. */
 export interface TraySnapshot {
-  schedules: Schedule[]
+  automations: Automation[]
   isSignedIn: boolean
   savedTvs: SavedTv[]
   primaryTv: PrimaryTvTrayState
@@ -22,7 +22,7 @@ export interface TraySnapshot {
 }
 
 export interface TrayCommands {
-  runNow(schedule: Schedule): void
+  runNow(automation: Automation): void
   enableArtMode(): void
   togglePower(): void
   open(): void
@@ -34,9 +34,9 @@ const TRAY_SCHEDULE_LIMIT = 6
 const separator: MenuItem = { type: 'separator' }
 
 export function trayMenu(snapshot: TraySnapshot, commands: TrayCommands): MenuItem[] {
-  const { schedules, isSignedIn, isStoreBuild } = snapshot
+  const { automations, isSignedIn, isStoreBuild } = snapshot
   return [
-    ...(isSignedIn || schedules.length > 0 ? automationsAndTv(snapshot, commands) : []),
+    ...(isSignedIn || automations.length > 0 ? automationsAndTv(snapshot, commands) : []),
     { label: 'Open Orvella', click: commands.open },
     ...(isStoreBuild ? [] : [{ label: '↻ Check for Updates...', click: commands.checkForUpdates }]),
     separator,
@@ -46,10 +46,10 @@ export function trayMenu(snapshot: TraySnapshot, commands: TrayCommands): MenuIt
 
 function automationsAndTv(snapshot: TraySnapshot, commands: TrayCommands): MenuItem[] {
   const { isConnected: enabled, statusLabel } = snapshot.primaryTv
-  const automations = snapshot.schedules
+  const automations = snapshot.automations
     .filter(isActive)
     .slice(0, TRAY_SCHEDULE_LIMIT)
-    .flatMap((schedule) => buildTrayScheduleMenuItem(schedule, snapshot, commands) ?? [])
+    .flatMap((automation) => automationMenuItem(automation, snapshot, commands) ?? [])
   return [
     text('Automations'),
     ...(automations.length > 0 ? automations : [text('No active automations')]),
@@ -63,22 +63,22 @@ function automationsAndTv(snapshot: TraySnapshot, commands: TrayCommands): MenuI
 }
 
 /** Null for a broken record, so that one bad automation doesn't remove the whole menu. */
-function buildTrayScheduleMenuItem(
-  schedule: Schedule,
+function automationMenuItem(
+  automation: Automation,
   { savedTvs, primaryTv, isConnected }: TraySnapshot,
   commands: TrayCommands,
 ): MenuItem | null {
   try {
-    const target = getScheduleTargetTrayState(schedule, savedTvs, primaryTv, isConnected)
+    const target = targetState(automation, savedTvs, primaryTv, isConnected)
     return {
-      label: formatScheduleTrayLabel(schedule),
+      label: automationLabel(automation),
       submenu: [
         text(target.statusLabel),
         separator,
-        text(formatScheduleTrayTiming(schedule)),
-        text(describeTrayScheduleAction(schedule.action)),
+        text(timingForTray(automation)),
+        text(describeAction(automation.action)),
         separator,
-        { label: 'Run Now', enabled: target.isConnected, click: () => commands.runNow(schedule) },
+        { label: 'Run Now', enabled: target.isConnected, click: () => commands.runNow(automation) },
       ],
     }
   } catch (error) {
@@ -87,7 +87,7 @@ function buildTrayScheduleMenuItem(
   }
 }
 
-const isActive = ({ enabled, runType, completedAt }: Schedule): boolean =>
+const isActive = ({ enabled, runType, completedAt }: Automation): boolean =>
   enabled && !(runType === 'one-time' && completedAt)
 
 const text = (label: string): MenuItem => ({ label, enabled: false })

@@ -1,28 +1,28 @@
 import type { MessageBoxOptions } from '../../../platform/desktop'
-import type { Schedule } from '../../../shared/bridge/automations'
+import type { Automation } from '../../../shared/bridge/automations'
 import type { Host } from '../../host'
 import { getDialogIcon } from '../dialogIcon'
 import { showFailure } from './failure'
-import { describeTrayScheduleAction } from './texts'
-import { formatScheduleTrayTiming } from './timing'
+import { describeAction } from './texts'
+import { timingForTray } from './timing'
 
 /**
- * Asks the user, and then runs an automation. `schedule` is the record that the menu showed. It is used for the
+ * Asks the user, and then runs an automation. `automation` is the record that the menu showed. It is used for the
  * question only, because the automation may have changed since.
  */
-export async function runScheduleFromTray(host: Host, schedule: Schedule): Promise<void> {
+export async function runAutomationFromTray(host: Host, automation: Automation): Promise<void> {
   const { desktop, scheduler, tray } = host
   try {
-    const question = { ...trayRunQuestion(schedule), icon: getDialogIcon(desktop) }
+    const question = { ...trayRunQuestion(automation), icon: getDialogIcon(desktop) }
     const { response } = await desktop.showMessageBox(question)
     if (response !== 1) return
     try {
-      const result = await scheduler.runScheduleById(schedule.id, { source: 'tray' })
+      const result = await scheduler.runAutomationById(automation.id, { source: 'tray' })
       if ('skipped' in result && result.reason === 'already-running') {
         throw new Error('This automation is already running.')
       }
     } catch (error) {
-      await showFailure(desktop, 'Automation Failed', schedule.name, error, 'Unknown automation error')
+      await showFailure(desktop, 'Automation Failed', automation.name, error, 'Unknown automation error')
     }
     await tray.updateTrayContextMenu()
   } catch (error) {
@@ -30,8 +30,8 @@ export async function runScheduleFromTray(host: Host, schedule: Schedule): Promi
   }
 }
 
-export function trayRunQuestion({ name, action, ...when }: Schedule, locale?: string): MessageBoxOptions {
-  const what = describeTrayScheduleAction(action)
+export function trayRunQuestion({ name, action, ...when }: Automation, locale?: string): MessageBoxOptions {
+  const what = describeAction(action)
   const common = { defaultId: 1, cancelId: 0, noLink: true }
   if (action.type === 'sync-collection' && action.params.clearExisting) {
     return {
@@ -43,7 +43,7 @@ export function trayRunQuestion({ name, action, ...when }: Schedule, locale?: st
       buttons: ['Cancel', 'Delete & Run'],
     }
   }
-  const timing = formatScheduleTrayTiming(when, locale)
+  const timing = timingForTray(when, locale)
   return {
     ...common,
     type: 'question',

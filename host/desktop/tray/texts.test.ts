@@ -1,23 +1,18 @@
 import { describe, expect, test } from 'vitest'
-import type { Schedule, ScheduleAction } from '../../../shared/bridge/automations'
+import type { Automation, AutomationAction } from '../../../shared/bridge/automations'
 import type { SavedTv } from '../../../shared/bridge/settings'
 import { trayRunQuestion } from './runNow'
-import {
-  describeTrayScheduleAction,
-  formatScheduleTrayLabel,
-  getPrimaryTvTrayState,
-  getScheduleTargetTrayState,
-} from './texts'
-import { formatScheduleTrayTiming, type TimedSchedule } from './timing'
+import { describeAction, automationLabel, getPrimaryTvTrayState, targetState } from './texts'
+import { timingForTray, type TimedAutomation } from './timing'
 
-const action = (type: string, params: object = {}) => ({ type, params }) as ScheduleAction
+const action = (type: string, params: object = {}) => ({ type, params }) as AutomationAction
 const dim = action('set-brightness', { value: 7 })
-const schedule = (changes: Partial<Schedule> = {}) =>
-  ({ name: 'Evening', runType: 'manual', targetType: 'primary-tv', action: dim, ...changes }) as Schedule
+const schedule = (changes: Partial<Automation> = {}) =>
+  ({ name: 'Evening', runType: 'manual', targetType: 'primary-tv', action: dim, ...changes }) as Automation
 
-const config = (scheduleConfig: object) => ({ scheduleConfig }) as TimedSchedule
+const config = (scheduleConfig: object) => ({ scheduleConfig }) as TimedAutomation
 
-test.each<[string, TimedSchedule]>([
+test.each<[string, TimedAutomation]>([
   ['Every 15 min', { cronExpression: '*/15 * * * *' }],
   ['Every hour', { cronExpression: '0 * * * *' }],
   ['Mon, Wed, Fri 8:30 AM', { cronExpression: '30 8 * * 1,3,5' }],
@@ -36,10 +31,10 @@ test.each<[string, TimedSchedule]>([
   ['One time', { runType: 'one-time', oneTimeAt: 'someday' }],
 ])('The timing reads: %s', (text, timed) => {
   const recurring = timed.runType ? timed : { runType: 'recurring' as const, ...timed }
-  expect(formatScheduleTrayTiming(recurring, 'en-US')).toBe(text)
+  expect(timingForTray(recurring, 'en-US')).toBe(text)
 })
 
-test.each<[string, ScheduleAction]>([
+test.each<[string, AutomationAction]>([
   ['Set brightness to 7', dim],
   ['Set brightness to 7 + 2 more', action('sequence', { steps: [dim, dim, dim] })],
   ['Run automation', action('sequence', { steps: [dim] })],
@@ -66,13 +61,13 @@ test.each<[string, ScheduleAction]>([
   ['Sync collection', action('sync-collection')],
   ['Run automation', action('play-music')],
 ])('The action reads: %s', (text, what) => {
-  expect(describeTrayScheduleAction(what)).toBe(text)
+  expect(describeAction(what)).toBe(text)
 })
 
 test('The label of an automation has a character for its action, its timing, and a note if it failed', () => {
-  expect(formatScheduleTrayLabel(schedule())).toBe('☼ Evening · Manual')
+  expect(automationLabel(schedule())).toBe('☼ Evening · Manual')
   const failed = schedule({ lastRunStatus: 'failed', action: action('show-scene') })
-  expect(formatScheduleTrayLabel(failed)).toBe('• Evening · Manual (needs attention)')
+  expect(automationLabel(failed)).toBe('• Evening · Manual (needs attention)')
 })
 
 describe('Where an automation runs', () => {
@@ -88,7 +83,7 @@ describe('Where an automation runs', () => {
   const target = (where: object) => schedule({ action: action('set-brightness', { target: where }) })
   const scene = action('show-scene')
 
-  test.each<[string, boolean, Schedule]>([
+  test.each<[string, boolean, Automation]>([
     ['Runs on Stairs', true, target({ kind: 'wall', wallId: 'w', wallName: 'Stairs' })],
     ['Runs on a wall', true, target({ kind: 'wall', wallId: 'w' })],
     ['Runs on all TVs', true, target({ kind: 'all' })],
@@ -100,7 +95,7 @@ describe('Where an automation runs', () => {
   ])('The menu says: %s', (statusLabel, isConnected, automation) => {
     const isLiving = (tv: SavedTv) => tv === living
     const primary = getPrimaryTvTrayState(hallway, isLiving)
-    const state = getScheduleTargetTrayState(automation, [living, hallway], primary, isLiving)
+    const state = targetState(automation, [living, hallway], primary, isLiving)
     expect(state).toMatchObject({ statusLabel, isConnected })
   })
 })

@@ -1,8 +1,8 @@
 import { readTarget, SCENE_ACTION, stepsOf } from '../../../shared/automationActions'
-import type { AutomationStep, Schedule, ScheduleAction } from '../../../shared/bridge/automations'
+import type { AutomationStep, Automation, AutomationAction } from '../../../shared/bridge/automations'
 import type { SavedTv } from '../../../shared/bridge/settings'
 import { stepTypeOf } from '../../automations/stepTypes'
-import { formatScheduleTrayTiming } from './timing'
+import { timingForTray } from './timing'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 
@@ -18,13 +18,13 @@ export interface PrimaryTvTrayState extends TrayTv {
 
 export type IsConnected = (tv: SavedTv) => boolean
 
-export function formatScheduleTrayLabel(schedule: Schedule, locale?: string): string {
-  const { action, name, lastRunStatus } = schedule
+export function automationLabel(automation: Automation, locale?: string): string {
+  const { action, name, lastRunStatus } = automation
   const attention = lastRunStatus === 'failed' ? ' (needs attention)' : ''
-  return `${stepTypeOf(action)?.trayMark ?? '•'} ${name} · ${formatScheduleTrayTiming(schedule, locale)}${attention}`
+  return `${stepTypeOf(action)?.trayMark ?? '•'} ${name} · ${timingForTray(automation, locale)}${attention}`
 }
 
-export function describeTrayScheduleAction(action: ScheduleAction): string {
+export function describeAction(action: AutomationAction): string {
   if (action.type !== 'sequence') return describeStep(action)
   const [first, ...more] = stepsOf(action)
   return first && more.length > 0 ? `${describeStep(first)} + ${more.length} more` : 'Run automation'
@@ -39,26 +39,26 @@ export function getPrimaryTvTrayState(tv: SavedTv | null, isConnected: IsConnect
 }
 
 /** Where an automation runs, and whether it can run now. */
-export function getScheduleTargetTrayState(
-  schedule: Schedule,
+export function targetState(
+  automation: Automation,
   savedTvs: readonly SavedTv[],
   primary: TrayTv,
   isConnected: IsConnected,
 ): TrayTv {
-  const target = readTarget(schedule)
+  const target = readTarget(automation)
   // An automation on several TVs can always be started, because it leaves out the TVs that are off.
   if (target.kind === 'wall')
     return { isConnected: true, statusLabel: `Runs on ${target.wallName || 'a wall'}` }
   if (target.kind === 'all') return { isConnected: true, statusLabel: 'Runs on all TVs' }
-  const steps = stepsOf(schedule.action)
+  const steps = stepsOf(automation.action)
   if (steps.length > 0 && steps.every(({ type }) => type === SCENE_ACTION)) {
     return { isConnected: true, statusLabel: "Runs on the scene's TVs" }
   }
-  if (schedule.targetType !== 'specific-tv') return primary
+  if (automation.targetType !== 'specific-tv') return primary
 
-  const tv = savedTvs.find((saved) => tvKeyOf(saved) === schedule.targetDeviceKey)
+  const tv = savedTvs.find((saved) => tvKeyOf(saved) === automation.targetDeviceKey)
   if (tv) return stateOf('Target', tv, isConnected(tv))
-  const name = schedule.targetTvName ? `: ${schedule.targetTvName}` : ''
+  const name = automation.targetTvName ? `: ${automation.targetTvName}` : ''
   return { isConnected: false, statusLabel: `Target TV unavailable${name}` }
 }
 

@@ -5,16 +5,16 @@ import {
   parseCronExpression,
   weekdaysLabel,
 } from '../../../shared/automationTiming'
-import type { Schedule } from '../../../shared/bridge/automations'
+import type { Automation } from '../../../shared/bridge/automations'
 
-export type TimedSchedule = Partial<
-  Pick<Schedule, 'runType' | 'scheduled' | 'cronExpression' | 'oneTimeAt' | 'scheduleConfig'>
+export type TimedAutomation = Partial<
+  Pick<Automation, 'runType' | 'scheduled' | 'cronExpression' | 'oneTimeAt' | 'scheduleConfig'>
 >
 
 /** When an automation runs, in a few words. Times are written as usual in the user's country. */
-export function formatScheduleTrayTiming(schedule: TimedSchedule, locale?: string): string {
-  const { scheduled, oneTimeAt, cronExpression, scheduleConfig } = schedule
-  const runType = schedule.runType || (oneTimeAt ? 'one-time' : cronExpression ? 'recurring' : 'manual')
+export function timingForTray(automation: TimedAutomation, locale?: string): string {
+  const { scheduled, oneTimeAt, cronExpression, scheduleConfig } = automation
+  const runType = automation.runType || (oneTimeAt ? 'one-time' : cronExpression ? 'recurring' : 'manual')
   if (runType === 'manual' || scheduled === false) return 'Manual'
   if (runType === 'one-time') return formatDateTimeLabel(oneTimeAt, locale) || 'One time'
 

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { MenuItem } from '../../../platform/desktop'
-import type { Schedule } from '../../../shared/bridge/automations'
+import type { Automation } from '../../../shared/bridge/automations'
 import { startHome } from '../../../simulators/home'
 import type { SimulatedTv } from '../../../simulators/tv/simulatedTv'
 import { startScheduler } from '../../automations/startScheduler'
@@ -14,16 +14,16 @@ const labels = (menu: MenuItem[]) => menu.map(({ type, label }) => (type === 'se
 const always = ['Open Orvella', '↻ Check for Updates...', '|', '⏻ Quit']
 const tvActions = ['|', 'TV Actions', 'Primary TV not set', 'Enable Art Mode', 'Toggle Power', '|']
 
-const automation = (id: string, changes: Partial<Schedule> = {}) =>
+const automation = (id: string, changes: Partial<Automation> = {}) =>
   ({
     ...{ id, name: id, enabled: true, runType: 'manual', targetType: 'primary-tv' },
     action: { type: 'show-scene', params: {} },
     ...changes,
-  }) as Schedule
+  }) as Automation
 
-async function hostWithTray(schedules: Schedule[] = [], script?: Parameters<typeof createTestHost>[0]) {
+async function hostWithTray(automations: Automation[] = [], script?: Parameters<typeof createTestHost>[0]) {
   const host = createTestHost(script)
-  vi.spyOn(host.scheduler, 'getSchedulesSyncSnapshot').mockResolvedValue(schedules)
+  vi.spyOn(host.scheduler, 'getAutomations').mockResolvedValue(automations)
   vi.spyOn(host.scheduler, 'getSessionUser').mockReturnValue(null)
   await host.tray.createTray(host)
   const menu = () => host.desktop.tray!.openMenu()
@@ -64,7 +64,7 @@ test('The menu lists the first six active automations, and a broken record remov
 test('Run Now asks first, shows a message if the run fails, and refreshes the menu', async () => {
   let answer = 0
   const { menu, host, desktop } = await hostWithTray([automation('Winter')], { onMessageBox: () => answer })
-  const run = vi.spyOn(host.scheduler, 'runScheduleById').mockRejectedValue(new Error('The TV is off'))
+  const run = vi.spyOn(host.scheduler, 'runAutomationById').mockRejectedValue(new Error('The TV is off'))
   click(await menu(), 'Run Now')
   await soon(() => expect(desktop.callsTo('showMessageBox')).toHaveLength(1))
   expect(run).not.toHaveBeenCalled()
@@ -86,7 +86,7 @@ test('The menu marks an automation that failed', async () => {
   host.windows.noteOpened()
   await startScheduler(host)
   const action = { type: 'set-brightness', params: { value: 1, target: { kind: 'all' } } } as const
-  for (let i = 1; i <= 8; i++) await host.scheduler.createSchedule({ name: `Dim ${i}`, action })
+  for (let i = 1; i <= 8; i++) await host.scheduler.createAutomation({ name: `Dim ${i}`, action })
   const listed = async () =>
     labels(await host.desktop.tray!.openMenu()).filter((label) => label?.includes('Dim'))
   expect(await listed()).toHaveLength(6)
@@ -104,18 +104,18 @@ test('The menu is refreshed when the result of a run has been stored', async () 
   host.windows.noteOpened()
   await startScheduler(host)
   const action = { type: 'set-brightness', params: { value: 1, target: { kind: 'all' } } } as const
-  const { id } = await host.scheduler.createSchedule({ name: 'Dim', action })
+  const { id } = await host.scheduler.createAutomation({ name: 'Dim', action })
   const listed: unknown[] = []
   vi.spyOn(host.tray, 'updateTrayContextMenu').mockImplementation(async () => {
-    listed.push((await host.scheduler.getScheduleById(id))?.lastRunStatus)
+    listed.push((await host.scheduler.getAutomationById(id))?.lastRunStatus)
   })
-  await expect(host.scheduler.runScheduleById(id)).rejects.toThrow('Add a TV')
+  await expect(host.scheduler.runAutomationById(id)).rejects.toThrow('Add a TV')
   await soon(() => expect(listed.at(-1)).toBe('failed'))
 })
 
 test('The menu opens even if the automations or the primary TV can’t be read', async () => {
   const { menu, host } = await hostWithTray()
-  vi.mocked(host.scheduler.getSchedulesSyncSnapshot).mockRejectedValue(new Error('unreadable'))
+  vi.mocked(host.scheduler.getAutomations).mockRejectedValue(new Error('unreadable'))
   vi.mocked(host.scheduler.getSessionUser).mockReturnValue({ id: 'ada', email: null })
   vi.spyOn(host.settings, 'getPrimaryTv').mockRejectedValue(new Error('unreadable'))
   expect(labels(await menu())).toContain('Primary TV unavailable')

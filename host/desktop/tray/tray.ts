@@ -7,7 +7,7 @@ import { isStoreBuild } from '../storeBuild'
 import { showMainWindow } from '../windows'
 import { createTrayIcon } from './icon'
 import { trayMenu, type TrayCommands, type TraySnapshot } from './menu'
-import { runScheduleFromTray } from './runNow'
+import { runAutomationFromTray } from './runNow'
 import { getPrimaryTvTrayState, type PrimaryTvTrayState } from './texts'
 import { enableArtMode, togglePrimaryTvPower } from './tvActions'
 
@@ -49,9 +49,9 @@ async function takeSnapshot({
 }: Host): Promise<TraySnapshot> {
   const isConnected = (tv: SavedTv) => tvConnections.isConnected(tv)
   return {
-    schedules: await scheduler
-      .getSchedulesSyncSnapshot()
-      .then((schedules) => withSceneNames({ scenes }, schedules))
+    automations: await scheduler
+      .getAutomations()
+      .then((automations) => withSceneNames({ scenes }, automations))
       .catch(insteadOf('Failed to read schedules for tray menu:', [])),
     isSignedIn: scheduler.getSessionUser() !== null,
     savedTvs: await settings
@@ -87,7 +87,7 @@ const insteadOf =
   }
 
 const commandsOf = (host: Host): TrayCommands => ({
-  runNow: (schedule) => void runScheduleFromTray(host, schedule),
+  runNow: (automation) => void runAutomationFromTray(host, automation),
   enableArtMode: () => void enableArtMode(host),
   togglePower: () => void togglePrimaryTvPower(host),
   open: () => showMainWindow(host),

@@ -3,27 +3,23 @@ import { expect, test, vi } from 'vitest'
 import type {
   AutomationStep,
   RandomArtworkStep,
-  Schedule,
+  Automation,
   SyncCollectionStep,
 } from '../../../shared/bridge/automations'
 import { collectionsById, type UserCollection } from '../../collections/userCollection'
-import {
-  describeAutomationAction,
-  describeFormScheduleForReview,
-  describeStepsForReview,
-} from '../automationSummaries'
+import { describeAutomationAction, describeFormTiming, describeStepsForReview } from '../automationSummaries'
 import { missingInAction } from '../wizard/nextRules'
 import { makeArtworkSnapshot } from './artworkSnapshots'
 import { rebuildStep } from './currentPictures'
 import { createAutomationFormState, type AutomationFormState } from './formState'
 import {
   buildCronExpression,
-  buildScheduleRecord,
+  automationFromForm,
   asActionChange,
   changedFields,
-  scheduleToFormState,
+  formFromAutomation,
   withOfferedSpreads,
-} from './scheduleRecord'
+} from './automationRecord'
 import { createDefaultStep, withSettings, type StepFormState } from './stepFormState'
 
 type SyncParams = SyncCollectionStep['params']
@@ -76,7 +72,7 @@ test.each([
 })
 
 test('a new automation runs by hand, and changes the slideshow of the primary TV', () => {
-  expect(buildScheduleRecord(form({}), context())).toMatchObject({
+  expect(automationFromForm(form({}), context())).toMatchObject({
     runType: 'manual',
     cronExpression: '',
     oneTimeAt: null,
@@ -95,7 +91,7 @@ test('a new automation has the time zone in which the computer is now, also afte
 
 test('several steps are stored as one sequence, which stays on this computer if a picture is only here', () => {
   const random = step('display-random-artwork', { collectionIds: ['7', '8', 'gone'] })
-  const record = buildScheduleRecord(
+  const record = automationFromForm(
     form({
       steps: [createDefaultStep(), random],
       multiTarget: wall,
@@ -156,8 +152,8 @@ test('a stored automation that is opened and saved again stays as it was', () =>
       ],
     }),
   ]) {
-    const record = buildScheduleRecord(given, context(sea))
-    expect(buildScheduleRecord(scheduleToFormState(record), context(sea))).toEqual(record)
+    const record = automationFromForm(given, context(sea))
+    expect(automationFromForm(formFromAutomation(record), context(sea))).toEqual(record)
   }
 })
 
@@ -168,8 +164,8 @@ test('an edit removes the old spread, and keeps a chosen picture that has left i
       params: { collectionId: '7', artwork: waves, spread: 'same' },
     },
   }
-  const { steps, ...edited } = scheduleToFormState(record as unknown as Partial<Schedule>)
-  const { action } = buildScheduleRecord(
+  const { steps, ...edited } = formFromAutomation(record as unknown as Partial<Automation>)
+  const { action } = automationFromForm(
     { ...edited, steps: [{ ...steps[0]!, spread: '' }] },
     context({ ...sea, remoteImages: [] }),
   )
@@ -192,7 +188,7 @@ test.each([
     const random = step('display-random-artwork', { collectionIds: ['7'] })
     const titlesOf = (list?: { title?: string | null }[]) => list?.map(({ title }) => title) ?? null
     const rebuilt = [syncing, random].map((one) => {
-      const stored = buildScheduleRecord(form({ steps: [one] }), context(sea)).action as AutomationStep
+      const stored = automationFromForm(form({ steps: [one] }), context(sea)).action as AutomationStep
       return rebuildStep(stored, collectionsById(collections))?.params as SyncParams & RandomParams
     })
     expect(titlesOf(rebuilt[0]?.remoteImages)).toEqual(titles)
@@ -202,9 +198,9 @@ test.each([
 
 test('a slideshow that was off can be turned on again', () => {
   const off = { action: { type: 'set-slideshow-status', params: { mode: 'off', duration: '0' } } } as const
-  const { steps } = scheduleToFormState(off)
+  const { steps } = formFromAutomation(off)
   const on = form({ steps: [withSettings(steps[0]!, { mode: 'shuffled' })] })
-  expect(buildScheduleRecord(on, context()).action?.params).toEqual({ mode: 'shuffled', duration: '60' })
+  expect(automationFromForm(on, context()).action?.params).toEqual({ mode: 'shuffled', duration: '60' })
 })
 
 test('a spread that the target doesn’t offer is replaced by the default', () => {
@@ -216,7 +212,7 @@ test('a spread that the target doesn’t offer is replaced by the default', () =
 test('the settings of a step’s type are kept while the user tries another type', () => {
   const bright = step('set-brightness', { value: 9 })
   const tried = withSettings({ ...bright, type: 'set-color-temperature' }, { value: 1 })
-  const { action } = buildScheduleRecord(form({ steps: [{ ...tried, type: 'set-brightness' }] }), context())
+  const { action } = automationFromForm(form({ steps: [{ ...tried, type: 'set-brightness' }] }), context())
   expect(action).toEqual({ type: 'set-brightness', params: { value: 9 } })
 })
 
@@ -252,19 +248,19 @@ test.each([
     'Brightness 7 + 2 more',
   ],
 ])('%j is described as: %s', (action, text) => {
-  expect(describeAutomationAction({ action } as unknown as Schedule, names)).toBe(text)
+  expect(describeAutomationAction({ action } as unknown as Automation, names)).toBe(text)
 })
 
 test('the last sentence of the wizard says what the automation does and when', () => {
   expect(describeStepsForReview([createDefaultStep()], context())).toBe('set slideshow to shuffled (60 min)')
-  expect(describeFormScheduleForReview(form({}))).toBe('when you run it,')
+  expect(describeFormTiming(form({}))).toBe('when you run it,')
   expect(
-    describeFormScheduleForReview(
+    describeFormTiming(
       form({ scheduled: true, runType: 'recurring', scheduleKind: 'interval', intervalMinutes: '5' }),
     ),
   ).toBe('every 5 minutes')
   const once = { scheduled: true, runType: 'one-time', oneTimeTime: '07:00' } as const
-  expect(describeFormScheduleForReview(form({ ...once, oneTimeDate: '2001-02-03' }))).toBe('right away')
+  expect(describeFormTiming(form({ ...once, oneTimeDate: '2001-02-03' }))).toBe('right away')
 })
 
 const trips = {
@@ -279,13 +275,13 @@ test.each([
   [trips, 'local'],
 ] as const)('an automation that syncs $name belongs to the %s', (collection, storageScope) => {
   const steps = [step('sync-collection', { collectionId: collection.id })]
-  expect(buildScheduleRecord(form({ steps }), context(collection))).toMatchObject({ storageScope })
+  expect(automationFromForm(form({ steps }), context(collection))).toMatchObject({ storageScope })
 })
 
 test('an edit changes only what the user has changed in the form', () => {
   const daily = form({ scheduled: true, runType: 'recurring', time: '09:00' })
-  const stored = { ...buildScheduleRecord(daily, context()), timezone: 'Pacific/Apia' }
-  const before = scheduleToFormState(stored)
+  const stored = { ...automationFromForm(daily, context()), timezone: 'Pacific/Apia' }
+  const before = formFromAutomation(stored)
   expect(changedFields({ ...before, name: 'y' }, before, context())).toEqual({ name: 'y' })
   const bright = { ...before, steps: [step('set-brightness', { value: 7 })] }
   expect(Object.keys(changedFields(bright, before, context()))).toEqual(['action'])
@@ -293,11 +289,11 @@ test('an edit changes only what the user has changed in the form', () => {
 
 test('without the account, an edit keeps the collections that couldn’t be loaded', () => {
   const both = step('display-random-artwork', { collectionIds: ['7', '8'] })
-  const { action } = buildScheduleRecord(form({ steps: [both] }), context(sea, own))
-  const { steps } = scheduleToFormState({ action })
+  const { action } = automationFromForm(form({ steps: [both] }), context(sea, own))
+  const { steps } = formFromAutomation({ action })
   const offline = { ...context(own), isIncomplete: true }
   const edited = form({ steps: [withSettings(steps[0]!, { repeatBehavior: 'fair-rotation' })] })
-  expect(buildScheduleRecord(edited, offline).action?.params).toMatchObject({
+  expect(automationFromForm(edited, offline).action?.params).toMatchObject({
     collectionIds: ['8', '7'],
     collectionNames: ['Own', 'Sea'],
     imagePool: [{ assetId: 'c' }, { title: 'Waves' }],

@@ -2,13 +2,13 @@ import type {
   ArtworkSpread,
   AutomationStep,
   AutomationTarget,
-  ScheduleAction,
+  AutomationAction,
 } from '../../../shared/bridge/automations'
 import { stepTypeOf, type StepContext } from '../stepTypes'
 
 /** A step while it is edited. */
 export interface StepFormState {
-  type: ScheduleAction['type']
+  type: AutomationAction['type']
   /**
    * The settings for each type that was chosen. They are still there when the user tries another type and comes back.
    */
@@ -33,7 +33,7 @@ export function withSettings(step: StepFormState, changes: object): StepFormStat
 }
 
 /** Reads a stored step into a form in which it can be edited. Without a step, returns the default one. */
-export function readStep(step: ScheduleAction | undefined): StepFormState {
+export function readStep(step: AutomationAction | undefined): StepFormState {
   if (!step?.type) return createDefaultStep()
   const { type } = step
   const params = (step.params ?? {}) as { spread?: unknown }

@@ -3,9 +3,9 @@ import { showsOnlyScenes } from '../../../shared/automationActions'
 import type { Wall } from '../../../shared/bridge/settings'
 import type { CollectionsById } from '../../collections/userCollection'
 import { type WindowTv } from '../../window/savedTvs'
-import { describeFormScheduleForReview, describeStepsForReview } from '../automationSummaries'
+import { describeFormTiming, describeStepsForReview } from '../automationSummaries'
 import type { AutomationFormState } from '../form/formState'
-import styles from './SchedulerModal.module.css'
+import styles from './AutomationWizard.module.css'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 
@@ -27,7 +27,7 @@ export function ReviewSentence(props: ReviewSentenceProps) {
   )
   return (
     <p className={styles.review}>
-      {form.name.trim() || 'Untitled automation'} will {action} {describeFormScheduleForReview(form)} on{' '}
+      {form.name.trim() || 'Untitled automation'} will {action} {describeFormTiming(form)} on{' '}
       {targetOf(props)}.
     </p>
   )

@@ -2,7 +2,7 @@ import { weekdayOptions } from '../../../shared/automationTiming'
 import { TextField } from '../../parts/TextField'
 import { currentTimeZone, type AutomationFormState } from '../form/formState'
 import { Pills } from './Pills'
-import styles from './SchedulerModal.module.css'
+import styles from './AutomationWizard.module.css'
 
 interface SchedulePageProps {
   form: AutomationFormState

@@ -42,7 +42,7 @@ export function TvArtInspector({ art, status, portrait, isPrimary }: TvArtInspec
         ) : (
           <>
             <TvStatusPanel art={art} status={status} portrait={portrait} />
-            <AutomationsPanel schedules={status.schedules} isPrimary={isPrimary} />
+            <AutomationsPanel automations={status.automations} isPrimary={isPrimary} />
             <FilterPanel art={art} />
           </>
         )}

@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
 import { actionLook } from '../../automations/actionLook'
-import { describeAutomationSchedule } from '../../automations/automationSummaries'
+import { describeTiming } from '../../automations/automationSummaries'
 import { Picture } from '../../parts/Picture'
 import { PicturePlaceholder } from '../library/TvArtTile'
 import { useThumbnail } from '../library/useThumbnail'
@@ -64,28 +64,28 @@ export function TvStatusPanel({ art, status, portrait }: TvStatusPanelProps) {
 
 /** Only the primary TV lists the automations, because those without a TV of their own run on it. */
 export function AutomationsPanel({
-  schedules,
+  automations,
   isPrimary,
-}: Pick<TvStatus, 'schedules'> & { isPrimary: boolean }) {
+}: Pick<TvStatus, 'automations'> & { isPrimary: boolean }) {
   return (
     <section>
       <h2>Automations</h2>
       {!isPrimary && <p className={styles.note}>Set as primary TV to run automations here</p>}
-      {isPrimary && schedules.length === 0 && <p className={styles.note}>None scheduled</p>}
-      {isPrimary && schedules.length > 0 && (
+      {isPrimary && automations.length === 0 && <p className={styles.note}>None scheduled</p>}
+      {isPrimary && automations.length > 0 && (
         <ul className={styles.automations}>
-          {schedules.map((schedule) => {
-            const Icon = automationActionIcon(schedule.action?.type)
+          {automations.map((automation) => {
+            const Icon = automationActionIcon(automation.action?.type)
             return (
               <li
-                key={schedule.id}
-                className={schedule.enabled ? undefined : styles.paused}
-                style={{ '--action-color': actionLook(schedule.action).pill.color } as CSSProperties}
+                key={automation.id}
+                className={automation.enabled ? undefined : styles.paused}
+                style={{ '--action-color': actionLook(automation.action).pill.color } as CSSProperties}
               >
                 <Icon aria-hidden />
                 <span>
-                  {schedule.name || 'Untitled automation'}
-                  <span className={styles.when}>{describeAutomationSchedule(schedule)}</span>
+                  {automation.name || 'Untitled automation'}
+                  <span className={styles.when}>{describeTiming(automation)}</span>
                 </span>
               </li>
             )

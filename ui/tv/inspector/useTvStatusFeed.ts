@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import type { Schedule } from '../../../shared/bridge/automations'
+import type { Automation } from '../../../shared/bridge/automations'
 import type { ArtmodeStatus, SlideshowStatus } from '../../../shared/bridge/tv'
 import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
@@ -18,7 +18,7 @@ export interface TvStatus {
   artmodeSettings: ReturnType<typeof settingsByName>
   slideshowStatus: SlideshowStatus | null
   /** The automations of this computer and account. Empty unless this TV is the primary one. */
-  schedules: readonly Schedule[]
+  automations: readonly Automation[]
 }
 
 export function useTvStatusFeed(
@@ -32,7 +32,7 @@ export function useTvStatusFeed(
   const [artmodeStatus, setArtmodeStatus] = useState<ArtmodeStatus | null>(null)
   const [artmodeSettings, setArtmodeSettings] = useState<TvStatus['artmodeSettings']>(null)
   const [slideshowStatus, setSlideshowStatus] = useState<SlideshowStatus | null>(null)
-  const [schedules, setSchedules] = useState<readonly Schedule[]>([])
+  const [automations, setAutomations] = useState<readonly Automation[]>([])
   const ask = useRef(() => {})
 
   useEffect(() => {
@@ -91,14 +91,14 @@ export function useTvStatusFeed(
     if (!isPrimary) return
     let isOpen = true
     hostBridge.scheduler.getSchedules().then(
-      (list) => isOpen && setSchedules(Array.isArray(list) ? list : []),
+      (list) => isOpen && setAutomations(Array.isArray(list) ? list : []),
       (error: unknown) => console.error('[TvScreen] No automations:', error),
     )
     return () => {
       isOpen = false
-      setSchedules([])
+      setAutomations([])
     }
   }, [isPrimary])
 
-  return { artmodeStatus, artmodeSettings, slideshowStatus, schedules }
+  return { artmodeStatus, artmodeSettings, slideshowStatus, automations }
 }

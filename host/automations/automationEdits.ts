@@ -1,7 +1,7 @@
 import { hasRunOnce } from '../../shared/automationTiming'
-import type { Schedule, ScheduleAction } from '../../shared/bridge/automations'
+import type { Automation, AutomationAction } from '../../shared/bridge/automations'
 import { isObject } from '../../shared/jsonObject'
-import { normalizeSchedule } from './scheduleRecord'
+import { normalizeAutomation } from './automationRecord'
 
 const timing = ['scheduled', 'runType', 'oneTimeAt', 'cronExpression'] as const
 
@@ -10,10 +10,10 @@ const timing = ['scheduled', 'runType', 'oneTimeAt', 'cronExpression'] as const
  * date starts it again, or the button "Enable", which stands for the present time. Other changes don't.
  */
 export function withRunDecided(
-  current: Schedule,
-  changes: Partial<Schedule>,
+  current: Automation,
+  changes: Partial<Automation>,
   now: number,
-): Partial<Schedule> {
+): Partial<Automation> {
   const next = { ...current, ...changes }
   const hasRun = hasRunOnce(current, now)
   const wouldBeDone = hasRunOnce(next, now)
@@ -31,9 +31,9 @@ export function withRunDecided(
 }
 
 /** The automation with these changes. Parameters of its action that aren't among them stay. */
-export function withChanges(current: Schedule, changes: Partial<Schedule>): Schedule {
+export function withChanges(current: Automation, changes: Partial<Automation>): Automation {
   const { id, ownerUserId, ownerEmail, storageScope, createdAt } = current
-  return normalizeSchedule({
+  return normalizeAutomation({
     ...current,
     ...changes,
     action: {
@@ -49,7 +49,12 @@ export function withChanges(current: Schedule, changes: Partial<Schedule>): Sche
 export type Named = 'collection' | 'scene' | 'wall'
 
 /** The action with a new id of a collection, scene or wall. Stored pictures name their collection too. */
-export function withIdMoved(action: ScheduleAction, named: Named, from: string, to: string): ScheduleAction {
+export function withIdMoved(
+  action: AutomationAction,
+  named: Named,
+  from: string,
+  to: string,
+): AutomationAction {
   const move = (value: unknown, name?: string): unknown => {
     if (Array.isArray(value)) return value.map((one) => move(one, name))
     if (isObject(value)) {
@@ -57,5 +62,5 @@ export function withIdMoved(action: ScheduleAction, named: Named, from: string, 
     }
     return (name === `${named}Id` || name === `${named}Ids`) && value === from ? to : value
   }
-  return move(action) as ScheduleAction
+  return move(action) as AutomationAction
 }

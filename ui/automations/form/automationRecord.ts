@@ -1,7 +1,7 @@
 import { multiTargetOf, SEQUENCE_ACTION, stepsOf } from '../../../shared/automationActions'
 import { parseCronExpression } from '../../../shared/automationTiming'
 import { showsLocalPictures } from '../../../shared/artworkSnapshots'
-import type { Schedule, ScheduleAction, ScheduleConfig } from '../../../shared/bridge/automations'
+import type { Automation, AutomationAction, ScheduleConfig } from '../../../shared/bridge/automations'
 import { automationRunType } from '../automationRunType'
 import { stepTypeOf, type StepContext } from '../stepTypes'
 import {
@@ -14,10 +14,11 @@ import {
 import { buildStep, readStep, settingsOf, spreadsOffered, type StepFormState } from './stepFormState'
 
 /** The record to store. The host adds the id, the owner and the results of the runs. */
-export function buildScheduleRecord(form: AutomationFormState, context: StepContext): Partial<Schedule> {
+export function automationFromForm(form: AutomationFormState, context: StepContext): Partial<Automation> {
   const { scheduled, runType, multiTarget: target, targetDeviceKey, targetTvName } = form
   const steps = form.steps.map((step) => buildStep(step, context))
-  const action: ScheduleAction = steps.length === 1 ? steps[0]! : { type: SEQUENCE_ACTION, params: { steps } }
+  const action: AutomationAction =
+    steps.length === 1 ? steps[0]! : { type: SEQUENCE_ACTION, params: { steps } }
   const isOneTv = !target && form.targetType === 'specific-tv'
   const isOnlyHere = (step: StepFormState) =>
     stepTypeOf(step)?.isOnlyHere?.(settingsOf(step), context.collections) ?? false
@@ -32,7 +33,7 @@ export function buildScheduleRecord(form: AutomationFormState, context: StepCont
     targetType: isOneTv ? 'specific-tv' : 'primary-tv',
     targetDeviceKey: (isOneTv && targetDeviceKey) || null,
     targetTvName: (isOneTv && targetTvName) || null,
-    action: (target ? { ...action, params: { ...action.params, target } } : action) as ScheduleAction,
+    action: (target ? { ...action, params: { ...action.params, target } } : action) as AutomationAction,
     storageScope: steps.some(showsLocalPictures) || form.steps.some(isOnlyHere) ? 'local' : 'account',
     scheduleConfig: scheduleConfigOf(form),
   }
@@ -66,12 +67,12 @@ export function changedFields(
   form: AutomationFormState,
   before: AutomationFormState,
   context: StepContext,
-): Partial<Schedule> {
-  const old = buildScheduleRecord(before, context)
-  const { action, ...record } = buildScheduleRecord(form, context)
+): Partial<Automation> {
+  const old = automationFromForm(before, context)
+  const { action, ...record } = automationFromForm(form, context)
   const isChanged = ([field, value]: [string, unknown]) =>
-    JSON.stringify(value) !== JSON.stringify(old[field as keyof Schedule])
-  const changes: Partial<Schedule> = Object.fromEntries(Object.entries(record).filter(isChanged))
+    JSON.stringify(value) !== JSON.stringify(old[field as keyof Automation])
+  const changes: Partial<Automation> = Object.fromEntries(Object.entries(record).filter(isChanged))
   return isChanged(['action', action]) ? { ...changes, action: asActionChange(action!) } : changes
 }
 
@@ -79,14 +80,14 @@ export function changedFields(
  * Makes the action of an edited automation ready for an update. The host merges the old and the new parameters, so a
  * target or spread that is no longer chosen must be null instead of missing.
  */
-export const asActionChange = (action: ScheduleAction): ScheduleAction =>
-  ({ ...action, params: { target: null, spread: null, ...action.params } }) as ScheduleAction
+export const asActionChange = (action: AutomationAction): AutomationAction =>
+  ({ ...action, params: { target: null, spread: null, ...action.params } }) as AutomationAction
 
 /** Reads a stored automation into a form in which it can be edited. */
-export function scheduleToFormState(record: Partial<Schedule>): AutomationFormState {
+export function formFromAutomation(record: Partial<Automation>): AutomationFormState {
   const defaults = createAutomationFormState()
   const timing = record.scheduleConfig ?? parseCronExpression(record.cronExpression)
-  const steps: (ScheduleAction | undefined)[] = stepsOf(record.action)
+  const steps: (AutomationAction | undefined)[] = stepsOf(record.action)
   const runType = automationRunType(record)
   const isHourly = timing.scheduleKind === 'hourly'
   const recurring = timing.scheduleKind === 'one-time' ? null : timing

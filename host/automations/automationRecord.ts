@@ -1,24 +1,24 @@
 import { randomUUID } from 'node:crypto'
 import { showsLocalPictures } from '../../shared/artworkSnapshots'
-import type { RunType, Schedule, ScheduleAction, ScheduleConfig } from '../../shared/bridge/automations'
+import type { RunType, Automation, AutomationAction, ScheduleConfig } from '../../shared/bridge/automations'
 import { isObject } from '../../shared/jsonObject'
 import type { TvKey } from '../../shared/tvKeys'
 
 /** An automation as it comes from the disk, the window or the account. Any version may have written it. */
-type ScheduleDraft = { readonly [Field in keyof Schedule]?: unknown }
+type AutomationDraft = { readonly [Field in keyof Automation]?: unknown }
 
 const runTypes: readonly unknown[] = ['manual', 'recurring', 'one-time'] satisfies RunType[]
 export const targetTypes: readonly unknown[] = [
   'primary-tv',
   'specific-tv',
-] satisfies Schedule['targetType'][]
+] satisfies Automation['targetType'][]
 
 /**
  * Replaces missing and invalid fields by defaults. The result has the same `params` object as `record`, so don't change
  * that object.
  */
-export function normalizeSchedule(record: unknown): Schedule {
-  const given: ScheduleDraft = isObject(record) ? record : {}
+export function normalizeAutomation(record: unknown): Automation {
+  const given: AutomationDraft = isObject(record) ? record : {}
   const now = new Date().toISOString()
   const inferred = inferRunType(given)
   const scheduled = typeof given.scheduled === 'boolean' ? given.scheduled : inferred !== 'manual'
@@ -36,7 +36,7 @@ export function normalizeSchedule(record: unknown): Schedule {
     cronExpression: trimmed(given.cronExpression) ?? '',
     oneTimeAt: trimmed(given.oneTimeAt),
     timezone: timezone && isValidTimezone(timezone) ? timezone : getSystemTimezone(),
-    targetType: (targetTypes.includes(targetType) ? targetType : 'primary-tv') as Schedule['targetType'],
+    targetType: (targetTypes.includes(targetType) ? targetType : 'primary-tv') as Automation['targetType'],
     targetDeviceKey: trimmed(given.targetDeviceKey) as TvKey | null,
     targetTvName: trimmed(given.targetTvName),
     action,
@@ -58,7 +58,7 @@ export function normalizeSchedule(record: unknown): Schedule {
   }
 }
 
-function inferRunType({ runType, oneTimeAt, cronExpression }: ScheduleDraft): RunType {
+function inferRunType({ runType, oneTimeAt, cronExpression }: AutomationDraft): RunType {
   if (runTypes.includes(runType)) return runType as RunType
   return oneTimeAt ? 'one-time' : cronExpression ? 'recurring' : 'manual'
 }
@@ -101,9 +101,9 @@ const actionOf = (action: unknown) =>
   ({
     type: isObject(action) && typeof action.type === 'string' ? action.type : '',
     params: isObject(action) && isObject(action.params) ? action.params : {},
-  }) as unknown as ScheduleAction
+  }) as unknown as AutomationAction
 
-const isScope = (value: unknown): value is Schedule['storageScope'] =>
+const isScope = (value: unknown): value is Automation['storageScope'] =>
   value === 'account' || value === 'local'
 
 export const trimmed = (value: unknown): string | null =>

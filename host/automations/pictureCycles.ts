@@ -1,38 +1,38 @@
 import { isObject } from '../../shared/jsonObject'
 import type { AtomicStorageService, DeepReadonly } from '../storage/atomicStorageService'
-import { selectNextFairRotation, type RotationState } from './fairRotation'
+import { pickNextInCycle, type PictureCycle } from './pictureCycle'
 
 const KEY = 'rotationState'
 
-export interface FairPick<Item> {
+export interface CyclePick<Item> {
   item: Item | null
   cursor: number
   cycleLength: number
 }
 
-/** The rotation of a step. The first one has the automation's own id, as in earlier versions. */
-export const rotationOf = ({ id }: { id: string }, place: number) => ({
+/** The key of a step's cycle. The first one has the automation's own id, as in earlier versions. */
+export const cycleOf = ({ id }: { id: string }, place: number) => ({
   id: place > 0 ? `${id}#${place}` : id,
 })
 
 /**
- * Stores how far each automation's rotation has come. The automation's own record isn't used for this, because the
+ * Stores how far each automation has come in showing its pictures. The automation's own record isn't used for this, because the
  * account shares it with the user's other computers.
  */
-export class RotationStateService {
+export class PictureCycles {
   constructor(private readonly storage: AtomicStorageService) {}
 
-  async getForSchedule(id: string): Promise<DeepReadonly<RotationState> | null> {
+  async read(id: string): Promise<DeepReadonly<PictureCycle> | null> {
     const state = id ? this.all()[id] : null
-    return isObject(state) ? (state as unknown as DeepReadonly<RotationState>) : null
+    return isObject(state) ? (state as unknown as DeepReadonly<PictureCycle>) : null
   }
 
-  async setForSchedule(id: string, state: RotationState): Promise<boolean> {
+  async write(id: string, state: PictureCycle): Promise<boolean> {
     return Boolean(id) && this.storage.atomicWrite(KEY, { ...this.all(), [id]: state }, 'object')
   }
 
-  /** Removes the rotations of all steps of an automation. */
-  async clearForSchedule(id: string): Promise<boolean> {
+  /** Removes the cycles of all steps of an automation. */
+  async clearForAutomation(id: string): Promise<boolean> {
     if (!id) return false
     const all = Object.entries(this.all())
     const others = all.filter(([key]) => key !== id && !key.startsWith(`${id}#`))
@@ -40,22 +40,22 @@ export class RotationStateService {
   }
 
   /**
-   * Picks the next candidate of the rotation, and stores that it was picked. Candidates with the same id count once.
+   * Picks the next candidate of the cycle, and stores that it was picked. Candidates with the same id count once.
    */
-  async pickFairRotationCandidate<Item>(
-    schedule: { id: string },
+  async pickNext<Item>(
+    automation: { id: string },
     candidates: readonly Item[],
     idOf: (item: Item) => string,
-  ): Promise<FairPick<Item>> {
+  ): Promise<CyclePick<Item>> {
     const byId = new Map<string, Item>()
     for (const item of candidates) {
       const id = idOf(item)
       if (id && !byId.has(id)) byId.set(id, item)
     }
     if (byId.size === 0) return { item: null, cursor: 0, cycleLength: 0 }
-    const prior = (await this.getForSchedule(schedule.id)) as Partial<RotationState> | null
-    const { chosenId, nextState } = selectNextFairRotation([...byId.keys()], prior)
-    await this.setForSchedule(schedule.id, nextState)
+    const prior = (await this.read(automation.id)) as Partial<PictureCycle> | null
+    const { chosenId, nextState } = pickNextInCycle([...byId.keys()], prior)
+    await this.write(automation.id, nextState)
     return {
       item: byId.get(chosenId ?? '') ?? null,
       cursor: nextState.cursor,

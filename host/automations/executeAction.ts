@@ -1,5 +1,5 @@
 import { readTarget, stepsOf } from '../../shared/automationActions'
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import type { SavedTv } from '../../shared/bridge/settings'
 import { hasCode } from '../../shared/errorCodes'
 import type { Host } from '../host'
@@ -16,15 +16,15 @@ export function createActionExecutor(host: Host): ActionExecutor {
   const { settings, tvConnections } = host
 
   /** Runs an automation with a single step on a single TV. */
-  async function executeOnOneTv(schedule: Schedule, { source }: RunContext, place = 0): Promise<unknown> {
-    const log = executionLog(host.errorLog, schedule)
+  async function executeOnOneTv(automation: Automation, { source }: RunContext, place = 0): Promise<unknown> {
+    const log = executionLog(host.errorLog, automation)
     log('action-dispatch', { source })
-    const target = await resolveScheduledTargetTv(host, schedule, log)
+    const target = await targetTvOf(host, automation, log)
     await connect(host, target, log)
-    const [step] = stepsOf(schedule.action)
+    const [step] = stepsOf(automation.action)
     const run = stepTypeOf(step)?.run
     if (!step || !run || !('onOneTv' in run)) {
-      throw new Error(`Unsupported schedule action: ${schedule.action.type}`)
+      throw new Error(`Unsupported schedule action: ${automation.action.type}`)
     }
     // The TV is connected first, because the computer may have just woken up. Until its network is ready, the window
     // can't load the collections, and a sync would fail.
@@ -32,23 +32,23 @@ export function createActionExecutor(host: Host): ActionExecutor {
     // Reads the TV's record again, because the TV may have got another address while it was being connected.
     const tv = tvConnections.recordOf(target) as SavedTv
     const connection = () => tvConnections.to(target)
-    return run.onOneTv({ host, schedule, place, source, tv, connection, log }, params)
+    return run.onOneTv({ host, automation, place, source, tv, connection, log }, params)
   }
 
-  return async (schedule, context) => {
-    const [only, ...others] = stepsOf(schedule.action)
-    if (only && !needsStepRunner(schedule)) return executeOnOneTv(schedule, context)
+  return async (automation, context) => {
+    const [only, ...others] = stepsOf(automation.action)
+    if (only && !needsStepRunner(automation)) return executeOnOneTv(automation, context)
     const steps = [only, ...others].map((step) => step?.type)
-    const { kind: target } = readTarget(schedule)
-    executionLog(host.errorLog, schedule)('action-dispatch', { source: context.source, steps, target })
+    const { kind: target } = readTarget(automation)
+    executionLog(host.errorLog, automation)('action-dispatch', { source: context.source, steps, target })
     await settings.getSettings()
-    return runSteps(host, schedule, context, (step, place) => executeOnOneTv(step, context, place))
+    return runSteps(host, automation, context, (step, place) => executeOnOneTv(step, context, place))
   }
 }
 
-async function resolveScheduledTargetTv(host: Host, schedule: Schedule, log: LogExecution): Promise<SavedTv> {
+async function targetTvOf(host: Host, automation: Automation, log: LogExecution): Promise<SavedTv> {
   const { selectedTVs, primaryTvIp, autoReconnectEnabled } = (await host.settings.getSettings()).tv
-  const { targetType, targetDeviceKey } = schedule
+  const { targetType, targetDeviceKey } = automation
   const persistedSelectedTvCount = selectedTVs.length
   if (targetType === 'specific-tv') {
     const tv = targetDeviceKey && selectedTVs.find((saved) => tvKeyOf(saved) === targetDeviceKey)

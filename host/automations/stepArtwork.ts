@@ -12,7 +12,7 @@ type Tools = Pick<Host, 'panelFiles'>
  * Fetches a picture that an automation has stored, in its original size. A collage is rendered again if it has no file.
  * The caller deletes the temporary file.
  */
-export async function fetchScheduledArtworkOriginal(
+export async function downloadStepArtwork(
   { panelFiles }: Tools,
   artwork: ArtworkSnapshot | null | undefined,
 ): Promise<string> {
@@ -28,16 +28,16 @@ export async function fetchScheduledArtworkOriginal(
 }
 
 /** Makes a file that fills the TV's panel. A mat or crop that the user has chosen for the picture isn't used. */
-export async function prepareScheduledArtworkUpload(
+export async function prepareStepArtwork(
   tools: Tools,
   artwork: ArtworkSnapshot | null | undefined,
   { orientation }: Pick<TvRecord, 'orientation'>,
 ): Promise<string> {
-  return tools.panelFiles.fitToPanel(await fetchScheduledArtworkOriginal(tools, artwork), orientation)
+  return tools.panelFiles.fitToPanel(await downloadStepArtwork(tools, artwork), orientation)
 }
 
 /** The name for logs and messages of a picture that an automation has stored, or of a piece in a TV's list. */
-export function getScheduledArtworkLabel(
+export function stepArtworkLabel(
   artwork:
     | {
         title?: string | null
@@ -55,7 +55,7 @@ export function getScheduledArtworkLabel(
 
 const anyOf = <T>(list: readonly T[]): T => list[Math.floor(Math.random() * list.length)]!
 
-export function pickRandomScheduledArtwork<T>(list: readonly T[] | null | undefined): T {
+export function pickRandomArtwork<T>(list: readonly T[] | null | undefined): T {
   if (!Array.isArray(list) || list.length === 0) {
     throw new Error('This random artwork schedule does not have any saved images.')
   }

@@ -1,4 +1,4 @@
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import { nextTime } from './cronTimes'
 
 /**
@@ -40,7 +40,7 @@ export interface Timing {
 }
 
 interface Armed extends Timing {
-  schedule: Schedule
+  automation: Automation
   cancel(): void
 }
 
@@ -49,12 +49,12 @@ interface Armed extends Timing {
  * or from the current time if that is later. If a timer fired a little early, a search from the current time would find
  * the same run again.
  */
-export class ScheduleTimers {
+export class AutomationTimers {
   private readonly armed = new Map<string, Armed>()
 
   constructor(
     private readonly clock: Clock,
-    private readonly fire: (schedule: Schedule, kind: Timing['kind'], due: number) => void,
+    private readonly fire: (automation: Automation, kind: Timing['kind'], due: number) => void,
   ) {}
 
   get ids(): string[] {
@@ -66,11 +66,11 @@ export class ScheduleTimers {
   }
 
   /**
-   * Starts an automation's timer. `earlier` is the timing of the timer that is replaced. If the schedule hasn't
+   * Starts an automation's timer. `earlier` is the timing of the timer that is replaced. If the timing hasn't
    * changed, the time of the next run stays, so that a restart at exactly that time neither skips nor repeats the run.
    */
-  arm(schedule: Schedule, earlier?: Timing): void {
-    const { runType, oneTimeAt, cronExpression: cron, timezone } = schedule
+  arm(automation: Automation, earlier?: Timing): void {
+    const { runType, oneTimeAt, cronExpression: cron, timezone } = automation
     const kind = runType === 'one-time' ? 'one-time' : 'recurring'
     const isSame = earlier?.kind === 'recurring' && earlier.cron === cron && earlier.timezone === timezone
     const due =
@@ -79,7 +79,7 @@ export class ScheduleTimers {
         : isSame
           ? earlier.due
           : nextTime(cron, timezone, this.clock.now())
-    this.wait({ schedule, kind, due, cron, timezone, cancel: () => {} })
+    this.wait({ automation, kind, due, cron, timezone, cancel: () => {} })
   }
 
   disarm(id: string): boolean {
@@ -107,7 +107,7 @@ export class ScheduleTimers {
   }
 
   private wait(entry: Armed): void {
-    const { id } = entry.schedule
+    const { id } = entry.automation
     this.armed.set(id, entry)
     if (entry.due === null) return
     const { due } = entry
@@ -121,9 +121,9 @@ export class ScheduleTimers {
 
   private onDue(entry: Armed, due: number): void {
     const now = this.clock.now()
-    if (entry.kind === 'one-time') this.armed.delete(entry.schedule.id)
+    if (entry.kind === 'one-time') this.armed.delete(entry.automation.id)
     else this.wait({ ...entry, due: nextTime(entry.cron, entry.timezone, Math.max(due, now)) })
-    if (entry.kind === 'one-time' || now - due <= GRACE_MS) this.fire(entry.schedule, entry.kind, due)
+    if (entry.kind === 'one-time' || now - due <= GRACE_MS) this.fire(entry.automation, entry.kind, due)
   }
 }
 

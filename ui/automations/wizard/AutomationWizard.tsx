@@ -1,7 +1,7 @@
 import { useMemo, useRef, useState, type FormEvent } from 'react'
 import { ChevronRight } from 'lucide-react'
 import { SEQUENCE_ACTION } from '../../../shared/automationActions'
-import type { Schedule } from '../../../shared/bridge/automations'
+import type { Automation } from '../../../shared/bridge/automations'
 import { Button } from '../../parts/Button'
 import { classes } from '../../parts/classes'
 import { Dialog } from '../../parts/Dialog'
@@ -12,7 +12,7 @@ import { useStoreState } from '../../window/store/appStore'
 import { useUnfinished } from '../../window/useUnfinished'
 import { actionLook } from '../actionLook'
 import { createAutomationFormState, type AutomationFormState } from '../form/formState'
-import { scheduleToFormState } from '../form/scheduleRecord'
+import { formFromAutomation } from '../form/automationRecord'
 import type { StepContext } from '../stepTypes'
 import { ActionPage } from './ActionPage'
 import { TargetPage } from './AutomationTargetList'
@@ -20,15 +20,15 @@ import { changeForm, changeStep, type Editing } from './editing'
 import { missingInAction, missingTarget, missingTime } from './nextRules'
 import { ReviewSentence } from './ReviewSentence'
 import { SchedulePage } from './SchedulePage'
-import styles from './SchedulerModal.module.css'
+import styles from './AutomationWizard.module.css'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 
-interface SchedulerModalProps {
+interface AutomationWizardProps {
   /** The time at which the user opened the wizard. Each opening has a form of its own. Null while it is closed. */
   openedAt: number | null
   /** The automation to edit. Null for a new one. */
-  schedule: Schedule | null
+  automation: Automation | null
   context: StepContext
   selectedTVs: readonly WindowTv[]
   /** Resolves when the automation is stored, or when a message has said why that failed. */
@@ -40,13 +40,13 @@ const automationWizardSteps = ['Action', 'Choose TV', 'Schedule'] as const
 const lastPage = automationWizardSteps.length - 1
 
 /** The wizard that creates or changes an automation. Its pages ask what the automation does, where and when. */
-export function SchedulerModal(props: SchedulerModalProps) {
-  const { openedAt, schedule, onClose } = props
+export function AutomationWizard(props: AutomationWizardProps) {
+  const { openedAt, automation, onClose } = props
   return (
     <Dialog
       isOpen={openedAt !== null}
       size="large"
-      title={schedule ? 'Edit Automation' : 'New Automation'}
+      title={automation ? 'Edit Automation' : 'New Automation'}
       onClose={onClose}
     >
       <Wizard key={openedAt} {...props} />
@@ -54,10 +54,10 @@ export function SchedulerModal(props: SchedulerModalProps) {
   )
 }
 
-function Wizard({ openedAt, schedule, context, selectedTVs, onSave, onClose }: SchedulerModalProps) {
+function Wizard({ openedAt, automation, context, selectedTVs, onSave, onClose }: AutomationWizardProps) {
   const { collections, isIncomplete, scenes = null, primaryTvName = null } = context
   const walls = useStoreState((state) => state.walls.items)
-  const [editing, setEditing] = useUnfinished(`automation ${openedAt}`, () => begin(schedule, selectedTVs))
+  const [editing, setEditing] = useUnfinished(`automation ${openedAt}`, () => begin(automation, selectedTVs))
   const [page, showPage] = useUnfinished(`page ${openedAt}`, () => 0)
   const [isSaving, setSaving] = useState(false)
   const [isNameMissing, setNameMissing] = useState(false)
@@ -111,12 +111,12 @@ function Wizard({ openedAt, schedule, context, selectedTVs, onSave, onClose }: S
           if (name.trim()) setNameMissing(false)
         }}
       />
-      <Progress page={page} onChoose={schedule ? setPage : null} />
+      <Progress page={page} onChoose={automation ? setPage : null} />
       <div ref={body} tabIndex={-1} className={styles.page}>
         {page === 0 && (
           <ActionPage
             editing={editing}
-            isNew={!schedule}
+            isNew={!automation}
             tvs={selectedTVs}
             scenes={scenes}
             collections={collections}
@@ -163,7 +163,7 @@ function Wizard({ openedAt, schedule, context, selectedTVs, onSave, onClose }: S
             ? 'Next Step'
             : isSaving
               ? 'Saving...'
-              : schedule
+              : automation
                 ? 'Save Automation'
                 : 'Create Automation'}
         </Button>
@@ -173,9 +173,9 @@ function Wizard({ openedAt, schedule, context, selectedTVs, onSave, onClose }: S
 }
 
 /** The content of the wizard when it opens. For a new automation, the TV is already chosen if only one is saved. */
-function begin(schedule: Schedule | null, tvs: readonly WindowTv[]): Editing {
-  if (schedule) {
-    const form = scheduleToFormState(schedule)
+function begin(automation: Automation | null, tvs: readonly WindowTv[]): Editing {
+  if (automation) {
+    const form = formFromAutomation(automation)
     return { form, activeStep: 0, recordSteps: form.steps.length }
   }
   const [tv, ...others] = tvs

@@ -1,5 +1,5 @@
 /** How far an automation has come in showing each of its pictures once. */
-export interface RotationState {
+export interface PictureCycle {
   /** The ids of all pictures, in the order in which this cycle shows them. */
   order: string[]
   /** The index of the next picture in `order`. */
@@ -23,11 +23,11 @@ function shuffle<T>(list: readonly T[], random: Random = Math.random): T[] {
  * Picks the next picture: each one is shown once before any is shown again. Pictures may be added or removed in the
  * middle of a cycle.
  */
-export function selectNextFairRotation(
+export function pickNextInCycle(
   candidateIds: readonly string[],
-  prior?: Partial<RotationState> | null,
+  prior?: Partial<PictureCycle> | null,
   random: Random = Math.random,
-): { chosenId: string | null; nextState: RotationState } {
+): { chosenId: string | null; nextState: PictureCycle } {
   const updatedAt = new Date().toISOString()
   const pool = new Set(candidateIds.filter(Boolean))
   if (pool.size === 0) {
@@ -56,7 +56,7 @@ export function selectNextFairRotation(
 }
 
 /** Takes removed pictures out of the cycle, which then continues with the same picture as before. */
-function withoutRemoved(pool: ReadonlySet<string>, prior?: Partial<RotationState> | null) {
+function withoutRemoved(pool: ReadonlySet<string>, prior?: Partial<PictureCycle> | null) {
   const before = Array.isArray(prior?.order) ? prior.order : []
   const shown = Number.isInteger(prior?.cursor) ? prior!.cursor! : 0
   const order = new Set<string>()

@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
 import { getArtworkStableId } from '../../shared/artworkStableId'
-import { selectNextFairRotation, type RotationState } from './fairRotation'
-import { getSystemTimezone, normalizeSchedule } from './scheduleRecord'
-import { validateScheduleInput } from './scheduleRules'
+import { pickNextInCycle, type PictureCycle } from './pictureCycle'
+import { getSystemTimezone, normalizeAutomation } from './automationRecord'
+import { assertValidAutomation } from './automationRules'
 import { normalizeState } from './schedulerState'
 
 test('An empty record becomes a manual automation without an action', () => {
-  expect(normalizeSchedule({})).toMatchObject({
+  expect(normalizeAutomation({})).toMatchObject({
     id: expect.stringMatching(/^[0-9a-f-]{36}$/),
     name: 'Untitled Automation',
     enabled: true,
@@ -36,7 +36,7 @@ test.each([
     { storageScope: 'local' },
   ],
 ])('%j is read as %j', (given, read) => {
-  expect(normalizeSchedule(given)).toMatchObject(read)
+  expect(normalizeAutomation(given)).toMatchObject(read)
 })
 
 test('Local automations of earlier versions move out of their user’s list, and broken records are left out', () => {
@@ -88,7 +88,8 @@ test.each([
   [{ runType: 'one-time', oneTimeAt: 'soon' }, 'One-time automations must include a valid date and time'],
   [{ targetType: 'specific-tv' }, 'Specific TV automations must include a target TV'],
 ])('The error for %j is: %s', (given, message) => {
-  const check = () => validateScheduleInput(normalizeSchedule({ name: 'x', action: brightness(1), ...given }))
+  const check = () =>
+    assertValidAutomation(normalizeAutomation({ name: 'x', action: brightness(1), ...given }))
   if (message) expect(check).toThrow(message)
   else expect(check).not.toThrow()
 })
@@ -97,10 +98,10 @@ test.each([
  * Runs an automation once for each string in `pools`. The letters of a string are the pictures that exist during that
  * run.
  */
-function rotate(pools: string[], state?: RotationState): { shown: string; state: RotationState } {
+function rotate(pools: string[], state?: PictureCycle): { shown: string; state: PictureCycle } {
   let shown = ''
   for (const pool of pools) {
-    const { chosenId, nextState } = selectNextFairRotation([...pool], state)
+    const { chosenId, nextState } = pickNextInCycle([...pool], state)
     state = nextState
     shown += chosenId
   }

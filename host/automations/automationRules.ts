@@ -1,15 +1,15 @@
-import type { Schedule } from '../../shared/bridge/automations'
+import type { Automation } from '../../shared/bridge/automations'
 import { SEQUENCE_ACTION } from '../../shared/automationActions'
 import { isObject } from '../../shared/jsonObject'
 import { isCronExpression } from './cronTimes'
-import { targetTypes } from './scheduleRecord'
+import { targetTypes } from './automationRecord'
 import { stepTypeOf } from './stepTypes'
 
 const unsupported = 'Unsupported automation action'
 
 /** Throws an error for the first reason why an automation must not be stored. */
-export function validateScheduleInput(schedule: Schedule): void {
-  const { name, runType, cronExpression, oneTimeAt, targetType, targetDeviceKey, action } = schedule
+export function assertValidAutomation(automation: Automation): void {
+  const { name, runType, cronExpression, oneTimeAt, targetType, targetDeviceKey, action } = automation
   if (typeof name !== 'string' || !name.trim()) throw new Error('Automation name is required')
   if (!['manual', 'recurring', 'one-time'].includes(runType ?? 'manual')) {
     throw new Error('Automation must use a valid run type')
