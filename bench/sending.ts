@@ -81,7 +81,7 @@ export const newPictureToTheTv = (): Promise<Comparison> =>
       })
       return await compare(
         rounds,
-        () => uploads.uploadImagePathToTv(files.pop()!, tv, artworkOf(files.length)),
+        () => uploads.send(files.pop()!, tv, { artwork: artworkOf(files.length) }),
         () => transfers.uploadToTV(files.pop()!, tv, connection),
       )
     } finally {

@@ -101,9 +101,9 @@ it('an automation shows another picture at its time, also while the window is cl
   window.rest()
   await eventually(() => expect(window.loaded).toBe(false))
   state.secret = 'new'
-  const sent = vi.spyOn(host.uploads, 'uploadImagePathToTv')
+  const sent = vi.spyOn(host.uploads, 'send')
   home.setClock('07:59')
   home.setClock('08:00')
   await eventually(() => expect(hallway.gallery.pieces).toHaveLength(4))
-  expect(sent.mock.calls[0]![2]).toMatchObject({ sourceImageId: String(added.image_id) })
+  expect(sent.mock.calls[0]![2]).toMatchObject({ artwork: { sourceImageId: String(added.image_id) } })
 })

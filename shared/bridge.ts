@@ -228,7 +228,16 @@ export const bridgeGroups = {
     createThumbnail: request<(imagePath: string, maxEdge?: number) => string>(),
     exportForUpload: request<(imagePath: string) => string>(),
     exportPartForUpload: request<(imagePath: string, cropData: CropData, dimensions: Size) => string>(),
-    upload: request<(imagePath: string, tv: TvRecord, artwork?: Artwork | null) => UploadResult>(),
+    /** `attempts` is how often the picture is tried if the TV doesn't take it. By default, it is tried once. */
+    upload:
+      request<
+        (
+          imagePath: string,
+          tv: TvRecord,
+          artwork?: Artwork | null,
+          options?: { attempts?: number },
+        ) => UploadResult
+      >(),
     /** The host never sends this event. */
     onUploadProgress: rawEvent<[unknown]>(),
   },

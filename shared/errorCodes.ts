@@ -2,7 +2,7 @@ import { isObject } from './jsonObject'
 
 /**
  * To find out why a request failed, compare these codes, not the messages, which are written for people. The page gets
- * an error's code too. The last three codes come from Node.js.
+ * an error's code too. The last code comes from Node.js.
  */
 export type ErrorCode =
   /** The request wasn't sent, because the connection to the TV is closed or the TV hasn't given Orvella permission. */
@@ -17,6 +17,8 @@ export type ErrorCode =
   | 'ART_LIST_UNAVAILABLE'
   | 'UPLOAD_REFUSED'
   | 'UPLOAD_TIMEOUT'
+  /** The network connection that carries only a picture's data has failed. */
+  | 'TRANSFER_FAILED'
   | 'SYNC_CANCELLED'
   | 'IMAGE_TOO_LARGE'
   | 'LIBRARY_ACCESS_DENIED'
@@ -31,8 +33,6 @@ export type ErrorCode =
    */
   | 'NO_HANDLER'
   | 'ENOENT'
-  | 'ECONNRESET'
-  | 'EPIPE'
 
 export const codedError = (code: ErrorCode, message: string, options?: ErrorOptions) =>
   Object.assign(new Error(message, options), { code })

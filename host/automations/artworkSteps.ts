@@ -50,7 +50,7 @@ export async function sendArtwork(run: OneTvRun, artwork: ArtworkSnapshot) {
 async function upload({ host, tv }: OneTvRun, artwork: ArtworkSnapshot) {
   const file = await prepareStepArtwork(host, artwork, tv)
   try {
-    return await host.uploads.uploadImagePathToTvWithRetry(file, tv, artwork as Artwork)
+    return await host.uploads.send(file, tv, { artwork: artwork as Artwork, attempts: 3 })
   } finally {
     await host.files.deleteTemp(file)
   }

@@ -111,10 +111,10 @@ test('A run uses the current pictures of its collections, and doesn’t store th
   const random = fromPool([old!])
   const twice = { type: 'sequence', params: { steps: [random, random] } } as AutomationAction
   const morning = await create(twice)
-  const sent = vi.spyOn(host.uploads, 'uploadImagePathToTv')
+  const sent = vi.spyOn(host.uploads, 'send')
   askWindow.mockResolvedValueOnce([fromPool([added!]), null])
   await run(morning)
-  expect(sent.mock.calls.map(([, , artwork]) => artwork?.title)).toEqual(['Photo 1', 'Photo 0'])
+  expect(sent.mock.calls.map(([, , options]) => options?.artwork?.title)).toEqual(['Photo 1', 'Photo 0'])
   expect(await ask('scheduler.getSchedules')).toMatchObject([{ action: twice }])
 })
 
@@ -378,10 +378,10 @@ test('Two steps with fair rotation don’t disturb each other', async () => {
   const [red, green, blue, grey] = await photos([200, 0, 0], [0, 200, 0], [0, 0, 200], [9, 9, 9])
   const steps = [fromPool([red!, green!]), fromPool([blue!, grey!])]
   const both = await create({ type: 'sequence', params: { steps } })
-  const sent = vi.spyOn(host.uploads, 'uploadImagePathToTv')
+  const sent = vi.spyOn(host.uploads, 'send')
   await run(both)
   await run(both)
-  expect(new Set(sent.mock.calls.map(([, , artwork]) => artwork?.title)).size).toBe(4)
+  expect(new Set(sent.mock.calls.map(([, , options]) => options?.artwork?.title)).size).toBe(4)
 })
 
 test('An automation runs at its time, but not if the clock is set to a later time', async () => {

@@ -5,7 +5,7 @@ import type { Handlers } from './registry'
 import { reachTv } from './tvConnection'
 
 export const uploadHandlers = (host: Host): Handlers => ({
-  'image.upload': async (context, imagePath, named, artwork = null) => {
+  'image.upload': async (context, imagePath, named, artwork = null, { attempts } = {}) => {
     const startedAt = Date.now()
     const { settings, tvConnections, uploads, testBuildReporter } = host
     await settings.getSettings()
@@ -13,7 +13,7 @@ export const uploadHandlers = (host: Host): Handlers => ({
     const send = { via: 'Send to', tvName: tvNameOf(tv), startedAt } as const
     try {
       await reachTv(host, context, tv)
-      const result = await uploads.uploadImagePathToTv(imagePath, tv, artwork)
+      const result = await uploads.send(imagePath, tv, { artwork, attempts })
       testBuildReporter.recordSend({ ...send, ok: true, duplicate: result.skippedDuplicate })
       return result
     } catch (error) {

@@ -20,7 +20,7 @@ export async function showSceneOnTvs(
   const isAnotherUsers = !isSceneOf(scene, account.getSessionUser()?.id)
   const results = await showItems(host, scene.items, {
     upload: (path, tv, artwork) =>
-      uploads.uploadReadableImagePathToTv(path, tv, artwork && { ...artwork, isAnotherUsers }),
+      uploads.send(path, tv, { artwork: artwork && { ...artwork, isAnotherUsers } }),
     updateItem: (item, piece) => scenes.updateItem(sceneId, item.tvKey, piece, item),
     onProgress: (tvKey, progress) =>
       pushes.toAskingPage(page, 'scenes.onShowProgress', { sceneId, tvKey, ...progress }),
@@ -52,7 +52,7 @@ export function showItems(
       getConnection: (tvKey) => pool.getConnection(tvKey),
       claim: artChoices.begin(),
       prepareSource: (source, tv) => prepareSceneSource(host, source, tv),
-      upload: (path, tv, artwork) => uploads.uploadReadableImagePathToTv(path, tv, artwork),
+      upload: (path, tv, artwork) => uploads.send(path, tv, { artwork }),
       cleanUp: (path) => files.deleteTemp(path),
       updateItem: async () => {},
       onProgress: () => {},

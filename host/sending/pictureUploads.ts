@@ -1,7 +1,7 @@
 import type { Artwork } from '../../shared/artwork'
 import type { TransferResult, UploadResult } from '../../shared/bridge/sending'
 import type { TvRecord } from '../../shared/bridge/tv'
-import { codedError, hasCode, isOutOfReach } from '../../shared/errorCodes'
+import { codedError, hasCode } from '../../shared/errorCodes'
 import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { Pushes } from '../bridge/pushes'
@@ -32,24 +32,25 @@ interface Context {
   pushes: Pick<Pushes, 'toActiveWindow'>
 }
 
-/** Why a picture is sent. By default, it is sent on its own, and not for a collection. */
 export interface SendOptions {
+  artwork?: Artwork | null
+  /** Why the picture is sent. By default, it is sent on its own, and not for a collection. */
   purpose?: Purpose | null
   /** The purposes of an older copy that was deleted from the TV so that the picture could be sent again. */
   formerPurposes?: Purposes | null
-}
-
-export interface RetryOptions extends SendOptions {
-  maxAttempts?: number
+  /**
+   * How often the picture is tried if the TV doesn't take it. By default once, because the user waits for the error.
+   * After a lost connection, it is always tried at least twice.
+   */
+  attempts?: number
   /** Returns true once the user wants to stop. */
   shouldAbort?: () => boolean
 }
 
-interface Sending extends SendOptions {
+interface Sending extends Pick<SendOptions, 'artwork' | 'purpose' | 'formerPurposes'> {
   imagePath: string
   hash: string
   tv: TvRecord
-  artwork: Artwork | null
   connection: SimpleTvConnection
 }
 
@@ -66,65 +67,44 @@ export class PictureUploads {
     this.held = new HeldPictures(context.ledger, context.cloudRecord, context.tracking)
   }
 
-  async uploadImagePathToTv(
+  /**
+   * Sends a picture, and connects the TV first if necessary. Failed attempts are repeated only here, as often as
+   * `attemptsFor` says, so callers must not repeat them.
+   */
+  async send(
     imagePath: string,
     tv: TvRecord,
-    artwork: Artwork | null = null,
-    options: SendOptions = {},
-  ): Promise<UploadResult> {
-    return this.withReadablePath(imagePath, (path) =>
-      this.uploadReadableImagePathToTv(path, tv, artwork, options),
-    )
-  }
-
-  /** Sends a picture. Repeats the attempt after errors that may be temporary, but not if the TV is out of reach. */
-  async uploadImagePathToTvWithRetry(
-    imagePath: string,
-    tv: TvRecord,
-    artwork: Artwork | null = null,
-    { maxAttempts = 3, shouldAbort, ...options }: RetryOptions = {},
-  ): Promise<UploadResult> {
-    for (let attempt = 1; ; attempt++) {
-      if (shouldAbort?.()) throw codedError('SYNC_CANCELLED', 'Sync cancelled')
-      try {
-        return await this.uploadImagePathToTv(imagePath, tv, artwork, options)
-      } catch (error) {
-        const isLast = attempt === maxAttempts || shouldAbort?.()
-        if (isLast || isOutOfReach(error) || !isRetryableUploadError(error)) throw error
-        console.warn('Retryable upload failure', { attempt, maxAttempts, message: messageOf(error) })
-      }
-    }
-  }
-
-  async uploadReadableImagePathToTv(
-    imagePath: string,
-    tv: TvRecord,
-    artwork: Artwork | null = null,
-    options: SendOptions = {},
+    { attempts = 1, shouldAbort = () => false, ...sending }: SendOptions = {},
   ): Promise<UploadResult> {
     const { ledger, tvConnections } = this.context
-    const hash = await ledger.computeFileHash(imagePath)
-    const tvKey = tvConnections.keyOf(tv)
-    const queue = this.queues.get(tvKey) ?? new SerialQueue()
-    this.queues.set(tvKey, queue)
-    const attempt = async (isLast = false): Promise<UploadResult> => {
-      await tvConnections.reach(tv)
-      const connection = tvConnections.to(tv)
-      try {
-        const record = tvConnections.recordOf(tv)
-        return await this.send({ ...options, imagePath, hash, tv: record, artwork, connection })
-      } catch (error) {
-        // A TV that has just fallen asleep still looks connected for some seconds. The next attempt wakes it.
-        const mayBeAsleep = hasCode(error, 'NOT_CONNECTED', 'CONNECTION_LOST', 'ART_LIST_UNAVAILABLE')
-        if (isLast || !mayBeAsleep) throw error
-        console.warn('The connection was lost during an upload:', messageOf(error))
-        return attempt(true)
+    return this.withReadablePath(imagePath, async (path) => {
+      const hash = await ledger.computeFileHash(path)
+      for (let attempt = 1; ; attempt++) {
+        // Pictures from other callers may be sent between two attempts, so that they don't wait for all of them.
+        const result = await this.queueOf(tv).run(async () => {
+          if (shouldAbort()) throw codedError('SYNC_CANCELLED', 'Sync cancelled')
+          // This wakes a sleeping TV. If it fails, no attempt follows, because it has already waited for the TV.
+          await tvConnections.reach(tv)
+          const connection = tvConnections.to(tv)
+          const picture = { ...sending, imagePath: path, hash, tv: tvConnections.recordOf(tv), connection }
+          return this.sendOnce(picture).catch((error: unknown) => {
+            if (attempt >= attemptsFor(error, attempts) || shouldAbort()) throw error
+            console.warn('An upload is tried again:', { attempt, message: messageOf(error) })
+          })
+        })
+        if (result) return result
       }
-    }
-    return queue.run(() => attempt())
+    })
   }
 
-  private async send(sending: Sending): Promise<UploadResult> {
+  private queueOf(tv: TvRecord): SerialQueue {
+    const tvKey = this.context.tvConnections.keyOf(tv)
+    const queue = this.queues.get(tvKey) ?? new SerialQueue()
+    this.queues.set(tvKey, queue)
+    return queue
+  }
+
+  private async sendOnce(sending: Sending): Promise<UploadResult> {
     const { imagePath, hash, tv, connection } = sending
     const duplicate = await this.findDuplicate(sending)
     if (duplicate) return duplicate
@@ -137,7 +117,7 @@ export class PictureUploads {
   }
 
   private async findDuplicate(sending: Sending): Promise<UploadResult | null> {
-    const { imagePath, hash, tv, artwork, connection, purpose = null } = sending
+    const { imagePath, hash, tv, artwork = null, connection, purpose = null } = sending
     const { ledger, images } = this.context
     const readSize = () =>
       images
@@ -242,9 +222,16 @@ export const isRetryableUploadError = (error: unknown): boolean =>
     'ART_LIST_UNAVAILABLE',
     'UPLOAD_REFUSED',
     'UPLOAD_TIMEOUT',
-    'ECONNRESET',
-    'EPIPE',
+    'TRANSFER_FAILED',
   )
+
+/** How often a picture is tried in total if its attempts end with this error. */
+function attemptsFor(error: unknown, attempts: number): number {
+  if (!isRetryableUploadError(error)) return 1
+  // A TV that has just fallen asleep still looks connected for some seconds. The second attempt wakes it.
+  const mayBeAsleep = hasCode(error, 'NOT_CONNECTED', 'CONNECTION_LOST', 'ART_LIST_UNAVAILABLE')
+  return mayBeAsleep ? Math.max(attempts, 2) : attempts
+}
 
 /**
  * Runs `look`, which checks whether the TV already has the picture. An unreadable art list stops the upload with an

@@ -220,20 +220,52 @@ test('if a TV is off, one dialog appears, and the picture isn’t sent to anothe
   expect([tv, otherTv].map(({ gallery }) => gallery.pieces.length)).toEqual([2, 2])
 })
 
-test('an upload is tried again after a lost connection, unless the user has stopped it', async () => {
+test.each([
+  { code: 'NOT_CONNECTED', tried: [2, 2, 3] },
+  { code: 'CONNECTION_LOST', tried: [2, 2, 3] },
+  { code: 'ART_LIST_UNAVAILABLE', tried: [2, 2, 3] },
+  { code: 'UPLOAD_REFUSED', tried: [1, 2, 3] },
+  { code: 'UPLOAD_TIMEOUT', tried: [1, 2, 3] },
+  { code: 'TRANSFER_FAILED', tried: [1, 2, 3] },
+  { code: 'IMAGE_TOO_LARGE', tried: [1, 1, 1] },
+] as const)('callers who allow 1, 2 or 3 attempts get $tried after $code', async ({ code, tried }) => {
+  const { host, ask } = await openWindow()
+  const { path } = await pictureFile()
+  const transfer = vi.spyOn(host.tvLink.transfers, 'uploadToTV').mockRejectedValue(codedError(code, 'No'))
+  const counts: number[] = []
+  for (const attempts of [1, 2, 3]) {
+    transfer.mockClear()
+    await expect(ask('image.upload', path, hall, null, { attempts })).rejects.toMatchObject({ code })
+    counts.push(transfer.mock.calls.length)
+  }
+  expect(counts).toEqual(tried)
+})
+
+test('a TV that can’t be reached is tried only once, also between two attempts', async () => {
+  const { host } = await openWindow()
+  const { path } = await pictureFile()
+  const transfer = vi.spyOn(host.tvLink.transfers, 'uploadToTV')
+  const reach = vi.spyOn(host.tvConnections, 'reach')
+  for (const reached of [0, 1]) {
+    if (reached) reach.mockResolvedValueOnce()
+    reach.mockRejectedValueOnce(codedError('NOT_CONNECTED', 'Off'))
+    transfer.mockRejectedValueOnce(codedError('CONNECTION_LOST', 'Lost'))
+    await expect(host.uploads.send(path, hall, { attempts: 3 })).rejects.toThrow('Off')
+    expect(transfer).toHaveBeenCalledTimes(reached)
+  }
+  expect(reach).toHaveBeenCalledTimes(3)
+})
+
+test('an upload whose connection breaks is tried again, unless the user has stopped it', async () => {
   const { tv, host } = await openWindow()
   const { path } = await pictureFile()
   const transfer = vi.spyOn(host.tvLink.transfers, 'uploadToTV')
   const send = (...stops: boolean[]) =>
-    host.uploads.uploadImagePathToTvWithRetry(path, hall, null, { shouldAbort: () => stops.shift() ?? false })
-
-  transfer.mockRejectedValueOnce(new Error('No such picture'))
-  await expect(send()).rejects.toThrow('No such picture')
-  expect(transfer).toHaveBeenCalledTimes(1)
-
-  transfer.mockRejectedValueOnce(codedError('ECONNRESET', 'read ECONNRESET'))
-  await expect(send(false, true)).rejects.toThrow('read ECONNRESET')
+    host.uploads.send(path, hall, { attempts: 3, shouldAbort: () => stops.shift() ?? false })
+  transfer.mockRejectedValueOnce(codedError('CONNECTION_LOST', 'Lost'))
+  await expect(send(false, true)).rejects.toThrow('Lost')
   await expect(send(true)).rejects.toMatchObject({ message: 'Sync cancelled', code: 'SYNC_CANCELLED' })
+  expect(transfer).toHaveBeenCalledTimes(1)
 
   tv.planNext('send_image', { silent: true })
   const sending = send()
@@ -241,6 +273,22 @@ test('an upload is tried again after a lost connection, unless the user has stop
   tv.closeChannels(1006)
   expect(await sending).toMatchObject({ skippedDuplicate: false })
   expect(uploads(tv)).toBe(2)
+})
+
+test('between two attempts, the TV gets the pictures of other callers', async () => {
+  const { host, upload } = await openWindow()
+  const [first, second] = [await pictureFile(), await pictureFile()]
+  const transfer = vi.spyOn(host.tvLink.transfers, 'uploadToTV')
+  let fail = (_: Error) => {}
+  transfer.mockImplementationOnce(() => new Promise((_, reject) => (fail = reject)))
+  const slow = host.uploads.send(first.path, hall, { attempts: 3 })
+  await soon(() => expect(transfer).toHaveBeenCalledTimes(1))
+  const other = upload(second.path)
+  // The file is read before the picture waits for its turn.
+  await new Promise((resolve) => setTimeout(resolve, 100))
+  fail(codedError('UPLOAD_TIMEOUT', 'No answer'))
+  await Promise.all([slow, other])
+  expect(transfer.mock.calls.map(([path]) => path)).toEqual([first.path, second.path, first.path])
 })
 
 test('in the App Store build, a temp copy is sent and then deleted', async () => {

@@ -95,7 +95,7 @@ test('a TV gets one picture at a time, also from callers who know its old addres
   await ask('tvConnection.reach', first)
   const files = [await pictureFile('#345'), await pictureFile('#543')]
   const records = [first, host.tvConnections.recordOf(first)]
-  await Promise.all(files.map((file, i) => host.uploads.uploadImagePathToTv(file, records[i]!)))
+  await Promise.all(files.map((file, i) => host.uploads.send(file, records[i]!)))
   const steps = livingRoom.diary.events.flatMap(({ what, request }) =>
     what === 'picture' || request?.request === 'send_image' ? [what] : [],
   )

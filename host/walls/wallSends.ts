@@ -53,7 +53,7 @@ export interface WallSendsContext {
   pool: Pick<TvConnectionPool, 'getConnection' | 'reach'>
   artChoices: ArtChoices
   images: ImageLibraryService
-  uploads: Pick<PictureUploads, 'uploadReadableImagePathToTv'>
+  uploads: Pick<PictureUploads, 'send'>
   reporter: Pick<TestBuildReporter, 'recordSend'>
   tempFolder: string
   onProgress(progress: WallSendProgress): void
@@ -179,7 +179,7 @@ export class WallSends {
       const send = { via: 'Wall', tvName: tvNameOf(tv), startedAt: Date.now() } as const
       const thumbnail = wantsThumbnail ? writeThumbnail(images, path) : Promise.resolve(null)
       try {
-        const result = await uploads.uploadReadableImagePathToTv(path, tv, piece.artwork)
+        const result = await uploads.send(path, tv, { artwork: piece.artwork })
         reporter.recordSend({ ...send, ok: true, duplicate: result.skippedDuplicate })
         return {
           contentId: result.content_id || null,

@@ -374,7 +374,9 @@ class CollectionSync {
         await host.tvConnections.reach(this.tv)
         await this.delete([oldId])
       }
-      const result = await host.uploads.uploadImagePathToTvWithRetry(path, this.tv, artworkOf(item), {
+      const result = await host.uploads.send(path, this.tv, {
+        artwork: artworkOf(item),
+        attempts: 3,
         // Once the old copy is deleted, the new one must arrive.
         shouldAbort: () => !isReplaced && this.isStopped(),
         purpose: {

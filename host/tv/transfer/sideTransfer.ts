@@ -1,4 +1,5 @@
 import type { Lan } from '../../../platform/lan'
+import { codedError } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
 import { wholeNumber, type JsonObject } from '../../../shared/jsonObject'
 import { isSecured, openSideSocket } from './sideSocket'
@@ -58,13 +59,13 @@ export function sendOverSideSocket(transfer: SideTransfer): Promise<void> {
     socket.on('error', (error: NodeJS.ErrnoException) => {
       const reason = messageOf(error) || error.code || 'socket error'
       record('socket-error', { host, port, error: reason })
-      reject(Object.assign(new Error(`Transfer to ${target} failed: ${reason}`), { code: error.code }))
+      reject(codedError('TRANSFER_FAILED', `Transfer to ${target} failed: ${reason}`))
     })
     socket.on('close', (hadError: boolean) => {
       clearTimeout(timer)
       record('socket-close', { hadError, dataTransmitted: isTransmitted })
       if (isTransmitted) resolve()
-      else reject(new Error(`Connection to ${target} closed before data was fully sent`))
+      else reject(codedError('TRANSFER_FAILED', `Connection to ${target} closed before data was fully sent`))
     })
   })
 }

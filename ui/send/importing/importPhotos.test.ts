@@ -96,10 +96,9 @@ const all = ['/library/a.jpg', '/library/b.jpg', '/library/c.jpg']
 test.each<[string, string[], Partial<StagingChoice>, string[], string[]]>([
   ['is saved', [], {}, ['3 images saved to Trips'], all],
   ['is sent', [], { tv: hall }, ['3 images sent to Hall'], all],
-  ['loses its connection once', ['upload /tmp/b.jpg'], { tv: hall }, ['3 images sent to Hall'], all],
   [
     'has a photo that the TV doesn’t take',
-    ['upload /tmp/b.jpg', 'upload /tmp/b.jpg'],
+    ['upload /tmp/b.jpg'],
     { tv: hall },
     ['2 images sent to Hall', "1 of 3 images couldn't be sent to Hall"],
     all,
@@ -134,7 +133,7 @@ test.each<[string, string[], Partial<StagingChoice>, string[], string[]]>([
   ],
   [
     'can’t be saved and gets only one photo to the TV',
-    ['save /tmp/a.jpg', 'save /tmp/b.jpg', 'save /tmp/c.jpg', 'upload /tmp/b.jpg', 'upload /tmp/b.jpg'],
+    ['save /tmp/a.jpg', 'save /tmp/b.jpg', 'save /tmp/c.jpg', 'upload /tmp/b.jpg'],
     { tv: hall, collection: null },
     [
       '2 images sent to Hall',

@@ -178,6 +178,10 @@ test.each([
   })
   await runBatch({ images: works(3), tv: hall, collection })
   expect(host.saved() - host.callsTo('collections.removeLocalArtifact').length).toBe(left)
+  // The host makes the second attempt, not the window.
+  expect(host.callsTo('image.upload').map(([, , , options]) => options)).toEqual(
+    Array(3).fill({ attempts: 2 }),
+  )
   appStore.getActions().imageProcessing.setSaveLocallyEnabled(true)
 })
 

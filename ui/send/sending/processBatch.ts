@@ -1,6 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { isOutOfReach } from '../../../shared/errorCodes'
+import { hostBridge } from '../../bridge'
 import { tvOrientationOr } from '../../tv/sendTarget'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../window/store/appStore'
@@ -10,7 +11,6 @@ import { savePicture, saveAndSendPicture } from './delivery'
 import type { SendCard } from './sendCard'
 import type { Outcome } from './sendResults'
 import { deleteTemporaryPicture } from './temporaryPictures'
-import { uploadWithRetry } from './uploadWithRetry'
 
 export interface BatchPicture {
   image: Artwork
@@ -41,7 +41,8 @@ export async function processBatch(
       if (!to) return await savePicture(made, image)
       const outcome = await saveAndSendPicture(made, image, ({ filePath, artwork }) => {
         tell('Sending to TV...')
-        return uploadWithRetry(to, filePath, artwork)
+        // With only one attempt, the user would more often have to find out which picture is missing.
+        return hostBridge.image.upload(filePath, to, artwork, { attempts: 2 })
       })
       // Further attempts would show the host's "TV Not Reachable" dialog each time. The other pictures are only saved.
       if (isOutOfReach(outcome.failure)) {
