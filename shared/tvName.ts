@@ -1,5 +1,9 @@
 /** The fields of a TV's record that name the TV. */
-export type NamedTv = { readonly [Field in 'customName' | 'name' | 'ip']?: string | null }
+export type NamedTv = { readonly [Field in 'customName' | 'name' | 'deviceName' | 'ip']?: string | null }
 
-/** The name that users read: the one that they have given, or the TV's own, or its address. */
-export const tvNameOf = ({ customName, name, ip }: NamedTv): string => customName || name || ip || 'TV'
+/** The name that the user has given to the TV, or the TV's own name. Null if it has neither. */
+export const tvNameOrNull = ({ customName, name, deviceName }: NamedTv): string | null =>
+  customName || name || deviceName || null
+
+/** The name that users read. A TV without a name is called by its address. */
+export const tvNameOf = (tv: NamedTv): string => tvNameOrNull(tv) || tv.ip || 'TV'

@@ -1,6 +1,7 @@
 import type { Automation } from '../../shared/bridge/automations'
 import type { SavedTv } from '../../shared/bridge/settings'
 import { messageOf } from '../../shared/messageOf'
+import { tvNameOrNull } from '../../shared/tvName'
 import type { ErrorLogService } from '../storage/errorLogService'
 
 export type LogExecution = (event: string, details?: { tv?: SavedTv; [detail: string]: unknown }) => void
@@ -34,7 +35,7 @@ export function executionLog(
 }
 
 const describeTv = (tv: SavedTv) => ({
-  name: tv.customName || tv.name || null,
+  name: tvNameOrNull(tv),
   ip: tv.ip || null,
   deviceId: tv.deviceKey || null,
 })

@@ -1,5 +1,5 @@
 import type { TvRecord } from '../../shared/bridge/tv'
-import { tvNameOf } from '../../shared/tvName'
+import { tvNameOf, tvNameOrNull } from '../../shared/tvName'
 import { getDialogIcon } from '../desktop/dialogIcon'
 import type { Host } from '../host'
 import { TvUnreachableError } from '../tv/tvErrors'
@@ -59,7 +59,7 @@ async function showUnreachable(
     {
       type: 'warning',
       title: 'TV Not Reachable',
-      message: `Couldn't reach ${tv.customName || tv.name || 'Your TV'}.`,
+      message: `Couldn't reach ${tvNameOrNull(tv) ?? 'Your TV'}.`,
       detail: `Orvella couldn't reach ${address}.\n\nMake sure the TV is on, connected to the same network, and not asleep, then try again.`,
       buttons: ['OK'],
       defaultId: 0,

@@ -2,6 +2,7 @@ import { hostname } from 'node:os'
 import type { LanInterface } from '../../platform/lan'
 import type { ReportRequest } from '../../shared/bridge/application'
 import type { SlideshowStatus } from '../../shared/bridge/tv'
+import { tvNameOrNull } from '../../shared/tvName'
 import type { Host } from '../host'
 import { isMas, isStoreBuild } from '../desktop/storeBuild'
 import { getCandidateSubnets } from '../tv/finding/candidateSubnets'
@@ -120,7 +121,7 @@ async function gatherFacts(
 async function gatherSavedTvs({ settings, tvLink }: ReportSources, currentIp: string | undefined) {
   const { selectedTVs, primaryTvKey } = (await settings.getSettings()).tv
   return selectedTVs.map((tv) => ({
-    name: tv.customName || tv.name || tv.deviceName || null,
+    name: tvNameOrNull(tv),
     ip: tv.ip,
     modelName: tv.modelName || null,
     is2024OrNewer: tv._is2024OrNewer ?? null,

@@ -20,15 +20,13 @@ export const bridgeErrorText = (error: unknown, fallback: string): string =>
 
 export const scenePath = ({ id }: Pick<Scene, 'id'>): string => `/scenes/${encodeURIComponent(id)}`
 
-export const sceneTvLabel = (tv: WindowTv | null | undefined): string => (tv ? tvNameOf(tv) : 'TV')
-
 /** The name of a TV in a scene, even if the TV isn't saved any more. */
 export const itemTvLabel = (
   { tvKey, tvName }: Pick<SceneItem, 'tvKey' | 'tvName'>,
   tvs: TvsByKey,
 ): string => {
   const tv = tvs.get(tvKey)
-  return tv ? sceneTvLabel(tv) : tvName || 'Removed TV'
+  return tv ? tvNameOf(tv) : tvName || 'Removed TV'
 }
 
 export const orientationOf = (tv: Pick<WindowTv, 'orientation'> | undefined): Orientation =>

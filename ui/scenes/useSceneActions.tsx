@@ -4,17 +4,11 @@ import { useNavigate } from 'react-router'
 import type { ContextMenuItem } from '../../shared/bridge/application'
 import type { Scene, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
 import type { TvKey } from '../../shared/tvKeys'
+import { tvNameOf } from '../../shared/tvName'
 import { hostBridge } from '../bridge'
 import { ConfirmModal } from '../parts/ConfirmModal'
 import { useStoreState } from '../window/store/appStore'
-import {
-  bridgeErrorText,
-  scenePath,
-  sceneTvLabel,
-  withoutReplaced,
-  type TvProgress,
-  type TvsByKey,
-} from './sceneRules'
+import { bridgeErrorText, scenePath, withoutReplaced, type TvProgress, type TvsByKey } from './sceneRules'
 import type { SetScenes } from './useScenes'
 import { tvsByKey } from '../window/savedTvs'
 
@@ -162,7 +156,7 @@ function tellOutcome(name: string, all: readonly SceneShowResult[], tvs: TvsByKe
   } else if (failed.length === results.length) {
     toast.error(`Couldn't show ${name}: ${reason}`)
   } else {
-    const without = failed.map(({ tvKey }) => sceneTvLabel(tvs.get(tvKey))).join(', ')
+    const without = failed.map(({ tvKey }) => tvNameOf(tvs.get(tvKey) ?? {})).join(', ')
     toast.error(`${name} is up, except on ${without}: ${reason}`)
   }
 }

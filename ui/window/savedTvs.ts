@@ -24,7 +24,7 @@ export const tvWithKey = (tvs: readonly WindowTv[], tvKey: TvKey | undefined): W
   tvs.find((tv) => isSameTv(tv, { deviceKey: tvKey }))
 
 /** The name of a TV on a wall, or "Missing TV" if the user has removed the TV from the saved ones. */
-export const wallTvLabel = (tv: WindowTv | null | undefined): string => (tv && tvNameOf(tv)) || 'Missing TV'
+export const wallTvLabel = (tv: WindowTv | null | undefined): string => (tv ? tvNameOf(tv) : 'Missing TV')
 
 export const tvsByKey = (tvs: readonly WindowTv[]): ReadonlyMap<TvKey, WindowTv> =>
   new Map(tvs.map((tv) => [tvKeyOf(tv) ?? '', tv]))

@@ -5,6 +5,7 @@ import type {
   TvRecord,
 } from '../../../shared/bridge/tv'
 import { textOf } from '../../../shared/jsonObject'
+import { tvNameOrNull } from '../../../shared/tvName'
 import type { TokenAuthorizationEvent } from './tvTokenService'
 
 export interface PromptRequest {
@@ -48,7 +49,7 @@ function getCurrentTvApprovalMetadata(
   if (!tv) return { tv: null, is2024OrNewer: false }
   return {
     tv: {
-      name: tv.customName || tv.name || 'Samsung Frame TV',
+      name: tvNameOrNull(tv) ?? 'Samsung Frame TV',
       ip: tv.ip || null,
       modelName: tv.modelName || textOf(tv._detectedModel),
     },

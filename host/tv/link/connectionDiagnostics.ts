@@ -2,6 +2,7 @@ import { hostname } from 'node:os'
 import type { Lan } from '../../../platform/lan'
 import type { TvAnswer, TvRecord } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
+import { tvNameOrNull } from '../../../shared/tvName'
 import { fetchDeviceInformation, type DeviceInformation } from '../deviceInformation'
 import {
   buildArtListSummary,
@@ -248,7 +249,7 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
       connectionState,
       websocketReadyState: socketState,
       tv: tv && {
-        name: tv.customName || tv.name || null,
+        name: tvNameOrNull(tv),
         ip: tv.ip,
         modelName: tv.modelName || tv._detectedModel || null,
       },

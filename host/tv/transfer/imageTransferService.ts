@@ -6,6 +6,7 @@ import type { TransferResult } from '../../../shared/bridge/sending'
 import type { TvAnswer, TvArtItem, TvRecord } from '../../../shared/bridge/tv'
 import { codedError } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
+import { tvNameOrNull } from '../../../shared/tvName'
 import type { ImageLibraryService } from '../../images/imageLibraryService'
 import { assertImageWithinLimits } from '../../images/imageLimits'
 import { isMyPhotosArtItem, uniqueContentIds } from '../art/artItems'
@@ -252,7 +253,7 @@ export class ImageTransferService {
       }
       this.recordUpload('upload-start', upload, {
         tv: {
-          name: tv.customName || tv.name || null,
+          name: tvNameOrNull(tv),
           ip: tv.ip,
           modelName: tv.modelName || tv._detectedModel || null,
         },

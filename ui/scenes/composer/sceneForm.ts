@@ -14,8 +14,9 @@ import { isOnlyFitted, recipeFromAdjustment, type ImageAdjustment } from '../../
 import type { TvLiveState } from '../../tv/useTvLiveStates'
 import { toDisplayImageUrl } from '../../window/imageUrls'
 import { type WindowTv } from '../../window/savedTvs'
-import { orientationOf, sceneTvLabel } from '../sceneRules'
+import { orientationOf } from '../sceneRules'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
+import { tvNameOf } from '../../../shared/tvName'
 
 /** A TV in the scene editor. */
 export interface ComposerTv {
@@ -48,7 +49,7 @@ export function composerTvs(saved: readonly WindowTv[], slots: SceneSlots): Comp
   for (const tv of saved) {
     const tvKey = tvKeyOf(tv)
     if (tvKey && !tvs.has(tvKey)) {
-      tvs.set(tvKey, { tvKey, name: sceneTvLabel(tv), orientation: orientationOf(tv) })
+      tvs.set(tvKey, { tvKey, name: tvNameOf(tv), orientation: orientationOf(tv) })
     }
   }
   for (const [tvKey, slot] of slots) {

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { TvConnectionState } from '../../../shared/bridge/tv'
+import { tvNameOf } from '../../../shared/tvName'
 import { useConnectedTv } from '../../tv/connectedTv'
 import { suggestTv } from '../../tv/sendTarget'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
@@ -42,7 +43,7 @@ export function useStagingTarget(given: WindowTv | null = null): StagingTarget {
   const state = live[tvKeyOf(tv) ?? '']?.state
   return {
     tv,
-    name: tv?.customName || tv?.name || tv?.ip || 'your TV',
+    name: tv ? tvNameOf(tv) : 'your TV',
     state: state === 'authorized' ? 'connected' : isConnecting(state) ? 'connecting' : 'none',
     choose(next) {
       setOwn(next)

@@ -1,5 +1,5 @@
 import { hasCode, isOutOfReach, PIECE_GONE } from '../../../shared/errorCodes'
-import { tvNameOf } from '../../../shared/tvName'
+import { tvNameOf, tvNameOrNull } from '../../../shared/tvName'
 import type { WindowTv } from '../../window/savedTvs'
 import { fixableReason, toUserMessage } from '../../window/toUserMessage'
 
@@ -40,7 +40,7 @@ export function sendFailureMessage(
       : `Couldn't reach ${tvNameOf(tv!)}`
   }
   if (tv && (attempt === 'connect' || isOutOfReach(failure))) {
-    return `Couldn't connect to ${tv.customName || tv.name || tv.deviceName || 'your TV'}`
+    return `Couldn't connect to ${tvNameOrNull(tv) ?? 'your TV'}`
   }
   if (attempt === 'send picture') return fallback
   if (hasCode(failure, 'NO_HANDLER')) {

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { DiscoveredTv } from '../../../shared/bridge/tv'
 import { isSameTv } from '../../../shared/tvKeys'
+import { tvNameOf } from '../../../shared/tvName'
 import { hostBridge } from '../../bridge'
 import { useStoreActions, useStoreState } from '../../window/store/appStore'
 import { ipAddressHint, isValidIpAddress } from './ipAddress'
@@ -64,7 +65,7 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
 
   const choose = async (tv: DiscoveredTv) => {
     const saved = savedHere(tv)
-    if (saved) setError(`This TV is already added as "${saved.customName || saved.name}"`)
+    if (saved) setError(`This TV is already added as "${tvNameOf(saved)}"`)
     else if (!checking && (await hasArtMode(tv))) nameIt(tv)
   }
 
@@ -76,7 +77,7 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
     try {
       const tv = await hostBridge.tvDiscovery.discoverByIP(address)
       const saved = tv && savedHere(tv)
-      if (saved) setError(`A TV with IP ${address} already exists: ${saved.customName || saved.name}`)
+      if (saved) setError(`A TV with IP ${address} already exists: ${tvNameOf(saved)}`)
       else if (!tv) {
         setError(
           `Could not find a ${isFirst ? 'Frame' : 'Samsung'} TV at this IP address. Make sure the TV is on and connected to the same network.`,

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useRef, useState, type ReactNode, type RefObject } from 'react'
 import { useLocation, useParams } from 'react-router'
 import { Image, Plug } from 'lucide-react'
+import { tvNameOf } from '../../../shared/tvName'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
 import { GridZoom } from '../../parts/grid/GridZoom'
@@ -43,7 +44,7 @@ function TvScreen({ tvKey, saved }: { tvKey: TvKey; saved: WindowTv | undefined 
   const location = useLocation() as { state: { renameTv?: number } | null }
   const [areSettingsOpen, setSettingsOpen] = useState(false)
 
-  const name = saved?.customName || saved?.name || saved?.deviceName || tv.ip
+  const name = tvNameOf(saved ?? tv)
   const orientation = (saved?.orientation || appOrientation) === 'portrait' ? 'portrait' : 'landscape'
   const portrait = orientation === 'portrait'
   const connection = useTvConnection(tv, isSaved, useIsChosenScreen())

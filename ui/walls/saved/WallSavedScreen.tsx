@@ -4,6 +4,7 @@ import { useNavigate, useParams } from 'react-router'
 import { Bookmark, Check, Trash2 } from 'lucide-react'
 import type { ListedWallSetup, SceneShowResult } from '../../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../../shared/bridge/settings'
+import { tvNameOf } from '../../../shared/tvName'
 import { hostBridge } from '../../bridge'
 import { Button } from '../../parts/Button'
 import { ConfirmModal } from '../../parts/ConfirmModal'
@@ -13,13 +14,7 @@ import { Tag } from '../../parts/Tag'
 import { tooltip, tooltipWhenCut } from '../../parts/Tooltip'
 import { sceneLook } from '../../scenes/sceneLook'
 import { SceneNameEditor } from '../../scenes/SceneNameEditor'
-import {
-  bridgeErrorText,
-  countShowing,
-  sceneTvLabel,
-  withoutReplaced,
-  type TvsByKey,
-} from '../../scenes/sceneRules'
+import { bridgeErrorText, countShowing, withoutReplaced, type TvsByKey } from '../../scenes/sceneRules'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { useStoreState } from '../../window/store/appStore'
 import { WallIcon } from '../../parts/WallIcon'
@@ -240,6 +235,6 @@ function tellOutcome(name: string, all: readonly SceneShowResult[], tvs: TvsByKe
   else if (failed.length === results.length) {
     toast.error(`Couldn't show ${name}: ${failed[0]!.error || 'no TV answered'}`)
   } else {
-    toast.error(`Couldn't show it on ${failed.map(({ tvKey }) => sceneTvLabel(tvs.get(tvKey))).join(', ')}`)
+    toast.error(`Couldn't show it on ${failed.map(({ tvKey }) => tvNameOf(tvs.get(tvKey) ?? {})).join(', ')}`)
   }
 }
