@@ -13,11 +13,11 @@ import {
 import { homedir, tmpdir } from 'node:os'
 import { basename, isAbsolute, join } from 'node:path'
 import type { JsonObject } from '../../shared/jsonObject'
+import { pathOfLocalFileUrl } from '../../shared/localFileUrl'
 
 /** The error messages name these two limits as "30 MB" and "150 MB". */
 export const MAX_DATA_BYTES = 30 * 1024 * 1024
 const MAX_FILE_BYTES = 150 * 1024 * 1024
-const LOCAL_FILE_PREFIX = 'local-file://'
 const KINDS = 'JPEG, PNG, WebP, HEIC, AVIF or TIFF'
 
 export type ImageInput = { kind: 'url'; url: string; cleanup(): void } | ImageFile
@@ -51,9 +51,8 @@ export function resolveImageInput(
   if (given[0] === image_data) return fromData(value, tempDir)
   const url = value.trim()
   if (url.startsWith('data:')) return fromData(url, tempDir)
-  if (url.startsWith(LOCAL_FILE_PREFIX)) {
-    return fromPath(decodeURIComponent(url.slice(LOCAL_FILE_PREFIX.length)))
-  }
+  const path = pathOfLocalFileUrl(url)
+  if (path !== null) return fromPath(path)
   if (!isWebAddress(url)) {
     throw new ImageInputError(
       'image_url must be an http(s) link. For a file on this computer use image_path.',

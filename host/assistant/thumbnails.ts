@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import { pathOfLocalFileUrl } from '../../shared/localFileUrl'
 import { messageOf } from '../../shared/messageOf'
 import { pictureHeaders } from '../images/downloads'
 import { encodeForPanel } from '../images/encoding'
@@ -46,9 +47,8 @@ export const thumbnailMaker =
   }
 
 async function read(source: string, contact?: string): Promise<Buffer> {
-  if (source.startsWith('local-file://')) {
-    return readFile(decodeURIComponent(source.slice('local-file://'.length)))
-  }
+  const path = pathOfLocalFileUrl(source)
+  if (path !== null) return readFile(path)
   // Another user's collection could contain any path, on Windows even one that leads to another computer.
   if (!isWebAddress(source)) throw new Error('Not the address of a picture')
   const response = await fetch(source, {

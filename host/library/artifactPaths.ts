@@ -1,10 +1,7 @@
 import { join, relative } from 'node:path'
 import type { LocalArtifact } from '../../shared/bridge/library'
+import { localFileUrl } from '../../shared/localFileUrl'
 import { isPathInside } from '../storage/isPathInside'
-
-/** The `local-file://` address by which the window's records refer to a file on this computer. */
-export const getLocalFileUrl = (path: string | null | undefined): string | null =>
-  path ? `local-file://${encodeURIComponent(path)}` : null
 
 /** Returns the file name of a Windows or Unix path, because another system may have written the path. */
 const fileNameOf = (path: string): string =>
@@ -14,7 +11,7 @@ const withPaths = (artifact: LocalArtifact, localPath: string, thumbnailPath: st
   ...artifact,
   localPath,
   thumbnailPath,
-  localUrl: getLocalFileUrl(localPath) ?? '',
+  localUrl: localFileUrl(localPath) ?? '',
 })
 
 /**
@@ -48,7 +45,7 @@ export interface OwnFiles {
 export const isOwnFile = ({ localPath, thumbnailPath, localUrl }: LocalArtifact, collectionDir: string) =>
   isPathInside(collectionDir, localPath) &&
   (thumbnailPath === localPath || isPathInside(collectionDir, thumbnailPath)) &&
-  localUrl === getLocalFileUrl(localPath)
+  localUrl === localFileUrl(localPath)
 
 /**
  * Corrects the path of an entry in a manifest. A copied library still names the files of the original one, and a

@@ -5,8 +5,8 @@ import type { Artwork } from '../../shared/artwork'
 import type { ConversionProgress, LocalArtifact } from '../../shared/bridge/library'
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import type { OrientationMode } from '../../shared/frameMatting'
+import { localFileUrl } from '../../shared/localFileUrl'
 import { computeFileHash } from '../storage/fileHash'
-import { getLocalFileUrl } from './artifactPaths'
 import type { LibraryFolder } from './libraryFolder'
 import { PanelFiles, type PictureOperations } from './panelFiles'
 import { describeSource, getSourceImageId, textOf } from './sourceImage'
@@ -163,7 +163,7 @@ export class Artifacts {
       createdAt: isoNow(),
       ready: true,
       order: index,
-      localUrl: getLocalFileUrl(managedPath) ?? '',
+      localUrl: localFileUrl(managedPath) ?? '',
     }
   }
 

@@ -1,6 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
 import type { CollectionSummary, LocalArtifact } from '../../shared/bridge/library'
-import { localFileUrl } from '../parts/pictureAddress'
+import { localFileUrl } from '../../shared/localFileUrl'
 import type { UserCollection } from './userCollection'
 
 export const defaultCollection = { name: 'Collection', emoji: '🖼️', color: '#4E637D' }

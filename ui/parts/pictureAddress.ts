@@ -1,16 +1,12 @@
-const localScheme = 'local-file://'
-
-/** The "local-file://" address of a file on this computer, as it is stored in records. */
-export function localFileUrl(path: string | null | undefined): string | null {
-  return path ? localScheme + encodeURIComponent(path) : null
-}
+/** The host's server delivers the files of this computer under this path. */
+const served = '/local-file/'
 
 /**
  * The address under which the page can load a picture. Browsers can't load the "local-file://" addresses in records, so
  * the host's server delivers these files.
  */
 export function pictureAddress(address: string): string {
-  return address.startsWith(localScheme) ? `/local-file/${address.slice(localScheme.length)}` : address
+  return address.replace(/^local-file:\/\//, served)
 }
 
 /**
@@ -25,6 +21,6 @@ export function pictureSizes(address: string): string | undefined {
 
 /** The address of a smaller copy that the host makes of a file. It is upright and has the colours that a TV gets. */
 export const localCopyUrl = (path: string, width: number) =>
-  `${pictureAddress(localScheme + encodeURIComponent(path))}?width=${width}`
+  `${served}${encodeURIComponent(path)}?width=${width}`
 
 const smallWidths = [480, 960]

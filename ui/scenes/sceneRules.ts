@@ -3,7 +3,7 @@ import type { Scene, SceneItem, SceneShowProgress, SceneShowResult } from '../..
 import { messageOf } from '../../shared/messageOf'
 import type { TvKey } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
-import { localFileUrl } from '../parts/pictureAddress'
+import { localFileUrl } from '../../shared/localFileUrl'
 import type { TvLiveState, TvLiveStates } from '../tv/useTvLiveStates'
 import type { WindowTv } from '../window/savedTvs'
 import { withoutTransportPrefix } from '../window/toUserMessage'

@@ -1,6 +1,6 @@
 import type { Artwork, RemoteEntry } from '../../shared/artwork'
+import { localFileUrl } from '../../shared/localFileUrl'
 import { pictureAreaOf } from './framing/pictureRecipes'
-import { localFileUrl } from '../parts/pictureAddress'
 
 /**
  * Makes the record with which a saved picture is added to a collection. For a catalogue picture, the record contains the

@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import { ImagePlus } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
+import { localFileUrl } from '../../../shared/localFileUrl'
 import { hostBridge } from '../../bridge'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
-import { localFileUrl } from '../../parts/pictureAddress'
 import { fileNameOf } from '../../send/importing/stagedFiles'
 
 /** Lets the user choose a photo on this computer. The file itself stays unchanged. */

@@ -9,7 +9,6 @@ import type {
 } from '../../../shared/bridge/scenesAndWalls'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { buildArtworkVariantKey } from '../../../shared/frameMatting'
-import { localFileUrl } from '../../parts/pictureAddress'
 import { isOnlyFitted, recipeFromAdjustment, type ImageAdjustment } from '../../send/framing/adjustment'
 import type { TvLiveState } from '../../tv/useTvLiveStates'
 import { toDisplayImageUrl } from '../../window/imageUrls'
@@ -17,6 +16,7 @@ import { type WindowTv } from '../../window/savedTvs'
 import { orientationOf } from '../sceneRules'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
+import { localFileUrl } from '../../../shared/localFileUrl'
 
 /** A TV in the scene editor. */
 export interface ComposerTv {

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { localFileUrl } from '../../parts/pictureAddress'
+import { localFileUrl } from '../../../shared/localFileUrl'
 import type { UserCollection } from '../../collections/userCollection'
 import type { Collage } from './collage'
 

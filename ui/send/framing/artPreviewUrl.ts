@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { localFileUrl } from '../../parts/pictureAddress'
+import { localFileUrl } from '../../../shared/localFileUrl'
 import { routeArticImageUrl } from '../../window/imageUrls'
 
 /** The address of the artwork's file on this computer, or of its small version on the web. */

@@ -1,6 +1,6 @@
 import type { Size } from '../../../shared/bridge/pictures'
+import { localFileUrl } from '../../../shared/localFileUrl'
 import { hostBridge } from '../../bridge'
-import { localFileUrl } from '../../parts/pictureAddress'
 import type { ImportedFile } from '../../collections/store/userCollections'
 import type { ImageAdjustment } from '../framing/adjustment'
 

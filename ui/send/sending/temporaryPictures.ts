@@ -1,5 +1,5 @@
+import { localFileUrl } from '../../../shared/localFileUrl'
 import { hostBridge } from '../../bridge'
-import { localFileUrl } from '../../parts/pictureAddress'
 import { appStore } from '../../window/store/appStore'
 
 /** Deletes a temp file as soon as neither the progress card nor the question after a send shows it. */

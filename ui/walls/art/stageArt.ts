@@ -1,8 +1,8 @@
 import type { Artwork } from '../../../shared/artwork'
 import { sentUrlOf } from '../../../shared/artworkReaders'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
+import { localFileUrl } from '../../../shared/localFileUrl'
 import { hostBridge } from '../../bridge'
-import { localFileUrl } from '../../parts/pictureAddress'
 import { toDisplayImageUrl } from '../../window/imageUrls'
 import type { StagedArt } from './wallArt'
 

@@ -1,9 +1,10 @@
 import { useEffect, useState } from 'react'
 import type { Artwork } from '../../../../shared/artwork'
 import type { Size } from '../../../../shared/bridge/pictures'
+import { localFileUrl } from '../../../../shared/localFileUrl'
 import { hostBridge } from '../../../bridge'
 import { measurePicture } from '../../../parts/measurePicture'
-import { localCopyUrl, localFileUrl } from '../../../parts/pictureAddress'
+import { localCopyUrl } from '../../../parts/pictureAddress'
 import { routeArticImageUrl } from '../../../window/imageUrls'
 
 export interface PicturePreview {
