@@ -1,11 +1,11 @@
 import { describe, expect, it, vi } from 'vitest'
 import { errorBox } from './system/errorBox'
 import { findBrowser } from './browser/findBrowser'
-import { drawMenu, itemAt } from './menusAndDialogs/menuItems'
+import { toDrawnItems, itemAt } from './menusAndDialogs/menuItems'
 import { ReturnedLinks } from './browser/returnedLinks'
 import { flatten } from './menusAndDialogs/trayIcon'
 import { watchForWake } from './system/wakeWatch'
-import { allowedSize, centred } from './windows/windowBrowser'
+import { allowedSize, centred } from './windows/windowBounds'
 
 // Paths are written as on Linux and macOS.
 describe.runIf(process.platform !== 'win32')('the browser that findBrowser returns', () => {
@@ -57,7 +57,7 @@ describe('drawMenu', () => {
       },
       { role: 'quit' as const },
     ]
-    const drawn = drawMenu(menu)
+    const drawn = toDrawnItems(menu)
     expect(drawn[0]!.submenu!.map(({ label, type }) => label ?? type)).toEqual(['Run', 'separator'])
     itemAt(menu, drawn[0]!.submenu![0]!.key)!.click!()
     expect(run).toHaveBeenCalled()

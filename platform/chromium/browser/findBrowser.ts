@@ -48,6 +48,18 @@ export function findBrowser({
   return all.find((path) => isProgram(path) && !isFromSnapStore(path)) ?? all.find(isProgram) ?? null
 }
 
+/** Like `findBrowser`, but throws an error for the user if there is no browser. */
+export function requireBrowser(): string {
+  const browser = findBrowser()
+  if (browser) return browser
+  const named = process.env.ORVELLA_BROWSER
+  throw new Error(
+    named
+      ? `ORVELLA_BROWSER names a browser that isn't there: ${named}`
+      : 'Orvella shows its window with Chromium, Chrome or Edge. Install one of them, then start again.',
+  )
+}
+
 function candidates(env: NodeJS.ProcessEnv, platform: PlatformName): string[] {
   const folders = foldersOnPath(env)
   const ending = platform === 'win32' ? '.exe' : ''

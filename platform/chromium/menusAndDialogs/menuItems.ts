@@ -1,30 +1,12 @@
-import type { MenuItem, MenuRole } from '../../desktop'
+import type { MenuItem } from '../../desktop'
+import { ROLES } from './menuRoles'
 import type { DrawnItem } from './overlay/messages'
 
-const ROLES: Partial<Record<MenuRole, { label: string; accelerator?: string }>> = {
-  undo: { label: 'Undo', accelerator: 'CmdOrCtrl+Z' },
-  redo: { label: 'Redo', accelerator: 'CmdOrCtrl+Shift+Z' },
-  cut: { label: 'Cut', accelerator: 'CmdOrCtrl+X' },
-  copy: { label: 'Copy', accelerator: 'CmdOrCtrl+C' },
-  paste: { label: 'Paste', accelerator: 'CmdOrCtrl+V' },
-  selectAll: { label: 'Select All', accelerator: 'CmdOrCtrl+A' },
-  delete: { label: 'Delete' },
-  reload: { label: 'Reload', accelerator: 'CmdOrCtrl+R' },
-  forceReload: { label: 'Force Reload', accelerator: 'CmdOrCtrl+Shift+R' },
-  toggleDevTools: { label: 'Developer Tools', accelerator: 'CmdOrCtrl+Shift+I' },
-  togglefullscreen: { label: 'Full Screen', accelerator: 'F11' },
-  minimize: { label: 'Minimize' },
-  zoom: { label: 'Zoom' },
-  close: { label: 'Close Window', accelerator: 'CmdOrCtrl+W' },
-  quit: { label: 'Quit', accelerator: 'CmdOrCtrl+Q' },
-  about: { label: 'About Orvella' },
-}
-
 /**
- * Converts a menu to plain data, which the overlay in the page can draw. `itemAt` finds an item by its key. Items with a role
- * that doesn't work in a browser's window are left out.
+ * Converts a menu to plain data, which the overlay in the page can draw. `itemAt` finds the original item by the key of a
+ * drawn one. Items with a role that doesn't work in a browser's window are left out.
  */
-export function drawMenu(menu: MenuItem[], prefix = ''): DrawnItem[] {
+export function toDrawnItems(menu: MenuItem[], prefix = ''): DrawnItem[] {
   const drawn = menu.flatMap((item, index): DrawnItem[] => {
     const role = item.role && ROLES[item.role]
     if (item.role && !role) return []
@@ -36,7 +18,7 @@ export function drawMenu(menu: MenuItem[], prefix = ''): DrawnItem[] {
         enabled: item.enabled,
         checked: item.checked,
         accelerator: item.accelerator ?? role?.accelerator,
-        submenu: item.submenu && drawMenu(item.submenu, `${prefix}${index}.`),
+        submenu: item.submenu && toDrawnItems(item.submenu, `${prefix}${index}.`),
       },
     ]
   })

@@ -62,7 +62,7 @@ export class Overlays {
   }
 
   /** Ends the questions of windows that are closed or hidden. */
-  dropUnseen(): void {
+  endUnseenQuestions(): void {
     for (const { window, settle } of this.questions.values()) {
       if (window.destroyed || !window.visible) settle(null)
     }
@@ -73,7 +73,7 @@ export class Overlays {
     for (const window of this.sockets.keys()) if (window.destroyed) this.send(window, { type: 'move' })
   }
 
-  showMenu(items: DrawnItem[], hasTray: boolean): void {
+  showMenuButton(items: DrawnItem[], hasTray: boolean): void {
     this.menu = { type: 'menu', items, hasTray }
     for (const window of this.sockets.keys()) this.send(window, this.menu)
   }

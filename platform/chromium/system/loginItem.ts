@@ -1,10 +1,27 @@
 import { mkdirSync, readFileSync, realpathSync, rmSync, writeFileSync } from 'node:fs'
+import { homedir } from 'node:os'
 import { basename, dirname, isAbsolute, join } from 'node:path'
 import type { PlatformName } from '../../desktop'
 import { foldersOnPath } from './programsOnPath'
 
 /** Orvella gets this argument when the system starts it at login. */
-export const LOGIN_FLAG = '--opened-at-login'
+const LOGIN_FLAG = '--opened-at-login'
+
+export const wasOpenedAtLogin = (argv = process.argv) => argv.includes(LOGIN_FLAG)
+
+/**
+ * The login item of this copy of Orvella. Tests pass another home folder, so that they don't change the user's real
+ * settings.
+ */
+export function loginItemOfThisCopy(platform: PlatformName, testHome?: string): LoginItem {
+  // The address of a sign-in is only valid now.
+  const command = [stableProgramPath(process.execPath), ...process.argv.slice(1)].filter(
+    (part) => part !== LOGIN_FLAG && !part.includes('://'),
+  )
+  const { XDG_CONFIG_HOME: configFolder = '' } = process.env
+  const usesConfigFolder = !testHome && isAbsolute(configFolder)
+  return new LoginItem(platform, testHome ?? homedir(), command, usesConfigFolder ? configFolder : undefined)
+}
 
 /** The file that makes the system start Orvella at login. */
 export class LoginItem {

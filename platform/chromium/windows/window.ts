@@ -1,18 +1,17 @@
 import type { DesktopPage, DesktopWindow, Remover, WindowEvents, WindowOptions } from '../../desktop'
 import { EventListeners } from '../../events'
-import type { Bounds, Tab, WindowState } from '../browser/browserProcess'
+import type { Bounds, BrowserProcess, Tab, WindowState } from '../browser/browserProcess'
 
-/** Applies changes of a `ChromiumWindow` to the browser. */
+/** What a window needs from the browser that shows it. */
 export interface BrowserOfWindow {
   /** False if users open the pages in their own browser, where Orvella can't hide them. */
   readonly hasDisplay: boolean
-  /** Call this after a window was shown, hidden or closed. */
-  arrange(): void
-  setState(window: ChromiumWindow, state: WindowState): void
-  bringToFront(window: ChromiumWindow): void
-  reload(window: ChromiumWindow): void
+  /** Makes the browser show the current windows. Call this after a window was shown, hidden or closed. */
+  update(): void
+  /** Runs a task with the window's tab, after earlier updates. Does nothing if the window has no tab then. */
+  withTab(window: ChromiumWindow, task: (browser: BrowserProcess, tab: Tab) => Promise<unknown>): void
   pathOfFile(window: ChromiumWindow, held: number): Promise<string | null>
-  onClosed(window: ChromiumWindow): void
+  remove(window: ChromiumWindow): void
 }
 
 /**
@@ -50,49 +49,76 @@ export class ChromiumWindow implements DesktopWindow {
     if (this.visible || this.destroyed) return
     this.visible = true
     this.resting = false
-    this.browser.arrange()
+    this.browser.update()
   }
 
   hide(): void {
     if (!this.visible || this.destroyed || !this.browser.hasDisplay) return
     this.visible = false
-    this.browser.arrange()
+    this.browser.update()
   }
 
   rest(): void {
     if (this.visible || this.resting) return
     this.resting = true
-    this.browser.arrange()
+    this.browser.update()
   }
 
   wake(): void {
     if (!this.resting || this.destroyed) return
     this.resting = false
-    this.browser.arrange()
+    this.browser.update()
   }
 
   focus(): void {
-    this.browser.bringToFront(this)
+    this.browser.withTab(this, async (browser, tab) => {
+      const { state } = await browser.bounds(tab)
+      if (state === 'minimized') await browser.setBounds(tab, { windowState: 'normal' })
+      await browser.command(tab, 'Page.bringToFront')
+    })
   }
 
   minimize(): void {
-    this.browser.setState(this, 'minimized')
+    this.setState('minimized')
   }
 
   restore(): void {
-    this.browser.setState(this, this.maximized ? 'maximized' : 'normal')
+    this.setState(this.maximized ? 'maximized' : 'normal')
   }
 
   maximize(): void {
-    if (this.options.maximizable) this.browser.setState(this, 'maximized')
+    if (this.options.maximizable) this.setState('maximized')
   }
 
   unmaximize(): void {
-    this.browser.setState(this, 'normal')
+    this.setState('normal')
+  }
+
+  toggleFullScreen(): void {
+    this.browser.withTab(this, async (browser, tab) => {
+      const { state } = await browser.bounds(tab)
+      await browser.setBounds(tab, { windowState: state === 'fullscreen' ? 'normal' : 'fullscreen' })
+    })
   }
 
   reload(): void {
-    this.browser.reload(this)
+    this.browser.withTab(this, (browser, tab) => browser.reload(tab))
+  }
+
+  /** Reloads the page unless it still has work to finish. */
+  askToReload(): void {
+    this.browser.withTab(this, (browser, tab) => browser.askToReload(tab))
+  }
+
+  openDevTools(): void {
+    this.browser.withTab(this, (browser, tab) => browser.openDevTools(tab))
+  }
+
+  /** Runs an editing command such as "paste", which scripts in a page may not run. */
+  runEditCommand(command: string): void {
+    this.browser.withTab(this, (browser, tab) =>
+      browser.command(tab, 'Input.dispatchKeyEvent', { type: 'keyDown', commands: [command] }),
+    )
   }
 
   pathOfFile(held: number): Promise<string | null> {
@@ -104,8 +130,14 @@ export class ChromiumWindow implements DesktopWindow {
     this.destroyed = true
     this.visible = false
     this.listeners.fire('closed')
-    this.browser.onClosed(this)
-    this.browser.arrange()
+    this.browser.remove(this)
+    this.browser.update()
+  }
+
+  /** Closes the window as if the user did it: if its page still has work to finish, the window is minimised instead. */
+  askToClose(): void {
+    if (!this.tab) return this.close()
+    this.browser.withTab(this, (browser, tab) => browser.command(tab, 'Page.close'))
   }
 
   /** Call this when the window's page is gone. The window may get a new one. */
@@ -125,5 +157,17 @@ export class ChromiumWindow implements DesktopWindow {
     if (maximized === this.maximized) return
     this.maximized = maximized
     this.listeners.fire(maximized ? 'maximize' : 'unmaximize')
+  }
+
+  private setState(state: WindowState): void {
+    this.browser.withTab(this, async (browser, tab) => {
+      const now = await browser.bounds(tab)
+      // Browsers can't change a window directly from one special state to another, such as from minimised to maximised.
+      if (now.state !== 'normal' && state !== 'normal' && now.state !== state) {
+        await browser.setBounds(tab, { windowState: 'normal' })
+      }
+      await browser.setBounds(tab, { windowState: state })
+      this.noteState(state)
+    })
   }
 }

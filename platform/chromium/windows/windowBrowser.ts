@@ -1,10 +1,11 @@
-import type { BrowserProcess } from '../browser/browserProcess'
-import type { Bounds, BrowserEvents, Tab, WindowState } from '../browser/browserProcess'
 import type { BrowserStart } from '../browser/browserFlags'
+import type { Bounds, BrowserEvents, BrowserProcess, Tab } from '../browser/browserProcess'
 import type { StartPage, StartPages } from './startPages'
-import type { ChromiumWindow, BrowserOfWindow } from './window'
+import type { BrowserOfWindow, ChromiumWindow } from './window'
+import { allowedSize, centred, type LastWindow, type Size } from './windowBounds'
 
 export interface WindowBrowserOptions {
+  /** Where the page's server is, and the cookie that it requires. */
   origin: string
   cookie: { name: string; value: string }
   startPages: StartPages
@@ -21,19 +22,11 @@ export interface WindowBrowserOptions {
   /** Opens another window in the running browser. Null for invisible windows, for which a new tab is enough. */
   openAnother: ((address: string) => void) | null
   onOutsideAddress: BrowserEvents['onOutsideAddress']
-  /** Reads the sizes that were saved at an earlier start, and saves new ones. */
-  memory: { read(): Memory | null; write(memory: Memory): void }
+  lastWindow: { read(): LastWindow | null; write(last: LastWindow): void }
   /** Called when windows may have been hidden or closed. */
-  onArrange(): void
+  onUpdate(): void
   /** Called when the browser for a visible window can't be started. */
   onStartFailed(): void
-}
-
-export interface Memory {
-  /** The part of the screen that windows can use, which excludes taskbars. */
-  screen: Bounds
-  /** The size of the last window that was opened. */
-  size: Size
 }
 
 /** The page for a dialog in its own window. */
@@ -42,20 +35,21 @@ export const QUESTION_PAGE = '/question'
 const START_TRIES = 40
 const TRY_AGAIN_MS = 100
 const RESTARTS_IN_A_ROW = 3
-const END_MS = 5000
 const ROW_MS = 60_000
+const END_MS = 5000
 
 /**
- * Starts, changes and ends the browser so that it matches the host's windows. While a window is visible, the browser
- * shows it. While all are hidden, a headless browser keeps their pages running. Without windows, or while all of them
- * rest, no browser runs.
+ * Starts, changes and ends a browser so that it matches the host's windows. While a window is visible, the browser shows
+ * it. While all are hidden, a headless browser keeps their pages running. Without windows, or while all of them rest, no
+ * browser runs.
  */
 export class WindowBrowser implements BrowserOfWindow {
   readonly windows: ChromiumWindow[] = []
   private browser: BrowserProcess | null = null
   private headless = false
-  private arranging: Promise<void> = Promise.resolve()
-  private asked = false
+  private updating: Promise<void> = Promise.resolve()
+  /** True from a call of `update` until its changes begin. */
+  private isUpdateWaiting = false
   private restarts: number[] = []
   /** A browser that was started before the host has created its first window. */
   private early: { browser: Promise<BrowserProcess | null>; startPage: StartPage; bounds: Bounds } | null =
@@ -71,7 +65,7 @@ export class WindowBrowser implements BrowserOfWindow {
    * Starts the browser before the host creates its first window, because browsers take longer to start than the host.
    */
   startAhead(): void {
-    const last = this.options.memory.read()
+    const last = this.options.lastWindow.read()
     if (!last || !this.hasDisplay || this.browser) return
     const bounds = centred(last.size, last.screen)
     const startPage = this.options.startPages.add()
@@ -84,97 +78,44 @@ export class WindowBrowser implements BrowserOfWindow {
 
   add(window: ChromiumWindow): void {
     this.windows.push(window)
-    this.arrange()
+    this.update()
   }
 
-  arrange(): void {
-    this.options.onArrange()
-    if (this.asked || !this.hasDisplay) return
-    this.asked = true
-    this.arranging = this.arranging
+  remove(window: ChromiumWindow): void {
+    this.windows.splice(this.windows.indexOf(window), 1)
+  }
+
+  update(): void {
+    this.options.onUpdate()
+    if (this.isUpdateWaiting || !this.hasDisplay) return
+    this.isUpdateWaiting = true
+    this.updating = this.updating
       .then(async () => {
-        this.asked = false
-        await this.settle()
+        this.isUpdateWaiting = false
+        await this.matchWindows()
       })
-      .catch((error: unknown) => console.error('[Desktop] A window could not be arranged:', error))
-  }
-
-  /** Resolves when the browser has applied all changes so far. */
-  async arranged(): Promise<void> {
-    await this.arranging
-    if (this.asked) await this.arranged()
+      .catch((error: unknown) => console.error('[Desktop] A window could not be shown or closed:', error))
   }
 
   async end(): Promise<void> {
     // The time limit lets the application end even if the browser doesn't answer any more.
-    await Promise.race([this.arranged(), new Promise((resolve) => setTimeout(resolve, END_MS))])
+    await Promise.race([this.updated(), new Promise((resolve) => setTimeout(resolve, END_MS))])
     await this.endEarly()
     await this.endBrowser()
   }
 
-  setState(window: ChromiumWindow, state: WindowState): void {
-    this.withTab(window, async (browser, tab) => {
-      const now = await browser.bounds(tab)
-      // Browsers can't change a window directly from one special state to another, such as from minimised to maximised.
-      if (now.state !== 'normal' && state !== 'normal' && now.state !== state) {
-        await browser.setBounds(tab, { windowState: 'normal' })
-      }
-      await browser.setBounds(tab, { windowState: state })
-      window.noteState(state)
-    })
-  }
-
-  bringToFront(window: ChromiumWindow): void {
-    this.withTab(window, async (browser, tab) => {
-      const { state } = await browser.bounds(tab)
-      if (state === 'minimized') await browser.setBounds(tab, { windowState: 'normal' })
-      await browser.command(tab, 'Page.bringToFront')
-    })
-  }
-
-  reload(window: ChromiumWindow): void {
-    this.withTab(window, (browser, tab) => browser.reload(tab))
-  }
-
-  /** Reloads the page as if the user did it: if the page still has work to finish, it isn't reloaded. */
-  askToReload(window: ChromiumWindow): void {
-    this.withTab(window, (browser, tab) => browser.askToReload(tab))
-  }
-
-  /** Closes the window as if the user did it. If its page still has work to finish, the window is minimised instead. */
-  askToClose(window: ChromiumWindow): void {
-    if (!this.browser || !window.tab) return window.close()
-    this.withTab(window, (browser, tab) => browser.command(tab, 'Page.close'))
+  withTab(window: ChromiumWindow, task: (browser: BrowserProcess, tab: Tab) => Promise<unknown>): void {
+    this.updated()
+      .then(() => (this.browser && window.tab ? task(this.browser, window.tab) : undefined))
+      .catch((error: unknown) => console.warn('[Desktop] A window could not be changed:', error))
   }
 
   async pathOfFile(window: ChromiumWindow, held: number): Promise<string | null> {
     return this.browser && window.tab ? this.browser.pathOfFile(window.tab, held) : null
   }
 
-  toggleFullScreen(window: ChromiumWindow): void {
-    this.withTab(window, async (browser, tab) => {
-      const { state } = await browser.bounds(tab)
-      await browser.setBounds(tab, { windowState: state === 'fullscreen' ? 'normal' : 'fullscreen' })
-    })
-  }
-
-  openDevTools(window: ChromiumWindow): void {
-    this.withTab(window, (browser, tab) => browser.openDevTools(tab))
-  }
-
-  /** Runs an editing command such as "paste", which scripts in a page may not run. */
-  edit(window: ChromiumWindow, command: string): void {
-    this.withTab(window, (browser, tab) =>
-      browser.command(tab, 'Input.dispatchKeyEvent', { type: 'keyDown', commands: [command] }),
-    )
-  }
-
-  onClosed(window: ChromiumWindow): void {
-    this.windows.splice(this.windows.indexOf(window), 1)
-  }
-
-  /** Notes the position and size that the user has given a window. A size that isn't allowed is corrected. */
-  async noteBounds(window: ChromiumWindow): Promise<void> {
+  /** Reads the position and size that the user has given a window. Corrects a size that isn't allowed. */
+  async readBounds(window: ChromiumWindow): Promise<void> {
     const { browser } = this
     if (!browser || !window.tab || this.headless) return
     const { bounds, state } = await browser.bounds(window.tab)
@@ -188,16 +129,13 @@ export class WindowBrowser implements BrowserOfWindow {
     window.noteState(state)
   }
 
-  private withTab(
-    window: ChromiumWindow,
-    task: (browser: BrowserProcess, tab: Tab) => Promise<unknown>,
-  ): void {
-    this.arranged()
-      .then(() => (this.browser && window.tab ? task(this.browser, window.tab) : undefined))
-      .catch((error: unknown) => console.warn('[Desktop] A window could not be changed:', error))
+  /** Resolves when the browser shows the result of all updates so far. */
+  private async updated(): Promise<void> {
+    await this.updating
+    if (this.isUpdateWaiting) await this.updated()
   }
 
-  private async settle(): Promise<void> {
+  private async matchWindows(): Promise<void> {
     const visible = this.windows.filter((window) => window.visible)
     const wanted = visible.length > 0 ? visible : this.windows.filter(({ resting }) => !resting)
     const headless = visible.length === 0
@@ -207,13 +145,13 @@ export class WindowBrowser implements BrowserOfWindow {
     for (const window of wanted) {
       if (!window.tab) await this.open(window)
     }
-    if (this.browser) await this.closeLeftovers(this.browser, wanted)
+    if (this.browser) await this.closeOtherTabs(this.browser, wanted)
   }
 
   /** Closes the tabs of windows that the host has closed or hidden. */
-  private async closeLeftovers(browser: BrowserProcess, wanted: ChromiumWindow[]): Promise<void> {
+  private async closeOtherTabs(browser: BrowserProcess, wanted: ChromiumWindow[]): Promise<void> {
     for (const tab of browser.openTabs()) {
-      const window = this.windows.find((other) => other.tab === tab)
+      const window = this.windowOf(tab)
       if (window && wanted.includes(window)) continue
       window?.loseTab()
       await browser.closeTab(tab)
@@ -224,12 +162,14 @@ export class WindowBrowser implements BrowserOfWindow {
   private async open(window: ChromiumWindow): Promise<void> {
     const joins = this.browser !== null
     const { early, headless } = this
-    const last = this.options.memory.read()
-    const standsAt = window.bounds ?? early?.bounds ?? boundsOf(window.options, last?.screen)
+    const last = this.options.lastWindow.read()
+    const { width, height } = window.options
+    const opensAt: Size & Partial<Bounds> =
+      window.bounds ?? early?.bounds ?? (last ? centred(window.options, last.screen) : { width, height })
     const started = await early?.browser
     const { path, open } = started ? early!.startPage : this.options.startPages.add()
     const address = this.options.origin + path
-    const browser = (this.browser ??= started ?? (await this.start(address, standsAt)))
+    const browser = (this.browser ??= started ?? (await this.start(address, opensAt)))
     this.early = null
     if (joins && !headless && this.options.openAnother) this.options.openAnother(address)
     else if (joins) await browser.createTab(address)
@@ -247,7 +187,7 @@ export class WindowBrowser implements BrowserOfWindow {
         // Pages do less while `document.hidden` is true.
         await browser.setBounds(tab, { windowState: 'minimized' }).catch(() => {})
       } else {
-        await this.place(browser, tab, window, joins ? null : standsAt)
+        await this.place(browser, tab, window, joins ? null : opensAt)
       }
       if (window.options.openDevTools && !headless) await browser.openDevTools(tab)
     } catch (error) {
@@ -256,30 +196,24 @@ export class WindowBrowser implements BrowserOfWindow {
     }
   }
 
+  /** Moves a new window to its place. `openedAt` is where the browser has opened it, if this is known. */
   private async place(
     browser: BrowserProcess,
     tab: Tab,
     window: ChromiumWindow,
-    standsAt: Partial<Bounds> | null,
+    openedAt: Partial<Bounds> | null,
   ): Promise<void> {
     let { bounds } = window
     if (!bounds) {
-      // The sizes of the screen and the window are saved, so that the next start can centre its window at once.
       const { width, height } = window.options
       const screen = await browser.screenOf(tab)
       if (window.options.page !== QUESTION_PAGE)
-        this.options.memory.write({ screen, size: { width, height } })
+        this.options.lastWindow.write({ screen, size: { width, height } })
       bounds = centred(window.options, screen)
     }
-    const isThere = standsAt?.left === bounds.left && standsAt.width === bounds.width
+    const isThere = openedAt?.left === bounds.left && openedAt.width === bounds.width
     if (!isThere) await browser.setBounds(tab, bounds)
     if (window.maximized) await browser.setBounds(tab, { windowState: 'maximized' })
-  }
-
-  private async endEarly(): Promise<void> {
-    const browser = await this.early?.browser
-    this.early = null
-    await browser?.end()
   }
 
   private cookie(): Record<string, unknown> {
@@ -310,35 +244,45 @@ export class WindowBrowser implements BrowserOfWindow {
     await browser?.end()
   }
 
+  /** Ends the browser that `startAhead` has started, if no window uses it yet. */
+  private async endEarly(): Promise<void> {
+    const browser = await this.early?.browser
+    this.early = null
+    await browser?.end()
+  }
+
   private events(): BrowserEvents {
-    const windowOf = (tab: Tab) => this.windows.find((window) => window.tab === tab)
     return {
       onTabClosed: (tab) => {
-        const window = windowOf(tab)
+        const window = this.windowOf(tab)
         if (window) this.closedByUser(window)
       },
       onTabCrashed: (tab) => {
-        const window = windowOf(tab)
+        const window = this.windowOf(tab)
         console.error('[Desktop] The page of a window crashed; loading it again')
-        if (window && this.mayRestart()) this.reload(window)
+        if (window && this.mayRestart()) window.reload()
       },
-      onLeavingRefused: (tab) => windowOf(tab)?.minimize(),
+      onLeavingRefused: (tab) => this.windowOf(tab)?.minimize(),
       onOutsideAddress: this.options.onOutsideAddress,
       onExit: (crashed) => {
         const open = this.windows.filter((window) => window.tab)
         this.browser = null
         for (const window of open) window.loseTab()
-        if (crashed && this.mayRestart()) this.arrange()
+        if (crashed && this.mayRestart()) this.update()
         else open.forEach((window) => this.closedByUser(window))
       },
     }
+  }
+
+  private windowOf(tab: Tab): ChromiumWindow | undefined {
+    return this.windows.find((window) => window.tab === tab)
   }
 
   private closedByUser(window: ChromiumWindow): void {
     window.loseTab()
     window.close()
     // If a listener has prevented the closing, the host still has this window. It opens again unless it is hidden.
-    if (!window.destroyed) this.arrange()
+    if (!window.destroyed) this.update()
   }
 
   /** False if the browser or a page has crashed more than three times within a minute. */
@@ -349,35 +293,7 @@ export class WindowBrowser implements BrowserOfWindow {
   }
 }
 
-interface Size {
-  width: number
-  height: number
-}
-
-export function allowedSize(
-  options: { width: number; height: number; minWidth?: number; minHeight?: number; resizable: boolean },
-  { width, height }: Size,
-): Size {
-  if (!options.resizable) return { width: options.width, height: options.height }
-  return {
-    width: Math.max(width, options.minWidth ?? 0),
-    height: Math.max(height, options.minHeight ?? 0),
-  }
-}
-
-const boundsOf = ({ width, height }: Size, screen: Bounds | undefined): Size & Partial<Bounds> =>
-  screen ? centred({ width, height }, screen) : { width, height }
-
-/** Centres a window on the screen. A window that is too large gets the size of the screen. */
-export function centred({ width, height }: Size, screen: Bounds): Bounds {
-  const size = { width: Math.min(width, screen.width), height: Math.min(height, screen.height) }
-  return {
-    left: screen.left + Math.round((screen.width - size.width) / 2),
-    top: screen.top + Math.round((screen.height - size.height) / 2),
-    ...size,
-  }
-}
-
+/** Adds the window's id to the address of its page, so that the server knows which window sends a request. */
 function withWindow(address: string, id: number): string {
   const url = new URL(address)
   url.searchParams.set('window', String(id))

@@ -36,11 +36,12 @@ export interface FolderEntry {
 }
 
 /** What the overlay asks the host for. */
-export type OverlayRequest =
+export type OverlayRequest = FileRequest | { about: 'tray-menu' }
+
+export type FileRequest =
   | { about: 'folder'; path: string }
   | { about: 'new-folder'; parent: string; name: string }
   | { about: 'file-exists'; path: string }
-  | { about: 'tray-menu' }
 
 export type ToOverlay =
   | { type: 'menu'; items: DrawnItem[]; hasTray: boolean }

@@ -1,0 +1,44 @@
+import { join } from 'node:path'
+import type { PlatformName } from '../../desktop'
+import type { SystemPrograms } from '../system/systemPrograms'
+import { outsideFlags } from './browserFlags'
+import { findBrowser } from './findBrowser'
+import { ReturnedLinks } from './returnedLinks'
+import { profilesFolder } from './snapStore'
+
+/** Opens links outside Orvella, such as in the user's own browser. */
+export class OutsideLinks {
+  private readonly returnedLinks: ReturnedLinks
+
+  constructor(
+    private readonly system: SystemPrograms,
+    private readonly options: { platform: PlatformName; userData: string; loopbackOnly: boolean },
+  ) {
+    this.returnedLinks = new ReturnedLinks(options.platform)
+  }
+
+  /** Rejects if no application can open the address. */
+  async open(address: string): Promise<void> {
+    const { href, protocol } = new URL(address)
+    this.returnedLinks.noteOpened(href)
+    const browser = process.getuid?.() === 0 && protocol.startsWith('http') ? findBrowser() : null
+    if (!browser) return this.system.open(href)
+    // Starts the browser directly, because the system would leave out the flags that a browser needs for root.
+    const profile = join(profilesFolder(browser, this.options.userData), 'outside')
+    await this.system.run(browser, outsideFlags(href, profile, this.options.loopbackOnly))
+  }
+
+  /**
+   * If macOS has sent a link back to Orvella's browser, opens it in the user's own profile of that browser, and returns
+   * true.
+   */
+  openIfReturned(address: string): boolean {
+    const browser = this.returnedLinks.hasReturned(address) ? findBrowser() : null
+    if (!browser) return false
+    // Without the flag for Orvella's profile folder, the browser uses the user's own profile.
+    this.system
+      .run(browser, [address])
+      .catch((error: unknown) => console.warn('[Desktop] A link could not be opened:', error))
+    return true
+  }
+}

@@ -1,0 +1,107 @@
+import { basename, dirname, isAbsolute } from 'node:path'
+import type {
+  DesktopPaths,
+  DesktopWindow,
+  MessageBoxOptions,
+  OpenDialogOptions,
+  PlatformName,
+  SaveDialogOptions,
+} from '../../desktop'
+import type { ChromiumWindows } from '../windows/windows'
+import { answeringDrives } from './drives'
+import { createFolder, pathExists, readFolder, startingFolder } from './folders'
+import type { FileRequest, Folder, Question } from './overlay/messages'
+import type { Overlays } from './overlays'
+
+type DialogQuestion = Exclude<Question, { kind: 'menu' }>
+
+/** Message boxes and file dialogs. The windows show them over their pages. */
+export class Dialogs {
+  private readonly open = new Set<string>()
+  private drives: string[] = []
+
+  constructor(
+    private readonly overlays: Overlays,
+    private readonly windows: ChromiumWindows,
+    private readonly system: { platform: PlatformName; paths: DesktopPaths },
+  ) {}
+
+  async showMessageBox(
+    options: MessageBoxOptions,
+    owner?: DesktopWindow | null,
+  ): Promise<{ response: number }> {
+    const answer = await this.ask({ kind: 'message', options }, owner)
+    return { response: typeof answer === 'number' ? answer : (options.cancelId ?? 0) }
+  }
+
+  async showOpenDialog(
+    options: OpenDialogOptions,
+    owner?: DesktopWindow | null,
+  ): Promise<{ canceled: boolean; paths: string[] }> {
+    const folder = await this.readFirstFolder(
+      await startingFolder(options.defaultPath, this.system.paths.home),
+    )
+    const answer = await this.ask({ kind: 'open', options, folder }, owner)
+    const paths = Array.isArray(answer) ? answer.map(String) : []
+    return { canceled: paths.length === 0, paths }
+  }
+
+  async showSaveDialog(
+    options: SaveDialogOptions,
+    owner?: DesktopWindow | null,
+  ): Promise<{ canceled: boolean; path: string | null }> {
+    const { defaultPath = '' } = options
+    const place = isAbsolute(defaultPath) ? dirname(defaultPath) : this.system.paths.downloads
+    const folder = await this.readFirstFolder(await startingFolder(place))
+    const answer = await this.ask({ kind: 'save', options, folder, name: basename(defaultPath) }, owner)
+    const path = typeof answer === 'string' ? answer : null
+    return { canceled: path === null, path }
+  }
+
+  /** Answers what an open file dialog wants to know about files and folders. */
+  async answerFileRequest(request: FileRequest): Promise<unknown> {
+    switch (request.about) {
+      case 'folder':
+        return readFolder(request.path, this.drives)
+      case 'new-folder':
+        return readFolder(await createFolder(request.parent, request.name), this.drives)
+      case 'file-exists':
+        return pathExists(request.path)
+    }
+  }
+
+  /** Also looks for drives, because the user may have connected or removed some since the last file dialog. */
+  private async readFirstFolder(path: string): Promise<Folder> {
+    this.drives = await answeringDrives(this.system.platform)
+    return readFolder(path, this.drives)
+  }
+
+  /** Shows a dialog. Returns null if the same one is already open, for example after a double-click. */
+  private async ask(question: DialogQuestion, owner?: DesktopWindow | null): Promise<unknown> {
+    const text = JSON.stringify(question)
+    if (this.open.has(text)) return null
+    this.open.add(text)
+    try {
+      return await this.askInWindow(question, owner)
+    } finally {
+      this.open.delete(text)
+    }
+  }
+
+  /**
+   * Shows the dialog in `owner` if that window is visible, otherwise in another visible window. If all are hidden, a
+   * small new window opens for the dialog.
+   */
+  private async askInWindow(question: DialogQuestion, owner?: DesktopWindow | null): Promise<unknown> {
+    const window = this.windows.visibleOne(owner)
+    if (window) {
+      if (window.minimized) window.focus()
+      return this.overlays.ask(window, question)
+    }
+    const size = question.kind === 'message' ? { width: 480, height: 300 } : { width: 860, height: 600 }
+    const own = this.windows.createForQuestion(question.options.title ?? 'Orvella', size)
+    const answer = await this.overlays.ask(own, question)
+    own.close()
+    return answer
+  }
+}

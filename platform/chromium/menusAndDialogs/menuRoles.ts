@@ -1,0 +1,53 @@
+import type { MenuRole } from '../../desktop'
+import type { ChromiumWindow } from '../windows/window'
+
+/** What menu items can do with the whole application. */
+export interface Application {
+  quit(): void
+  showAbout(window: ChromiumWindow): void
+}
+
+interface Role {
+  label: string
+  accelerator?: string
+  run(window: ChromiumWindow, application: Application): void
+}
+
+const editing = (command: string): Role['run'] => {
+  return (window) => window.runEditCommand(command)
+}
+
+/** The standard menu items, such as "Copy". Roles that don't work in a browser's window are missing. */
+export const ROLES: Partial<Record<MenuRole, Role>> = {
+  undo: { label: 'Undo', accelerator: 'CmdOrCtrl+Z', run: editing('undo') },
+  redo: { label: 'Redo', accelerator: 'CmdOrCtrl+Shift+Z', run: editing('redo') },
+  cut: { label: 'Cut', accelerator: 'CmdOrCtrl+X', run: editing('cut') },
+  copy: { label: 'Copy', accelerator: 'CmdOrCtrl+C', run: editing('copy') },
+  paste: { label: 'Paste', accelerator: 'CmdOrCtrl+V', run: editing('paste') },
+  selectAll: { label: 'Select All', accelerator: 'CmdOrCtrl+A', run: editing('selectAll') },
+  delete: { label: 'Delete', run: editing('delete') },
+  reload: { label: 'Reload', accelerator: 'CmdOrCtrl+R', run: (window) => window.askToReload() },
+  forceReload: {
+    label: 'Force Reload',
+    accelerator: 'CmdOrCtrl+Shift+R',
+    run: (window) => window.reload(),
+  },
+  toggleDevTools: {
+    label: 'Developer Tools',
+    accelerator: 'CmdOrCtrl+Shift+I',
+    run: (window) => window.openDevTools(),
+  },
+  togglefullscreen: {
+    label: 'Full Screen',
+    accelerator: 'F11',
+    run: (window) => window.toggleFullScreen(),
+  },
+  minimize: { label: 'Minimize', run: (window) => window.minimize() },
+  zoom: {
+    label: 'Zoom',
+    run: (window) => (window.maximized ? window.unmaximize() : window.maximize()),
+  },
+  close: { label: 'Close Window', accelerator: 'CmdOrCtrl+W', run: (window) => window.askToClose() },
+  quit: { label: 'Quit', accelerator: 'CmdOrCtrl+Q', run: (_window, { quit }) => quit() },
+  about: { label: 'About Orvella', run: (window, { showAbout }) => showAbout(window) },
+}

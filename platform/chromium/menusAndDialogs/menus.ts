@@ -1,0 +1,78 @@
+import type { DesktopTray, DesktopWindow, MenuItem } from '../../desktop'
+import type { ChromiumWindow } from '../windows/window'
+import { itemAt, toDrawnItems } from './menuItems'
+import { ROLES, type Application } from './menuRoles'
+import type { DrawnItem } from './overlay/messages'
+import type { Overlays } from './overlays'
+import type { TrayIcon } from './trayIcon'
+
+const TRAY = 'tray:'
+
+/** The application's menu, the tray's menu and context menus. The windows show all of them. */
+export class Menus {
+  private applicationMenu: MenuItem[] = []
+  private buildTrayMenu: (() => MenuItem[] | Promise<MenuItem[]>) | null = null
+  /** The tray's menu as the user sees it, until it is built again. */
+  private trayMenu: MenuItem[] = []
+
+  constructor(
+    private readonly overlays: Overlays,
+    private readonly application: Application,
+  ) {}
+
+  setApplicationMenu(menu: MenuItem[]): void {
+    this.applicationMenu = menu
+    this.showMenuButton()
+  }
+
+  /**
+   * Returns a tray whose menu is also part of the menu in the windows, because the icon may be missing or invisible.
+   */
+  createTray(icon: TrayIcon | null): DesktopTray {
+    const setMenu = (build: typeof this.buildTrayMenu) => {
+      this.buildTrayMenu = build
+      this.showMenuButton()
+    }
+    return {
+      isSeen: false,
+      setMenu(build) {
+        setMenu(build)
+        icon?.setMenu(build)
+      },
+      refreshMenu: () => icon?.refresh(),
+      setToolTip: (text) => icon?.setToolTip(text),
+      destroy() {
+        setMenu(null)
+        icon?.destroy()
+      },
+    }
+  }
+
+  /** Resolves with the id of the chosen item, or null. */
+  async showContextMenu(menu: MenuItem[], owner: DesktopWindow): Promise<string | null> {
+    const key = await this.overlays.ask(owner as ChromiumWindow, { kind: 'menu', items: toDrawnItems(menu) })
+    const item = typeof key === 'string' ? itemAt(menu, key) : undefined
+    item?.click?.()
+    return item?.id ?? null
+  }
+
+  /** Builds the tray's menu for a window that is about to show it. */
+  async drawTrayMenu(): Promise<DrawnItem[]> {
+    this.trayMenu = (await this.buildTrayMenu?.()) ?? []
+    return toDrawnItems(this.trayMenu, TRAY)
+  }
+
+  /** Runs the item of the application's or the tray's menu that the user has chosen in a window. */
+  runItem(key: string, window: ChromiumWindow): void {
+    const item = key.startsWith(TRAY)
+      ? itemAt(this.trayMenu, key.slice(TRAY.length))
+      : itemAt(this.applicationMenu, key)
+    if (item?.enabled === false) return
+    item?.click?.()
+    if (item?.role) ROLES[item.role]?.run(window, this.application)
+  }
+
+  private showMenuButton(): void {
+    this.overlays.showMenuButton(toDrawnItems(this.applicationMenu), this.buildTrayMenu !== null)
+  }
+}

@@ -1,0 +1,17 @@
+import { randomBytes } from 'node:crypto'
+import { existsSync, readFileSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+
+/**
+ * Returns a host name for the page's server that no other server on this computer has. Browsers send cookies to all
+ * ports of a host, so other servers would otherwise get the cookie with the secret in the user's own browser. The name
+ * stays the same at each start, because the page's local storage belongs to it.
+ */
+export function uniqueHostName(userData: string): string {
+  const file = join(userData, 'host-name')
+  const known = existsSync(file) ? readFileSync(file, 'utf8') : ''
+  if (/^\w+\.localhost$/.test(known)) return known
+  const name = `${randomBytes(8).toString('hex')}.localhost`
+  writeFileSync(file, name, { mode: 0o600 })
+  return name
+}

@@ -1,0 +1,54 @@
+import { join } from 'node:path'
+import type { PlatformName } from '../../desktop'
+import { browserFlags, type BrowserStart } from '../browser/browserFlags'
+import { disablePasswordManager } from '../browser/browserPreferences'
+import { BrowserProcess } from '../browser/browserProcess'
+import { dropStaleLock } from '../browser/profileLock'
+import { WindowBrowser, type WindowBrowserOptions } from './windowBrowser'
+import { lastWindowFile } from './windowBounds'
+
+/**
+ * "headless" runs the browser without visible windows, for tests. "none" starts no browser, for computers without a
+ * display: users open the page in a browser themselves.
+ */
+export type Display = 'screen' | 'headless' | 'none'
+
+export interface BrowserSetup extends Pick<
+  WindowBrowserOptions,
+  'origin' | 'cookie' | 'startPages' | 'onOutsideAddress' | 'onUpdate'
+> {
+  /** The installed browser. May only be null if the display is "none". */
+  program: string | null
+  display: Display
+  platform: PlatformName
+  userData: string
+  loopbackOnly: boolean
+}
+
+/** Creates a `WindowBrowser` with its own profile. Its process starts when it has a window to show. */
+export function createWindowBrowser(
+  { program, display, platform, userData, loopbackOnly, ...page }: BrowserSetup,
+  own: Pick<BrowserStart, 'profile' | 'devToolsPort'>,
+  onStartFailed: () => void,
+): WindowBrowser {
+  const flags = (start: Pick<BrowserStart, 'address' | 'headless' | 'bounds' | 'joins'>) =>
+    browserFlags(
+      { ...start, ...own, headless: start.headless || display === 'headless', loopbackOnly },
+      { isRoot: process.getuid?.() === 0, platform },
+    )
+  dropStaleLock(own.profile)
+  if (display !== 'none') disablePasswordManager(own.profile)
+  return new WindowBrowser({
+    ...page,
+    start:
+      display === 'none'
+        ? null
+        : (start, events) => BrowserProcess.start(program!, flags(start), page.origin, events),
+    openAnother:
+      display === 'screen'
+        ? (address) => BrowserProcess.forward(program!, flags({ address, headless: false, joins: true }))
+        : null,
+    lastWindow: lastWindowFile(join(userData, 'windows.json')),
+    onStartFailed,
+  })
+}

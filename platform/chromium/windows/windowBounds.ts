@@ -1,0 +1,52 @@
+import { readFileSync, writeFileSync } from 'node:fs'
+import type { WindowOptions } from '../../desktop'
+import type { Bounds } from '../browser/browserProcess'
+
+export interface Size {
+  width: number
+  height: number
+}
+
+/**
+ * What is saved about the last window that was opened, so that the next start can open its window at the right place
+ * before the page can tell the size of the screen.
+ */
+export interface LastWindow {
+  /** The part of the screen that windows can use, which excludes taskbars. */
+  screen: Bounds
+  size: Size
+}
+
+/** Reads and writes a file with a `LastWindow`. */
+export const lastWindowFile = (path: string) => ({
+  read(): LastWindow | null {
+    try {
+      return JSON.parse(readFileSync(path, 'utf8')) as LastWindow
+    } catch {
+      return null
+    }
+  },
+  write: (last: LastWindow) => writeFileSync(path, JSON.stringify(last)),
+})
+
+/** Returns the size that is nearest to `wanted` and allowed by the window's options. */
+export function allowedSize(
+  options: Pick<WindowOptions, 'width' | 'height' | 'minWidth' | 'minHeight' | 'resizable'>,
+  wanted: Size,
+): Size {
+  if (!options.resizable) return { width: options.width, height: options.height }
+  return {
+    width: Math.max(wanted.width, options.minWidth ?? 0),
+    height: Math.max(wanted.height, options.minHeight ?? 0),
+  }
+}
+
+/** Centres a window on the screen. A window that is too large gets the size of the screen. */
+export function centred({ width, height }: Size, screen: Bounds): Bounds {
+  const size = { width: Math.min(width, screen.width), height: Math.min(height, screen.height) }
+  return {
+    left: screen.left + Math.round((screen.width - size.width) / 2),
+    top: screen.top + Math.round((screen.height - size.height) / 2),
+    ...size,
+  }
+}

@@ -1,0 +1,92 @@
+import { join } from 'node:path'
+import type { DesktopWindow, WindowOptions } from '../../desktop'
+import { profilesFolder } from '../browser/snapStore'
+import { createWindowBrowser, type BrowserSetup } from './createWindowBrowser'
+import { ChromiumWindow } from './window'
+import { QUESTION_PAGE, type WindowBrowser } from './windowBrowser'
+
+/** All windows, and the two browsers that show them. */
+export class ChromiumWindows {
+  private readonly open: ChromiumWindow[] = []
+  private lastId = 0
+  private mainBrowser: WindowBrowser | null = null
+  /**
+   * A second browser, which shows questions while all windows are hidden. The hidden pages keep running in the first
+   * one.
+   */
+  private questionBrowser: WindowBrowser | null = null
+
+  /** `onLastClosed` is called when no window is left. */
+  constructor(private readonly onLastClosed: () => void) {}
+
+  /** Call this before the first window opens. `onStartFailed` is called if the browser can't show a window. */
+  createBrowsers(setup: BrowserSetup, devToolsPort: number | undefined, onStartFailed: () => void): void {
+    const profiles = profilesFolder(setup.program, setup.userData)
+    const main = { profile: join(profiles, 'window'), devToolsPort }
+    const forQuestions = {
+      profile: join(profiles, 'questions'),
+      devToolsPort: devToolsPort === undefined ? undefined : 0,
+    }
+    this.mainBrowser = createWindowBrowser(setup, main, onStartFailed)
+    const questions = createWindowBrowser(setup, forQuestions, () =>
+      [...questions.windows].forEach((window) => window.close()),
+    )
+    this.questionBrowser = questions
+  }
+
+  /** Starts the browser for the first window before the host creates this window. */
+  startAhead(): void {
+    this.mainBrowser?.startAhead()
+  }
+
+  async endBrowsers(): Promise<void> {
+    await Promise.all([this.mainBrowser?.end(), this.questionBrowser?.end()])
+  }
+
+  create(options: WindowOptions): ChromiumWindow {
+    const window = this.createIn(this.mainBrowser!, options)
+    this.open.push(window)
+    window.on('closed', () => {
+      this.open.splice(this.open.indexOf(window), 1)
+      if (this.open.length === 0) this.onLastClosed()
+    })
+    return window
+  }
+
+  /** Creates a small window that only shows a dialog. It isn't in `all`. */
+  createForQuestion(title: string, size: { width: number; height: number }): ChromiumWindow {
+    const look = { resizable: false, maximizable: false, show: true, backgroundColor: '#1a1f28' }
+    return this.createIn(this.questionBrowser!, { page: QUESTION_PAGE, title, ...size, ...look })
+  }
+
+  all(): ChromiumWindow[] {
+    return [...this.open]
+  }
+
+  /** Returns `preferred` if it is visible, otherwise another visible window. */
+  visibleOne(preferred?: DesktopWindow | null): ChromiumWindow | undefined {
+    return (
+      [preferred as ChromiumWindow | null | undefined, ...this.open].find((window) => window?.visible) ??
+      undefined
+    )
+  }
+
+  /** Returns the window with this id, or the newest window if the id is null. */
+  find(id: string | null): ChromiumWindow | null {
+    if (id === null) return this.open.at(-1) ?? null
+    const all = [this.mainBrowser, this.questionBrowser].flatMap((browser) => browser?.windows ?? [])
+    return all.find((window) => String(window.id) === id) ?? null
+  }
+
+  /** Reads the position and size that the user has given a window. */
+  readBounds(window: ChromiumWindow): void {
+    const browser = this.questionBrowser?.windows.includes(window) ? this.questionBrowser : this.mainBrowser
+    browser?.readBounds(window).catch(() => {})
+  }
+
+  private createIn(browser: WindowBrowser, options: WindowOptions): ChromiumWindow {
+    const window = new ChromiumWindow((this.lastId += 1), options, browser)
+    browser.add(window)
+    return window
+  }
+}
