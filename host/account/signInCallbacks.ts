@@ -1,8 +1,8 @@
 import type { Desktop } from '../../platform/desktop'
 import type { AuthCallbackPayload } from '../../shared/bridge/application'
-import type { Pushes } from '../bridge/pushes'
+import type { Pushes } from '../window/pushes'
 import { getDialogIcon } from '../desktop/dialogIcon'
-import type { HostWindows } from '../desktop/hostWindows'
+import type { HostWindows } from '../window/hostWindows'
 import { bringForward } from '../desktop/windows'
 import { extractAuthCallbackPayload } from './signInLinks'
 

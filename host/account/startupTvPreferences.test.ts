@@ -2,7 +2,7 @@ import { afterEach, expect, it, vi } from 'vitest'
 import type { ScriptedWindow } from '../../platform/scripted/window'
 import { answerStorageQuestions } from '../../shared/bridge/pageStorage'
 import { decode } from '../../shared/bridge/wire'
-import { PageStorage } from '../bridge/pageStorage'
+import { PageStorage } from '../window/pageStorage'
 import { createTestHost } from '../testHost'
 import { StartupTvPreferences } from './startupTvPreferences'
 

@@ -1,6 +1,6 @@
 import type { TvPreferences } from '../../shared/bridge/settings'
-import type { PageStorage } from '../bridge/pageStorage'
-import type { HostWindows } from '../desktop/hostWindows'
+import type { PageStorage } from '../window/pageStorage'
+import type { HostWindows } from '../window/hostWindows'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { parseErrorWithoutText } from './parseError'
 

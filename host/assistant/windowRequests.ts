@@ -1,6 +1,6 @@
 import type { DesktopPage, DesktopWindow } from '../../platform/desktop'
 import type { AssistantAnswer, AssistantRendererRequest } from '../../shared/bridge/assistant'
-import { PageQuestions } from '../bridge/pageQuestions'
+import { PageQuestions } from '../window/pageQuestions'
 
 /** Requests that change nothing, so they can be repeated. */
 const readings = [

@@ -6,7 +6,7 @@ import { serveLocalPictures } from '../desktop/localPictures'
 import { openOutside } from '../desktop/openOutside'
 import { isMas, isStoreBuild, isWindowsStore } from '../desktop/storeBuild'
 import type { Host } from '../host'
-import { answerRequestsOfPages } from './channel'
+import { answerRequestsOfPages } from '../window/channel'
 
 /** What the host serves to pages: answers to requests, pictures from disk, and values that scripts can use at once. */
 export function pageTraffic({

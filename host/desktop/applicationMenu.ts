@@ -1,5 +1,5 @@
 import type { Desktop, MenuItem, MenuRole } from '../../platform/desktop'
-import type { MenuEvent } from '../bridge/pushes'
+import type { MenuEvent } from '../window/pushes'
 import type { Host } from '../host'
 import { isStoreBuild } from './storeBuild'
 

@@ -6,7 +6,7 @@ import type {
   UpdateInstallResult,
   UpdaterState,
 } from '../../shared/bridge/application'
-import type { Pushes } from '../bridge/pushes'
+import type { Pushes } from '../window/pushes'
 import type { Configuration } from '../configuration'
 import type { Quitting } from './quit'
 import { getDialogIcon } from './dialogIcon'

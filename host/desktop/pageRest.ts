@@ -1,5 +1,5 @@
 import type { DesktopPage, DesktopWindow } from '../../platform/desktop'
-import type { HostWindows } from './hostWindows'
+import type { HostWindows } from '../window/hostWindows'
 
 const AFTER_CLOSING_MS = 60 * 60_000
 const AFTER_USE_MS = 5 * 60_000

@@ -1,5 +1,5 @@
 import type { DeletedArt, PieceVersions, TvAnswer, TvRecord } from '../../shared/bridge/tv'
-import type { Pushes } from '../bridge/pushes'
+import type { Pushes } from '../window/pushes'
 import { isAnswering } from '../tv/art/isAnswering'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import { notConnectedError } from '../tv/tvErrors'

@@ -1,5 +1,5 @@
 import type { TvArtItem, TvRecord } from '../../shared/bridge/tv'
-import type { Pushes } from '../bridge/pushes'
+import type { Pushes } from '../window/pushes'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { uniqueContentIds } from '../tv/art/artItems'
 import { versionsOf } from '../tv/art/samePiece'

@@ -12,7 +12,7 @@ import type {
 } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { reportedPieces } from '../art/artOnTv'
-import type { Pushes } from '../../bridge/pushes'
+import type { Pushes } from '../../window/pushes'
 import { textOf } from '../../../shared/jsonObject'
 import { notConnectedError, TvUnreachableError } from '../tvErrors'
 import { DELETED_EVENTS, SELECTED_EVENTS } from './artRequests'

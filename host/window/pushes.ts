@@ -1,7 +1,7 @@
 import type { Desktop, DesktopPage, DesktopWindow } from '../../platform/desktop'
 import type { EventName, EventPayload } from '../../shared/bridge'
 import type { CurrentArtChange, TvMessage } from '../../shared/bridge/tv'
-import type { HostWindows } from '../desktop/hostWindows'
+import type { HostWindows } from './hostWindows'
 import { push } from './channel'
 
 export type MenuEvent = Extract<EventName, `menu.${string}`>
