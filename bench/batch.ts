@@ -91,7 +91,7 @@ async function openWindowWithoutPage({ handlers }: Host, tv: SavedTv) {
   })
   const [{ installBridge }, { appStore }, { batchReadingTimes, runBatch }] = await Promise.all([
     import('../ui/bridge'),
-    import('../ui/window/store/appStore'),
+    import('../ui/store/appStore'),
     import('../ui/send/sending/runBatch'),
   ])
   const context = { page: null, fromAssistant: false }

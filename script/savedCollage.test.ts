@@ -11,7 +11,7 @@ import { findLibraryPhotos } from '../ui/send/collage/libraryPhotos'
 import { openCollage } from '../ui/send/collage/openCollage'
 import { renderEditorCollage } from '../ui/send/collage/renderCollage'
 import { replaceSavedCollage } from '../ui/send/collage/replaceSavedCollage'
-import { appStore } from '../ui/window/store/appStore'
+import { appStore } from '../ui/store/appStore'
 import { openLibrary } from './openLibrary'
 
 const ada = { email: 'ada@home.example', password: 'secret of Ada' }

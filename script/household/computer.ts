@@ -7,7 +7,7 @@ import { chromium, type BrowserContext, type Page } from 'playwright-core'
 import { readConfiguration } from '../../host/configuration'
 import type { Artwork } from '../../shared/artwork'
 import { findBrowser } from '../../platform/chromium/browser/findBrowser'
-import type { appStore } from '../../ui/window/store/appStore'
+import type { appStore } from '../../ui/store/appStore'
 import { completeOnboarding } from '../openOrvella'
 
 const program = fileURLToPath(new URL('../../dist/orvella.js', import.meta.url))

@@ -3,7 +3,7 @@ import toast from 'react-hot-toast'
 import type { SignInProvider } from '../../shared/bridge/application'
 import { hostBridge } from '../bridge'
 import { signInMessage } from '../window/toUserMessage'
-import { useStoreActions } from '../window/store/appStore'
+import { useStoreActions } from '../store/appStore'
 
 const names = { google: 'Google', apple: 'Apple' }
 

@@ -2,7 +2,7 @@
 import { act, cleanup, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { RequestFailure } from '../window/requestFailure'
-import { openTestWindow } from '../window/testWindow'
+import { openTestWindow } from '../testWindow'
 import { aiArtApi, type AiOptions } from './aiArtApi'
 import { useAiArtAvailable } from './useAiArtAvailable'
 

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { hostBridge } from '../bridge'
 import { RequestFailure } from '../window/requestFailure'
-import { useStoreState } from '../window/store/appStore'
+import { useStoreState } from '../store/appStore'
 import { whenOnline } from '../window/whenOnline'
 import { aiArtApi } from './aiArtApi'
 

@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
 import type { AssistantStatus } from '../../shared/bridge/assistant'
-import { openTestWindow } from '../window/testWindow'
+import { openTestWindow } from '../testWindow'
 import { AiAgentsSettings } from './AiAgentsSettings'
 
 afterEach(cleanup)

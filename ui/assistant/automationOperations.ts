@@ -3,7 +3,7 @@ import { describeAutomationAction, describeTiming } from '../automations/automat
 import { followedCollections, rebuildStep } from '../automations/form/currentPictures'
 import { filterPickableCollections } from '../collections/pickableCollections'
 import { collectionsById } from '../collections/userCollection'
-import { appStore } from '../window/store/appStore'
+import { appStore } from '../store/appStore'
 import { loadPickableCollections } from './whenReady'
 
 /**

@@ -1,5 +1,5 @@
 import { type WindowTv } from '../window/savedTvs'
-import { appStore } from '../window/store/appStore'
+import { appStore } from '../store/appStore'
 import type { Operations } from './assistantRequests'
 import { savedTvs } from './whenReady'
 import { tvKeyOf } from '../../shared/tvKeys'

@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, screen, within } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { Automation } from '../../shared/bridge/automations'
 import { Toaster } from '../parts/Toaster'
-import { openTestWindow } from '../window/testWindow'
+import { openTestWindow } from '../testWindow'
 import { AutomationsScreen } from './AutomationsScreen'
 import { followArtwork } from './followArtwork'
 

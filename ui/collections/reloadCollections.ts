@@ -1,4 +1,4 @@
-import { appStore } from '../window/store/appStore'
+import { appStore } from '../store/appStore'
 
 /**
  * Reads the collections again. Call this after files were saved. If reading fails, the old collections stay visible.

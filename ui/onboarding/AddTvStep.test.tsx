@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
-import { openTestWindow } from '../window/testWindow'
+import { openTestWindow } from '../testWindow'
 import { AddTvStep } from './AddTvStep'
 
 afterEach(cleanup)

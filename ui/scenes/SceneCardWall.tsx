@@ -6,7 +6,7 @@ import { Picture } from '../parts/Picture'
 import { tooltip } from '../parts/Tooltip'
 import { useBoxSize } from '../send/framing/useBoxSize'
 import type { TvLiveStates } from '../tv/useTvLiveStates'
-import { useStoreState } from '../window/store/appStore'
+import { useStoreState } from '../store/appStore'
 import { layoutSceneScreens, layoutWallScreens, type SceneLayout, type ScreenRect } from './sceneLayout'
 import {
   isShowing,

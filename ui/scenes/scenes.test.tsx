@@ -7,7 +7,7 @@ import type { Scene, SceneItem, SceneShowResult } from '../../shared/bridge/scen
 import type { PooledTvArt } from '../../shared/bridge/tv'
 import { Toaster } from '../parts/Toaster'
 import { formatRelativeTime } from '../walls/saved/formatRelativeTime'
-import { openTestWindow } from '../window/testWindow'
+import { openTestWindow } from '../testWindow'
 import { countShowing, sceneTvStatusLabel } from './sceneRules'
 import { ScenesScreen } from './ScenesScreen'
 

@@ -10,7 +10,7 @@ import {
 } from '../../shared/bridge/library'
 import { codedError } from '../../shared/errorCodes'
 import type { AppSettings } from '../../shared/bridge/settings'
-import { openTestWindow } from '../window/testWindow'
+import { openTestWindow } from '../testWindow'
 import { StorageSettings } from './StorageSettings'
 
 const trips = { id: 'trips', collectionId: 'trips', name: 'Trips', type: 'local', isLocalOnly: true }

@@ -6,7 +6,7 @@ import { Card } from '../parts/Card'
 import { Row } from '../parts/Row'
 import { Switch } from '../parts/Switch'
 import { chooseSaveFolder } from '../window/saveFolder'
-import { useStoreActions, useStoreState } from '../window/store/appStore'
+import { useStoreActions, useStoreState } from '../store/appStore'
 import { fixableReason } from '../window/toUserMessage'
 import { formatCacheSize } from './formatCacheSize'
 

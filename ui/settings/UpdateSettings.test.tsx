@@ -2,7 +2,7 @@
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
 import type { UpdaterState, UpdateStatus } from '../../shared/bridge/application'
-import { openTestWindow } from '../window/testWindow'
+import { openTestWindow } from '../testWindow'
 import { UpdateSettings } from './UpdateSettings'
 
 afterEach(cleanup)

@@ -4,7 +4,7 @@ import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { AppGate } from './AppGate'
 import { jsonStorage } from '../window/jsonStorage'
-import { openTestWindow } from '../window/testWindow'
+import { openTestWindow } from '../testWindow'
 
 vi.mock('./MainLayout', () => ({ MainLayout: () => 'The main layout' }))
 

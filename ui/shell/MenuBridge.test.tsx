@@ -4,7 +4,7 @@ import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi, type MockInstance } from 'vitest'
 import type { UpdaterState } from '../../shared/bridge/application'
 import { MenuBridge } from './MenuBridge'
-import { openTestWindow } from '../window/testWindow'
+import { openTestWindow } from '../testWindow'
 
 let told: MockInstance<typeof toast.error>
 beforeEach(() => {

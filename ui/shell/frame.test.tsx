@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
-import { openTestWindow } from '../window/testWindow'
+import { openTestWindow } from '../testWindow'
 import { Sidebar } from './sidebar/Sidebar'
 import { TitleBar } from './titleBar/TitleBar'
 

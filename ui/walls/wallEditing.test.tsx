@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react
 import { Route, Routes } from 'react-router'
 import { afterEach, expect, test } from 'vitest'
 import type { AppSettings, Wall, WallPanel } from '../../shared/bridge/settings'
-import { openTestWindow } from '../window/testWindow'
+import { openTestWindow } from '../testWindow'
 import { WallScreen } from './WallScreen'
 
 afterEach(cleanup)

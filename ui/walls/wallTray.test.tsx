@@ -6,7 +6,7 @@ import { afterEach, expect, test } from 'vitest'
 import type { ListedWallSetup, WallSendResult } from '../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../shared/bridge/settings'
 import { Toaster } from '../parts/Toaster'
-import { openTestWindow } from '../window/testWindow'
+import { openTestWindow } from '../testWindow'
 import { WallScreen } from './WallScreen'
 
 afterEach(() => {

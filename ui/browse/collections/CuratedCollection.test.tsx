@@ -2,7 +2,7 @@
 import { cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { featuredCollectionsApi } from '../../window/clients/featuredCollectionsApi'
-import { openTestWindow } from '../../window/testWindow'
+import { openTestWindow } from '../../testWindow'
 import { CuratedCollection } from './CuratedCollection'
 
 globalThis.ResizeObserver ??= class {

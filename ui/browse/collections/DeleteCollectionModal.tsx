@@ -1,7 +1,7 @@
 import toast from 'react-hot-toast'
 import { ConfirmModal } from '../../parts/ConfirmModal'
 import { useGoIfStillHere } from '../../window/place'
-import { useStoreActions } from '../../window/store/appStore'
+import { useStoreActions } from '../../store/appStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import { getCollectionDisplayImageCount } from '../../collections/collectionDisplayImages'
 import { isMissingFromAccount } from '../../collections/missingFromAccount'

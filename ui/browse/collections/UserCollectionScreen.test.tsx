@@ -9,7 +9,7 @@ import type { UserCollection } from '../../collections/userCollection'
 import { readingTimes } from '../../send/sending/singleSend'
 import { SendToProvider } from '../../send/sendTo/SendToProvider'
 import type { WindowTv } from '../../window/savedTvs'
-import { openTestWindow } from '../../window/testWindow'
+import { openTestWindow } from '../../testWindow'
 import { UserCollectionScreen } from './UserCollectionScreen'
 
 const salon: WindowTv = { ip: '10.0.0.1', deviceKey: 's', name: 'Salon', orientation: 'landscape' }

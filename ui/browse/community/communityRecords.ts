@@ -1,14 +1,13 @@
-import type { Artwork, ArtworkUrls } from '../../../shared/artwork'
+import type { Artwork } from '../../../shared/artwork'
+import type { CommunityAnswer, CommunityImageRow, CommunityRow } from '../../window/clients/communityApi'
 import { toCount } from '../../window/counts'
 import { defaultCollection } from '../../collections/libraryRecords'
 
 /** The website with the pages of shared collections. */
 const webOrigin = import.meta.env.VITE_WEB_ORIGIN || 'https://orvella.example'
 
-type Id = string | number
-
 export interface CommunityCard {
-  id: Id | null
+  id: string | number | null
   name: string
   emoji: string
   description: string | null
@@ -29,42 +28,6 @@ export interface CommunityDetail {
   stats: { viewCount: number; saveCount: number }
   viewer: { isOwner: boolean; hasSaved: boolean; hasReported: boolean }
   communityUrl: string | null
-}
-
-/** A published collection in the form in which the account server lists it. */
-export interface CommunityRow {
-  id?: Id | null
-  name?: string | null
-  emoji?: string | null
-  description?: string | null
-  color?: string | null
-  author_display_name?: string | null
-  owner_display_name?: string | null
-  is_staff_pick?: unknown
-  save_count?: unknown
-  view_count?: unknown
-  image_count?: unknown
-  cover_thumbs?: unknown
-  community_url?: string | null
-}
-
-interface CommunityImageRow {
-  id?: Id | null
-  image_id?: Id | null
-  image_source?: string | null
-  source?: string | null
-  image_url?: string | null
-  thumbnail_url?: string | null
-  variant_key?: string | null
-  image_metadata?: (Pick<Artwork, 'username' | 'recipe'> & { urls?: ArtworkUrls | null }) | null
-}
-
-export interface CommunityAnswer {
-  collection?: CommunityRow | null
-  images?: CommunityImageRow[] | null
-  stats?: { view_count?: unknown; save_count?: unknown } | null
-  viewer?: { is_owner?: unknown; has_saved?: unknown; has_reported?: unknown } | null
-  community_url?: string | null
 }
 
 export function normalizeCommunityCard(row?: CommunityRow | null): CommunityCard {

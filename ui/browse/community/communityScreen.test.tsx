@@ -9,7 +9,7 @@ import { userCollectionsApi } from '../../collections/userCollectionsApi'
 import { SendToProvider } from '../../send/sendTo/SendToProvider'
 import { authService } from '../../window/account/authService'
 import { startTestAccount } from '../../window/account/testAccount'
-import { openTestWindow } from '../../window/testWindow'
+import { openTestWindow } from '../../testWindow'
 import { CommunityScreen } from './CommunityScreen'
 
 const ada = { email: 'ada@home.example', password: 'secret of Ada' }

@@ -7,7 +7,7 @@ import type { ContextMenuItem } from '../../../shared/bridge/application'
 import type { ArtworkPresence } from '../../../shared/bridge/sending'
 import { toCollectionImage } from '../../collections/collectionImages'
 import type { UserCollection } from '../../collections/userCollection'
-import { openTestWindow } from '../../window/testWindow'
+import { openTestWindow } from '../../testWindow'
 import { ArtGrid } from './ArtGrid'
 import { ArtTile } from './ArtTile'
 

@@ -2,7 +2,7 @@
 import { act, cleanup, screen } from '@testing-library/react'
 import { StrictMode } from 'react'
 import { afterEach, expect, test, vi } from 'vitest'
-import { openTestWindow } from '../../window/testWindow'
+import { openTestWindow } from '../../testWindow'
 import { artSources, searchedTogether } from './artSources'
 import { SearchResultsScreen } from './SearchResultsScreen'
 

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { useStoreState } from '../../window/store/appStore'
+import { useStoreState } from '../../store/appStore'
 import { unwrapList } from '../../window/clients/answers'
 import { artistsApi } from '../../window/clients/artistsApi'
 import { featuredCollectionsApi } from '../../window/clients/featuredCollectionsApi'

@@ -3,7 +3,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { messageOf } from '../../../shared/messageOf'
 import { announce } from '../../send/sending/sendResults'
 import { RequestFailure, serverText } from '../../window/requestFailure'
-import { appStore } from '../../window/store/appStore'
+import { appStore } from '../../store/appStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import { toCollectionImageData } from './collectionImageData'
 

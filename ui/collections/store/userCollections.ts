@@ -29,7 +29,7 @@ import {
 } from './tvSync'
 import { mergeCollectionDesktopState } from '../mergeCollectionDesktopState'
 import type { Publication, UserCollection } from '../userCollection'
-import type { StoreModel } from '../../window/store/storeModel'
+import type { StoreModel } from '../../store/storeModel'
 
 /** A photo that has been chosen or dropped. */
 export interface ImportedFile {

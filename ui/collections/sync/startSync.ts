@@ -1,7 +1,7 @@
 import toast from 'react-hot-toast'
 import type { CancelledSync, ClearScope, SyncTarget, TvSyncStatus } from '../../../shared/bridge/library'
 import { sendFailureMessage } from '../../send/sending/sendFailureMessage'
-import { appStore } from '../../window/store/appStore'
+import { appStore } from '../../store/appStore'
 import type { ActiveSync } from './collectionSync'
 import { confirmClearing } from './confirmClearing'
 

@@ -14,7 +14,7 @@ import { Button } from '../../parts/Button'
 import { Picture } from '../../parts/Picture'
 import { tooltipWhenCut } from '../../parts/Tooltip'
 import { toDisplayImageUrl } from '../../window/imageUrls'
-import { useStoreState } from '../../window/store/appStore'
+import { useStoreState } from '../../store/appStore'
 import { imageThumbUrl } from './sceneForm'
 import styles from './ScenePicker.module.css'
 

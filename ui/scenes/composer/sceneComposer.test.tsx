@@ -5,7 +5,7 @@ import { Route, Routes } from 'react-router'
 import { afterEach, expect, test } from 'vitest'
 import type { Scene, SceneItem } from '../../../shared/bridge/scenesAndWalls'
 import { Toaster } from '../../parts/Toaster'
-import { openTestWindow } from '../../window/testWindow'
+import { openTestWindow } from '../../testWindow'
 import { SceneComposer } from './SceneComposer'
 
 afterEach(() => {

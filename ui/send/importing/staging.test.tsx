@@ -10,7 +10,7 @@ import type { TvConnectionState, TvConnectionStatus } from '../../../shared/brid
 import { installBridge } from '../../bridge'
 import type { UserCollection } from '../../collections/userCollection'
 import { PlaceProvider } from '../../window/place'
-import { appStore } from '../../window/store/appStore'
+import { appStore } from '../../store/appStore'
 import { ImageStaging, type ImageStagingProps } from './ImageStaging'
 import { PhotoImport } from './PhotoImport'
 import { fitsText, type PhotoReview } from './reviews'

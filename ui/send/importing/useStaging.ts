@@ -7,7 +7,7 @@ import { canUseCollections, filterPickableCollections } from '../../collections/
 import { useCollections } from '../../collections/useCollections'
 import type { UserCollection } from '../../collections/userCollection'
 import { useGo } from '../../window/place'
-import { useStoreActions, useStoreState } from '../../window/store/appStore'
+import { useStoreActions, useStoreState } from '../../store/appStore'
 import { fixableReason } from '../../window/toUserMessage'
 import { withWorkUnderWay } from '../../window/workUnderWay'
 import { connectSendTarget } from '../sending/connectSendTarget'

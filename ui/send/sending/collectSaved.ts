@@ -4,7 +4,7 @@ import { SerialQueue } from '../../../shared/serialQueue'
 import { reloadCollections } from '../../collections/reloadCollections'
 import { hasPicture } from '../../collections/store/references'
 import type { UserCollection } from '../../collections/userCollection'
-import { appStore } from '../../window/store/appStore'
+import { appStore } from '../../store/appStore'
 import { fixableReason } from '../../window/toUserMessage'
 import { deleteUnwantedCopies } from './localCopies'
 

@@ -1,5 +1,5 @@
-import { idleProgress, type ImageProgressFields } from '../../window/store/imageProgress'
-import { appStore } from '../../window/store/appStore'
+import { idleProgress, type ImageProgressFields } from '../../store/imageProgress'
+import { appStore } from '../../store/appStore'
 
 export const isBatchOnCard = () => appStore.getState().imageProgress.mode === 'batch'
 

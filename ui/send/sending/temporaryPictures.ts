@@ -1,6 +1,6 @@
 import { localFileUrl } from '../../../shared/localFileUrl'
 import { hostBridge } from '../../bridge'
-import { appStore } from '../../window/store/appStore'
+import { appStore } from '../../store/appStore'
 
 /** Deletes a temp file as soon as neither the progress card nor the question after a send shows it. */
 export async function deleteTemporaryPicture(path: string): Promise<void> {

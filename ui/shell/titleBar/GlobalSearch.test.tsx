@@ -5,7 +5,7 @@ import { useNavigate } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { artistsApi } from '../../window/clients/artistsApi'
 import { featuredCollectionsApi } from '../../window/clients/featuredCollectionsApi'
-import { openTestWindow } from '../../window/testWindow'
+import { openTestWindow } from '../../testWindow'
 import { GlobalSearch } from './GlobalSearch'
 
 beforeEach(() => {

@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { Route, Routes } from 'react-router'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { TvConnectionState } from '../../../shared/bridge/tv'
-import { openTestWindow } from '../../window/testWindow'
+import { openTestWindow } from '../../testWindow'
 import { TvDetailScreen } from './TvDetailScreen'
 
 const salon = { ip: '10.0.0.1', deviceKey: 'salon', name: 'Salon' }

@@ -2,7 +2,7 @@
 import { act, cleanup, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { WindowTv } from '../../window/savedTvs'
-import { openTestWindow } from '../../window/testWindow'
+import { openTestWindow } from '../../testWindow'
 import { TvScreenRoute } from './TvScreen'
 
 const salon: WindowTv = { ip: '10.0.0.1', deviceKey: 'salon', customName: 'Salon' }

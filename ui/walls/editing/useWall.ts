@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import type { Wall } from '../../../shared/bridge/settings'
 import { panelsTooClose, respacePanels } from '../../../shared/wallGeometry'
-import { useStore, useStoreActions, useStoreState } from '../../window/store/appStore'
+import { useStore, useStoreActions, useStoreState } from '../../store/appStore'
 
 /**
  * A stored wall, combined with changes that the user is still typing or dragging. If the stored wall changes in the

@@ -1,6 +1,6 @@
 import type { Orientation } from '../../../../shared/bridge/pictures'
 import { type WindowTv } from '../../../window/savedTvs'
-import { useStoreState } from '../../../window/store/appStore'
+import { useStoreState } from '../../../store/appStore'
 import { tvOrientationOr } from '../../../tv/sendTarget'
 import { isSameTv } from '../../../../shared/tvKeys'
 

@@ -5,7 +5,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ActiveTvSync, CollectionSyncProgress } from '../../../../shared/bridge/library'
 import type { UserCollection } from '../../../collections/userCollection'
 import { startSync } from '../../../collections/sync/startSync'
-import { openTestWindow } from '../../../window/testWindow'
+import { openTestWindow } from '../../../testWindow'
 import { SyncCard } from './SyncCard'
 
 const run = { collectionId: 'c', tvKey: 'hall', tvName: 'Hall', uploadTotalItems: 10 }

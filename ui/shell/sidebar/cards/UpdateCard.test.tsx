@@ -3,7 +3,7 @@ import { act, cleanup } from '@testing-library/react'
 import toast from 'react-hot-toast'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { UpdaterState, UpdateStatus } from '../../../../shared/bridge/application'
-import { openTestWindow } from '../../../window/testWindow'
+import { openTestWindow } from '../../../testWindow'
 import { UpdateCard } from './UpdateCard'
 
 afterEach(() => {

@@ -1,5 +1,5 @@
 import { action, type Action } from 'easy-peasy'
-import type { Orientation } from '../../../shared/bridge/pictures'
+import type { Orientation } from '../../shared/bridge/pictures'
 
 /** What the overlay shows while one picture or a batch is prepared and sent. */
 export interface ImageProgressFields {

@@ -1,14 +1,14 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { eventually } from '../../../script/eventually'
-import type { AccountServer } from '../../../simulators/account/server'
-import { createFakeBridge } from '../../../shared/bridge/fake'
-import { collectionFromDesktopSummary } from '../../collections/libraryRecords'
-import { installBridge } from '../../bridge'
-import { hostAnswerLimit } from '../account/hostSession'
-import { sessionStore } from '../account/sessionStore'
-import { startTestAccount } from '../account/testAccount'
-import type { WindowTv } from '../savedTvs'
+import { eventually } from '../../script/eventually'
+import type { AccountServer } from '../../simulators/account/server'
+import { createFakeBridge } from '../../shared/bridge/fake'
+import { collectionFromDesktopSummary } from '../collections/libraryRecords'
+import { installBridge } from '../bridge'
+import { hostAnswerLimit } from '../window/account/hostSession'
+import { sessionStore } from '../window/account/sessionStore'
+import { startTestAccount } from '../window/account/testAccount'
+import type { WindowTv } from '../window/savedTvs'
 import { createAppStore } from './appStore'
 
 const ada = { email: 'ada@home.example', password: 'secret of Ada' }

@@ -1,10 +1,10 @@
 import { action, thunk, type Action, type Actions, type Thunk } from 'easy-peasy'
-import { authService } from '../account/authService'
-import { isDifferentUser, syncSessionToMain } from '../account/hostSession'
-import { sessionStore } from '../account/sessionStore'
-import type { SignInResult } from '../account/signInCallback'
-import { readableUser, type AccountUser, type SessionResponse } from '../account/accountUser'
-import { signInMessage } from '../toUserMessage'
+import { authService } from '../window/account/authService'
+import { isDifferentUser, syncSessionToMain } from '../window/account/hostSession'
+import { sessionStore } from '../window/account/sessionStore'
+import type { SignInResult } from '../window/account/signInCallback'
+import { readableUser, type AccountUser, type SessionResponse } from '../window/account/accountUser'
+import { signInMessage } from '../window/toUserMessage'
 import type { StoreModel } from './storeModel'
 
 type Operation<Payload, Result> = Thunk<Auth, Payload, undefined, StoreModel, Promise<Result>>

@@ -1,12 +1,12 @@
 import { action, thunk, type Action, type Actions, type Thunk } from 'easy-peasy'
 import toast from 'react-hot-toast'
-import type { SavedTv, TvPreferencesPatch } from '../../../shared/bridge/settings'
-import { hostBridge } from '../../bridge'
-import { jsonStorage } from '../jsonStorage'
-import { normalizeSavedTv, normalizeSavedTvList, type WindowTv } from '../savedTvs'
-import { toUserMessage } from '../toUserMessage'
+import type { SavedTv, TvPreferencesPatch } from '../../shared/bridge/settings'
+import { hostBridge } from '../bridge'
+import { jsonStorage } from '../window/jsonStorage'
+import { normalizeSavedTv, normalizeSavedTvList, type WindowTv } from '../window/savedTvs'
+import { toUserMessage } from '../window/toUserMessage'
 import type { StoreModel } from './storeModel'
-import { isSameTv, tvKeyOf, type TvKey } from '../../../shared/tvKeys'
+import { isSameTv, tvKeyOf, type TvKey } from '../../shared/tvKeys'
 
 type Operation<Payload = void> = Thunk<TvManagement, Payload, undefined, StoreModel, Promise<void>>
 

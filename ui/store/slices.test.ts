@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { eventually } from '../../../script/eventually'
-import type { AccountServer } from '../../../simulators/account/server'
-import { startTestAccount } from '../account/testAccount'
+import { eventually } from '../../script/eventually'
+import type { AccountServer } from '../../simulators/account/server'
+import { startTestAccount } from '../window/account/testAccount'
 import { createAppStore } from './appStore'
 import { downloadedKeys } from './downloadImages'
-import { afterProgress, type ActiveSync } from '../../collections/sync/collectionSync'
+import { afterProgress, type ActiveSync } from '../collections/sync/collectionSync'
 
 let server: AccountServer
 let store: ReturnType<typeof createAppStore>

@@ -1,13 +1,13 @@
 import { auth, type Auth } from './auth'
-import { collectionSync, type CollectionSync } from '../../collections/sync/collectionSync'
-import { community, type Community } from '../../browse/community/community'
+import { collectionSync, type CollectionSync } from '../collections/sync/collectionSync'
+import { community, type Community } from '../browse/community/community'
 import { downloadImages, type DownloadImages } from './downloadImages'
 import { imageProgress, type ImageProgress } from './imageProgress'
 import { imageSelectionPrompt, type ImageSelectionPrompt } from './imageSelectionPrompt'
 import { onboarding, type Onboarding } from './onboarding'
 import { preferences, type Preferences } from './preferences'
 import { tvManagement, type TvManagement } from './tvManagement'
-import { userCollections, type UserCollections } from '../../collections/store/userCollections'
+import { userCollections, type UserCollections } from '../collections/store/userCollections'
 import { walls, type Walls } from './walls'
 
 /** The state of the whole window. Each slice has its own file. */

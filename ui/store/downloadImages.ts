@@ -1,5 +1,5 @@
 import { action, type Action } from 'easy-peasy'
-import { jsonStorage } from '../jsonStorage'
+import { jsonStorage } from '../window/jsonStorage'
 
 const key = 'downloadedImages'
 

@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import toast from 'react-hot-toast'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
-import type { AppSettings, SavedTv, Wall } from '../../../shared/bridge/settings'
-import { installBridge } from '../../bridge'
-import { jsonStorage } from '../jsonStorage'
-import type { WindowTv } from '../savedTvs'
+import { createFakeBridge, type FakeAnswers } from '../../shared/bridge/fake'
+import type { AppSettings, SavedTv, Wall } from '../../shared/bridge/settings'
+import { installBridge } from '../bridge'
+import { jsonStorage } from '../window/jsonStorage'
+import type { WindowTv } from '../window/savedTvs'
 import { createAppStore } from './appStore'
 
 const frame = (ip: string, more: Partial<WindowTv> = {}): WindowTv => ({ ip, name: `Frame ${ip}`, ...more })

@@ -1,6 +1,6 @@
 import { action, thunk, type Action, type Thunk } from 'easy-peasy'
-import { hostBridge } from '../../bridge'
-import { jsonStorage } from '../jsonStorage'
+import { hostBridge } from '../bridge'
+import { jsonStorage } from '../window/jsonStorage'
 
 const key = 'onboardingComplete'
 

@@ -1,7 +1,7 @@
 import { action, type Action } from 'easy-peasy'
-import type { Orientation } from '../../../shared/bridge/pictures'
-import type { TvKey } from '../../../shared/tvKeys'
-import { jsonStorage } from '../jsonStorage'
+import type { Orientation } from '../../shared/bridge/pictures'
+import type { TvKey } from '../../shared/tvKeys'
+import { jsonStorage } from '../window/jsonStorage'
 
 /** A setting that is kept after a restart. It is written to the page's local storage before `set` returns. */
 export interface Preference<T> {
