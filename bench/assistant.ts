@@ -10,7 +10,7 @@ import { AccountReads } from '../host/assistant/tools/accountReads'
 import { KnownArtworks } from '../host/assistant/tools/knownArtworks'
 import { searchTools } from '../host/assistant/tools/searchTools'
 import type { ToolContext } from '../host/assistant/tools/context'
-import { ImageLibraryService } from '../host/images/imageLibraryService'
+import { SharpLoader } from '../host/images/sharpLoader'
 import { startAccountServer } from '../simulators/account/server'
 import { compare, typicalRound, type Comparison } from './compare'
 
@@ -106,7 +106,7 @@ export const pictureAsText = (): Promise<Comparison> =>
 export async function assistantSearch(): Promise<Comparison> {
   const account = await startAccountServer()
   const server = { accountServer: account.origin, applicationIdentity: 'orvella-desktop' }
-  const images = new ImageLibraryService()
+  const images = new SharpLoader()
   const tools = searchTools({
     account: new AccountReads(server),
     known: new KnownArtworks(),
@@ -121,11 +121,7 @@ export async function assistantSearch(): Promise<Comparison> {
     await Promise.all(
       found.images.map(async ({ urls }) => {
         const bytes = Buffer.from(await (await fetch(urls.thumb)).arrayBuffer())
-        const small = images
-          .getImageLibrary()(bytes)
-          .autoOrient()
-          .resize({ width: 320 })
-          .jpeg({ quality: 70 })
+        const small = images.getSharp()(bytes).autoOrient().resize({ width: 320 }).jpeg({ quality: 70 })
         return (await small.toBuffer()).toString('base64')
       }),
     )

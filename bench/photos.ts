@@ -23,7 +23,7 @@ export async function previewsOfAnImport(): Promise<Comparison> {
     for (const path of paths) writeFileSync(path, photo)
 
     const { images, pictures } = picturesIn(folder)
-    const library = images.getImageLibrary()
+    const sharp = images.getSharp()
     return await compare(
       3,
       () =>
@@ -33,7 +33,7 @@ export async function previewsOfAnImport(): Promise<Comparison> {
         }),
       () =>
         mapConcurrently(AT_ONCE, paths, (path) =>
-          library(path).resize(PREVIEW_EDGE, PREVIEW_EDGE, { fit: 'inside' }).raw().toBuffer(),
+          sharp(path).resize(PREVIEW_EDGE, PREVIEW_EDGE, { fit: 'inside' }).raw().toBuffer(),
         ),
     )
   } finally {

@@ -1,7 +1,7 @@
 import { copyFileSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { ImageLibraryService } from '../host/images/imageLibraryService'
+import { SharpLoader } from '../host/images/sharpLoader'
 import { ImageProcessor } from '../host/images/imageProcessor'
 import { PictureFiles, type FolderAccess } from '../host/images/pictureFiles'
 import { createDefaultMatSettings } from '../shared/frameMatting'
@@ -30,7 +30,7 @@ export async function picturesForThePanel(): Promise<PictureComparison[]> {
     const { images, pictures } = picturesIn(folder)
     // Uses one thread instead of the application's two. A second thread would speed up the baseline more than
     // operations with two steps.
-    images.getImageLibrary().concurrency(1)
+    images.getSharp().concurrency(1)
 
     const { width, height } = await pictures.getImageDimensions(original)
     const mat = { ...createDefaultMatSettings(), enabled: true }
@@ -57,7 +57,7 @@ export async function picturesForThePanel(): Promise<PictureComparison[]> {
     // Writes a new file each time, as the application does.
     const baseline = async () => {
       const path = join(folder, `baseline-${performance.now()}.jpg`)
-      const picture = images.getImageLibrary()(original).autoOrient().resize(PANEL)
+      const picture = images.getSharp()(original).autoOrient().resize(PANEL)
       await picture.jpeg({ quality: 90, optimiseCoding: false }).toFile(path)
       return path
     }
@@ -93,8 +93,8 @@ export async function picturesForThePanel(): Promise<PictureComparison[]> {
 }
 
 /** The host's picture functions, working in a folder for which the user needn't grant access. */
-export function picturesIn(folder: string): { images: ImageLibraryService; pictures: ImageProcessor } {
-  const images = new ImageLibraryService()
+export function picturesIn(folder: string): { images: SharpLoader; pictures: ImageProcessor } {
+  const images = new SharpLoader()
   const everywhere: FolderAccess = {
     promptToGrantFolderAccess: (path) => Promise.resolve(path),
     withScopedAccess: async (_paths, operation) => operation(),

@@ -3,7 +3,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { ImageLibraryService } from '../host/images/imageLibraryService'
+import { SharpLoader } from '../host/images/sharpLoader'
 import { PictureUploads } from '../host/sending/pictureUploads'
 import { TvArtworkTrackingService } from '../host/sending/tvArtworkTrackingService'
 import { TvUploadDeduplicationService } from '../host/sending/tvUploadDeduplicationService'
@@ -54,7 +54,7 @@ export const newPictureToTheTv = (): Promise<Comparison> =>
         trackedArt: { scheduleTvTrackingChangeBroadcast() {} },
         cloudRecord: { findCopy: async () => null },
         transfers,
-        images: new ImageLibraryService(),
+        images: new SharpLoader(),
         files: {
           isMasBuild: () => false,
           isSandboxSafePath: () => true,

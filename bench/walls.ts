@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { ImageLibraryService } from '../host/images/imageLibraryService'
+import { SharpLoader } from '../host/images/sharpLoader'
 import { PictureUploads } from '../host/sending/pictureUploads'
 import { TvArtworkTrackingService } from '../host/sending/tvArtworkTrackingService'
 import { TvUploadDeduplicationService } from '../host/sending/tvUploadDeduplicationService'
@@ -53,7 +53,7 @@ export async function photoAcrossAWall(): Promise<Comparison> {
     const panels = wallOf(tvs.map(({ tv }) => tv.ip))
     const storage = new AtomicStorageService({ folder, key: 'bench' })
     storage.open()
-    const images = new ImageLibraryService()
+    const images = new SharpLoader()
     const sends = new WallSends({
       pool: {
         getConnection: (tvKey: string) => tvs.find(({ tv }) => tv.ip === tvKey) ?? null,

@@ -30,7 +30,7 @@ import { PageRest } from './desktop/pageRest'
 import type { Quitting } from './desktop/quit'
 import { TestBuildReporter } from './diagnostics/testBuildReporter'
 import { Tray } from './desktop/tray/tray'
-import { ImageLibraryService } from './images/imageLibraryService'
+import { SharpLoader } from './images/sharpLoader'
 import { ImageProcessor } from './images/imageProcessor'
 import { PictureFiles } from './images/pictureFiles'
 import { LocalCollectionService } from './library/localCollectionService'
@@ -89,7 +89,7 @@ export function createHost(options: HostOptions) {
   const errorLog = new ErrorLogService({ home })
   const breadcrumbs = new BreadcrumbService({ home })
   const files = new FileSystemService(desktop, storage)
-  const images = new ImageLibraryService()
+  const images = new SharpLoader()
 
   const pictures = new ImageProcessor({
     images,

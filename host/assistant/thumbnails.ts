@@ -3,7 +3,7 @@ import { pathOfLocalFileUrl } from '../../shared/localFileUrl'
 import { messageOf } from '../../shared/messageOf'
 import { pictureHeaders } from '../images/downloads'
 import { encodeForPanel } from '../images/encoding'
-import type { ImageLibraryService } from '../images/imageLibraryService'
+import type { SharpLoader } from '../images/sharpLoader'
 import { readAtMost } from '../images/readAtMost'
 import { isWebAddress, MAX_DATA_BYTES } from './imageInput'
 
@@ -28,14 +28,14 @@ export type MakeThumbnail = (source: string | null | undefined) => Promise<Thumb
  * works.
  */
 export const thumbnailMaker =
-  (images: Pick<ImageLibraryService, 'getImageLibrary' | 'toDecodable'>, contact?: string): MakeThumbnail =>
+  (images: Pick<SharpLoader, 'getSharp' | 'toDecodable'>, contact?: string): MakeThumbnail =>
   async (source) => {
     if (!source) return null
     try {
       const bytes = await read(source, contact)
-      const library = images.getImageLibrary()
+      const sharp = images.getSharp()
       const limits = { limitInputPixels: PREVIEW_PIXELS }
-      const preview = library(await images.toDecodable(bytes), limits)
+      const preview = sharp(await images.toDecodable(bytes), limits)
         .autoOrient()
         .resize({ width: PREVIEW_WIDTH, withoutEnlargement: true })
       const small = await encodeForPanel(preview, PREVIEW_QUALITY).toBuffer()

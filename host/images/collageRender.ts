@@ -4,7 +4,7 @@ import { getCollageGeometry } from '../../shared/collageLayouts'
 import { toOrientationMode } from '../../shared/frameMatting'
 import type { RawPicture } from './encoding'
 import { encodeForPanel, toRaw } from './encoding'
-import type { ImageLibrary } from './imageLibraryService'
+import type { SharpModule } from './sharpLoader'
 import { buildDepthLayers, buildFrameShadow } from './openingLayers'
 import type { PictureTools } from './pictureTools'
 import { cropOf, openUpright, readHeader } from './source'
@@ -31,7 +31,7 @@ export async function renderCollage(
   // Lists each file only once, because one photo may fill several slots.
   const sources = [...new Set(filled.map(({ imagePath }) => imagePath))]
   await files.withAccess([...sources, target.saveDir], async () => {
-    const library = images.getImageLibrary()
+    const sharp = images.getSharp()
     const layers: OverlayOptions[] = []
     // Renders one slot after another, so that only one source is in memory at a time.
     for (const { place, imagePath, cropData } of filled) {
@@ -40,30 +40,26 @@ export async function renderCollage(
       const photo = await openUpright(images, imagePath, { header, crop })
       // A photo without a crop shows its middle, as in the collage editor.
       const art = await toRaw(photo.resize(place.width, place.height, { fit: 'cover', position: 'centre' }))
-      const { below, above } = await buildDepthLayers(library, { place, canvas, radius }, detail)
+      const { below, above } = await buildDepthLayers(sharp, { place, canvas, radius }, detail)
       const { left, top } = place
       layers.push(
         ...below,
-        { ...(radius > 0 ? await roundCorners(library, art, radius) : art), left, top },
+        { ...(radius > 0 ? await roundCorners(sharp, art, radius) : art), left, top },
         ...above,
       )
     }
-    if (detail.outerShadow) layers.push(...(await buildFrameShadow(library, canvas, detail.outerShadow)))
-    const mat = library({ create: { ...canvas, channels: 3, background: settings.mat.color } })
+    if (detail.outerShadow) layers.push(...(await buildFrameShadow(sharp, canvas, detail.outerShadow)))
+    const mat = sharp({ create: { ...canvas, channels: 3, background: settings.mat.color } })
     await files.save(target, await encodeForPanel(mat.composite(layers)))
     for (const source of sources) await files.discard(source, 'Could not delete collage source:')
   })
   return target.outputPath
 }
 
-function roundCorners(
-  library: ImageLibrary,
-  { input, raw }: RawPicture,
-  radius: number,
-): Promise<RawPicture> {
+function roundCorners(sharp: SharpModule, { input, raw }: RawPicture, radius: number): Promise<RawPicture> {
   const mask = Buffer.from(buildRoundedMaskSvg(raw.width, raw.height, radius))
   return toRaw(
-    library(input, { raw })
+    sharp(input, { raw })
       .ensureAlpha()
       .composite([{ input: mask, blend: 'dest-in' }]),
   )

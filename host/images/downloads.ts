@@ -31,10 +31,10 @@ export async function downloadAndResize(
 ): Promise<string> {
   const { images, files, timeLimits } = tools
   const bytes = await fetchBytes(imageUrl, tools, timeLimits.resized, 'Kelvaro/1.0')
-  const library = images.getImageLibrary()
+  const sharp = images.getSharp()
   const picture = await images.toDecodable(bytes)
-  assertImageWithinLimits(await library(picture).metadata())
-  const filled = library(picture).autoOrient().resize(width, height, { fit: 'cover', position: 'attention' })
+  assertImageWithinLimits(await sharp(picture).metadata())
+  const filled = sharp(picture).autoOrient().resize(width, height, { fit: 'cover', position: 'attention' })
   const jpeg = await encodeForPanel(filled).toBuffer()
   const target = await files.resolveSavePath('frame', saveFolder)
   await files.withAccess(target.saveDir, () => files.save(target, jpeg))

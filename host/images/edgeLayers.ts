@@ -1,6 +1,6 @@
 import type { OverlayOptions } from 'sharp'
 import type { Rect, Size } from '../../shared/frameMatting'
-import type { ImageLibrary } from './imageLibraryService'
+import type { SharpModule } from './sharpLoader'
 
 /** A layer that is only visible along its edges, such as a shadow. */
 export interface EdgeLayer {
@@ -19,13 +19,13 @@ export interface EdgeLayer {
  * small version and stretches its edges into strips. Parts outside the canvas are left out.
  */
 export async function buildEdgeLayers(
-  library: ImageLibrary,
+  sharp: SharpModule,
   { draw, place, reach, depth = reach }: EdgeLayer,
   canvas: Size,
 ): Promise<OverlayOptions[]> {
   const width = Math.min(place.width, 2 * reach + 1)
   const height = Math.min(place.height, 2 * reach + 1)
-  const small = await library(Buffer.from(draw(width, height)))
+  const small = await sharp(Buffer.from(draw(width, height)))
     .ensureAlpha()
     .raw()
     .toBuffer()

@@ -23,7 +23,7 @@ export function encodeCutOut(picture: Sharp, { format, compression }: Metadata):
   if (format === 'webp') return picture.webp({ quality: 95, effort: 0 })
   if (format === 'heif') return picture.avif({ quality: 90, effort: 0 })
   if (format === 'tiff') return picture.tiff({ compression: 'lzw' })
-  // The format is always set, because the library would otherwise choose it by the file's name.
+  // The format is always set, because sharp would otherwise choose it by the file's name.
   return format === 'gif' ? picture.gif() : picture.png()
 }
 

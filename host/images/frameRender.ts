@@ -3,7 +3,7 @@ import type { FrameRenderOptions, MatDetail, Rect, Size } from '../../shared/fra
 import { BLURRED_SURROUND, getFrameGeometry, toArtworkBackground } from '../../shared/frameMatting'
 import type { RawPicture } from './encoding'
 import { encodeForPanel, toRaw } from './encoding'
-import type { ImageLibrary } from './imageLibraryService'
+import type { SharpModule } from './sharpLoader'
 import { buildDepthLayers, buildFrameShadow } from './openingLayers'
 import type { PictureTools } from './pictureTools'
 import { cropOf, openFilling, readHeader } from './source'
@@ -24,7 +24,7 @@ export async function renderForFrame(
     const crop = cropOf(header, options.cropData)
     const layout = layOut(options, crop)
     const art = await openFilling(images, imagePath, layout.place, { header, crop })
-    const finished = await mount(images.getImageLibrary(), art, layout)
+    const finished = await mount(images.getSharp(), art, layout)
     await files.save(target, finished)
     await files.discard(imagePath, 'Could not delete render source:')
   })
@@ -48,7 +48,7 @@ function layOut(options: FrameRenderOptions, crop: Size | null): Layout {
 }
 
 async function mount(
-  library: ImageLibrary,
+  sharp: SharpModule,
   art: Sharp,
   { canvas, place, around, detail }: Layout,
 ): Promise<Sharp> {
@@ -56,9 +56,9 @@ async function mount(
   if (coversAll && !detail) return encodeForPanel(art)
 
   const { input, raw } = await toRaw(art)
-  if (around === 'blur') return mountOnBlur(library, { input, raw }, place, canvas)
+  if (around === 'blur') return mountOnBlur(sharp, { input, raw }, place, canvas)
   // Extending the picture by its background is faster than drawing it onto a canvas.
-  const widened = library(input, { raw }).extend({
+  const widened = sharp(input, { raw }).extend({
     left: place.left,
     top: place.top,
     right: canvas.width - place.left - place.width,
@@ -66,8 +66,8 @@ async function mount(
     background: around,
   })
   if (!detail) return encodeForPanel(widened)
-  const { below, above } = await buildDepthLayers(library, { place, canvas, radius: 0 }, detail)
-  const frameShadow = detail.outerShadow ? await buildFrameShadow(library, canvas, detail.outerShadow) : []
+  const { below, above } = await buildDepthLayers(sharp, { place, canvas, radius: 0 }, detail)
+  const frameShadow = detail.outerShadow ? await buildFrameShadow(sharp, canvas, detail.outerShadow) : []
   return encodeForPanel(widened.composite([...below, ...above, ...frameShadow]))
 }
 
@@ -75,21 +75,16 @@ async function mount(
  * Puts the picture on a blurred and darkened version of itself that fills the panel. The blur is made at a quarter of the
  * size, which is faster and looks the same.
  */
-async function mountOnBlur(
-  library: ImageLibrary,
-  art: RawPicture,
-  place: Rect,
-  canvas: Size,
-): Promise<Sharp> {
+async function mountOnBlur(sharp: SharpModule, art: RawPicture, place: Rect, canvas: Size): Promise<Sharp> {
   const small = await toRaw(
-    library(art.input, { raw: art.raw })
+    sharp(art.input, { raw: art.raw })
       .resize(canvas.width / 4, canvas.height / 4, { fit: 'cover' })
       .blur(BLURRED_SURROUND.blurPx / 4)
       // Darkens in the same way as the window's preview; other ways would make the colours too strong.
       .linear(BLURRED_SURROUND.brightness, 0),
   )
   const { input, raw } = await toRaw(
-    library(small.input, { raw: small.raw }).resize(canvas.width, canvas.height),
+    sharp(small.input, { raw: small.raw }).resize(canvas.width, canvas.height),
   )
   // Copying the picture's rows is faster than compositing.
   const rowLength = place.width * raw.channels
@@ -97,5 +92,5 @@ async function mountOnBlur(
     const at = ((place.top + row) * canvas.width + place.left) * raw.channels
     art.input.copy(input, at, row * rowLength, (row + 1) * rowLength)
   }
-  return encodeForPanel(library(input, { raw }))
+  return encodeForPanel(sharp(input, { raw }))
 }

@@ -9,7 +9,7 @@ export const IMAGE_TOO_LARGE_MESSAGE = `This image is too large to open. Orvella
 
 const imageTooLarge = (cause: unknown) => codedError('IMAGE_TOO_LARGE', IMAGE_TOO_LARGE_MESSAGE, { cause })
 
-/** Check a picture's header with this before decoding. The library only limits the number of pixels, not the width. */
+/** Check a picture's header with this before decoding. sharp only limits the number of pixels, not the width. */
 export function assertImageWithinLimits<T extends { width?: number; height?: number }>(metadata: T): T {
   const width = Number(metadata.width) || 0
   const height = Number(metadata.height) || 0
@@ -19,7 +19,7 @@ export function assertImageWithinLimits<T extends { width?: number; height?: num
   return metadata
 }
 
-/** Replaces the library's own error for too many pixels by one that users understand. */
-export function normalizeImageLibraryError(error: unknown): unknown {
+/** Replaces sharp's error for too many pixels by one that users understand. Returns any other error unchanged. */
+export function explainPixelLimitError(error: unknown): unknown {
   return error instanceof Error && /exceeds pixel limit/i.test(error.message) ? imageTooLarge(error) : error
 }

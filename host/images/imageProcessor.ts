@@ -4,7 +4,7 @@ import type { CollageRenderOptions } from '../../shared/collageLayouts'
 import { renderCollage } from './collageRender'
 import { downloadAndResize, downloadOriginal } from './downloads'
 import { renderForFrame } from './frameRender'
-import { normalizeImageLibraryError } from './imageLimits'
+import { explainPixelLimitError } from './imageLimits'
 import type { PictureTools } from './pictureTools'
 import {
   DEFAULT_THUMBNAIL_EDGE_PX,
@@ -98,6 +98,6 @@ async function reported<T>(failure: string, work: Promise<T>): Promise<T> {
     return await work
   } catch (error) {
     console.error(failure, error)
-    throw normalizeImageLibraryError(error)
+    throw explainPixelLimitError(error)
   }
 }

@@ -1,7 +1,7 @@
 import type { OverlayOptions } from 'sharp'
 import type { MatBevel, MatDetail, MatShadow, Rect, Size } from '../../shared/frameMatting'
 import { buildEdgeLayers } from './edgeLayers'
-import type { ImageLibrary } from './imageLibraryService'
+import type { SharpModule } from './sharpLoader'
 import {
   buildDropShadowSvg,
   buildEdgeShadowSvg,
@@ -22,23 +22,23 @@ export interface Opening {
 
 /** The shadows and the bevel of an opening. The layers `below` the picture are only visible around it. */
 export async function buildDepthLayers(
-  library: ImageLibrary,
+  sharp: SharpModule,
   opening: Opening,
   { openingShadow, innerShadow, bevel }: MatDetail,
 ): Promise<{ below: OverlayOptions[]; above: OverlayOptions[] }> {
   const { place, canvas, radius } = opening
   const [below, onPicture, cut] = await Promise.all([
-    openingShadow ? buildClippedDropShadow(library, place, openingShadow, canvas, radius) : [],
-    innerShadow ? layInnerShadow(library, opening, innerShadow) : [],
-    bevel ? layBevel(library, opening, bevel) : [],
+    openingShadow ? buildClippedDropShadow(sharp, place, openingShadow, canvas, radius) : [],
+    innerShadow ? layInnerShadow(sharp, opening, innerShadow) : [],
+    bevel ? layBevel(sharp, opening, bevel) : [],
   ])
   return { below, above: [...onPicture, ...cut] }
 }
 
 /** The shadow of the TV's frame, which lies over everything else. */
-export const buildFrameShadow = (library: ImageLibrary, canvas: Size, { size, opacity }: MatShadow) =>
+export const buildFrameShadow = (sharp: SharpModule, canvas: Size, { size, opacity }: MatShadow) =>
   buildEdgeLayers(
-    library,
+    sharp,
     {
       draw: (width, height) => buildEdgeShadowSvg(width, height, size, opacity),
       place: { left: 0, top: 0, ...canvas },
@@ -48,11 +48,11 @@ export const buildFrameShadow = (library: ImageLibrary, canvas: Size, { size, op
   )
 
 /**
- * The shadow that a picture casts on the mat. It is cut off at the canvas, because the library can't draw layers
+ * The shadow that a picture casts on the mat. It is cut off at the canvas, because sharp can't draw layers
  * outside it.
  */
 export function buildClippedDropShadow(
-  library: ImageLibrary,
+  sharp: SharpModule,
   cell: Rect,
   { size, opacity }: MatShadow,
   target: Size,
@@ -60,7 +60,7 @@ export function buildClippedDropShadow(
 ): Promise<OverlayOptions[]> {
   const { pad } = buildDropShadowSvg(cell.width, cell.height, size, opacity, radius)
   return buildEdgeLayers(
-    library,
+    sharp,
     {
       draw: (width, height) =>
         buildDropShadowSvg(width - 2 * pad, height - 2 * pad, size, opacity, radius).svg,
@@ -78,12 +78,12 @@ export function buildClippedDropShadow(
 }
 
 const layInnerShadow = (
-  library: ImageLibrary,
+  sharp: SharpModule,
   { place, canvas, radius }: Opening,
   { size, opacity }: MatShadow,
 ) =>
   buildEdgeLayers(
-    library,
+    sharp,
     {
       draw: (width, height) =>
         radius > 0
@@ -95,13 +95,13 @@ const layInnerShadow = (
     canvas,
   )
 
-function layBevel(library: ImageLibrary, { place, canvas, radius }: Opening, bevel: MatBevel) {
+function layBevel(sharp: SharpModule, { place, canvas, radius }: Opening, bevel: MatBevel) {
   const { left, top, width, height } = place
   // The light changes everywhere along a rounded bevel, so the bevel can't be stretched and is drawn in full size.
   if (radius > 0)
     return [{ input: Buffer.from(buildRoundedBevelSvg(width, height, bevel, radius)), left, top }]
   return buildEdgeLayers(
-    library,
+    sharp,
     { draw: (w, h) => buildMatBevelSvg(w, h, bevel), place, reach: Math.ceil(bevel.width) },
     canvas,
   )

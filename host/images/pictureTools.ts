@@ -1,9 +1,9 @@
-import type { ImageLibraryService } from './imageLibraryService'
+import type { SharpLoader } from './sharpLoader'
 import type { PictureFiles } from './pictureFiles'
 
 /** What all picture operations need. */
 export interface PictureTools {
-  images: ImageLibraryService
+  images: SharpLoader
   files: PictureFiles
   /** The account server's base address. Some museum pictures are downloaded through it. */
   accountServer: string

@@ -65,7 +65,7 @@ export async function createThumbnailBase64(
   }
   return files.withAccess(imagePath, async () => {
     const picture = images
-      .getImageLibrary()(await images.toSmallDecodable(imagePath))
+      .getSharp()(await images.toSmallDecodable(imagePath))
       .autoOrient()
       .resize(edge, edge, { fit: 'inside', withoutEnlargement: true })
     return (await encodeForUpload(picture, 72).toBuffer()).toString('base64')
@@ -81,9 +81,9 @@ export const createSmallCopy = (
 ): Promise<Buffer> =>
   files.withAccess(imagePath, async () => {
     const source = await images.toSmallDecodable(imagePath)
-    const library = images.getImageLibrary()
-    const whole = layOnPaper(library(source)).autoOrient()
-    const header = part && (await library(source).metadata())
+    const sharp = images.getSharp()
+    const whole = layOnPaper(sharp(source)).autoOrient()
+    const header = part && (await sharp(source).metadata())
     const { width: w = 0, height: h = 0 } = header ? describeSize(header) : {}
     const crop = header && cropOf(header, resolveCropPctToPixels(part, w, h))
     return (crop ? whole.extract(crop) : whole)
@@ -135,15 +135,15 @@ export function getAutoCropPct(
   orientationMode: OrientationMode,
 ): Promise<CropPct> {
   return files.withAccess(imagePath, async () => {
-    const library = images.getImageLibrary()
-    // The small copy is made separately, because the library only applies the last `resize` of a pipeline.
-    const { data, info: copy } = await layOnPaper(library(await images.toSmallDecodable(imagePath)))
+    const sharp = images.getSharp()
+    // The small copy is made separately, because sharp only applies the last `resize` of a pipeline.
+    const { data, info: copy } = await layOnPaper(sharp(await images.toSmallDecodable(imagePath)))
       .autoOrient()
       .resize(AUTO_CROP_COPY_EDGE_PX, AUTO_CROP_COPY_EDGE_PX, { fit: 'inside', withoutEnlargement: true })
       .raw()
       .toBuffer({ resolveWithObject: true })
     const target = orientationMode === 'portrait' ? AUTO_CROP_TARGETS.portrait : AUTO_CROP_TARGETS.landscape
-    const { info: kept } = await library(data, { raw: copy })
+    const { info: kept } = await sharp(data, { raw: copy })
       .resize(target.width, target.height, { fit: 'cover', position: 'attention' })
       .raw()
       .toBuffer({ resolveWithObject: true })

@@ -2,7 +2,7 @@ import type { Metadata, Sharp } from 'sharp'
 import type { PictureSize } from '../../shared/bridge/pictures'
 import type { CropData, Rect, Size } from '../../shared/frameMatting'
 import { layOnPaper } from './encoding'
-import type { ImageLibraryService } from './imageLibraryService'
+import type { SharpLoader } from './sharpLoader'
 import { assertImageWithinLimits } from './imageLimits'
 
 /** The size as displayed: EXIF orientations 5 to 8 turn a picture by a quarter. */
@@ -46,8 +46,8 @@ export function validateCropData(
 }
 
 /** Reads a picture's header. Throws if the picture is too large, before anything is decoded. */
-export const readHeader = async (images: ImageLibraryService, imagePath: string): Promise<Metadata> =>
-  assertImageWithinLimits(await images.getImageLibrary()(imagePath).metadata())
+export const readHeader = async (images: SharpLoader, imagePath: string): Promise<Metadata> =>
+  assertImageWithinLimits(await images.getSharp()(imagePath).metadata())
 
 /** The crop in the pixels of the upright picture. */
 export function cropOf(header: Metadata, cropData: CropData | null | undefined): Rect | null {
@@ -57,18 +57,18 @@ export function cropOf(header: Metadata, cropData: CropData | null | undefined):
 
 /** Opens a source picture: upright, cropped, and with transparent parts in the colour of paper. */
 export async function openUpright(
-  images: ImageLibraryService,
+  images: SharpLoader,
   imagePath: string,
   { header, crop }: { header?: Metadata; crop?: Rect | null } = {},
 ): Promise<Sharp> {
-  const library = images.getImageLibrary()
-  const picture = layOnPaper(library(await images.toDecodable(imagePath, header))).autoOrient()
+  const sharp = images.getSharp()
+  const picture = layOnPaper(sharp(await images.toDecodable(imagePath, header))).autoOrient()
   return crop ? picture.extract(crop) : picture
 }
 
 /** Opens a source picture so that it fills a size. Without a crop, it keeps the part that stands out most. */
 export const openFilling = async (
-  images: ImageLibraryService,
+  images: SharpLoader,
   imagePath: string,
   { width, height }: Size,
   { header, crop }: { header: Metadata; crop?: Rect | null },

@@ -2,7 +2,7 @@ import { readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { testFolder } from '../storage/testFolder'
-import { ImageLibraryService } from './imageLibraryService'
+import { SharpLoader } from './sharpLoader'
 import { ImageProcessor } from './imageProcessor'
 import type { FolderAccess } from './pictureFiles'
 import { PictureFiles } from './pictureFiles'
@@ -53,7 +53,7 @@ export function createTestPictures({
   return {
     folder,
     pictures: new ImageProcessor({
-      images: new ImageLibraryService(),
+      images: new SharpLoader(),
       files: new PictureFiles(everywhere, folder, write),
       accountServer: 'http://127.0.0.1:9',
       contact,

@@ -5,7 +5,7 @@ import { codedError, hasCode } from '../../shared/errorCodes'
 import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { Pushes } from '../window/pushes'
-import type { ImageLibraryService } from '../images/imageLibraryService'
+import type { SharpLoader } from '../images/sharpLoader'
 import type { FileSystemService } from '../storage/fileSystemService'
 import type { ImageTransferService } from '../tv/transfer/imageTransferService'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
@@ -25,7 +25,7 @@ interface Context {
   trackedArt: Pick<TrackedArtUpdates, 'scheduleTvTrackingChangeBroadcast'>
   cloudRecord: Pick<TvArtCloudRecord, 'findCopy'>
   transfers: Pick<ImageTransferService, 'uploadToTV'>
-  images: Pick<ImageLibraryService, 'getImageLibrary' | 'toSmallDecodable'>
+  images: Pick<SharpLoader, 'getSharp' | 'toSmallDecodable'>
   files: Pick<FileSystemService, 'isMasBuild' | 'isSandboxSafePath' | 'copyToTemp' | 'deleteTemp'>
   thumbnails: Pick<TvThumbnailCache, 'saveOwnThumbnail'>
   tvConnections: Pick<TvConnections, 'keyOf' | 'reach' | 'recordOf' | 'to'>
@@ -121,7 +121,7 @@ export class PictureUploads {
     const { ledger, images } = this.context
     const readSize = () =>
       images
-        .getImageLibrary()(imagePath)
+        .getSharp()(imagePath)
         .metadata()
         .catch(() => null)
     const known = await unlessUnavailable('Failed to validate duplicate entry', () =>
@@ -187,7 +187,7 @@ export class PictureUploads {
     if (!content_id || !image_date || !width || !height || height <= width) return
     try {
       const preview = await images
-        .getImageLibrary()(await images.toSmallDecodable(imagePath))
+        .getSharp()(await images.toSmallDecodable(imagePath))
         .resize({ width: OWN_PREVIEW_WIDTH })
         .jpeg({ quality: OWN_PREVIEW_QUALITY })
         .toBuffer()

@@ -1,6 +1,6 @@
 import type { Lan } from '../../platform/lan'
 import type { TvConnectionState, TvRecord } from '../../shared/bridge/tv'
-import { ImageLibraryService } from '../images/imageLibraryService'
+import { SharpLoader } from '../images/sharpLoader'
 import { ConnectionDiagnostics } from './link/connectionDiagnostics'
 import { ImageTransferService } from './transfer/imageTransferService'
 import { OwnRequests } from './link/ownRequests'
@@ -43,7 +43,7 @@ export function createTestLink(
   // All services share this object, so that a test can change the limits later.
   const options = { lan, limits: { ...shortLimits, ...limits } }
   const errorLog = { captureTvConnectionError: log } as unknown as TvConnectionServices['errorLog']
-  const transfers = new ImageTransferService({ ...options, images: new ImageLibraryService(), store })
+  const transfers = new ImageTransferService({ ...options, images: new SharpLoader(), store })
   const services: TvConnectionServices & { limits: TvTimeLimits } = {
     ...options,
     errorLog,

@@ -1,7 +1,7 @@
 import type { Lan } from '../../platform/lan'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
-import type { ImageLibraryService } from '../images/imageLibraryService'
+import type { SharpLoader } from '../images/sharpLoader'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { ConnectionDiagnostics } from './link/connectionDiagnostics'
 import { ImageTransferService } from './transfer/imageTransferService'
@@ -19,7 +19,7 @@ import { WakeOnLanService } from './finding/wakeOnLanService'
 export interface TvLinkDependencies extends Pick<TvConnectionServices, 'errorLog' | 'breadcrumbs'> {
   lan: Lan
   storage: AtomicStorageService
-  images: ImageLibraryService
+  images: SharpLoader
 }
 
 export interface TvLink extends TvConnectionServices {

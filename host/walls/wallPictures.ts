@@ -3,8 +3,8 @@ import type { Sharp } from 'sharp'
 import type { Rect, Size } from '../../shared/frameMatting'
 import { messageOf } from '../../shared/messageOf'
 import { encodeForPanel, toRaw } from '../images/encoding'
-import type { ImageLibraryService } from '../images/imageLibraryService'
-import { normalizeImageLibraryError } from '../images/imageLimits'
+import type { SharpLoader } from '../images/sharpLoader'
+import { explainPixelLimitError } from '../images/imageLimits'
 import { getOrientedDimensions, openUpright, readHeader } from '../images/source'
 
 const PANEL_QUALITY = 92
@@ -19,16 +19,16 @@ export interface WallPicture extends Size {
 }
 
 /** Opens a picture for several TVs: it is decoded once, and each TV's part is cut from the result. */
-export async function openForSeveralTvs(images: ImageLibraryService, path: string): Promise<WallPicture> {
+export async function openForSeveralTvs(images: SharpLoader, path: string): Promise<WallPicture> {
   return understood(async () => {
     const header = await readHeader(images, path)
     const { input, raw } = await toRaw(await openUpright(images, path, { header }))
-    const library = images.getImageLibrary()
+    const sharp = images.getSharp()
     return {
       width: raw.width,
       height: raw.height,
       part: (box) => {
-        const picture = library(input, { raw })
+        const picture = sharp(input, { raw })
         return Promise.resolve(box ? picture.extract(box) : picture)
       },
     }
@@ -36,7 +36,7 @@ export async function openForSeveralTvs(images: ImageLibraryService, path: strin
 }
 
 /** Opens a picture for one TV, without keeping the decoded picture in memory. */
-export async function openForOneTv(images: ImageLibraryService, path: string): Promise<WallPicture> {
+export async function openForOneTv(images: SharpLoader, path: string): Promise<WallPicture> {
   return understood(async () => {
     const header = await readHeader(images, path)
     return {
@@ -54,11 +54,11 @@ export async function writeForPanel(picture: Sharp, { width, height }: Size, pat
 }
 
 /** Returns null if the thumbnail can't be made, because a recent send can also be listed without one. */
-export async function writeThumbnail(images: ImageLibraryService, path: string): Promise<string | null> {
+export async function writeThumbnail(images: SharpLoader, path: string): Promise<string | null> {
   const thumbPath = `${path}.thumb.jpg`
   try {
     await images
-      .getImageLibrary()(path)
+      .getSharp()(path)
       .resize(THUMBNAIL_EDGE_PX, THUMBNAIL_EDGE_PX, { fit: 'inside' })
       .jpeg({ quality: THUMBNAIL_QUALITY })
       .toFile(thumbPath)
@@ -77,6 +77,6 @@ async function understood<T>(work: () => Promise<T>): Promise<T> {
   try {
     return await work()
   } catch (error) {
-    throw normalizeImageLibraryError(error)
+    throw explainPixelLimitError(error)
   }
 }

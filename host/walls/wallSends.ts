@@ -10,7 +10,7 @@ import { panelPixelSize, splitImageAcrossWall } from '../../shared/wallGeometry'
 import { tvNameOf } from '../../shared/tvName'
 import type { TvConnectionPool } from '../tv/link/tvConnectionPool'
 import type { TestBuildReporter } from '../diagnostics/testBuildReporter'
-import type { ImageLibraryService } from '../images/imageLibraryService'
+import type { SharpLoader } from '../images/sharpLoader'
 import { OFFLINE, offlineError } from '../scenes/pieceOnTv'
 import type { PictureUploads } from '../sending/pictureUploads'
 import type { ArtChoices, ClaimTv } from '../tv/art/artChoices'
@@ -52,7 +52,7 @@ export const isOnTv = (outcome: SendOutcome): outcome is PieceOnTv =>
 export interface WallSendsContext {
   pool: Pick<TvConnectionPool, 'getConnection' | 'reach'>
   artChoices: ArtChoices
-  images: ImageLibraryService
+  images: SharpLoader
   uploads: Pick<PictureUploads, 'send'>
   reporter: Pick<TestBuildReporter, 'recordSend'>
   tempFolder: string
@@ -115,7 +115,7 @@ export class WallSends {
   private async preparePieces(request: WallSendRequest): Promise<(index: number) => Piece[]> {
     const { images } = this.context
     const { panels = [], mode = 'split', imagePath, framing, artwork = null, assignments = [] } = request
-    images.getImageLibrary()
+    images.getSharp()
     if (mode === 'assign') {
       return (index) => {
         const panel = panels[index]!

@@ -1,9 +1,9 @@
 import type { TvArtItem } from '../../../shared/bridge/tv'
-import type { ImageLibraryService } from '../../images/imageLibraryService'
+import type { SharpLoader } from '../../images/sharpLoader'
 import { isMyPhotosArtItem } from '../art/artItems'
 import { uniqueTvArt } from '../art/tvArtSelection'
 
-type Images = Pick<ImageLibraryService, 'getImageLibrary'>
+type Images = Pick<SharpLoader, 'getSharp'>
 
 export interface SoughtPicture {
   imageData: Buffer
@@ -65,7 +65,7 @@ const mayHaveSize = (item: TvArtItem, { width, height }: SoughtPicture): boolean
 /** The colours of a tiny version of the picture. Null if it can't be read. */
 const pixelsOf = (picture: Buffer, images: Images): Promise<Buffer | null> =>
   images
-    .getImageLibrary()(picture)
+    .getSharp()(picture)
     .resize(16, 9, { fit: 'cover' })
     .removeAlpha()
     .toColourspace('srgb')

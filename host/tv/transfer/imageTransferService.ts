@@ -7,7 +7,7 @@ import type { TvAnswer, TvArtItem, TvRecord } from '../../../shared/bridge/tv'
 import { codedError } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
 import { tvNameOrNull } from '../../../shared/tvName'
-import type { ImageLibraryService } from '../../images/imageLibraryService'
+import type { SharpLoader } from '../../images/sharpLoader'
 import { assertImageWithinLimits } from '../../images/imageLimits'
 import { isMyPhotosArtItem, uniqueContentIds } from '../art/artItems'
 import { findNewPiece, type SoughtPicture } from './findNewPiece'
@@ -37,7 +37,7 @@ export interface UploadConnection extends ArtLister {
 
 export interface ImageTransferOptions {
   lan: Lan
-  images: Pick<ImageLibraryService, 'getImageLibrary'>
+  images: Pick<SharpLoader, 'getSharp'>
   store: ConstructorParameters<typeof UnconfirmedUploads>[0]
   limits?: TvTimeLimits
   now?: () => number
@@ -209,7 +209,7 @@ export class ImageTransferService {
     if (!connection.isConnected()) throw notConnectedError()
     const tvIp = connection.currentTv?.ip ?? tv.ip
     const imageData = await readFile(imagePath)
-    const metadata = await this.options.images.getImageLibrary()(imagePath).metadata()
+    const metadata = await this.options.images.getSharp()(imagePath).metadata()
     const { width = null, height = null, format } = assertImageWithinLimits(metadata)
     const artUuid = randomUUID()
     const apiVersion = await this.resolveApiVersion(artUuid, connection)

@@ -6,7 +6,7 @@ import { messageOf } from '../../shared/messageOf'
 import { HeicDecoder } from './heicDecoder'
 import { MAX_INPUT_PIXELS } from './imageLimits'
 
-export type ImageLibrary = typeof Sharp
+export type SharpModule = typeof Sharp
 
 /** A file's path, or a file's bytes in memory. */
 export type ImageSource = string | Buffer
@@ -27,34 +27,37 @@ const MAX_JPEG_SCANS = 100
 const SMALL_COPY_EDGE_PX = 1024
 const KEPT_SMALL_COPIES = 8
 
-/** Loads the image library (sharp) with Orvella's settings. All code gets the library from here. */
-export class ImageLibraryService {
-  private library: ImageLibrary | null = null
+/**
+ * Loads sharp, the module that decodes and draws pictures, with Orvella's settings. All code gets sharp from here. Also
+ * converts the photos that sharp can't decode.
+ */
+export class SharpLoader {
+  private sharp: SharpModule | null = null
   private loadFailure: Error | null = null
   private readonly smallCopies = new Map<string, Promise<Buffer>>()
 
   constructor(
-    private readonly load = () => createRequire(import.meta.url)('sharp') as ImageLibrary,
+    private readonly load = () => createRequire(import.meta.url)('sharp') as SharpModule,
     private readonly heic: Pick<HeicDecoder, 'decode'> = new HeicDecoder(),
   ) {}
 
-  /** The library, which refuses pictures with more than `MAX_INPUT_PIXELS` unless the caller sets another limit. */
-  getImageLibrary(): ImageLibrary {
+  /** Returns sharp. It refuses pictures with more than `MAX_INPUT_PIXELS`, unless the caller sets another limit. */
+  getSharp(): SharpModule {
     if (this.loadFailure) throw this.loadFailure
-    this.library ??= this.loadCapped()
-    return this.library
+    this.sharp ??= this.loadCapped()
+    return this.sharp
   }
 
   /**
-   * Converts a picture into a format that the library can decode. Of an iPhone's HEIC photo, the library can only read
-   * the header. Pass every photo and download through this before opening it. This also refuses SVG in memory, so pass
-   * bytes to it before any other use.
+   * Converts an iPhone's HEIC photo into a format that sharp can decode, and returns any other picture as it is. Pass
+   * every photo and download through this before you open it with sharp. It also throws for SVG bytes and for JPEGs
+   * that would take minutes, so call it on downloaded bytes before anything else.
    */
   async toDecodable(source: ImageSource, header?: Metadata): Promise<ImageSource> {
     if (Buffer.isBuffer(source) && isSvg(source)) {
       throw new Error('Input file contains unsupported image format')
     }
-    const known = header ?? (await this.getImageLibrary()(source, { limitInputPixels: false }).metadata())
+    const known = header ?? (await this.getSharp()(source, { limitInputPixels: false }).metadata())
     if (known.format === 'jpeg' && known.isProgressive) {
       const scans = countScans(Buffer.isBuffer(source) ? source : await readFile(source))
       if (scans > MAX_JPEG_SCANS) throw new Error('Input file contains unsupported image format')
@@ -67,7 +70,7 @@ export class ImageLibraryService {
    * seconds and an import needs each photo several times.
    */
   async toSmallDecodable(imagePath: string): Promise<ImageSource> {
-    const header = await this.getImageLibrary()(imagePath).metadata()
+    const header = await this.getSharp()(imagePath).metadata()
     if (header.compression !== 'hevc') return this.toDecodable(imagePath, header)
     const { mtimeMs, size } = await stat(imagePath)
     const key = `${imagePath}|${mtimeMs}|${size}`
@@ -82,27 +85,27 @@ export class ImageLibraryService {
   }
 
   private shrink(photo: Buffer): Promise<Buffer> {
-    return this.getImageLibrary()(photo)
+    return this.getSharp()(photo)
       .resize(SMALL_COPY_EDGE_PX, SMALL_COPY_EDGE_PX, { fit: 'inside', withoutEnlargement: true })
       .png({ compressionLevel: 1 })
       .toBuffer()
   }
 
-  private loadCapped(): ImageLibrary {
+  private loadCapped(): SharpModule {
     try {
       const uncapped = this.load()
       // On Linux, the default is one thread. A second one saves a quarter of the time; more would only cost memory.
       uncapped.concurrency(2)
-      // The library's cache keeps files open, and Windows can't move or delete an open file.
+      // sharp's cache keeps files open, and Windows can't move or delete an open file.
       uncapped.cache(false)
       // Even reading the size of a small SVG file can take minutes. Orvella's own SVGs are in memory, so they still
       // work.
       uncapped.block({ operation: ['VipsForeignLoadSvgFile'] })
       return new Proxy(uncapped, {
-        apply: (library, _this, [input, options]: [SharpInput | SharpOptions, SharpOptions?]) =>
+        apply: (sharp, _this, [input, options]: [SharpInput | SharpOptions, SharpOptions?]) =>
           isOptions(input)
-            ? library({ ...openingRules, ...input })
-            : library(input, { ...openingRules, ...options }),
+            ? sharp({ ...openingRules, ...input })
+            : sharp(input, { ...openingRules, ...options }),
       })
     } catch (error) {
       const reason = messageOf(error)

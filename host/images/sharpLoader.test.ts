@@ -6,8 +6,8 @@ import { describe, expect, test, vi } from 'vitest'
 import { DEFAULT_MAT_COLOR } from '../../shared/frameMatting'
 import { testFolder } from '../storage/testFolder'
 import { HeicDecoder } from './heicDecoder'
-import { ImageLibraryService } from './imageLibraryService'
-import { IMAGE_TOO_LARGE_MESSAGE, assertImageWithinLimits, normalizeImageLibraryError } from './imageLimits'
+import { SharpLoader } from './sharpLoader'
+import { IMAGE_TOO_LARGE_MESSAGE, assertImageWithinLimits, explainPixelLimitError } from './imageLimits'
 import { isAbout, openPixels, phonePhotos, plain } from './testPictures'
 
 describe('the size limits', () => {
@@ -22,26 +22,26 @@ describe('the size limits', () => {
     else expect(test).toThrow('Orvella supports images up to 10,000 × 10,000 pixels.')
   })
 
-  test('the library’s own error for large pictures gets the same text; other errors stay unchanged', () => {
+  test('sharp’s own error for large pictures gets the same text; other errors stay unchanged', () => {
     const refusal = new Error('Input image exceeds pixel limit')
-    expect(normalizeImageLibraryError(refusal)).toMatchObject({
+    expect(explainPixelLimitError(refusal)).toMatchObject({
       message: IMAGE_TOO_LARGE_MESSAGE,
       code: 'IMAGE_TOO_LARGE',
       cause: refusal,
     })
     const other = new Error('Input file is missing')
-    expect(normalizeImageLibraryError(other)).toBe(other)
+    expect(explainPixelLimitError(other)).toBe(other)
   })
 
   test('apply to every picture, unless the caller sets another limit', async () => {
-    const library = new ImageLibraryService().getImageLibrary()
+    const sharp = new SharpLoader().getSharp()
     const giant = { width: 10_001, height: 10_000 }
     const header = Buffer.from(
       `<svg xmlns="http://www.w3.org/2000/svg" width="${giant.width}" height="${giant.height}"/>`,
     )
-    await expect(library(header).metadata()).rejects.toThrow(/exceeds pixel limit/i)
-    expect(await library(header, { limitInputPixels: false }).metadata()).toMatchObject(giant)
-    expect(library.strategy.attention).toBeDefined()
+    await expect(sharp(header).metadata()).rejects.toThrow(/exceeds pixel limit/i)
+    expect(await sharp(header, { limitInputPixels: false }).metadata()).toMatchObject(giant)
+    expect(sharp.strategy.attention).toBeDefined()
   })
 })
 
@@ -50,7 +50,7 @@ test.runIf(process.platform === 'linux')('a picture’s file is closed after use
   const folder = testFolder()
   const photo = join(folder, 'photo.webp')
   await plain(400, 300).webp().toFile(photo)
-  await new ImageLibraryService().getImageLibrary()(photo).resize(40).toBuffer()
+  await new SharpLoader().getSharp()(photo).resize(40).toBuffer()
   const open = readdirSync('/proc/self/fd').map((file) => {
     try {
       return readlinkSync(`/proc/self/fd/${file}`)
@@ -62,7 +62,7 @@ test.runIf(process.platform === 'linux')('a picture’s file is closed after use
 })
 
 test('an SVG, which could take minutes to draw, is refused at once, whatever its file is called', async () => {
-  const images = new ImageLibraryService()
+  const images = new SharpLoader()
   const strokes = `<path id="a" stroke="red" stroke-dasharray=".01" d="M0 0${'Q9 99 99 9'.repeat(99)}"/>`
   const svg = `<svg xmlns="http://www.w3.org/2000/svg">${strokes}${'<use href="#a" x="1"/>'.repeat(10)}</svg>`
   const poppies = join(testFolder(), 'poppies.jpg')
@@ -79,7 +79,7 @@ test('an SVG, which could take minutes to draw, is refused at once, whatever its
 })
 
 test('a JPEG with thousands of scans, which would take minutes, is refused', async () => {
-  const images = new ImageLibraryService()
+  const images = new SharpLoader()
   const photo = await plain(64, 64).jpeg({ progressive: true }).toBuffer()
   const lastScan = photo.subarray(photo.lastIndexOf(Buffer.from([0xff, 0xda])), -2)
   const scans = Array<Buffer>(4000).fill(lastScan)
@@ -102,14 +102,14 @@ test('a JPEG with thousands of scans, which would take minutes, is refused', asy
   expect(await images.toDecodable(withVideo)).toBe(withVideo)
 })
 
-test('an image library that can’t be loaded isn’t tried again', () => {
+test('after sharp could not be loaded, it isn’t loaded again', () => {
   const load = vi.fn(() => {
     throw new Error('no binary for this system')
   })
-  const images = new ImageLibraryService(load)
+  const images = new SharpLoader(load)
   const failure = 'Image processing runtime could not be loaded. no binary for this system'
-  expect(() => images.getImageLibrary()).toThrow(failure)
-  expect(() => images.getImageLibrary()).toThrow(failure)
+  expect(() => images.getSharp()).toThrow(failure)
+  expect(() => images.getSharp()).toThrow(failure)
   expect(load).toHaveBeenCalledTimes(1)
 })
 
@@ -118,7 +118,7 @@ describe('HEIC', () => {
     const folder = testFolder()
     const heic = new HeicDecoder()
     const decode = vi.spyOn(heic, 'decode')
-    const images = new ImageLibraryService(undefined, heic)
+    const images = new SharpLoader(undefined, heic)
     const photos = [1, 2, 3, 4].map((name) => join(folder, `${name}.jpg`))
     for (const photo of photos) await writeFile(photo, await phonePhotos.heic())
     await Promise.all([...photos, ...photos].map((photo) => images.toSmallDecodable(photo)))
@@ -130,9 +130,7 @@ describe('HEIC', () => {
     // An empty overlay of 12,000 × 9,000 comes before the phone's photo.
     const bytes = await readFile(new URL('twoPictures.heic', import.meta.url))
     const upright = { width: 64, height: 128 }
-    expect(await openPixels((await new ImageLibraryService().toDecodable(bytes)) as Buffer)).toMatchObject(
-      upright,
-    )
+    expect(await openPixels((await new SharpLoader().toDecodable(bytes)) as Buffer)).toMatchObject(upright)
 
     const heic = new HeicDecoder()
     const untrue = { width: 1, height: 1 }
@@ -142,13 +140,13 @@ describe('HEIC', () => {
 
   test('transparent parts get the colour of paper', async () => {
     const cutOut = await readFile(new URL('cutOut.heic', import.meta.url))
-    const { at } = await openPixels((await new ImageLibraryService().toDecodable(cutOut)) as Buffer)
+    const { at } = await openPixels((await new SharpLoader().toDecodable(cutOut)) as Buffer)
     expect(at(16, 32)).toEqual([...Buffer.from(DEFAULT_MAT_COLOR.slice(1), 'hex')])
     expect(isAbout(at(48, 32), [208, 32, 32])).toBe(true)
   })
 
   test('a damaged photo fails like any unreadable picture; other formats are passed on unchanged', async () => {
-    const images = new ImageLibraryService()
+    const images = new SharpLoader()
     const photo = await phonePhotos.heic()
     await expect(images.toDecodable(photo.subarray(0, -20))).rejects.toThrow('unsupported image format')
     const avif = await plain(16, 16).avif({ effort: 0 }).toBuffer()
