@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { Automation } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 import { reasonOf } from '../account/reasonOf'
-import { isUnderWay } from './schedulerService'
+import { isUnderWay } from './runConditions'
 import { reachTvsOf } from './automationTvs'
 
 interface AccountRunTimes {

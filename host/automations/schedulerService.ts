@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { hasRunOnce, hasRunSince } from '../../shared/automationTiming'
+import { hasRunOnce } from '../../shared/automationTiming'
 import type { Automation, AutomationRunResult } from '../../shared/bridge/automations'
 import type { SessionUser } from '../../shared/bridge/settings'
 import { isObject } from '../../shared/jsonObject'
@@ -9,7 +9,8 @@ import type { AtomicStorageService } from '../storage/atomicStorageService'
 import type { ErrorLogService } from '../storage/errorLogService'
 import { normalizeSessionUser } from '../storage/settingsRecord'
 import type { AccountRuns } from './accountRuns'
-import { isCronExpression, nextTime } from './cronTimes'
+import { AutomationStore } from './automationStore'
+import { isCronExpression } from './cronTimes'
 import type { PictureCycles } from './pictureCycles'
 import { withChanges, withIdMoved, withRunDecided, type Named } from './automationEdits'
 import { normalizeAutomation } from './automationRecord'
@@ -22,24 +23,21 @@ import {
   type Clock,
   type Timing,
 } from './automationTimers'
+import { hasRunForPlannedTime, isRunningElsewhere, isStillDue, isUnderWay } from './runConditions'
 import { summarizeAutomationForLog, summarizeRunResult, type LogSchedulerEvent } from './schedulerLog'
 import {
   accountAutomations,
   asAccountAutomation,
   asLocalAutomation,
-  normalizeState,
   visibleAutomations,
   withAccountAutomations,
   withAutomation,
-  type SchedulerState,
 } from './schedulerState'
 
-const STORAGE_KEY = 'schedulerState'
 const notFound = 'Automation not found'
 const missingTv = 'Target TV is no longer available'
 const closedDuringRun = 'Orvella was closed during this run.'
 const CLOCK_TOLERANCE_MS = 60_000
-const LONGEST_RUN_MS = 15 * 60_000
 
 export interface RunContext {
   source: 'cron' | 'one-time' | 'manual' | 'tray'
@@ -87,14 +85,13 @@ interface Services {
  * and writing it, so two changes can't overwrite each other.
  */
 export class SchedulerService {
+  private readonly store: AutomationStore
   private readonly timers: AutomationTimers
   private readonly runs = new Map<string, Run>()
   private readonly clock: Clock
   private actionExecutor: ActionExecutor = () => Promise.reject(new Error('Automations have not started yet'))
-  private currentSessionUser: SessionUser | null = null
   private options: InitializeOptions = {}
   private stopChecks = () => {}
-  private read: { stored: unknown; state: SchedulerState } | null = null
   /**
    * For each automation's id, the time at which the account or the user last confirmed that the automation still has to
    * run.
@@ -103,6 +100,7 @@ export class SchedulerService {
 
   constructor(private readonly services: Services) {
     this.clock = services.clock ?? realClock
+    this.store = new AutomationStore({ ...services, clock: this.clock })
     this.timers = new AutomationTimers(this.clock, (automation, kind, due) =>
       this.fire(automation, kind, due),
     )
@@ -114,20 +112,17 @@ export class SchedulerService {
     options: InitializeOptions = {},
   ): Promise<void> {
     this.actionExecutor = executor
-    this.currentSessionUser = normalizeSessionUser(sessionUser)
+    this.store.user = normalizeSessionUser(sessionUser)
     this.options = options
-    const state = this.readState()
-    const stored = this.services.storage.view(STORAGE_KEY)
-    // Stores the state of an earlier version in the current form. Later starts have nothing to write.
-    if (stored && !isDeepStrictEqual(stored, state)) await this.writeState(state)
+    await this.store.convertStateOfEarlierVersion()
     await this.endInterruptedRuns()
     this.services.log('initialized', {
-      sessionUserId: this.currentSessionUser?.id ?? null,
-      enabledScheduleCount: this.enabled().length,
-      totalScheduleCount: this.visible().length,
-      totalUserCount: Object.keys(state.users).length,
+      sessionUserId: this.store.user?.id ?? null,
+      enabledScheduleCount: this.store.enabledByDate().length,
+      totalScheduleCount: this.store.visible().length,
+      totalUserCount: Object.keys(this.store.read().users).length,
     })
-    this.enabled().forEach((automation) => this.startTimer(automation))
+    this.store.enabledByDate().forEach((automation) => this.startTimer(automation))
     this.stopChecks = everyMinute(this.clock, (clockSetBy) => this.checkEachMinute(clockSetBy))
   }
 
@@ -141,24 +136,24 @@ export class SchedulerService {
 
   /** After a crash, other computers and "Run Now" would otherwise take the interrupted runs for still under way. */
   private async endInterruptedRuns(): Promise<void> {
-    const owner = this.currentSessionUser
-    for (const [id, startedAt] of Object.entries(this.readState().begunRuns ?? {})) {
-      const automation = this.find(id)
+    const owner = this.store.user
+    for (const [id, startedAt] of Object.entries(this.store.read().begunRuns ?? {})) {
+      const automation = this.store.find(id)
       if (automation?.lastRunAt !== startedAt || !isUnderWay(automation)) continue
       await this.noteEnd(id, { owner, startedAt }, closedDuringRun)
     }
   }
 
   getSessionUser(): SessionUser | null {
-    return this.currentSessionUser
+    return this.store.user
   }
 
   async setSessionUser(user: SessionUser | null = null): Promise<void> {
-    const before = this.currentSessionUser
+    const before = this.store.user
     const next = normalizeSessionUser(user)
-    this.currentSessionUser = next
+    this.store.user = next
     this.restartTimers()
-    const enabledScheduleCount = this.enabled().length
+    const enabledScheduleCount = this.store.enabledByDate().length
     if (!next) this.services.log('session-user-cleared', { enabledScheduleCount })
     else if (next.id !== before?.id || next.email !== before?.email) {
       this.services.log('session-user-set', { sessionUserId: next.id, enabledScheduleCount })
@@ -171,24 +166,24 @@ export class SchedulerService {
   }
 
   async getAutomationsNewestFirst(): Promise<Automation[]> {
-    return this.visible().sort((a, b) => Date.parse(b.createdAt) - Date.parse(a.createdAt))
+    return this.store.visible().sort((a, b) => Date.parse(b.createdAt) - Date.parse(a.createdAt))
   }
 
   async getAutomations(): Promise<Automation[]> {
-    return this.visible()
+    return this.store.visible()
   }
 
   async getAutomationById(id: string): Promise<Automation | null> {
-    return this.find(id) ?? null
+    return this.store.find(id) ?? null
   }
 
   async getAccountAutomations(): Promise<Automation[]> {
-    return accountAutomations(this.readState(), this.currentSessionUser)
+    return accountAutomations(this.store.read(), this.store.user)
   }
 
   /** The ids of a user's automations on the account. The user needn't be signed in now. */
   accountAutomationIds(userId: string): string[] {
-    return (this.readState().users[userId]?.schedules ?? []).map(({ id }) => id)
+    return (this.store.read().users[userId]?.schedules ?? []).map(({ id }) => id)
   }
 
   /**
@@ -204,35 +199,35 @@ export class SchedulerService {
       .filter(isObject)
       .map((one) => asAccountAutomation(one, user))
     const isAccounts = ({ id }: Automation) => fromAccount.some((other) => other.id === id)
-    const state = this.readState()
+    const state = this.store.read()
     const deviceSchedules = [...state.deviceSchedules, ...nowLocal.map(asLocalAutomation)].filter(
       (one) => !isAccounts(one),
     )
     const gone = accountAutomations(state, user).filter((one) => !isAccounts(one))
-    await this.writeState(withAccountAutomations({ ...state, deviceSchedules }, user, fromAccount))
-    for (const { id } of gone) if (!this.find(id)) await this.forget(id)
+    await this.store.write(withAccountAutomations({ ...state, deviceSchedules }, user, fromAccount))
+    for (const { id } of gone) if (!this.store.find(id)) await this.forget(id)
     this.restartTimers(() => true)
-    return this.visible()
+    return this.store.visible()
   }
 
   async upsertMirroredAutomation(automation: unknown): Promise<Automation> {
     const user = this.requireSessionUser()
     const mirrored = asAccountAutomation(automation, user)
-    const state = this.readState()
+    const state = this.store.read()
     const list = accountAutomations(state, user)
     const isKnown = list.some(({ id }) => id === mirrored.id)
     const next = isKnown ? list.map((one) => (one.id === mirrored.id ? mirrored : one)) : [...list, mirrored]
-    await this.save(withAccountAutomations(state, user, next))
+    await this.store.writeOrThrow(withAccountAutomations(state, user, next))
     this.restartTimers(({ id }) => id === mirrored.id)
     return mirrored
   }
 
   async deleteMirroredAutomation(id: string): Promise<{ ok: true }> {
     const user = this.requireSessionUser()
-    const state = this.readState()
+    const state = this.store.read()
     if (state.users[user.id]) {
       const rest = accountAutomations(state, user).filter((one) => one.id !== id)
-      await this.save(withAccountAutomations(state, user, rest))
+      await this.store.writeOrThrow(withAccountAutomations(state, user, rest))
       await this.forget(id)
       this.restartTimers()
     }
@@ -240,8 +235,8 @@ export class SchedulerService {
   }
 
   async createAutomation(record: Partial<Automation>): Promise<Automation> {
-    const user = record.storageScope === 'account' ? this.currentSessionUser : null
-    const now = this.timestamp()
+    const user = record.storageScope === 'account' ? this.store.user : null
+    const now = this.store.timestamp()
     const automation = normalizeAutomation({
       ...record,
       ownerUserId: user?.id ?? null,
@@ -256,8 +251,8 @@ export class SchedulerService {
       completedAt: null,
     })
     assertValidAutomation(automation)
-    const state = this.readState()
-    await this.save(
+    const state = this.store.read()
+    await this.store.writeOrThrow(
       user
         ? withAccountAutomations(state, user, [...accountAutomations(state, user), automation])
         : { ...state, deviceSchedules: [...state.deviceSchedules, automation] },
@@ -268,11 +263,11 @@ export class SchedulerService {
   }
 
   async updateAutomation(id: string, changes: Partial<Automation> = {}): Promise<Automation> {
-    const current = this.find(id)
+    const current = this.store.find(id)
     if (!current) throw new Error(notFound)
-    const next = withChanges(current, { ...this.completed(id, changes), updatedAt: this.timestamp() })
+    const next = withChanges(current, { ...this.completed(id, changes), updatedAt: this.store.timestamp() })
     assertValidAutomation(next)
-    await this.save(withAutomation(this.readState(), this.currentSessionUser, id, next))
+    await this.store.writeOrThrow(withAutomation(this.store.read(), this.store.user, id, next))
     this.stopTimer(id)
     this.startTimer(next, { isFresh: true })
     this.services.log('updated', { schedule: summarizeAutomationForLog(next) })
@@ -281,27 +276,27 @@ export class SchedulerService {
 
   /** Changes an automation of the account, and stores it as one of this computer. */
   async keepHere(id: string, changes: Partial<Automation>): Promise<Automation> {
-    const current = this.find(id)
+    const current = this.store.find(id)
     if (!current) throw new Error(notFound)
-    const updatedAt = this.timestamp()
+    const updatedAt = this.store.timestamp()
     const next = asLocalAutomation(withChanges(current, { ...this.completed(id, changes), updatedAt }))
     assertValidAutomation(next)
-    const others = withAutomation(this.readState(), this.currentSessionUser, id, null)
-    await this.save({ ...others, deviceSchedules: [...others.deviceSchedules, next] })
+    const others = withAutomation(this.store.read(), this.store.user, id, null)
+    await this.store.writeOrThrow({ ...others, deviceSchedules: [...others.deviceSchedules, next] })
     this.startTimer(next, { isFresh: true })
     return next
   }
 
   /** Adds to the changes of an automation what follows from them for its next run. */
   completed(id: string, changes: Partial<Automation>): Partial<Automation> {
-    const current = this.find(id)
+    const current = this.store.find(id)
     return current ? withRunDecided(current, changes, this.clock.now()) : changes
   }
 
   async deleteAutomation(id: string): Promise<{ ok: true }> {
-    const automation = this.find(id)
+    const automation = this.store.find(id)
     if (!automation) throw new Error(notFound)
-    await this.save(withAutomation(this.readState(), this.currentSessionUser, id, null))
+    await this.store.writeOrThrow(withAutomation(this.store.read(), this.store.user, id, null))
     this.stopTimer(id)
     this.runs.delete(id)
     await this.forget(id)
@@ -322,7 +317,7 @@ export class SchedulerService {
   /** Switches off the automations whose TV isn't saved any more, and returns them. */
   async disableAutomationsWithMissingTargetTv(deviceKeys: readonly unknown[] = []): Promise<Automation[]> {
     const allowed = new Set(deviceKeys.flatMap((key) => (typeof key === 'string' && key.trim()) || []))
-    const changed = await this.changeVisible((automation) =>
+    const changed = await this.store.changeVisible((automation) =>
       automation.enabled &&
       automation.targetType === 'specific-tv' &&
       automation.targetDeviceKey &&
@@ -340,14 +335,14 @@ export class SchedulerService {
 
   /** Updates the automations of a saved TV whose key has changed, and returns them. */
   async followTv(from: TvKey, to: TvKey): Promise<Automation[]> {
-    return this.changeVisible(({ targetDeviceKey }) =>
+    return this.store.changeVisible(({ targetDeviceKey }) =>
       targetDeviceKey === from ? { targetDeviceKey: to } : null,
     )
   }
 
   /** Updates the automations that name something that has got another id, and returns them. */
   async followId(named: Named, from: string, to: string): Promise<Automation[]> {
-    return this.changeVisible(({ action }) => {
+    return this.store.changeVisible(({ action }) => {
       const moved = withIdMoved(action, named, from, to)
       return isDeepStrictEqual(moved, action) ? null : { action: moved }
     })
@@ -370,14 +365,14 @@ export class SchedulerService {
       }
       return this.skip({ id }, source, 'already-running')
     }
-    const asked = this.find(id)
+    const asked = this.store.find(id)
     if (!asked) throw new Error(notFound)
     const run: Run = { source, due }
     this.runs.set(id, run)
     const { inTurn = (_read, begin) => begin() } = this.options
     try {
       return await inTurn(
-        () => this.find(id),
+        () => this.store.find(id),
         () => this.run(asked, run),
       )
     } finally {
@@ -393,27 +388,32 @@ export class SchedulerService {
     const isPlanned = due !== null
     const accountRuns = asked.storageScope === 'account' ? this.options.accountRuns : undefined
     // "Run Now" also runs a paused automation, but not one that was paused while it waited for its turn.
-    if (!isPlanned && asked.enabled && !this.find(id)?.enabled) {
+    if (!isPlanned && asked.enabled && !this.store.find(id)?.enabled) {
       return this.skip(asked, source, 'no-longer-due')
     }
     await accountRuns?.before(asked, isPlanned)
-    const current = this.find(id)
+    const current = this.store.find(id)
     if (!current) return this.skip(asked, source, 'no-longer-due')
     const now = this.clock.now()
-    if (isPlanned ? isDone(current, due, now) : accountRuns && isRunning(current, now)) {
+    if (
+      isPlanned ? hasRunForPlannedTime(current, due, now) : accountRuns && isRunningElsewhere(current, now)
+    ) {
       accountRuns?.follow(id)
       return this.skip(asked, source, 'already-running')
     }
-    if (isPlanned && !isDue(current, due, now)) return this.skip(asked, source, 'no-longer-due')
+    if (isPlanned && !isStillDue(current, due, now)) return this.skip(asked, source, 'no-longer-due')
 
-    run.owner = this.currentSessionUser
-    run.startedAt = this.timestamp()
+    run.owner = this.store.user
+    run.startedAt = this.store.timestamp()
     const automation = { ...current, lastRunAt: run.startedAt }
     // Lists of automations show only the result of a run, so they aren't informed yet.
     const begunRuns = Object.fromEntries(
       [...this.runs].flatMap(([other, { startedAt }]) => (startedAt ? [[other, startedAt]] : [])),
     )
-    await this.store({ ...withAutomation(this.readState(), run.owner, id, automation), begunRuns })
+    await this.store.writeUnannounced({
+      ...withAutomation(this.store.read(), run.owner, id, automation),
+      begunRuns,
+    })
     if (accountRuns && !(await accountRuns.claim(automation, isPlanned))) {
       accountRuns.follow(id)
       return this.skip(asked, source, 'already-running')
@@ -448,8 +448,8 @@ export class SchedulerService {
     { owner = null, startedAt }: Pick<Run, 'owner' | 'startedAt'>,
     lastError: string | null,
   ): Promise<string> {
-    const finishedAt = this.timestamp()
-    const state = this.readState()
+    const finishedAt = this.store.timestamp()
+    const state = this.store.read()
     const automation = visibleAutomations(state, owner).find((one) => one.id === id)
     if (!automation) return finishedAt
     const outcome = {
@@ -464,7 +464,7 @@ export class SchedulerService {
       ...(isOver && { enabled: false, ...(lastError === null && { completedAt: finishedAt }) }),
     }
     const next = { ...automation, ...patch, updatedAt: finishedAt }
-    await this.writeState(withAutomation(state, owner, id, next))
+    await this.store.write(withAutomation(state, owner, id, next))
     if (next.storageScope === 'account') this.options.onRunNoted?.(next, patch)
     return finishedAt
   }
@@ -473,7 +473,7 @@ export class SchedulerService {
   private restartTimers(isFresh: (automation: Automation) => boolean = () => false): void {
     const timings = new Map(this.timers.ids.map((id) => [id, this.timers.timingOf(id)]))
     this.timers.ids.forEach((id) => this.stopTimer(id))
-    for (const automation of this.enabled()) {
+    for (const automation of this.store.enabledByDate()) {
       this.startTimer(automation, { earlier: timings.get(automation.id), isFresh: isFresh(automation) })
     }
   }
@@ -544,107 +544,11 @@ export class SchedulerService {
       !this.runs.has(automation.id) &&
       !hasRunOnce(automation, this.clock.now()) &&
       this.mayHaveRunElsewhere(automation, Date.parse(automation.oneTimeAt ?? ''))
-    if (this.enabled().some(waitsForAccount)) this.options.onMissedAccountRun?.()
-  }
-
-  private visible(): Automation[] {
-    return visibleAutomations(this.readState(), this.currentSessionUser)
-  }
-
-  /** Sorted by date: if several one-time automations were missed, the TV must end up with the art of the latest. */
-  private enabled(): Automation[] {
-    const dateOf = ({ oneTimeAt }: Automation) => Date.parse(oneTimeAt ?? '') || 0
-    return this.visible()
-      .filter(({ enabled }) => enabled)
-      .sort((one, other) => dateOf(one) - dateOf(other))
-  }
-
-  private find(id: string): Automation | undefined {
-    return this.visible().find((automation) => automation.id === id)
-  }
-
-  /**
-   * Changes each visible automation for which `patchOf` returns a patch, in a single write. Returns the changed
-   * automations.
-   */
-  private async changeVisible(
-    patchOf: (automation: Automation) => Partial<Automation> | null,
-  ): Promise<Automation[]> {
-    const changed = this.visible().flatMap((automation) => {
-      const patch = patchOf(automation)
-      return patch ? [{ ...automation, ...patch, updatedAt: this.timestamp() }] : []
-    })
-    if (changed.length === 0) return []
-    const user = this.currentSessionUser
-    await this.writeState(
-      changed.reduce((state, next) => withAutomation(state, user, next.id, next), this.readState()),
-    )
-    return changed
+    if (this.store.enabledByDate().some(waitsForAccount)) this.options.onMissedAccountRun?.()
   }
 
   private requireSessionUser(): SessionUser {
-    if (!this.currentSessionUser) throw new Error('Sign in to use automations')
-    return this.currentSessionUser
+    if (!this.store.user) throw new Error('Sign in to use automations')
+    return this.store.user
   }
-
-  /** Don't change the result in place: later calls return the same objects. */
-  private readState(): SchedulerState {
-    const stored = this.services.storage.view(STORAGE_KEY)
-    if (this.read?.stored !== stored) this.read = { stored, state: normalizeState(stored) }
-    return this.read!.state
-  }
-
-  /** Returns false if the state couldn't be written. */
-  private async writeState(state: SchedulerState): Promise<boolean> {
-    const isWritten = await this.store(state)
-    if (isWritten) this.services.onChanged?.()
-    return isWritten
-  }
-
-  private store(state: SchedulerState): Promise<boolean> {
-    return this.services.storage.atomicWriteAndHold(STORAGE_KEY, state, isSchedulerState)
-  }
-
-  /** For changes that a person makes. Throws if the state couldn't be written, so that the person gets to know. */
-  private async save(state: SchedulerState): Promise<void> {
-    if (!(await this.writeState(state))) throw new Error("Orvella couldn't save your automations. Try again.")
-  }
-
-  private timestamp(): string {
-    return new Date(this.clock.now()).toISOString()
-  }
-}
-
-const isSchedulerState = (value: unknown) =>
-  isObject(value) && isObject(value.users) && Array.isArray(value.deviceSchedules)
-
-/**
- * Whether an automation has run for this planned time, here or on another computer. A failed run doesn't count, because
- * the other computer may be away from the TV.
- */
-const isDone = (automation: Automation, due: number, now: number): boolean =>
-  hasRunSince(automation, due, now) && !hasFailed(automation)
-
-const hasFailed = (automation: Automation) => automation.lastRunStatus === 'failed' && !isUnderWay(automation)
-
-/** A one-time automation is switched off when it has failed on another computer, but it still has to run here. */
-const isDue = (automation: Automation, due: number, now: number): boolean =>
-  isPlannedFor(automation, due) &&
-  (automation.enabled || (hasRunOnce(automation, now) && hasFailed(automation)))
-
-/**
- * Whether another computer runs the automation now. A run without a result counts for a limited time, because that
- * computer may have been switched off.
- */
-const isRunning = (automation: Automation, now: number): boolean =>
-  isUnderWay(automation) && Math.abs(now - Date.parse(automation.lastRunAt!)) < LONGEST_RUN_MS
-
-/** Whether the last run hasn't ended, as far as this computer knows. */
-export const isUnderWay = ({ lastRunAt, lastRunFinishedAt }: Automation) =>
-  (lastRunFinishedAt ?? '') < (lastRunAt ?? '')
-
-/** False if the user has chosen another time while the automation waited for its turn. */
-function isPlannedFor({ runType, oneTimeAt, cronExpression, timezone }: Automation, due: number): boolean {
-  if (runType === 'one-time') return Date.parse(oneTimeAt ?? '') === due
-  return runType === 'recurring' && nextTime(cronExpression, timezone, due - 1) === due
 }

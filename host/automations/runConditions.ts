@@ -1,0 +1,36 @@
+import { hasRunOnce, hasRunSince } from '../../shared/automationTiming'
+import type { Automation } from '../../shared/bridge/automations'
+import { nextTime } from './cronTimes'
+
+const LONGEST_RUN_MS = 15 * 60_000
+
+/**
+ * Whether an automation has run for this planned time, here or on another computer. A failed run doesn't count, because
+ * the other computer may be away from the TV.
+ */
+export const hasRunForPlannedTime = (automation: Automation, due: number, now: number): boolean =>
+  hasRunSince(automation, due, now) && !hasFailed(automation)
+
+const hasFailed = (automation: Automation) => automation.lastRunStatus === 'failed' && !isUnderWay(automation)
+
+/** A one-time automation is switched off when it has failed on another computer, but it still has to run here. */
+export const isStillDue = (automation: Automation, due: number, now: number): boolean =>
+  isPlannedFor(automation, due) &&
+  (automation.enabled || (hasRunOnce(automation, now) && hasFailed(automation)))
+
+/**
+ * Whether another computer runs the automation now. A run without a result counts for a limited time, because that
+ * computer may have been switched off.
+ */
+export const isRunningElsewhere = (automation: Automation, now: number): boolean =>
+  isUnderWay(automation) && Math.abs(now - Date.parse(automation.lastRunAt!)) < LONGEST_RUN_MS
+
+/** Whether the last run hasn't ended, as far as this computer knows. */
+export const isUnderWay = ({ lastRunAt, lastRunFinishedAt }: Automation) =>
+  (lastRunFinishedAt ?? '') < (lastRunAt ?? '')
+
+/** False if the user has chosen another time while the automation waited for its turn. */
+function isPlannedFor({ runType, oneTimeAt, cronExpression, timezone }: Automation, due: number): boolean {
+  if (runType === 'one-time') return Date.parse(oneTimeAt ?? '') === due
+  return runType === 'recurring' && nextTime(cronExpression, timezone, due - 1) === due
+}
