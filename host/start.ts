@@ -1,11 +1,11 @@
 import { dirname, join, relative } from 'node:path'
 import { version } from '../package.json'
 import { ChromiumDesktop } from '../platform/chromium/desktop'
-import { livePage } from '../platform/chromium/pageServer/livePage'
+import { developmentPage } from '../platform/chromium/pageServer/developmentPage'
 import { builtPage } from '../platform/chromium/pageServer/pageServer'
 import { createRealLan } from '../platform/lan/real'
 import { createSimulatedLan } from '../platform/lan/simulated'
-import { stayOnThisMachine } from '../platform/lan/thisMachine'
+import { allowOnlyLoopbackConnections } from '../platform/lan/loopbackOnly'
 import { FeedUpdater } from '../platform/updater/feedUpdater'
 import { readConfiguration, type Configuration } from './configuration'
 import { usualDataFolder } from './dataFolder'
@@ -33,12 +33,12 @@ export async function start(
   const packaged = readPackagedSettings(app)
   const env = { ...packaged, ...given }
   const { developmentMode, opensRealNetwork, smokeTest } = readConfiguration(env)
-  if (!opensRealNetwork) stayOnThisMachine()
+  if (!opensRealNetwork) allowOnlyLoopbackConnections()
   const desktop = new ChromiumDesktop({
     version,
     isPackaged: packaged !== null,
     app,
-    source: developmentMode ? await livePage(join(app, '..')) : builtPage(join(app, 'ui')),
+    source: developmentMode ? await developmentPage(join(app, '..')) : builtPage(join(app, 'ui')),
     userData: env.ORVELLA_DATA || usualDataFolder({ developmentMode, env }),
     home: env.ORVELLA_HOME,
     downloads: env.ORVELLA_DOWNLOADS,

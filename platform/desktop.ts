@@ -37,8 +37,8 @@ export interface DesktopEvents {
   /** The user wants to see the application, for example by a click on its Dock icon. */
   activate: []
   'window-all-closed': []
-  /** Fired before the application quits. `hold` prevents it. */
-  'before-quit': [event: { hold(): void }]
+  /** Fired before the application quits. `preventDefault` prevents it. */
+  'before-quit': [event: { preventDefault(): void }]
   'will-quit': []
   resume: []
   'unlock-screen': []
@@ -62,8 +62,8 @@ export interface WindowOptions {
 }
 
 export interface WindowEvents {
-  /** Fired before the window closes. `hold` prevents it. */
-  close: [event: { hold(): void }]
+  /** Fired before the window closes. `preventDefault` prevents it. */
+  close: [event: { preventDefault(): void }]
   closed: []
   /** Fired after the first load of the page and after every reload. */
   'load-finished': []

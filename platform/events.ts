@@ -14,14 +14,14 @@ export class EventListeners<Events extends { [E in keyof Events]: unknown[] }> {
     for (const { call } of this.listeners[event] ?? []) call(...args)
   }
 
-  /** Fires an event that listeners can prevent by calling `hold`. Returns whether one of them has done so. */
-  fireHoldable<E extends keyof Events>(
+  /** Fires an event whose listeners can prevent what follows. Returns whether one of them has called `preventDefault`. */
+  fireCancelable<E extends keyof Events>(
     event: E,
-    ..._none: Events[E] extends [{ hold(): void }] ? [] : [never]
+    ..._none: Events[E] extends [{ preventDefault(): void }] ? [] : [never]
   ): boolean {
-    let held = false
-    const holdable = [{ hold: () => void (held = true) }] as unknown as Events[E]
-    this.fire(event, ...holdable)
-    return held
+    let isPrevented = false
+    const cancelable = [{ preventDefault: () => void (isPrevented = true) }] as unknown as Events[E]
+    this.fire(event, ...cancelable)
+    return isPrevented
   }
 }

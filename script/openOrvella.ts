@@ -10,7 +10,7 @@ import { AppSettingsService } from '../host/storage/appSettingsService'
 import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import { ChromiumDesktop } from '../platform/chromium/desktop'
 import { builtPage } from '../platform/chromium/pageServer/pageServer'
-import { driveWindow } from '../platform/chromium/testDesktop'
+import { connectPlaywright } from '../platform/chromium/testDesktop'
 import type { Lan } from '../platform/lan'
 import { startAccountServer } from '../simulators/account/server'
 import { startHome } from '../simulators/home'
@@ -51,7 +51,7 @@ export async function openOrvella({ isOnboarded = true, ...homeOptions }: OpenOp
       return run.desktop
     },
     /** Connects to the window that has replaced the first one, such as after the onboarding. */
-    nextPage: async (): Promise<Page> => (await driveWindow(userData)).page,
+    nextPage: async (): Promise<Page> => (await connectPlaywright(userData)).page,
     home,
     account,
     folder,
@@ -92,7 +92,7 @@ async function start(folder: string, lan: Lan, configuration: Configuration) {
   const window = desktop.windows()[0]!
   if (!window.loaded) await new Promise<void>((resolve) => window.on('load-finished', resolve))
   return {
-    page: (await driveWindow(userData)).page,
+    page: (await connectPlaywright(userData)).page,
     host,
     desktop,
     async quit() {

@@ -1,7 +1,7 @@
-import { stayOnThisMachine } from '../platform/lan/thisMachine'
+import { allowOnlyLoopbackConnections } from '../platform/lan/loopbackOnly'
 import { patienceMs } from './patience'
 
-stayOnThisMachine()
+allowOnlyLoopbackConnections()
 
 // Testing Library waits only one second by default, which is too short on a busy machine.
 if (typeof document !== 'undefined') {

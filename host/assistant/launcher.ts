@@ -1,6 +1,6 @@
 import { chmodSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
-import { renameOnceFreeSync } from '../../platform/renameOnceFree'
+import { renameWithRetriesSync } from '../../platform/busyFiles'
 import type { AssistantLaunch } from '../../shared/bridge/assistant'
 
 const LAUNCHER_NAME = 'orvella-mcp'
@@ -30,7 +30,7 @@ export function installLauncher(place: LauncherPlace): AssistantLaunch {
     mkdirSync(dataDir, { recursive: true })
     const fresh = `${file}.${process.pid}.tmp`
     writeFileSync(fresh, script, { mode: 0o755 })
-    renameOnceFreeSync(fresh, file)
+    renameWithRetriesSync(fresh, file)
   }
   if (platform === 'win32') return { command: 'cmd', args: ['/c', file], env: {} }
   chmodSync(file, 0o755)

@@ -55,7 +55,7 @@ export function listenToQuitting(
   const { desktop, quitting } = host
   desktop.on('before-quit', (event) => {
     if (quitting.isQuitting) return whenQuitting()
-    event.hold()
+    event.preventDefault()
     void requestAppQuit(host)
   })
   desktop.on('window-all-closed', () => {

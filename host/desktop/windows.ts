@@ -50,7 +50,7 @@ export function createMainWindow(host: Host, { startHidden = false } = {}): Desk
   window.on('load-finished', () => host.autoReconnect.afterPageLoad())
   window.on('close', (event) => {
     if (host.quitting.isQuitting) return
-    event.hold()
+    event.preventDefault()
     window.hide()
     host.pageRest.windowHidden()
   })

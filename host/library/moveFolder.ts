@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { cp, mkdir, open, readdir, rm, rmdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
 import { messageOf } from '../../shared/messageOf'
-import { renameOnceFree } from '../../platform/renameOnceFree'
+import { renameWithRetries } from '../../platform/busyFiles'
 
 /** The disk operations of a move. Tests replace them to simulate a second disk or a full one. */
 export interface Disks {
@@ -11,7 +11,7 @@ export interface Disks {
 }
 
 export const realDisks: Disks = {
-  rename: renameOnceFree,
+  rename: renameWithRetries,
   copyFolder: async (from, to) => {
     await cp(from, to, { recursive: true, preserveTimestamps: true })
     await flushToDisk(to)

@@ -1,6 +1,6 @@
 import { fsyncSync, mkdirSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { readOnceFreeSync, renameOnceFreeSync } from '../../platform/renameOnceFree'
+import { readWithRetriesSync, renameWithRetriesSync } from '../../platform/busyFiles'
 import { ChangeLog } from './changeLog'
 import { replaceFileSync } from './replaceFile'
 import {
@@ -206,7 +206,7 @@ export class AtomicStorageService {
 
   private readFile(): OpenedEntry[] {
     try {
-      return openEntries(readOnceFreeSync(this.file), this.key)
+      return openEntries(readWithRetriesSync(this.file), this.key)
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code === 'ENOENT') return []
       throw error
@@ -240,7 +240,7 @@ export class AtomicStorageService {
   private setAside(reason: unknown): boolean {
     const aside = `${this.file}.damaged-${this.now()}`
     try {
-      renameOnceFreeSync(this.file, aside)
+      renameWithRetriesSync(this.file, aside)
       this.changes.setAside()
       console.error(`[Storage] The store could not be read and was set aside as ${aside}:`, reason)
       return true

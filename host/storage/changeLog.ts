@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { closeSync, constants, existsSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs'
-import { readOnceFreeSync } from '../../platform/renameOnceFree'
+import { readWithRetriesSync } from '../../platform/busyFiles'
 import { entriesIn, type OpenedEntry, type SealKey } from './sealedEntries'
 
 const MARK = Buffer.from('orvella-changes-1\n')
@@ -38,7 +38,7 @@ export class ChangeLog {
     const header = this.begin(entries.map(({ sealed }) => sealed))
     let content: Buffer
     try {
-      content = readOnceFreeSync(this.file)
+      content = readWithRetriesSync(this.file)
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code === 'ENOENT') return []
       console.error('[Storage] The latest changes could not be read:', error)

@@ -1,14 +1,14 @@
 import { randomUUID } from 'node:crypto'
 import { closeSync, openSync, rmSync } from 'node:fs'
 import { rm, writeFile } from 'node:fs/promises'
-import { renameOnceFree, renameOnceFreeSync } from '../../platform/renameOnceFree'
+import { renameWithRetries, renameWithRetriesSync } from '../../platform/busyFiles'
 
 /** Writes a temp file and then renames it, so that a crash never leaves half a file. */
 export async function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
   const temp = `${path}.${process.pid}-${randomUUID()}.tmp`
   try {
     await writeFile(temp, content)
-    await renameOnceFree(temp, path)
+    await renameWithRetries(temp, path)
   } catch (error) {
     await rm(temp, { force: true }).catch(() => {})
     throw error
@@ -24,7 +24,7 @@ export function replaceFileSync(path: string, temp: string, write: (file: number
     } finally {
       closeSync(file)
     }
-    renameOnceFreeSync(temp, path)
+    renameWithRetriesSync(temp, path)
   } catch (error) {
     rmSync(temp, { force: true })
     throw error

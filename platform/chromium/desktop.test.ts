@@ -11,7 +11,7 @@ import { WebSocket as Driver } from 'ws'
 import { buildAll } from '../../script/build.mjs'
 import { eventually } from '../../script/eventually'
 import { findBrowser } from './browser/findBrowser'
-import { devToolsAddress, driveWindow, openTestDesktop, plainWindow } from './testDesktop'
+import { devToolsAddress, connectPlaywright, openTestDesktop, plainWindow } from './testDesktop'
 
 const picture = Buffer.from(
   'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==',
@@ -50,7 +50,7 @@ describe('a window', () => {
     })
     opened.desktop.createWindow(plainWindow).on('load-finished', loaded)
     await eventually(() => expect(loaded).toHaveBeenCalled())
-    page = (await driveWindow(opened.folder)).page
+    page = (await connectPlaywright(opened.folder)).page
   })
   afterAll(() => opened.end())
 
@@ -401,12 +401,12 @@ describe('a hidden window', () => {
     const opened = await openTestDesktop(html)
     const window = opened.desktop.createWindow(plainWindow)
     window.on('close', (event) => {
-      event.hold()
+      event.preventDefault()
       window.hide()
     })
     const drive = async () => {
       await eventually(() => expect(window.loaded).toBe(true))
-      return driveWindow(opened.folder)
+      return connectPlaywright(opened.folder)
     }
     const seen = await drive()
     await seen.page.evaluate("localStorage.setItem('tv', 'Living Room')")
@@ -421,7 +421,7 @@ describe('a hidden window', () => {
 
     await hidden.page.evaluate("document.title = 'Waiting for the answer'")
     const answer = opened.desktop.showMessageBox({ message: 'Download?', buttons: ['Cancel', 'Download'] })
-    const question = await eventually(() => driveWindow(opened.folder, 'questions'))
+    const question = await eventually(() => connectPlaywright(opened.folder, 'questions'))
     // The click closes the window, so Playwright may report an error.
     await question.page
       .getByRole('button', { name: 'Download' })
@@ -442,7 +442,7 @@ describe('a hidden window', () => {
     const window = opened.desktop.createWindow(plainWindow)
     const drive = async () => {
       await eventually(() => expect(window.loaded).toBe(true))
-      return driveWindow(opened.folder)
+      return connectPlaywright(opened.folder)
     }
     const { page } = await drive()
     await page.evaluate("localStorage.setItem('tv', 'Living Room')")

@@ -30,7 +30,7 @@ import { TrayIcon } from './menusAndDialogs/trayIcon'
 import { uniqueHostName } from './pageServer/hostName'
 import { PageServer, type PageSource } from './pageServer/pageServer'
 import { loginItemOfThisCopy, type LoginItem, wasOpenedAtLogin } from './system/loginItem'
-import { claimSingleInstance, readLaunch } from './system/singleInstance'
+import { claimSingleInstance, readLaunchMessage } from './system/singleInstance'
 import { SystemPrograms } from './system/systemPrograms'
 import { watchForUnlock, watchForWake } from './system/wakeWatch'
 import type { Display } from './windows/createWindowBrowser'
@@ -197,14 +197,14 @@ export class ChromiumDesktop implements Desktop {
 
   /** Answers another launch of Orvella. Null if it doesn't know this copy's key. */
   private answerLaunch(message: string): string | null {
-    const launch = readLaunch(message, this.launchKey)
+    const launch = readLaunchMessage(message, this.launchKey)
     if (!launch || 'proof' in launch) return launch?.proof ?? null
     setImmediate(() => this.events.fire('second-instance', launch.argv))
     return this.hasDisplay ? '' : this.invitation
   }
 
   quit(): void {
-    if (this.quitting || this.events.fireHoldable('before-quit')) return
+    if (this.quitting || this.events.fireCancelable('before-quit')) return
     this.quitting = true
     for (const window of this.windows()) window.close()
     this.quitting = false

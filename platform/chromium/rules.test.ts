@@ -1,9 +1,9 @@
 import { describe, expect, it, vi } from 'vitest'
-import { errorBox } from './system/errorBox'
+import { errorBoxCommand } from './system/errorBoxCommand'
 import { findBrowser } from './browser/findBrowser'
-import { toDrawnItems, itemAt } from './menusAndDialogs/menuItems'
+import { toDrawnItems, findItem } from './menusAndDialogs/menuItems'
 import { ReturnedLinks } from './browser/returnedLinks'
-import { flatten } from './menusAndDialogs/trayIcon'
+import { flattenMenu } from './menusAndDialogs/trayIcon'
 import { watchForWake } from './system/wakeWatch'
 import { allowedSize, centred } from './windows/windowBounds'
 
@@ -59,17 +59,17 @@ describe('drawMenu', () => {
     ]
     const drawn = toDrawnItems(menu)
     expect(drawn[0]!.submenu!.map(({ label, type }) => label ?? type)).toEqual(['Run', 'separator'])
-    itemAt(menu, drawn[0]!.submenu![0]!.key)!.click!()
+    findItem(menu, drawn[0]!.submenu![0]!.key)!.click!()
     expect(run).toHaveBeenCalled()
     expect(drawn[1]).toMatchObject({ label: 'Quit', accelerator: 'CmdOrCtrl+Q' })
-    expect(itemAt(menu, '5.1')).toBeUndefined()
+    expect(findItem(menu, '5.1')).toBeUndefined()
   })
 })
 
 describe('the menu of the tray', () => {
   it('has one level with all actions', () => {
     const runs = { evening: vi.fn(), a: vi.fn(), b: vi.fn() }
-    const rows = flatten([
+    const rows = flattenMenu([
       { label: 'Automations', enabled: false },
       {
         label: 'Evening',
@@ -140,15 +140,16 @@ describe('a window', () => {
   })
 })
 
-describe('errorBox', () => {
+describe('errorBoxCommand', () => {
   it('uses the first installed program on Linux, or returns null', () => {
-    const box = (...there: string[]) => errorBox('linux', 'No', 'window', (name) => there.includes(name))
+    const box = (...there: string[]) =>
+      errorBoxCommand('linux', 'No', 'window', (name) => there.includes(name))
     expect(box('xmessage', 'kdialog')).toEqual(['kdialog', ['--title', 'No', '--error', 'window']])
     expect(box()).toBeNull()
   })
 
   it('can’t run commands from its text', () => {
-    const [, args] = errorBox('win32', 'No', "It's ’; calc; '")!
+    const [, args] = errorBoxCommand('win32', 'No', "It's ’; calc; '")!
     const script = Buffer.from(args.at(-1)!, 'base64').toString('utf16le')
     expect(script).toContain("Show('It''s ’’; calc; ''', 'No', ")
   })

@@ -74,7 +74,7 @@ export function devToolsAddress(userData: string, profile = 'window'): string {
 }
 
 /** Connects Playwright to the window that the desktop has opened, or to the separate one for questions. */
-export async function driveWindow(
+export async function connectPlaywright(
   userData: string,
   profile?: 'questions',
 ): Promise<{ browser: Browser; page: Page }> {

@@ -14,7 +14,7 @@ export interface Release extends UpdateDescription {
 }
 
 /** Reads the latest release. Rejects if it isn't signed by Orvella's developers. */
-export async function readFeed(
+export async function readLatestRelease(
   { address, publicKey, timeoutMs }: { address: string; publicKey: string; timeoutMs: number },
   system: string,
 ): Promise<Release> {
@@ -42,7 +42,7 @@ async function fetchFeed(address: string, timeoutMs: number): Promise<{ update: 
 }
 
 /** Compares version numbers part by part, so that 1.0.100 is higher than 1.0.80. */
-export function isHigher(version: string, than: string): boolean {
+export function isNewerVersion(version: string, than: string): boolean {
   const [left, right] = [version, than].map((text) => text.split('.').map(Number))
   for (let i = 0; i < Math.max(left!.length, right!.length); i++) {
     const difference = (left![i] ?? 0) - (right![i] ?? 0)

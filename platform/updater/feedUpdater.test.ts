@@ -9,7 +9,7 @@ import { eventually } from '../../script/eventually'
 import { buildAll } from '../../script/build.mjs'
 import { startFeedServer } from '../../simulators/feed/server'
 import { ScriptedDesktop } from '../scripted/desktop'
-import { isHigher } from './feed'
+import { isNewerVersion } from './feed'
 import { defaultLimits, FeedUpdater } from './feedUpdater'
 
 // The test copies contain symbolic links, which only administrators can create on Windows.
@@ -84,7 +84,7 @@ test.each([
   ['1.0.80', '1.0.80', false],
   ['1.0.9', '1.0.80', false],
 ])('%s is higher than %s: %s', (version, than, answer) => {
-  expect(isHigher(version, than)).toBe(answer)
+  expect(isNewerVersion(version, than)).toBe(answer)
 })
 
 test('a new version is downloaded only on request and only once, and is ready when it is reported', async () => {

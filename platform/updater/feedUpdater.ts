@@ -6,7 +6,7 @@ import type { Desktop } from '../desktop'
 import { EventListeners } from '../events'
 import { UPDATE_FAILED_FLAG, type UpdateDescription, type Updater, type UpdaterEvents } from '../updater'
 import { download } from './download'
-import { isHigher, readFeed, type Release, type UpdateFile } from './feed'
+import { isNewerVersion, readLatestRelease, type Release, type UpdateFile } from './feed'
 import type { SwapOrder } from './swapCopies'
 
 export interface FeedUpdaterOptions {
@@ -60,8 +60,8 @@ export class FeedUpdater implements Updater {
   checkForUpdates(): Promise<void> {
     return this.reporting(async () => {
       this.events.fire('checking-for-update')
-      const { file, ...description } = await this.readFeed()
-      if (file && isHigher(description.version, this.options.desktop.version)) {
+      const { file, ...description } = await this.readLatestRelease()
+      if (file && isNewerVersion(description.version, this.options.desktop.version)) {
         this.found = { ...description, file }
         this.events.fire('update-available', description)
       } else {
@@ -92,10 +92,10 @@ export class FeedUpdater implements Updater {
     }).catch(() => {})
   }
 
-  private readFeed(): Promise<Release> {
+  private readLatestRelease(): Promise<Release> {
     const { feed, publicKey } = this.options
     const source = { address: feed, publicKey, timeoutMs: this.limits.feedMs }
-    return readFeed(source, `${process.platform}-${process.arch}`)
+    return readLatestRelease(source, `${process.platform}-${process.arch}`)
   }
 
   private async fetchFound(): Promise<void> {

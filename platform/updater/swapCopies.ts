@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { existsSync, renameSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
 import { setTimeout } from 'node:timers/promises'
-import { movePieces } from './movePieces'
+import { moveContents } from './moveContents'
 
 export interface SwapOrder {
   folder: string
@@ -30,12 +30,12 @@ await once(process.stdin, 'close')
 
 let isInstalled = false
 try {
-  await moveOnceFree(folder, oldCopy)
+  await moveWithRetries(folder, oldCopy)
   try {
-    await moveOnceFree(newCopy, folder)
+    await moveWithRetries(newCopy, folder)
     isInstalled = true
   } catch (error) {
-    await moveOnceFree(oldCopy, folder)
+    await moveWithRetries(oldCopy, folder)
     throw error
   }
 } finally {
@@ -53,10 +53,10 @@ try {
  * Renames a folder. Tries again for ten seconds, because an ending process or a virus scanner may still use its files.
  * After the first seconds, it also tries to move them one by one, because a program may keep running in the folder.
  */
-async function moveOnceFree(from: string, to: string): Promise<void> {
+async function moveWithRetries(from: string, to: string): Promise<void> {
   for (let tries = 1; ; tries++) {
     try {
-      return tries < TRIES_AS_A_WHOLE ? renameSync(from, to) : movePieces(from, to)
+      return tries < TRIES_AS_A_WHOLE ? renameSync(from, to) : moveContents(from, to)
     } catch (error) {
       const isGone = (error as NodeJS.ErrnoException).code === 'ENOENT'
       if (isGone || tries === TRIES) throw error

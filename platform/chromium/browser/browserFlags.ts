@@ -88,7 +88,7 @@ export function browserFlags(
 }
 
 /** The flags for opening a link outside Orvella, if Orvella runs as root. */
-export const outsideFlags = (address: string, profile: string, loopbackOnly: boolean): string[] => [
+export const flagsForOutsideLink = (address: string, profile: string, loopbackOnly: boolean): string[] => [
   `--user-data-dir=${profile}`,
   ...QUIET,
   ...FOR_ROOT,

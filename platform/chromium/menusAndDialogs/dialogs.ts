@@ -8,8 +8,8 @@ import type {
   SaveDialogOptions,
 } from '../../desktop'
 import type { ChromiumWindows } from '../windows/windows'
-import { answeringDrives } from './drives'
-import { createFolder, pathExists, readFolder, startingFolder } from './folders'
+import { findReachableDrives } from './drives'
+import { createFolder, pathExists, readFolder, initialDialogFolder } from './folders'
 import type { FileRequest, Folder, Question } from './overlay/messages'
 import type { Overlays } from './overlays'
 
@@ -39,7 +39,7 @@ export class Dialogs {
     owner?: DesktopWindow | null,
   ): Promise<{ canceled: boolean; paths: string[] }> {
     const folder = await this.readFirstFolder(
-      await startingFolder(options.defaultPath, this.system.paths.home),
+      await initialDialogFolder(options.defaultPath, this.system.paths.home),
     )
     const answer = await this.ask({ kind: 'open', options, folder }, owner)
     const paths = Array.isArray(answer) ? answer.map(String) : []
@@ -52,7 +52,7 @@ export class Dialogs {
   ): Promise<{ canceled: boolean; path: string | null }> {
     const { defaultPath = '' } = options
     const place = isAbsolute(defaultPath) ? dirname(defaultPath) : this.system.paths.downloads
-    const folder = await this.readFirstFolder(await startingFolder(place))
+    const folder = await this.readFirstFolder(await initialDialogFolder(place))
     const answer = await this.ask({ kind: 'save', options, folder, name: basename(defaultPath) }, owner)
     const path = typeof answer === 'string' ? answer : null
     return { canceled: path === null, path }
@@ -72,7 +72,7 @@ export class Dialogs {
 
   /** Also looks for drives, because the user may have connected or removed some since the last file dialog. */
   private async readFirstFolder(path: string): Promise<Folder> {
-    this.drives = await answeringDrives(this.system.platform)
+    this.drives = await findReachableDrives(this.system.platform)
     return readFolder(path, this.drives)
   }
 

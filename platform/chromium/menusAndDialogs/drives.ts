@@ -14,7 +14,7 @@ const ASK = `
  * Returns the drives on Windows that answer within a second. A disconnected network drive can take half a minute, and a
  * few of them would block all file access of this process. So a child process checks them.
  */
-export function answeringDrives(
+export function findReachableDrives(
   platform: PlatformName,
   roots = ROOTS,
   patienceMs = PATIENCE_MS,

@@ -23,7 +23,7 @@ export async function readFolder(path: string, drives: string[] = [], home = hom
  * Returns the folder that a file dialog shows first: `path`, or its nearest parent that exists. Without a path, it is
  * the user's Pictures or home folder.
  */
-export async function startingFolder(path: string | undefined, home = homedir()): Promise<string> {
+export async function initialDialogFolder(path: string | undefined, home = homedir()): Promise<string> {
   if (!path) return (await pathExists(join(home, 'Pictures'))) ? join(home, 'Pictures') : home
   let folder = resolve(path)
   while (dirname(folder) !== folder && !(await pathExists(folder))) folder = dirname(folder)

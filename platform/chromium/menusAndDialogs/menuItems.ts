@@ -26,8 +26,8 @@ export function toDrawnItems(menu: MenuItem[], prefix = ''): DrawnItem[] {
   return drawn.filter(({ type }, i) => type !== 'separator' || drawn[i - 1]?.type !== 'separator')
 }
 
-export function itemAt(menu: MenuItem[], key: string): MenuItem | undefined {
+export function findItem(menu: MenuItem[], key: string): MenuItem | undefined {
   const [first, ...rest] = key.split('.')
   const item = menu[Number(first)]
-  return rest.length === 0 ? item : itemAt(item?.submenu ?? [], rest.join('.'))
+  return rest.length === 0 ? item : findItem(item?.submenu ?? [], rest.join('.'))
 }

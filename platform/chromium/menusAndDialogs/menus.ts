@@ -1,6 +1,6 @@
 import type { DesktopTray, DesktopWindow, MenuItem } from '../../desktop'
 import type { ChromiumWindow } from '../windows/window'
-import { itemAt, toDrawnItems } from './menuItems'
+import { findItem, toDrawnItems } from './menuItems'
 import { ROLES, type Application } from './menuRoles'
 import type { DrawnItem } from './overlay/messages'
 import type { Overlays } from './overlays'
@@ -51,7 +51,7 @@ export class Menus {
   /** Resolves with the id of the chosen item, or null. */
   async showContextMenu(menu: MenuItem[], owner: DesktopWindow): Promise<string | null> {
     const key = await this.overlays.ask(owner as ChromiumWindow, { kind: 'menu', items: toDrawnItems(menu) })
-    const item = typeof key === 'string' ? itemAt(menu, key) : undefined
+    const item = typeof key === 'string' ? findItem(menu, key) : undefined
     item?.click?.()
     return item?.id ?? null
   }
@@ -65,8 +65,8 @@ export class Menus {
   /** Runs the item of the application's or the tray's menu that the user has chosen in a window. */
   runItem(key: string, window: ChromiumWindow): void {
     const item = key.startsWith(TRAY)
-      ? itemAt(this.trayMenu, key.slice(TRAY.length))
-      : itemAt(this.applicationMenu, key)
+      ? findItem(this.trayMenu, key.slice(TRAY.length))
+      : findItem(this.applicationMenu, key)
     if (item?.enabled === false) return
     item?.click?.()
     if (item?.role) ROLES[item.role]?.run(window, this.application)

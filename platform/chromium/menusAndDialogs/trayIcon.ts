@@ -53,7 +53,7 @@ export class TrayIcon {
   refresh(): void {
     Promise.resolve(this.build())
       .then((menu) => {
-        this.rows = flatten(menu)
+        this.rows = flattenMenu(menu)
         const text = this.rows
           .map(({ label, run }, index) => plain(label) + (run ? `!echo ${index}` : ''))
           .join('|')
@@ -78,11 +78,11 @@ interface Row {
  * Puts all items on one level. An item whose submenu has one action runs that action itself. If there are more, each
  * action gets its own row.
  */
-export function flatten(menu: MenuItem[]): Row[] {
+export function flattenMenu(menu: MenuItem[]): Row[] {
   return menu.flatMap((item): Row[] => {
     const label = item.type === 'separator' ? '' : (item.label ?? '')
     if (!item.submenu) return [{ label, run: item.enabled === false ? undefined : item.click }]
-    const choices = flatten(item.submenu).filter(({ run }) => run)
+    const choices = flattenMenu(item.submenu).filter(({ run }) => run)
     if (choices.length < 2) return [{ label, run: choices[0]?.run }]
     return choices.map((choice) => ({ label: `${label}: ${choice.label}`, run: choice.run }))
   })

@@ -25,7 +25,7 @@ export class Admission {
 
   admits(headers: IncomingHttpHeaders, { fromScript = false } = {}): boolean {
     return (
-      this.isAddressed(headers) &&
+      this.hasOwnHostName(headers) &&
       // Web sockets and POST requests always have an origin. Other requests of the page often have none.
       (headers.origin === this.origin || (headers.origin === undefined && !fromScript)) &&
       isSameSender(headers['sec-fetch-site']) &&
@@ -36,7 +36,7 @@ export class Admission {
   /**
    * Whether the request has the server's own host name. Other websites could point their host names to this computer.
    */
-  isAddressed(headers: IncomingHttpHeaders): boolean {
+  hasOwnHostName(headers: IncomingHttpHeaders): boolean {
     return headers.host === `${this.hostName}:${this.port}`
   }
 

@@ -4,11 +4,11 @@ import { randomBytes } from 'node:crypto'
 export const darkPage = '<!doctype html><title>Orvella</title><body style="background:#1a1f28">'
 
 /** Redirects to the real page. The old address, which may have the secret, doesn't stay in the history. */
-export const redirectTo = (address: string): string =>
+export const redirectScript = (address: string): string =>
   `<script>location.replace(${JSON.stringify(address).replaceAll('<', '\\u003c')})</script>`
 
 /** The page for a dialog in its own window. It has the real page's styles, so that the dialog looks the same. */
-export function questionPage(html: string): string {
+export function dialogPage(html: string): string {
   const styles = html.match(/<link rel="stylesheet"[^>]*>/g) ?? []
   return `<!doctype html><html><head>${styles.join('')}</head><body style="background:#1a1f28"></body></html>`
 }
@@ -20,7 +20,7 @@ export const newNonce = (): string => randomBytes(12).toString('base64url')
  * from this one. With `loopbackOnly`, the other servers must be on this computer. Without a nonce, inline scripts are
  * allowed, which the development page needs.
  */
-export function contentPolicy(origin: string, nonce: string | null, loopbackOnly: boolean): string {
+export function contentSecurityPolicy(origin: string, nonce: string | null, loopbackOnly: boolean): string {
   const places = `${loopbackOnly ? '' : 'https: '}http://127.0.0.1:* http://localhost:* data: blob:`
   const scripts = nonce ? `'nonce-${nonce}'` : "'unsafe-inline'"
   return [
@@ -41,7 +41,7 @@ export function contentPolicy(origin: string, nonce: string | null, loopbackOnly
  * Adds a title and two scripts to the page's head: the values that the page needs at the start, and the overlay that
  * draws menus and dialogs.
  */
-export function fillPage(
+export function addTitleAndScripts(
   html: string,
   { nonce, title, values }: { nonce: string; title: string; values: Record<string, unknown> },
 ): string {

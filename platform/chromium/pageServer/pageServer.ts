@@ -8,8 +8,15 @@ import type { WebSocket } from 'ws'
 import type { DesktopPage, PageTraffic } from '../../desktop'
 import { Admission } from './admission'
 import { StartPages } from '../windows/startPages'
-import { answerWithFile } from './fileAnswer'
-import { contentPolicy, darkPage, fillPage, redirectTo, newNonce, questionPage } from './pageHtml'
+import { sendFile } from './sendFile'
+import {
+  contentSecurityPolicy,
+  darkPage,
+  addTitleAndScripts,
+  redirectScript,
+  newNonce,
+  dialogPage,
+} from './pageHtml'
 import { QUESTION_PAGE } from '../windows/windowBrowser'
 import type { ChromiumWindow } from '../windows/window'
 
@@ -130,14 +137,14 @@ export class PageServer {
       response.writeHead(news === null ? 403 : 200).end(news ?? '')
       return
     }
-    const page = admission.isAddressed(request.headers) && this.startPages.targetOf(pathname)
+    const page = admission.hasOwnHostName(request.headers) && this.startPages.targetOf(pathname)
     if (page) {
       response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' })
       response.write(darkPage)
-      response.end(redirectTo(await page))
+      response.end(redirectScript(await page))
       return
     }
-    if (pathname === '/' && admission.isAddressed(request.headers) && searchParams.has('key')) {
+    if (pathname === '/' && admission.hasOwnHostName(request.headers) && searchParams.has('key')) {
       if (admission.isSecret(searchParams.get('key'))) {
         const cookie = `${admission.cookieName}=${admission.secret}; HttpOnly; SameSite=Strict; Path=/`
         response.writeHead(200, {
@@ -145,7 +152,7 @@ export class PageServer {
           'set-cookie': cookie,
           'referrer-policy': 'no-referrer',
         })
-        response.end(darkPage + redirectTo('/'))
+        response.end(darkPage + redirectScript('/'))
         return
       }
     }
@@ -171,9 +178,9 @@ export class PageServer {
       response.writeHead(200, { 'content-type': 'application/json' })
       response.end(parts.traffic().onSynchronousRequest(window, question))
     } else if (pathname === '/overlay.js') {
-      await answerWithFile(join(parts.app, 'overlay.js'), request, response)
+      await sendFile(join(parts.app, 'overlay.js'), request, response)
     } else if (pathname === '/icon.svg') {
-      await answerWithFile(join(parts.app, 'icons', 'orvella.svg'), request, response)
+      await sendFile(join(parts.app, 'icons', 'orvella.svg'), request, response)
     } else if (request.headers['sec-fetch-dest'] === 'document' || pathname === '/') {
       if (!window) {
         response.writeHead(404).end()
@@ -184,14 +191,14 @@ export class PageServer {
       response.writeHead(200, {
         'content-type': 'text/html; charset=utf-8',
         'cache-control': 'no-store',
-        'content-security-policy': contentPolicy(
+        'content-security-policy': contentSecurityPolicy(
           this.origin,
           parts.source.allowsInlineScripts ? null : nonce,
           parts.loopbackOnly,
         ),
       })
       response.end(
-        fillPage(pathname === QUESTION_PAGE ? questionPage(html) : html, {
+        addTitleAndScripts(pathname === QUESTION_PAGE ? dialogPage(html) : html, {
           nonce,
           title: window.options.title,
           values: parts.traffic().pageValues(window),
@@ -220,7 +227,7 @@ export class PageServer {
       .traffic()
       .onLocalFile(
         path,
-        (served, shrink) => answerWithFile(served, request, response, headers, shrink),
+        (served, shrink) => sendFile(served, request, response, headers, shrink),
         Number(searchParams.get('width')) || null,
         searchParams.get('part'),
       )
@@ -286,7 +293,7 @@ export function builtPage(folder: string): PageSource {
       const headers: Record<string, string> = pathname.startsWith('/assets/')
         ? { 'cache-control': 'max-age=31536000, immutable' }
         : {}
-      await answerWithFile(inFolder(pathname), request, response, headers).catch(() =>
+      await sendFile(inFolder(pathname), request, response, headers).catch(() =>
         response.writeHead(404).end(),
       )
     },

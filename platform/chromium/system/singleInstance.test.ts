@@ -4,14 +4,14 @@ import type { Server } from 'node:http'
 import { tmpdir, uptime } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, describe, expect, it } from 'vitest'
-import { claimSingleInstance, readLaunch } from './singleInstance'
+import { claimSingleInstance, readLaunchMessage } from './singleInstance'
 
 const servers: Server[] = []
 afterEach(() => servers.splice(0).forEach((server) => server.close()))
 
 /** Answers other launches as Orvella does. */
 function answerLaunch(message: string, key: string): number | string {
-  const launch = readLaunch(message, key)
+  const launch = readLaunchMessage(message, key)
   if (!launch) return 403
   return 'proof' in launch ? launch.proof : ''
 }

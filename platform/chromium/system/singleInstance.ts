@@ -3,7 +3,7 @@ import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { request } from 'node:http'
 import { uptime } from 'node:os'
 import { join } from 'node:path'
-import { renameOnceFreeSync } from '../../renameOnceFree'
+import { renameWithRetriesSync } from '../../busyFiles'
 
 /** Orvella's ports are below the range from which systems give ports to programs automatically. */
 const FIRST_PORT = 20_000
@@ -53,7 +53,7 @@ export async function claimSingleInstance(
 }
 
 /** Brings the running copy to the front. Returns its message for the user, or null if no copy has answered. */
-export async function callRunningInstance(folder: string, argv: string[]): Promise<string | null> {
+export async function showRunningInstance(folder: string, argv: string[]): Promise<string | null> {
   const running = readRunning(folder)
   const answer = running && (await contact(running, argv))
   return answer?.news ?? null
@@ -76,7 +76,7 @@ async function isRunningCopy(
       if (answer?.news !== undefined) return true
       // The copy is running, but too busy to answer. A second one would overwrite its data.
       const isLastTry = Date.now() + TRY_AGAIN_MS >= end
-      if (isLastTry && !answer && isOfThisSession(folder) && isAlive(running.pid)) return true
+      if (isLastTry && !answer && isOfThisSession(folder) && isProcessRunning(running.pid)) return true
     }
     await new Promise((resolve) => setTimeout(resolve, TRY_AGAIN_MS))
   }
@@ -106,7 +106,7 @@ async function contact(running: Running, argv: string[]): Promise<Answer> {
   if (!provesKey) {
     // Any program could accept the key. One that also accepts a wrong key isn't Orvella, nor is one without the process.
     const toWrongKey = await call(port, { key: 'wrong', argv: [] })
-    return toWrongKey?.news === undefined && isAlive(pid) ? call(port, { key, argv }) : {}
+    return toWrongKey?.news === undefined && isProcessRunning(pid) ? call(port, { key, argv }) : {}
   }
   const challenge = randomBytes(24).toString('base64url')
   const proof = await call(port, { challenge })
@@ -139,7 +139,10 @@ function call(port: number, message: object): Promise<Answer> {
  * Reads the message of another launch: its command line, or a question to which the proof is the answer. Null if the
  * message has the wrong key.
  */
-export function readLaunch(message: string, key: string): { argv: string[] } | { proof: string } | null {
+export function readLaunchMessage(
+  message: string,
+  key: string,
+): { argv: string[] } | { proof: string } | null {
   try {
     const launch = JSON.parse(message) as { key?: unknown; argv?: unknown; challenge?: unknown }
     if (typeof launch.challenge === 'string') return { proof: proofOf(key, launch.challenge) }
@@ -175,7 +178,7 @@ function readRunning(folder: string): Running | null {
   }
 }
 
-export function isAlive(pid: number): boolean {
+export function isProcessRunning(pid: number): boolean {
   try {
     process.kill(pid, 0)
     return true
@@ -186,5 +189,5 @@ export function isAlive(pid: number): boolean {
 
 function write(path: string, text: string): void {
   writeFileSync(`${path}.new`, text, { mode: 0o600 })
-  renameOnceFreeSync(`${path}.new`, path)
+  renameWithRetriesSync(`${path}.new`, path)
 }

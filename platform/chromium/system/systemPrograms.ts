@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { dirname } from 'node:path'
 import { pathToFileURL } from 'node:url'
 import type { PlatformName } from '../../desktop'
-import { errorBox } from './errorBox'
+import { errorBoxCommand } from './errorBoxCommand'
 
 type Run = (program: string, args: string[]) => Promise<void>
 
@@ -21,7 +21,7 @@ export class SystemPrograms {
   }
 
   async showError(title: string, text: string): Promise<void> {
-    const box = errorBox(this.platform, title, text)
+    const box = errorBoxCommand(this.platform, title, text)
     if (box) await this.run(...box).catch(() => {})
   }
 

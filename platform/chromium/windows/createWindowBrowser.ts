@@ -3,7 +3,7 @@ import type { PlatformName } from '../../desktop'
 import { browserFlags, type BrowserStart } from '../browser/browserFlags'
 import { disablePasswordManager } from '../browser/browserPreferences'
 import { BrowserProcess } from '../browser/browserProcess'
-import { dropStaleLock } from '../browser/profileLock'
+import { deleteStaleProfileLock } from '../browser/profileLock'
 import { WindowBrowser, type WindowBrowserOptions } from './windowBrowser'
 import { lastWindowFile } from './windowBounds'
 
@@ -36,7 +36,7 @@ export function createWindowBrowser(
       { ...start, ...own, headless: start.headless || display === 'headless', loopbackOnly },
       { isRoot: process.getuid?.() === 0, platform },
     )
-  dropStaleLock(own.profile)
+  deleteStaleProfileLock(own.profile)
   if (display !== 'none') disablePasswordManager(own.profile)
   return new WindowBrowser({
     ...page,

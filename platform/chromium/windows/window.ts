@@ -126,7 +126,7 @@ export class ChromiumWindow implements DesktopWindow {
   }
 
   close(): void {
-    if (this.destroyed || this.listeners.fireHoldable('close')) return
+    if (this.destroyed || this.listeners.fireCancelable('close')) return
     this.destroyed = true
     this.visible = false
     this.listeners.fire('closed')

@@ -3,7 +3,7 @@ type Properties<E> = Partial<Omit<E, 'attributes' | 'style' | 'dataset'>> & {
   attributes?: Record<string, string | undefined>
 }
 
-export function element<K extends keyof HTMLElementTagNameMap>(
+export function createElement<K extends keyof HTMLElementTagNameMap>(
   tag: K,
   { attributes = {}, ...properties }: Properties<HTMLElementTagNameMap[K]> = {},
   ...children: (Node | string | null | undefined | false)[]
@@ -17,7 +17,7 @@ export function element<K extends keyof HTMLElementTagNameMap>(
 }
 
 /** Creates an icon from an SVG path of 24 × 24 units. It has the colour of the surrounding text. */
-export function icon(path: string): SVGSVGElement {
+export function createIcon(path: string): SVGSVGElement {
   const svg = document.createElementNS('http://www.w3.org/2000/svg', 'svg')
   svg.setAttribute('viewBox', '0 0 24 24')
   svg.setAttribute('aria-hidden', 'true')

@@ -1,8 +1,8 @@
 import type { FileFilter, OpenDialogOptions, SaveDialogOptions } from '../../../desktop'
-import { element, icon } from './element'
+import { createElement, createIcon } from './element'
 import type { Folder, FolderEntry, OverlayRequest } from './messages'
 import { showMessageBox } from './messageBox'
-import { present } from './surface'
+import { openModal } from './modal'
 
 const FOLDER = 'M3 6.5a1 1 0 0 1 1-1h5l2 2.5h9a1 1 0 0 1 1 1v9a1 1 0 0 1-1 1H4a1 1 0 0 1-1-1z'
 const FILE = 'M6 3.5h8l4 4v13H6zM14 3.5v4h4'
@@ -58,16 +58,22 @@ interface Look {
 
 class FileDialog {
   readonly close: () => void
-  private readonly trail = element('nav', { className: 'trail', attributes: { 'aria-label': 'Folder' } })
-  private readonly places = element('nav', { className: 'places', attributes: { 'aria-label': 'Places' } })
-  private readonly list = element('div', {
+  private readonly trail = createElement('nav', {
+    className: 'trail',
+    attributes: { 'aria-label': 'Folder' },
+  })
+  private readonly places = createElement('nav', {
+    className: 'places',
+    attributes: { 'aria-label': 'Places' },
+  })
+  private readonly list = createElement('div', {
     className: 'files',
     tabIndex: 0,
     attributes: { role: 'listbox', 'aria-label': 'Files' },
   })
   private readonly preview: HTMLElement
-  private readonly nameField = element('input', { type: 'text', attributes: { 'aria-label': 'Name' } })
-  private readonly filterField = element('select', { attributes: { 'aria-label': 'Kind of file' } })
+  private readonly nameField = createElement('input', { type: 'text', attributes: { 'aria-label': 'Name' } })
+  private readonly filterField = createElement('select', { attributes: { 'aria-label': 'Kind of file' } })
   private readonly confirm: HTMLButtonElement
   private folder: Folder
   private shown: FolderEntry[] = []
@@ -82,46 +88,46 @@ class FileDialog {
     private readonly look: Look,
   ) {
     this.folder = task.folder
-    this.confirm = element('button', { className: 'primary' }, look.button)
+    this.confirm = createElement('button', { className: 'primary' }, look.button)
     this.confirm.addEventListener('click', () => void this.finish())
-    const cancel = element('button', {}, 'Cancel')
+    const cancel = createElement('button', {}, 'Cancel')
     cancel.addEventListener('click', () => this.settle(null))
-    const newFolder = element('button', {}, 'New Folder')
+    const newFolder = createElement('button', {}, 'New Folder')
     newFolder.addEventListener('click', () => this.nameNewFolder())
 
-    this.preview = element('div', { className: look.picks === 'folder' ? 'preview none' : 'preview' })
+    this.preview = createElement('div', { className: look.picks === 'folder' ? 'preview none' : 'preview' })
     this.nameField.value = look.name ?? ''
     this.nameField.addEventListener('input', () => this.refreshConfirm())
     this.nameField.addEventListener('keydown', ({ key }) => {
       if (key === 'Enter') void this.finish()
     })
     look.filters.forEach(({ name }, index) =>
-      this.filterField.append(element('option', { value: String(index) }, name)),
+      this.filterField.append(createElement('option', { value: String(index) }, name)),
     )
     this.filterField.addEventListener('change', () => this.draw())
     this.list.addEventListener('keydown', (event) => this.onKey(event))
 
-    const dialog = element(
+    const dialog = createElement(
       'dialog',
       { className: 'file-dialog', attributes: { 'aria-label': look.title } },
-      element('h2', {}, look.title),
-      look.message && element('p', { className: 'detail' }, look.message),
+      createElement('h2', {}, look.title),
+      look.message && createElement('p', { className: 'detail' }, look.message),
       this.trail,
       this.places,
       this.list,
       this.preview,
-      element(
+      createElement(
         'div',
         { className: 'buttons' },
         look.picks === 'new' && this.nameField,
         look.filters.length > 1 && this.filterField,
         look.createsFolders && newFolder,
-        element('span', { className: 'gap' }),
+        createElement('span', { className: 'gap' }),
         cancel,
         this.confirm,
       ),
     )
-    this.close = present(dialog, () => this.settle(null))
+    this.close = openModal(dialog, () => this.settle(null))
     this.draw()
     if (look.picks === 'new') {
       this.nameField.focus()
@@ -175,11 +181,11 @@ class FileDialog {
   }
 
   private nameNewFolder(): void {
-    const field = element('input', {
+    const field = createElement('input', {
       value: 'New Folder',
       attributes: { 'aria-label': 'Name of the folder' },
     })
-    const row = element('div', { className: 'file new' }, icon(FOLDER), field)
+    const row = createElement('div', { className: 'file new' }, createIcon(FOLDER), field)
     this.list.prepend(row)
     field.select()
     field.focus()
@@ -209,7 +215,7 @@ class FileDialog {
   private draw(): void {
     const { trail, places, drives, entries, problem, path } = this.folder
     const link = (name: string, target: string, kind = '') => {
-      const button = element('button', { className: target === path ? `${kind} here` : kind }, name)
+      const button = createElement('button', { className: target === path ? `${kind} here` : kind }, name)
       button.addEventListener('click', () => void this.goTo(target))
       return button
     }
@@ -227,7 +233,7 @@ class FileDialog {
     )
     this.list.replaceChildren(...this.shown.map((entry, index) => this.row(entry, index)))
     if (this.shown.length === 0) {
-      this.list.append(element('p', { className: 'detail' }, problem ?? this.emptyText(filter)))
+      this.list.append(createElement('p', { className: 'detail' }, problem ?? this.emptyText(filter)))
     }
     this.list.scrollTop = 0
     this.refresh()
@@ -240,13 +246,13 @@ class FileDialog {
 
   private row(entry: FolderEntry, index: number): HTMLElement {
     const { name, isFolder, size, modifiedAt } = entry
-    const row = element(
+    const row = createElement(
       'div',
       { className: 'file', id: `file-${index}`, attributes: { role: 'option' } },
-      icon(isFolder ? FOLDER : PICTURES.test(name) ? PICTURE : FILE),
-      element('span', { className: 'name', attributes: { title: name } }, name),
-      element('span', { className: 'fact' }, new Date(modifiedAt).toLocaleDateString()),
-      element('span', { className: 'fact size' }, isFolder ? '' : sizeText(size)),
+      createIcon(isFolder ? FOLDER : PICTURES.test(name) ? PICTURE : FILE),
+      createElement('span', { className: 'name', attributes: { title: name } }, name),
+      createElement('span', { className: 'fact' }, new Date(modifiedAt).toLocaleDateString()),
+      createElement('span', { className: 'fact size' }, isFolder ? '' : sizeText(size)),
     )
     row.addEventListener('click', (event) => this.choose(index, event))
     row.addEventListener('dblclick', () => this.open(entry))
@@ -346,8 +352,8 @@ class FileDialog {
     const src = `/local-file/${encodeURIComponent(entry.path)}`
     const caption = count > 1 ? `${count} chosen` : entry.name
     this.preview.replaceChildren(
-      element('img', { src, alt: '', decoding: 'async' }),
-      element('p', {}, caption),
+      createElement('img', { src, alt: '', decoding: 'async' }),
+      createElement('p', {}, caption),
     )
   }
 }

@@ -2,9 +2,9 @@
 // have no menu bar. It also handles the menu's keyboard shortcuts and links to other sites.
 
 import { showOpenDialog, showSaveDialog } from './fileDialog'
-import { isAccelerator, showMenu } from './menu'
+import { matchesAccelerator, showMenu } from './menu'
 import type { Place } from './menu'
-import { placeMenuButton } from './menuButton'
+import { showMenuButton } from './menuButton'
 import { showMessageBox } from './messageBox'
 import type { DrawnItem, FromOverlay, OverlayRequest, Question, ToOverlay } from './messages'
 
@@ -56,7 +56,7 @@ socket.addEventListener('message', ({ data }: MessageEvent<string>) => {
   switch (message.type) {
     case 'menu':
       menu = message.items
-      placeMenuButton({
+      showMenuButton({
         items: menu,
         trayItems: message.hasTray ? async () => (await ask({ about: 'tray-menu' })) as DrawnItem[] : null,
         onChosen: choose,
@@ -111,13 +111,15 @@ const BROWSER_KEYS = ['n', 't', 'p', 's', 'o', 'h', 'j', 'd', 'g', 'f', 'u'].map
 addEventListener(
   'keydown',
   (event) => {
-    const item = allItems(menu).find(({ accelerator }) => accelerator && isAccelerator(event, accelerator))
+    const item = allItems(menu).find(
+      ({ accelerator }) => accelerator && matchesAccelerator(event, accelerator),
+    )
     // The browser itself handles the keys for editing text.
     const isEditing = item?.accelerator && /^CmdOrCtrl\+(Shift\+)?[ZXCVA]$/.test(item.accelerator)
     if (item && !isEditing) {
       event.preventDefault()
       choose(item.key)
-    } else if (BROWSER_KEYS.some((key) => isAccelerator(event, key))) {
+    } else if (BROWSER_KEYS.some((key) => matchesAccelerator(event, key))) {
       event.preventDefault()
     }
   },

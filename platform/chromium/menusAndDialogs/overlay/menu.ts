@@ -1,6 +1,6 @@
-import { element, icon } from './element'
+import { createElement, createIcon } from './element'
 import type { DrawnItem } from './messages'
-import { present } from './surface'
+import { openModal } from './modal'
 
 const CHECK = 'M5 12.5l4.5 4.5L19 7.5'
 const MORE = 'M9 6l6 6-6 6'
@@ -17,13 +17,13 @@ export function showMenu(
   place: Place,
   onChosen: (key: string | null) => void,
 ): () => void {
-  const dialog = element('dialog', { className: 'menus', attributes: { 'aria-label': 'Menu' } })
+  const dialog = createElement('dialog', { className: 'menus', attributes: { 'aria-label': 'Menu' } })
   let close = () => {}
   const settle = (key: string | null) => {
     close()
     onChosen(key)
   }
-  close = present(dialog, () => settle(null))
+  close = openModal(dialog, () => settle(null))
   dialog.addEventListener('pointerdown', (event) => {
     if (event.target === dialog) settle(null)
   })
@@ -40,7 +40,7 @@ function openList(
   onLeave?: () => void,
 ): () => void {
   let closeSubmenu = () => {}
-  const list = element('div', { className: 'menu', attributes: { role: 'menu' } })
+  const list = createElement('div', { className: 'menu', attributes: { role: 'menu' } })
   const openSubmenu = (button: HTMLButtonElement, item: DrawnItem, focus: boolean) => {
     closeSubmenu()
     const { left, right, top } = button.getBoundingClientRect()
@@ -59,10 +59,10 @@ function openList(
 
   for (const item of items) {
     if (item.type === 'separator') {
-      list.append(element('hr'))
+      list.append(createElement('hr'))
       continue
     }
-    const button = element(
+    const button = createElement(
       'button',
       {
         disabled: item.enabled === false,
@@ -72,10 +72,10 @@ function openList(
           'aria-haspopup': item.submenu && 'menu',
         },
       },
-      element('span', { className: 'mark' }, item.checked && icon(CHECK)),
-      element('span', { className: 'label' }, item.label ?? ''),
-      item.accelerator && element('span', { className: 'keys' }, spellOut(item.accelerator)),
-      item.submenu && icon(MORE),
+      createElement('span', { className: 'mark' }, item.checked && createIcon(CHECK)),
+      createElement('span', { className: 'label' }, item.label ?? ''),
+      item.accelerator && createElement('span', { className: 'keys' }, spellOut(item.accelerator)),
+      item.submenu && createIcon(MORE),
     )
     button.addEventListener('pointerenter', () => {
       if (item.submenu && !button.disabled) openSubmenu(button, item, false)
@@ -151,7 +151,7 @@ function spellOut(accelerator: string): string {
 }
 
 /** Whether a key press matches a menu item's accelerator, such as "CmdOrCtrl+Shift+I". */
-export function isAccelerator(event: KeyboardEvent, accelerator: string): boolean {
+export function matchesAccelerator(event: KeyboardEvent, accelerator: string): boolean {
   const parts = accelerator.toLowerCase().split('+')
   const key = accelerator.endsWith('+') ? '+' : parts.at(-1)
   const command = parts.includes('cmdorctrl')

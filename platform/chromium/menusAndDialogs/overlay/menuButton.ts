@@ -1,7 +1,7 @@
-import { element, icon } from './element'
+import { createElement, createIcon } from './element'
 import { showMenu } from './menu'
 import type { DrawnItem } from './messages'
-import { createSurface } from './surface'
+import { createIsolatedElement } from './modal'
 
 const DOTS = 'M5 12h.01M12 12h.01M19 12h.01'
 
@@ -31,13 +31,13 @@ let remove = () => {}
  * Adds a button that opens all menus, because the window has no menu bar. The button covers the page's element with the
  * attribute `data-desktop-menu`. Without such an element, it is in the corner.
  */
-export function placeMenuButton({ items, trayItems, onChosen }: Menus): void {
+export function showMenuButton({ items, trayItems, onChosen }: Menus): void {
   remove()
   if (items.length === 0 && !trayItems) return
-  const button = element(
+  const button = createElement(
     'button',
     { className: 'menu-button', attributes: { 'aria-label': 'Menu', 'aria-haspopup': 'menu' } },
-    icon(DOTS),
+    createIcon(DOTS),
   )
   const openMenu = async () => {
     const { right, bottom } = button.getBoundingClientRect()
@@ -56,7 +56,7 @@ export function placeMenuButton({ items, trayItems, onChosen }: Menus): void {
     void openMenu()
   }
   addEventListener('keydown', onKey)
-  const home = createSurface('orvella-menu')
+  const home = createIsolatedElement('orvella-menu')
   home.append(button)
   remove = () => {
     removeEventListener('keydown', onKey)

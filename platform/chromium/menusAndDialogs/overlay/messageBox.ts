@@ -1,6 +1,6 @@
 import type { MessageBoxOptions } from '../../../desktop'
-import { element } from './element'
-import { present } from './surface'
+import { createElement } from './element'
+import { openModal } from './modal'
 
 /**
  * Shows a message box. `onAnswer` gets the index of the chosen button, or `cancelId` after Escape. Returns a function
@@ -9,25 +9,25 @@ import { present } from './surface'
 export function showMessageBox(options: MessageBoxOptions, onAnswer: (button: number) => void): () => void {
   const { title, message, detail, buttons, defaultId = 0, cancelId = 0, type } = options
   const choices = buttons.map((label, index) => {
-    const button = element('button', { className: index === defaultId ? 'primary' : '' }, label)
+    const button = createElement('button', { className: index === defaultId ? 'primary' : '' }, label)
     button.addEventListener('click', () => settle(index))
     return button
   })
-  const dialog = element(
+  const dialog = createElement(
     'dialog',
     {
       className: 'message',
       attributes: { role: 'alertdialog', 'aria-labelledby': 'message', 'aria-describedby': 'detail' },
     },
-    element('img', { src: '/icon.svg', alt: '', className: type ?? 'none' }),
-    element(
+    createElement('img', { src: '/icon.svg', alt: '', className: type ?? 'none' }),
+    createElement(
       'div',
       { className: 'text' },
-      title && title !== message && title !== 'Orvella' && element('p', { className: 'title' }, title),
-      element('h2', { id: 'message' }, message || title || ''),
-      detail && element('p', { id: 'detail', className: 'detail' }, detail),
+      title && title !== message && title !== 'Orvella' && createElement('p', { className: 'title' }, title),
+      createElement('h2', { id: 'message' }, message || title || ''),
+      detail && createElement('p', { id: 'detail', className: 'detail' }, detail),
     ),
-    element('div', { className: 'buttons' }, ...choices),
+    createElement('div', { className: 'buttons' }, ...choices),
   )
   // The arrow keys move between the buttons, as in the system's own message boxes.
   dialog.addEventListener('keydown', ({ key }) => {
@@ -36,7 +36,7 @@ export function showMessageBox(options: MessageBoxOptions, onAnswer: (button: nu
     const focused = choices.findIndex((button) => button.matches(':focus'))
     choices.at((focused + step) % choices.length)?.focus()
   })
-  const close = present(dialog, () => settle(cancelId))
+  const close = openModal(dialog, () => settle(cancelId))
   ;(choices[defaultId] ?? choices[0])?.focus()
   return close
 

@@ -2,7 +2,7 @@ import { mkdirSync, mkdtempSync, readdirSync, renameSync, writeFileSync } from '
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { movePieces } from './movePieces'
+import { moveContents } from './moveContents'
 
 test('a folder in which a program runs moves file by file, or not at all', () => {
   const folder = mkdtempSync(join(tmpdir(), 'pieces-'))
@@ -19,11 +19,11 @@ test('a folder in which a program runs moves file by file, or not at all', () =>
     if (refused.test(String(source))) throw new Error('EPERM')
     renameSync(String(source), String(target))
   }
-  expect(() => movePieces(from, to, except(/from.icons/))).toThrow('EPERM')
+  expect(() => moveContents(from, to, except(/from.icons/))).toThrow('EPERM')
   expect([files(from), files(to)]).toEqual([all, []])
   // If a file can't be moved back, the next try completes the move.
-  expect(() => movePieces(from, to, except(/from.icons|to.app/))).toThrow('EPERM')
+  expect(() => moveContents(from, to, except(/from.icons|to.app/))).toThrow('EPERM')
   expect(files(to)).toHaveLength(1)
-  movePieces(from, to, except(/bin$/))
+  moveContents(from, to, except(/bin$/))
   expect([files(from), files(to)]).toEqual([[], all])
 })

@@ -5,7 +5,7 @@ import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, it } from 'vitest'
-import { answerWithFile } from './fileAnswer'
+import { sendFile } from './sendFile'
 
 const path = join(mkdtempSync(join(tmpdir(), 'file-answer-')), 'wall.jpg')
 let server: Server
@@ -20,7 +20,7 @@ const shrink = async () => {
 beforeAll(async () => {
   writeFileSync(path, '0123456789')
   server = createServer((request, response) => {
-    const answer = answerWithFile(path, request, response, {}, request.url === '/small' ? shrink : undefined)
+    const answer = sendFile(path, request, response, {}, request.url === '/small' ? shrink : undefined)
     answer.catch(() => response.writeHead(403).end())
   })
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve))

@@ -6,7 +6,7 @@ import { join } from 'node:path'
  * example the connector that an AI app has started, but it can rename the program's file. If a file can't be moved, all
  * are moved back.
  */
-export function movePieces(from: string, to: string, rename = renameSync): void {
+export function moveContents(from: string, to: string, rename = renameSync): void {
   const moved: [from: string, to: string][] = []
   const move = (source: string, target: string) => {
     mkdirSync(target, { recursive: true })

@@ -31,7 +31,7 @@ const TYPES: Record<string, string> = {
  * are still the same, no content is sent. If `shrink` returns a small copy, this is sent instead, and cached in the
  * same way. Rejects before anything is sent if the file can't be read.
  */
-export async function answerWithFile(
+export async function sendFile(
   path: string,
   request: IncomingMessage,
   response: ServerResponse,

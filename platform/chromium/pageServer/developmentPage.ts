@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { PageSource } from './pageServer'
 
 /** The page for development: it shows changes to its code at once. */
-export async function livePage(checkout: string): Promise<PageSource> {
+export async function developmentPage(checkout: string): Promise<PageSource> {
   const { createServer } = await import('vite')
   // This server never listens. It only gets sockets that Orvella's own server has accepted.
   const sockets = new Server()

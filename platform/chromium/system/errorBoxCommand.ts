@@ -4,7 +4,7 @@ import { isOnPath } from './programsOnPath'
 /**
  * Returns the command that shows an error message without a window of Orvella. Null if no installed program can do it.
  */
-export function errorBox(
+export function errorBoxCommand(
   platform: PlatformName,
   title: string,
   text: string,

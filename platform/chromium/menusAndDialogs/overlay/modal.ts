@@ -4,7 +4,7 @@ const sheet = new CSSStyleSheet()
 sheet.replaceSync(css)
 
 /** Creates an element that isn't affected by the page's styles, but can use its CSS variables for colours and fonts. */
-export function createSurface(name: string): ShadowRoot {
+export function createIsolatedElement(name: string): ShadowRoot {
   const home = document.createElement(name)
   const root = home.attachShadow({ mode: 'open' })
   root.adoptedStyleSheets = [sheet]
@@ -14,13 +14,13 @@ export function createSurface(name: string): ShadowRoot {
 }
 
 /** Where menus and dialogs are drawn. */
-const surface = createSurface('orvella-desktop')
+const surface = createIsolatedElement('orvella-desktop')
 
 /**
  * Shows a dialog over the page, which can't be used until the dialog closes. Returns a function that closes it and
  * restores the focus. `onEscape` is called when the user presses Escape.
  */
-export function present(dialog: HTMLDialogElement, onEscape: () => void): () => void {
+export function openModal(dialog: HTMLDialogElement, onEscape: () => void): () => void {
   const before = document.activeElement
   dialog.addEventListener('cancel', (event) => {
     event.preventDefault()

@@ -6,7 +6,7 @@ import { setTimeout as pause } from 'node:timers/promises'
  * Renames a file, and tries again if it is in use. For example, Windows refuses to rename a file while a virus scanner
  * reads it.
  */
-export async function renameOnceFree(from: string, to: string): Promise<void> {
+export async function renameWithRetries(from: string, to: string): Promise<void> {
   for (const pauseMs of PAUSES_MS) {
     try {
       return await rename(from, to)
@@ -18,10 +18,11 @@ export async function renameOnceFree(from: string, to: string): Promise<void> {
   await rename(from, to)
 }
 
-export const renameOnceFreeSync = (from: string, to: string): void => onceFreeSync(() => renameSync(from, to))
+export const renameWithRetriesSync = (from: string, to: string): void =>
+  onceFreeSync(() => renameSync(from, to))
 
 /** Reads a file. Waits for some seconds if another program, such as a backup, has locked it. */
-export const readOnceFreeSync = (path: string): Buffer =>
+export const readWithRetriesSync = (path: string): Buffer =>
   onceFreeSync(() => readFileSync(path), [...PAUSES_MS, 200, 400, 800, 1600])
 
 function onceFreeSync<T>(task: () => T, pauses = PAUSES_MS): T {
