@@ -54,7 +54,7 @@ export class AssistantService {
     this.assistantControlServer?.stop()
   }
 
-  getAssistantStatus(host: Host): AssistantStatus {
+  getAssistantStatus(host: Pick<Host, 'configuration' | 'desktop'>): AssistantStatus {
     const status = this.assistantControlServer?.getStatus()
     const { platform, paths } = host.desktop
     return {
@@ -69,7 +69,9 @@ export class AssistantService {
   }
 
   /** Opens the extension's file in Claude Desktop, which then asks the user whether to install it. */
-  async installClaudeDesktop({ desktop }: Host): Promise<{ ok: true } | { ok: false; error: string }> {
+  async installClaudeDesktop({
+    desktop,
+  }: Pick<Host, 'desktop'>): Promise<{ ok: true } | { ok: false; error: string }> {
     const file = join(desktop.paths.app, EXTENSION_FILE)
     if (!existsSync(file)) {
       return { ok: false, error: 'The Claude Desktop extension is missing from this build.' }
@@ -80,18 +82,18 @@ export class AssistantService {
       : { ok: true }
   }
 
-  private getAssistantAdapterLaunch(host: Host): AssistantLaunch {
+  private getAssistantAdapterLaunch(host: Pick<Host, 'configuration' | 'desktop'>): AssistantLaunch {
     return (this.launch ??= makeLaunch(host))
   }
 }
 
 /** The data folder, or null if it is the default one. A simulated home has its own folder, for example. */
-function ownDataFolder({ desktop, configuration }: Host): string | null {
+function ownDataFolder({ desktop, configuration }: Pick<Host, 'configuration' | 'desktop'>): string | null {
   const { userData } = desktop.paths
   return userData === usualDataFolder(configuration) ? null : userData
 }
 
-function makeLaunch(host: Host): AssistantLaunch {
+function makeLaunch(host: Pick<Host, 'configuration' | 'desktop'>): AssistantLaunch {
   const { desktop, configuration } = host
   const { executable, app, userData } = desktop.paths
   const adapterPath = join(app, 'adapter.cjs')

@@ -209,7 +209,7 @@ export async function sendArtworkToSeveralTvs(
 }
 
 async function send(
-  host: Host,
+  host: Pick<Host, 'files' | 'library' | 'panelFiles' | 'piecesOnTv' | 'pool' | 'tracking' | 'wallSends'>,
   artwork: ArtworkSnapshot,
   panels: readonly Panel[],
   mode: 'split' | 'same',
@@ -232,7 +232,7 @@ async function send(
 
 /** Shows an artwork that all these TVs have already. Returns null if one of them needs it first. */
 async function showHeld(
-  host: Host,
+  host: Pick<Host, 'library' | 'piecesOnTv' | 'pool' | 'tracking'>,
   artwork: ArtworkSnapshot,
   panels: readonly Panel[],
 ): Promise<StepResult[] | null> {

@@ -46,7 +46,11 @@ export function createActionExecutor(host: Host): ActionExecutor {
   }
 }
 
-async function targetTvOf(host: Host, automation: Automation, log: LogExecution): Promise<SavedTv> {
+async function targetTvOf(
+  host: Pick<Host, 'settings'>,
+  automation: Automation,
+  log: LogExecution,
+): Promise<SavedTv> {
   const { selectedTVs, primaryTvIp, autoReconnectEnabled } = (await host.settings.getSettings()).tv
   const { targetType, targetDeviceKey } = automation
   const persistedSelectedTvCount = selectedTVs.length
@@ -68,7 +72,11 @@ async function targetTvOf(host: Host, automation: Automation, log: LogExecution)
   throw new Error('Set a primary TV before running automations')
 }
 
-async function connect({ pool, tvConnections }: Host, tv: SavedTv, log: LogExecution): Promise<void> {
+async function connect(
+  { pool, tvConnections }: Pick<Host, 'pool' | 'tvConnections'>,
+  tv: SavedTv,
+  log: LogExecution,
+): Promise<void> {
   const note = (event: string) => {
     const state = pool.status().find(({ tvKey }) => tvKey === tv.deviceKey)?.state
     log(event, { tv, connectionState: state ?? 'disconnected' })

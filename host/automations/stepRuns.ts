@@ -22,7 +22,10 @@ export interface OneTvRun {
 
 /** All that a step needs to run on a wall or on all TVs. Some of the TVs may be off. */
 export interface SeveralTvsRun {
-  host: Host
+  host: Pick<
+    Host,
+    'artChoices' | 'files' | 'library' | 'panelFiles' | 'piecesOnTv' | 'pool' | 'tracking' | 'wallSends'
+  >
   panels: readonly Panel[]
   /** Null if the step runs on all TVs. */
   wall: Wall | null
@@ -65,7 +68,7 @@ export const tvCommand = <Params>(send: TvCommand<Params>): TargetRunner<Params>
  * Calls `work` for all connected TVs at once. Each TV has its own result, so one that fails doesn't stop the others.
  */
 export const onEachTv = (
-  host: Host,
+  host: Pick<Host, 'pool'>,
   panels: readonly Panel[],
   work: (tv: SimpleTvConnection, index: number) => Promise<unknown>,
 ): Promise<StepResult[]> =>
@@ -83,5 +86,7 @@ export const onEachTv = (
   )
 
 /** Returns null while the TV isn't connected. */
-export const connectionTo = ({ pool }: Host, tvKey: Panel['tvKey']): SimpleTvConnection | null =>
-  pool.getConnection(tvKey)?.connection ?? null
+export const connectionTo = (
+  { pool }: Pick<Host, 'pool'>,
+  tvKey: Panel['tvKey'],
+): SimpleTvConnection | null => pool.getConnection(tvKey)?.connection ?? null

@@ -1,7 +1,9 @@
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 
-export const assistantHandlers = (host: Host): Handlers => {
+export const assistantHandlers = (
+  host: Pick<Host, 'assistant' | 'assistantWindowRequests' | 'configuration' | 'desktop'>,
+): Handlers => {
   const { assistant, assistantWindowRequests } = host
   return {
     'assistant.getStatus': () => assistant.getAssistantStatus(host),

@@ -17,7 +17,7 @@ export const diagnosticsHandlers = (host: Host): Handlers => ({
   },
 })
 
-function snapshotOf({ testBuildReporter }: Host): MultiTvSnapshot | null {
+function snapshotOf({ testBuildReporter }: Pick<Host, 'testBuildReporter'>): MultiTvSnapshot | null {
   try {
     return testBuildReporter.snapshot()
   } catch (error) {

@@ -16,7 +16,7 @@ export function pageTraffic({
   library,
   desktop,
   configuration,
-}: Host): PageTraffic {
+}: Pick<Host, 'configuration' | 'desktop' | 'files' | 'handlers' | 'library' | 'pictures'>): PageTraffic {
   const run = randomUUID()
   return {
     ...answerRequestsOfPages(handlers),

@@ -5,7 +5,9 @@ import type { Host } from '../host'
 import { TvUnreachableError } from '../tv/tvErrors'
 import type { Handlers, RequestContext } from './registry'
 
-export const tvConnectionHandlers = (host: Host): Handlers => {
+export const tvConnectionHandlers = (
+  host: Pick<Host, 'desktop' | 'pool' | 'settings' | 'tvConnections' | 'windows'>,
+): Handlers => {
   const { pool, settings, tvConnections } = host
   const connectedTv = () => pool.connectedTv
   return {
@@ -37,7 +39,11 @@ export const tvConnectionHandlers = (host: Host): Handlers => {
  * Connects a TV for a request. If the user has made the request in the window, the TV asks for permission again after a
  * refusal, and a dialog appears if the TV can't be reached. Neither happens for AI assistants.
  */
-export async function reachTv(host: Host, context: RequestContext, tv: TvRecord): Promise<void> {
+export async function reachTv(
+  host: Pick<Host, 'desktop' | 'tvConnections' | 'windows'>,
+  context: RequestContext,
+  tv: TvRecord,
+): Promise<void> {
   const isForPerson = context.page !== null && !context.fromAssistant
   try {
     await host.tvConnections.reach(tv, { asksAgain: isForPerson })
@@ -50,7 +56,7 @@ export async function reachTv(host: Host, context: RequestContext, tv: TvRecord)
 }
 
 async function showUnreachable(
-  { desktop, windows }: Host,
+  { desktop, windows }: Pick<Host, 'desktop' | 'windows'>,
   { page }: RequestContext,
   tv: TvRecord,
 ): Promise<void> {

@@ -3,7 +3,9 @@ import { checkArtMode } from '../tv/art/artModeCheck'
 import { makeConnection } from '../tv/tvLink'
 import type { Handlers } from './registry'
 
-export const tvDiscoveryHandlers = (host: Host): Handlers => {
+export const tvDiscoveryHandlers = (
+  host: Pick<Host, 'discovery' | 'pushes' | 'savedTvs' | 'tvLink'>,
+): Handlers => {
   return {
     'tvDiscovery.startScan': () => host.discovery.discoverTVs(),
     'tvDiscovery.discoverByIP': (_context, ip) => host.discovery.discoverByIP(String(ip ?? '')),

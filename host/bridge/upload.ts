@@ -4,7 +4,9 @@ import type { Host } from '../host'
 import type { Handlers } from './registry'
 import { reachTv } from './tvConnection'
 
-export const uploadHandlers = (host: Host): Handlers => ({
+export const uploadHandlers = (
+  host: Pick<Host, 'desktop' | 'settings' | 'testBuildReporter' | 'tvConnections' | 'uploads' | 'windows'>,
+): Handlers => ({
   'image.upload': async (context, imagePath, named, artwork = null, { attempts } = {}) => {
     const startedAt = Date.now()
     const { settings, tvConnections, uploads, testBuildReporter } = host

@@ -3,7 +3,11 @@ import type { MenuEvent } from '../window/pushes'
 import type { Host } from '../host'
 import { isStoreBuild } from './storeBuild'
 
-export function createMenu({ desktop, pushes, configuration }: Host): void {
+export function createMenu({
+  desktop,
+  pushes,
+  configuration,
+}: Pick<Host, 'configuration' | 'desktop' | 'pushes'>): void {
   desktop.setAboutPanel({ name: 'Orvella', version: desktop.version, website: configuration.website })
   desktop.setApplicationMenu(applicationMenu(desktop, (event) => pushes.sendMenuEvent(event)))
 }

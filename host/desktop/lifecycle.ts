@@ -4,7 +4,10 @@ import { requestAppQuit } from './quit'
 import { bringForward, openWindow, showMainWindow } from './windows'
 
 /** Smoke test for releases: prints OK and exits. Runs before the single-instance check. */
-export async function answerSmokeTest({ configuration, desktop }: Host): Promise<'end' | void> {
+export async function answerSmokeTest({
+  configuration,
+  desktop,
+}: Pick<Host, 'configuration' | 'desktop'>): Promise<'end' | void> {
   if (!configuration.smokeTest) return
   await desktop.whenReady()
   console.log(`ORVELLA_SMOKE_OK ${desktop.version}`)
@@ -16,7 +19,11 @@ export async function answerSmokeTest({ configuration, desktop }: Host): Promise
  * Ends this launch if Orvella is already running. The store is opened only after this check, because a second copy would
  * overwrite newer data of the first one.
  */
-export async function requireSingleInstance({ desktop, argv, storage }: Host): Promise<'end' | void> {
+export async function requireSingleInstance({
+  desktop,
+  argv,
+  storage,
+}: Pick<Host, 'argv' | 'desktop' | 'storage'>): Promise<'end' | void> {
   if (!(await desktop.requestSingleInstance(argv))) {
     desktop.exit(0)
     return 'end'
@@ -49,7 +56,7 @@ export function listenToLaunches(host: Host): void {
 
 /** Orvella keeps running without a window. It ends when the user quits, and asks first if automations would stop. */
 export function listenToQuitting(
-  host: Host,
+  host: Pick<Host, 'collectionSyncRuns' | 'desktop' | 'quitting' | 'scheduler'>,
   { whenQuitting, afterWindowsClosed }: { whenQuitting: () => void; afterWindowsClosed: () => void },
 ) {
   const { desktop, quitting } = host
@@ -64,7 +71,11 @@ export function listenToQuitting(
   desktop.on('will-quit', afterWindowsClosed)
 }
 
-export function registerPowerMonitorHandlers({ desktop, scheduler, pool }: Host): void {
+export function registerPowerMonitorHandlers({
+  desktop,
+  scheduler,
+  pool,
+}: Pick<Host, 'desktop' | 'pool' | 'scheduler'>): void {
   desktop.on('resume', () => {
     // Closes the connections first, because they were lost during sleep, and automations that are due now must not use
     // them.

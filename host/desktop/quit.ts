@@ -12,7 +12,9 @@ export interface Quitting {
   busyPages: WeakSet<DesktopPage>
 }
 
-export async function requestAppQuit(host: Host): Promise<void> {
+export async function requestAppQuit(
+  host: Pick<Host, 'collectionSyncRuns' | 'desktop' | 'quitting' | 'scheduler'>,
+): Promise<void> {
   const { quitting } = host
   if (quitting.isQuitting || quitting.isQuitPromptInProgress) return
   quitting.isQuitPromptInProgress = true
@@ -27,7 +29,9 @@ export async function requestAppQuit(host: Host): Promise<void> {
 }
 
 /** Asks before quitting if pictures are being saved or sent, or if automations would stop. */
-async function confirmQuit(host: Host): Promise<boolean> {
+async function confirmQuit(
+  host: Pick<Host, 'collectionSyncRuns' | 'desktop' | 'quitting' | 'scheduler'>,
+): Promise<boolean> {
   const automations = await host.scheduler.getAutomations().catch((error: unknown) => {
     console.error('[Quit] Could not read the automations:', error)
     return []
@@ -47,19 +51,25 @@ async function confirmQuit(host: Host): Promise<boolean> {
 }
 
 /** Asks before an update is installed if pictures are being saved or sent. Automations go on after the restart. */
-export const confirmRestart = async (host: Host): Promise<boolean> =>
+export const confirmRestart = async (
+  host: Pick<Host, 'collectionSyncRuns' | 'desktop' | 'quitting'>,
+): Promise<boolean> =>
   !isSavingOrSending(host) ||
   ask(host, { title: 'Restart Orvella?', message: workUnderWay, detail: workLost, button: 'Restart' })
 
 const workUnderWay = 'Orvella is still saving or sending pictures.'
 const workLost = "The pictures that aren't finished yet will be missing."
 
-const isSavingOrSending = ({ desktop, quitting, collectionSyncRuns }: Host): boolean =>
+const isSavingOrSending = ({
+  desktop,
+  quitting,
+  collectionSyncRuns,
+}: Pick<Host, 'collectionSyncRuns' | 'desktop' | 'quitting'>): boolean =>
   collectionSyncRuns.getActiveCollectionSyncRun() !== null ||
   desktop.windows().some(({ page }) => page !== null && quitting.busyPages.has(page))
 
 async function ask(
-  { desktop }: Host,
+  { desktop }: Pick<Host, 'desktop'>,
   { button, ...texts }: { title: string; message: string; detail: string; button: string },
 ): Promise<boolean> {
   const { response } = await desktop.showMessageBox({

@@ -9,7 +9,7 @@ const everyWindow = {
 } satisfies Partial<WindowOptions>
 
 /** Creates the window for onboarding. */
-function createGateWindow(host: Host): DesktopWindow {
+function createGateWindow(host: Pick<Host, 'configuration' | 'desktop' | 'windows'>): DesktopWindow {
   const window = host.desktop.createWindow({
     ...everyWindow,
     width: 520,
@@ -74,7 +74,7 @@ export async function openFirstWindow(host: Host): Promise<void> {
 }
 
 /** Whether the system has started Orvella at login, or has asked it to start hidden. */
-function wasOpenedAtLogin({ desktop }: Host): boolean {
+function wasOpenedAtLogin({ desktop }: Pick<Host, 'desktop'>): boolean {
   const item = desktop.getLoginItem()
   return Boolean(item?.wasOpenedAtLogin || item?.wasOpenedAsHidden)
 }
@@ -105,7 +105,7 @@ export function finishOnboarding(host: Host): void {
   createMainWindow(host)
 }
 
-export function onboardingReset({ desktop }: Host): void {
+export function onboardingReset({ desktop }: Pick<Host, 'desktop'>): void {
   try {
     removeFlag(desktop.paths, 'onboarding-complete')
   } catch (error) {

@@ -42,18 +42,22 @@ export async function saveScene(
 }
 
 /** The saved record of a connected TV. Null while the TV isn't connected. */
-export function connectedTv({ pool }: Host, tvKey: TvKey): TvRecord | null {
+export function connectedTv({ pool }: Pick<Host, 'pool'>, tvKey: TvKey): TvRecord | null {
   return pool.getConnection(tvKey)?.tv ?? null
 }
 
 /** The date under which a TV lists a piece. It is stored with the id, because TVs reuse the ids of deleted pieces. */
-export async function versionOnTv({ pool }: Host, tvKey: TvKey, contentId: string): Promise<string | null> {
+export async function versionOnTv(
+  { pool }: Pick<Host, 'pool'>,
+  tvKey: TvKey,
+  contentId: string,
+): Promise<string | null> {
   const list = await pool.getConnection(tvKey)?.connection.getArtList()
   return list?.find((item) => item.content_id === contentId)?.image_date || null
 }
 
 async function prepareItem(
-  host: Host,
+  host: Pick<Host, 'desktop' | 'files' | 'images' | 'library' | 'panelFiles' | 'pictures' | 'pool'>,
   item: SceneSaveItem,
   sent: TrackingState | null,
 ): Promise<SceneSaveItem> {

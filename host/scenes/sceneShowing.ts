@@ -40,7 +40,7 @@ export const isShown = ({ success, skipped }: SceneShowResult): boolean => succe
 
 /** Shows pieces on their TVs, and wakes TVs that are off. */
 export function showItems(
-  host: Host,
+  host: Pick<Host, 'artChoices' | 'files' | 'images' | 'library' | 'panelFiles' | 'pool' | 'uploads'>,
   items: readonly SceneItem[],
   options: Partial<SceneDependencies> = {},
 ): Promise<SceneShowResult[]> {

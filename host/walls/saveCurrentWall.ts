@@ -13,7 +13,7 @@ import { tvNameOf } from '../../shared/tvName'
  * pieces, that scene gets the new name.
  */
 export async function saveCurrentWall(
-  host: Host,
+  host: Pick<Host, 'desktop' | 'pool' | 'pushes' | 'scenes' | 'settings' | 'tracking' | 'wallSync'>,
   page: DesktopPage | null,
   wallId: string,
   name: string,
@@ -45,7 +45,11 @@ export async function saveCurrentWall(
 type ShownItem = SceneSaveItem & { contentId: string }
 
 /** Returns null if the TV doesn't answer or doesn't say which piece it shows. */
-async function itemOn(host: Host, tvKey: string, sent: TrackingState | null): Promise<ShownItem | null> {
+async function itemOn(
+  host: Pick<Host, 'desktop' | 'pool'>,
+  tvKey: string,
+  sent: TrackingState | null,
+): Promise<ShownItem | null> {
   const { pool, desktop } = host
   const art = await pool.getCurrentArt(tvKey).catch(() => null)
   const { contentId } = art ?? {}

@@ -10,7 +10,10 @@ import { timingForTray } from './timing'
  * Asks the user, and then runs an automation. `automation` is the record that the menu showed. It is used for the
  * question only, because the automation may have changed since.
  */
-export async function runAutomationFromTray(host: Host, automation: Automation): Promise<void> {
+export async function runAutomationFromTray(
+  host: Pick<Host, 'desktop' | 'scheduler' | 'tray'>,
+  automation: Automation,
+): Promise<void> {
   const { desktop, scheduler, tray } = host
   try {
     const question = { ...trayRunQuestion(automation), icon: getDialogIcon(desktop) }

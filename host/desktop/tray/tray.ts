@@ -46,7 +46,7 @@ async function takeSnapshot({
   scenes,
   settings,
   tvConnections,
-}: Host): Promise<TraySnapshot> {
+}: Pick<Host, 'desktop' | 'scenes' | 'scheduler' | 'settings' | 'tvConnections'>): Promise<TraySnapshot> {
   const isConnected = (tv: SavedTv) => tvConnections.isConnected(tv)
   return {
     automations: await scheduler

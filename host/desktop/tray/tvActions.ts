@@ -5,14 +5,17 @@ import { showFailure } from './failure'
 
 const POWER_KEY = 'KEY_POWER'
 
-export const enableArtMode = (host: Host): Promise<void> =>
-  runTrayTvAction(host, 'Enable Art Mode', (tv) => showArtOnTvFromTray(host, tv))
+export const enableArtMode = (
+  host: Pick<Host, 'desktop' | 'piecesOnTv' | 'settings' | 'tvConnections'>,
+): Promise<void> => runTrayTvAction(host, 'Enable Art Mode', (tv) => showArtOnTvFromTray(host, tv))
 
-export const togglePrimaryTvPower = (host: Host): Promise<void> =>
+export const togglePrimaryTvPower = (
+  host: Pick<Host, 'desktop' | 'settings' | 'tvConnections'>,
+): Promise<void> =>
   runTrayTvAction(host, 'Toggle Power', (tv) => host.tvConnections.to(tv).sendCommand(POWER_KEY))
 
 async function runTrayTvAction(
-  host: Host,
+  host: Pick<Host, 'desktop' | 'settings' | 'tvConnections'>,
   label: string,
   perform: (tv: TvRecord) => Promise<void>,
 ): Promise<void> {
@@ -37,7 +40,10 @@ async function runTrayTvAction(
  * Switches a TV to Art Mode by showing its current piece. If the TV doesn't say which piece that is, this function
  * sends the power key, which switches between programme and art.
  */
-async function showArtOnTvFromTray({ piecesOnTv, tvConnections }: Host, tv: TvRecord): Promise<void> {
+async function showArtOnTvFromTray(
+  { piecesOnTv, tvConnections }: Pick<Host, 'piecesOnTv' | 'tvConnections'>,
+  tv: TvRecord,
+): Promise<void> {
   const current = await tvConnections.to(tv).getCurrentArt()
   const contentId = current?.content_id || current?.contentId
   if (typeof contentId !== 'string') return tvConnections.to(tv).sendCommand(POWER_KEY)
