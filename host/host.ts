@@ -35,7 +35,7 @@ import { ImageProcessor } from './images/imageProcessor'
 import { PictureFiles } from './images/pictureFiles'
 import { LocalCollectionService } from './library/localCollectionService'
 import { PanelFiles } from './library/panelFiles'
-import { KeptSetups } from './scenes/keptSetups'
+import { OldSavedSends } from './walls/oldSavedSends'
 import { SceneService } from './scenes/sceneService'
 import { CollectionSyncRuns } from './sending/collectionSync/collectionSyncRuns'
 import { PiecesOnTv } from './sending/piecesOnTv'
@@ -61,7 +61,7 @@ import { createTvConnectionPool, createTvLink } from './tv/tvLink'
 import { OwedWalls } from './walls/owedWalls'
 import { WallCloudSync } from './walls/wallCloudSync'
 import { WallSends } from './walls/wallSends'
-import { WallSetupService } from './walls/wallSetupService'
+import { RecentSends } from './walls/recentSends'
 
 /** What the host needs from outside: the operating system, the network and the settings of this run. */
 export interface HostOptions {
@@ -137,8 +137,8 @@ export function createHost(options: HostOptions) {
   // When a simulated clock is set forward, automations in the skipped time are handled as after sleep.
   options.lan.clock?.onSet(() => scheduler.resume())
   const scenes = new SceneService(storage, join(userData, 'scenes'))
-  const wallSetups = new WallSetupService(storage, join(userData, 'wall-setups'))
-  const keptSetups = new KeptSetups(wallSetups, scenes)
+  const recentSends = new RecentSends(storage, join(userData, 'wall-setups'))
+  const oldSavedSends = new OldSavedSends(recentSends, scenes)
 
   const account = new AccountCloudSyncService({ baseUrl: configuration.accountServer })
   const owed = new OwedTvs(storage)
@@ -159,7 +159,7 @@ export function createHost(options: HostOptions) {
     cloud: account,
     settings,
     scenes,
-    wallSetups,
+    recentSends,
     automations,
     owed: new OwedWalls(storage),
   })
@@ -171,7 +171,7 @@ export function createHost(options: HostOptions) {
     automations,
     tray,
     walls: wallSync,
-    keptSetups,
+    oldSavedSends,
     tvRecords,
     pushes,
     isConnected: (tv) => tvConnections.isConnected(tv),
@@ -273,9 +273,9 @@ export function createHost(options: HostOptions) {
       tempFolder: desktop.paths.temp,
       onProgress: (progress) => pushes.toActiveWindow('walls.onSendProgress', progress),
     }),
-    wallSetups,
+    recentSends,
     scenes,
-    keptSetups,
+    oldSavedSends,
     wallSync,
     account,
     accountState,

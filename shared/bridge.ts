@@ -73,17 +73,17 @@ import type {
   Size,
 } from './bridge/pictures'
 import type {
-  ListedWallSetup,
+  SceneOrRecentSend,
   Scene,
   SceneSaveRequest,
   SceneShowProgress,
   SceneShowResult,
-  SavedWall,
+  SaveCurrentResult,
   SceneTvLibrary,
   WallSendProgress,
   WallSendRequest,
   WallSendResult,
-  WallSetup,
+  RecentSend,
 } from './bridge/scenesAndWalls'
 import type { ArtworkPresence, TrackedArtwork, UploadResult } from './bridge/sending'
 import type {
@@ -345,12 +345,13 @@ export const bridgeGroups = {
     retryOffline: request<(tvKeys?: TvKey[], options?: Pick<TvConnectOptions, 'wakes'>) => void>(),
     getCurrentArt: request<(tvKey: TvKey) => PooledTvArt | null>(),
     send: request<(picture: WallSendRequest) => WallSendResult[]>(),
-    listSetups: request<(wallId: string) => ListedWallSetup[]>(),
-    showSetup: request<(setupId: string) => SceneShowResult[]>(),
-    renameSetup: request<(setupId: string, name: string) => Scene | WallSetup | null>(),
-    saveCurrent: request<(wallId: string, name: string) => SavedWall>(),
-    keepSetup: request<(setupId: string, name?: string | null) => Scene | null>(),
-    deleteSetup: request<(setupId: string) => boolean>(),
+    /** The requests for a wall's scenes and recent sends. Their names call both setups, as earlier versions did. */
+    listSetups: request<(wallId: string) => SceneOrRecentSend[]>(),
+    showSetup: request<(sceneOrSendId: string) => SceneShowResult[]>(),
+    renameSetup: request<(sceneOrSendId: string, name: string) => Scene | RecentSend | null>(),
+    saveCurrent: request<(wallId: string, name: string) => SaveCurrentResult>(),
+    keepSetup: request<(sceneOrSendId: string, name?: string | null) => Scene | null>(),
+    deleteSetup: request<(sceneOrSendId: string) => boolean>(),
     onTvState: event<[{ tvKey: TvKey; state: TvConnectionState | 'removed' }]>(),
     onTvOrientation: event<[{ tvKey: TvKey; orientation: Orientation }]>(),
     onArtChanged: event<[TvArtChange]>(),

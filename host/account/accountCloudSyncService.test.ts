@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, test } from 'vitest'
 import { startWebServer, type Answer, type WebServer } from '../../simulators/web/server'
 import { AccountCloudSyncService } from './accountCloudSyncService'
-import type { WallSetupPayload } from './records'
+import type { ScenePayload } from './records'
 
 let server: WebServer
 let answer: Answer
@@ -43,7 +43,7 @@ it('sends method, token and encoded keys', async () => {
 })
 
 describe('The error of a failed request', () => {
-  const setup = { id: 'a/b' } as WallSetupPayload
+  const scene = { id: 'a/b' } as ScenePayload
   test.each<[string, Answer, string]>([
     ['the server’s `error`', { status: 400, body: { error: 'Too many TVs', message: 'no' } }, 'Too many TVs'],
     ['else the server’s `message`', { status: 400, body: { error: '', message: 'Not now' } }, 'Not now'],
@@ -54,7 +54,7 @@ describe('The error of a failed request', () => {
     ],
   ])('contains %s', async (_, given, message) => {
     answer = given
-    await expect(client.saveWallSetup(setup)).rejects.toThrow(message)
+    await expect(client.saveScene(scene)).rejects.toThrow(message)
   })
 
   test.each(['at once', 'in the body'] as const)(
@@ -84,7 +84,7 @@ test.each<[string, Answer]>([
   answer = given
   expect(await client.getAutomations()).toEqual([])
   expect(await client.getTvs()).toEqual({ tvs: [], primaryDeviceKey: null, autoReconnectEnabled: false })
-  expect(await client.getWalls()).toEqual({ walls: [], setups: [] })
+  expect(await client.getWalls()).toEqual({ walls: [], scenes: [] })
   const missing = "The account's answer held no list"
   await expect(client.getAutomations({ requireList: true })).rejects.toThrow(missing)
   await expect(client.getTvs({ requireList: true })).rejects.toThrow(missing)

@@ -10,7 +10,7 @@ import type {
   TvArtCloudItem,
   TvArtEntry,
   TvArtMatch,
-  WallSetupPayload,
+  ScenePayload,
 } from './records'
 import type { RemoteTvState } from './remoteTvState'
 import { tvKeyOf } from '../../shared/tvKeys'
@@ -170,14 +170,14 @@ export class AccountCloudSyncService {
     return toWalls(answer, { requireList: true })
   }
 
-  /** Returns the setup as the account has stored it, with the addresses of the uploaded pictures. */
-  async saveWallSetup(setup: WallSetupPayload): Promise<Partial<WallSetupPayload> | null> {
-    const answer = await this.request(setupPath(setup.id), { method: 'PUT', body: setup })
-    return answer as Partial<WallSetupPayload> | null
+  /** Returns the scene as the account has stored it, with the addresses of the uploaded pictures. */
+  async saveScene(scene: ScenePayload): Promise<Partial<ScenePayload> | null> {
+    const answer = await this.request(scenePath(scene.id), { method: 'PUT', body: scene })
+    return answer as Partial<ScenePayload> | null
   }
 
-  deleteWallSetup(id: string): Promise<unknown> {
-    return this.request(setupPath(id), { method: 'DELETE' })
+  deleteScene(id: string): Promise<unknown> {
+    return this.request(scenePath(id), { method: 'DELETE' })
   }
 
   async createDiagnosticReport(report: object): Promise<{ reportId: string; expiresAt: string }> {
@@ -200,7 +200,8 @@ export class AccountCloudSyncService {
 }
 
 const automationPath = (id: string) => `/api/user-automations/${encodeURIComponent(id)}`
-const setupPath = (id: string) => `/api/user-walls/setups/${encodeURIComponent(id)}`
+/** The account calls a wall's scene a setup, here and in its lists of walls. */
+const scenePath = (id: string) => `/api/user-walls/setups/${encodeURIComponent(id)}`
 
 function toTvState(answer: unknown, options?: ListOptions): RemoteTvState {
   const { tvs, primaryDeviceKey, autoReconnectEnabled } = fieldsOf(answer)
@@ -215,7 +216,7 @@ function toTvState(answer: unknown, options?: ListOptions): RemoteTvState {
 
 function toWalls(answer: unknown, options?: ListOptions): RemoteWalls {
   const { walls, setups } = fieldsOf(answer)
-  return { walls: listOf(withIds(walls), options), setups: listOf(withIds(setups), options) }
+  return { walls: listOf(withIds(walls), options), scenes: listOf(withIds(setups), options) }
 }
 
 /** Returns null if the value isn't a list, or if an entry has no id. The sync would treat such an entry as deleted. */

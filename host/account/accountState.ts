@@ -5,7 +5,7 @@ import { SerialQueue } from '../../shared/serialQueue'
 import type { SchedulerService } from '../automations/schedulerService'
 import type { Pushes } from '../window/pushes'
 import type { Tray } from '../desktop/tray/tray'
-import type { KeptSetups } from '../scenes/keptSetups'
+import type { OldSavedSends } from '../walls/oldSavedSends'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { normalizeSettings } from '../storage/settingsRecord'
 import type { TvRecords } from '../tv/tvRecords'
@@ -40,7 +40,7 @@ interface Services {
   automations: AccountAutomations
   tray: Pick<Tray, 'updateTrayContextMenu'>
   walls: Pick<WallCloudSync, 'reconcile'>
-  keptSetups: Pick<KeptSetups, 'moveIntoScenes'>
+  oldSavedSends: Pick<OldSavedSends, 'moveIntoScenes'>
   tvRecords: Pick<TvRecords, 'followTvs'>
   pushes: Pick<Pushes, 'toActiveWindow'>
   isConnected(tv: SavedTv): boolean
@@ -245,10 +245,10 @@ export class AccountState {
    * that changes to TVs needn't wait until the pictures of walls are uploaded.
    */
   private async reconcileWalls(userId: string): Promise<void> {
-    const { walls, keptSetups } = this.services
+    const { walls, oldSavedSends } = this.services
     this.assertStillSignedIn(userId)
     try {
-      await keptSetups.moveIntoScenes()
+      await oldSavedSends.moveIntoScenes()
       this.assertStillSignedIn(userId)
       await walls.reconcile()
     } catch (error) {

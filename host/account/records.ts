@@ -28,7 +28,7 @@ export type TvArtMatch = Pick<TvArtCloudItem, 'contentId' | 'categoryId' | 'sent
 export type RemoteWall = Wall & { updatedAt?: string }
 
 /** One TV's piece in a scene of a wall. Its picture is uploaded once (`thumbBase64`); the account returns `thumbUrl`. */
-export interface WallSetupTv {
+export interface ScenePayloadPiece {
   tvKey: string
   contentId: string
   categoryId: string | null
@@ -38,16 +38,16 @@ export interface WallSetupTv {
   thumbBase64?: string
 }
 
-export interface WallSetupPayload {
+export interface ScenePayload {
   id: string
   wallId: string
   name: string
-  tvs: WallSetupTv[]
+  tvs: ScenePayloadPiece[]
   createdAt: string | null
   shownAt: string | null
 }
 
 export interface RemoteWalls {
   walls: RemoteWall[]
-  setups: WallSetupPayload[]
+  scenes: ScenePayload[]
 }

@@ -6,14 +6,14 @@ import type { SavedTv } from '../../shared/bridge/settings'
 import { PictureCycles } from '../automations/pictureCycles'
 import type { Clock } from '../automations/automationTimers'
 import { SchedulerService } from '../automations/schedulerService'
-import { KeptSetups } from '../scenes/keptSetups'
+import { OldSavedSends } from '../walls/oldSavedSends'
 import { SceneService } from '../scenes/sceneService'
 import { AppSettingsService } from '../storage/appSettingsService'
 import { AtomicStorageService } from '../storage/atomicStorageService'
 import { OwedWalls } from '../walls/owedWalls'
 import { TvRecords } from '../tv/tvRecords'
 import { WallCloudSync } from '../walls/wallCloudSync'
-import { WallSetupService } from '../walls/wallSetupService'
+import { RecentSends } from '../walls/recentSends'
 import { AccountAutomations } from './accountAutomations'
 import { AccountCloudSyncService } from './accountCloudSyncService'
 import { AccountSession } from './accountSession'
@@ -46,7 +46,7 @@ export function createComputer({
     },
   }
   const scenes = new SceneService(storage, join(folder, 'scenes'))
-  const wallSetups = new WallSetupService(storage, join(folder, 'wall-setups'))
+  const recentSends = new RecentSends(storage, join(folder, 'wall-setups'))
   const scheduler = new SchedulerService({
     storage,
     pictureCycles: new PictureCycles(storage),
@@ -61,7 +61,7 @@ export function createComputer({
     needsThisComputer: async (action) => stepsOf(action).some(showsLocalPictures),
   })
   const walls = new WallCloudSync(
-    { cloud: account, settings, scenes, wallSetups, automations, owed: new OwedWalls(storage) },
+    { cloud: account, settings, scenes, recentSends, automations, owed: new OwedWalls(storage) },
     checkAfterMs,
   )
   const accountState = new AccountState(
@@ -73,7 +73,7 @@ export function createComputer({
       automations,
       tray,
       walls,
-      keptSetups: new KeptSetups(wallSetups, scenes),
+      oldSavedSends: new OldSavedSends(recentSends, scenes),
       tvRecords: new TvRecords({ onceByAddress: () => [], others: () => [automations, walls] }, storage),
       pushes: { toActiveWindow() {} },
       isConnected: () => false,
@@ -106,12 +106,12 @@ export function createComputer({
     tray,
     walls,
     scenes,
-    wallSetups,
+    recentSends,
     /** Resolves when all requested syncs with the account have ended. */
     async settled() {
       await accountState.settled()
       // Saved scenes are stored before their upload is requested.
-      await walls.pushSetup('')
+      await walls.pushScene('')
       await walls.settled()
     },
     tvs: () => settings.current().tv.selectedTVs.map(({ deviceKey }) => deviceKey),

@@ -9,12 +9,12 @@ import { wallSceneChanged } from '../walls/wallSceneChanged'
 import type { Handlers } from './registry'
 
 export const scenesHandlers = (host: Host): Handlers => {
-  const { scenes, keptSetups, pool, thumbnails, tracking, pushes } = host
+  const { scenes, oldSavedSends, pool, thumbnails, tracking, pushes } = host
   const connectionTo = (tvKey: string) => pool.getConnection(tvKey)?.connection ?? null
 
   return {
     'scenes.list': async () => {
-      await keptSetups.moveIntoScenes()
+      await oldSavedSends.moveIntoScenes()
       return scenes.list()
     },
 

@@ -12,7 +12,7 @@ export const settingsHandlers = ({
   tvRecords,
   tray,
   trackedArt,
-  wallSetups,
+  recentSends,
   scenes,
   account,
   wallSync,
@@ -44,7 +44,7 @@ export const settingsHandlers = ({
       const gone = before.filter(({ id }) => !stored.walls.some((wall) => wall.id === id))
       let scenesGone = 0
       for (const { id } of gone) {
-        await wallSetups.removeForWall(id).catch(() => 0)
+        await recentSends.removeForWall(id).catch(() => 0)
         scenesGone += await scenes.removeForWall(id, account.getSessionUser()?.id).catch(() => 0)
       }
       if (scenesGone > 0) pushes.toAskingPage(page, 'scenes.onChanged', {})

@@ -1,4 +1,4 @@
-import type { ListedWallSetup, Scene } from '../../shared/bridge/scenesAndWalls'
+import type { SceneOrRecentSend, Scene } from '../../shared/bridge/scenesAndWalls'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
 import { isSceneOf } from '../scenes/sceneService'
@@ -6,12 +6,12 @@ import { isShown, showItems, showSceneOnTvs } from '../scenes/sceneShowing'
 import { saveCurrentWall } from '../walls/saveCurrentWall'
 import { isOnTv } from '../walls/wallSends'
 import { wallSceneChanged } from '../walls/wallSceneChanged'
-import { discardThumbnails } from '../walls/wallSetupService'
+import { discardThumbnails } from '../walls/recentSends'
 import type { Handlers } from './registry'
 
 /** Requests that send pictures to walls, and that list or show a wall's earlier pictures. */
 export const wallsHandlers = (host: Host): Handlers => {
-  const { wallSends, wallSetups, scenes, keptSetups, pushes, settings, account } = host
+  const { wallSends, recentSends, scenes, oldSavedSends, pushes, settings, account } = host
 
   return {
     'walls.send': async ({ page }, request = {}) => {
@@ -25,7 +25,7 @@ export const wallsHandlers = (host: Host): Handlers => {
           discardThumbnails(results)
           await scenes.markShown(sceneShown.id)
           pushes.toAskingPage(page, 'scenes.onChanged', {})
-        } else await wallSetups.recordSend({ wallId: isThere ? wallId : null, name: setupName, results })
+        } else await recentSends.recordSend({ wallId: isThere ? wallId : null, name: setupName, results })
         pushes.toAskingPage(page, 'walls.onSetupsChanged', { wallId })
       } catch (error) {
         console.warn("[Walls] Couldn't save the wall setup:", messageOf(error))
@@ -38,29 +38,29 @@ export const wallsHandlers = (host: Host): Handlers => {
     },
 
     'walls.listSetups': async (_context, wallId) => {
-      await keptSetups.moveIntoScenes()
+      await oldSavedSends.moveIntoScenes()
       const userId = account.getSessionUser()?.id
       return [
-        ...scenes.wallScenes(wallId).flatMap((scene) => asSetup(scene, isSceneOf(scene, userId))),
-        ...wallSetups.list(wallId),
+        ...scenes.wallScenes(wallId).flatMap((scene) => toListedScene(scene, isSceneOf(scene, userId))),
+        ...recentSends.list(wallId),
       ]
     },
 
     'walls.showSetup': async ({ page }, id) => {
       if (scenes.get(id)) return showSceneOnTvs(host, page, id)
-      const setup = wallSetups.get(id)
-      if (!setup) throw new Error('That setup is gone.')
+      const send = recentSends.get(id)
+      if (!send) throw new Error('That setup is gone.')
       const results = await showItems(
         host,
-        setup.tvs.map((piece) => ({ ...piece, tvName: null, thumbUrl: null, source: null })),
+        send.tvs.map((piece) => ({ ...piece, tvName: null, thumbUrl: null, source: null })),
       )
       // Saves the time at which the pictures were shown. Errors are ignored, because the TVs already show the pictures.
-      if (results.some(isShown)) await wallSetups.markShown(id).catch(() => null)
+      if (results.some(isShown)) await recentSends.markShown(id).catch(() => null)
       return results.map(({ offline: _offline, missing: _missing, ...result }) => result)
     },
 
     'walls.renameSetup': async ({ page }, id, name) => {
-      if (!scenes.get(id)) return wallSetups.rename(id, name)
+      if (!scenes.get(id)) return recentSends.rename(id, name)
       const scene = await scenes.rename(id, name)
       wallSceneChanged(host, page, scene)
       return scene
@@ -70,18 +70,18 @@ export const wallsHandlers = (host: Host): Handlers => {
 
     /** Turns a recent send into a scene of its wall. */
     'walls.keepSetup': async ({ page }, id, name) => {
-      const setup = wallSetups.get(id)
+      const send = recentSends.get(id)
       // If the send has already become a scene, returns that scene.
-      if (!setup) return scenes.get(id)
-      const scene = await scenes.adoptWallSetup(setup, name)
-      if (scene) await wallSetups.remove(id)
+      if (!send) return scenes.get(id)
+      const scene = await scenes.createFromRecentSend(send, name)
+      if (scene) await recentSends.remove(id)
       wallSceneChanged(host, page, scene)
       return scene
     },
 
     'walls.deleteSetup': async ({ page }, id) => {
       const scene = scenes.get(id)
-      if (!scene) return wallSetups.remove(id)
+      if (!scene) return recentSends.remove(id)
       const isRemoved = await scenes.remove(id)
       if (isRemoved) wallSceneChanged(host, page, scene, 'removed')
       return isRemoved
@@ -89,8 +89,8 @@ export const wallsHandlers = (host: Host): Handlers => {
   }
 }
 
-/** A scene in the form that the list of a wall's setups needs. */
-function asSetup(scene: Scene, goesWithWall: boolean): ListedWallSetup[] {
+/** A scene as an entry in the list of its wall's scenes and recent sends. */
+function toListedScene(scene: Scene, goesWithWall: boolean): SceneOrRecentSend[] {
   const { id, wallId, name, emoji, color, createdAt, shownAt, items } = scene
   if (!wallId) return []
   return [{ id, wallId, name, emoji, color, saved: true, goesWithWall, createdAt, shownAt, tvs: items }]

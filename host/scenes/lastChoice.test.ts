@@ -5,7 +5,7 @@ import type { Scene, SceneSaveItem, SceneShowResult } from '../../shared/bridge/
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
 import { testFolder } from '../storage/testFolder'
 import { soon } from '../testWait'
-import { openWall, panels } from '../walls/testWall'
+import { openWall, panels } from '../testWall'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
@@ -108,7 +108,7 @@ test('a scene or a wall that is deleted while it is being shown leaves nothing b
   await untilSending('walls.onSendProgress')
   await ask('settings.replaceWalls', [])
   expect((await sending).every(({ success }) => success)).toBe(true)
-  expect(host.wallSetups.list('wall')).toEqual([])
+  expect(host.recentSends.list('wall')).toEqual([])
 })
 
 test('a wall send wakes a TV that is off, and the other TVs don’t wait for it', async () => {

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import type { SceneSaveItem, WallSetup } from '../../shared/bridge/scenesAndWalls'
+import type { SceneSaveItem, RecentSend } from '../../shared/bridge/scenesAndWalls'
 import { testFolder } from '../storage/testFolder'
 import { testStore } from '../storage/testStore'
 import { SceneService } from './sceneService'
@@ -22,7 +22,7 @@ const item = (tvKey: string, contentId: string | null, more: Partial<SceneSaveIt
   thumbData: picture(`${tvKey} ${contentId}`),
   ...more,
 })
-const setup: WallSetup = {
+const send: RecentSend = {
   id: 'a1-b2',
   wallId: 'wall',
   name: 'Sent',
@@ -121,12 +121,12 @@ test('a change that can’t be saved throws, and the stored scene keeps its thum
 
 test('saving a recent send twice makes only one scene, which can be found by its pieces', async () => {
   const { scenes } = createScenes()
-  expect(await scenes.adoptWallSetup(setup)).toMatchObject({ id: setup.id, name: 'Sent', wallId: 'wall' })
-  expect(await scenes.adoptWallSetup(setup, 'Kept')).toMatchObject({ name: 'Kept' })
+  expect(await scenes.createFromRecentSend(send)).toMatchObject({ id: send.id, name: 'Sent', wallId: 'wall' })
+  expect(await scenes.createFromRecentSend(send, 'Kept')).toMatchObject({ name: 'Kept' })
   expect(scenes.list()).toHaveLength(1)
   const piece = { tvKey: 'hall', contentId: 'MY_F1', version: '2030:01:01 10:00:00' }
   expect(scenes.findOnWall('wall', [piece])?.name).toBe('Kept')
-  await scenes.updateItem(setup.id, 'hall', { version: '2030:01:02 10:00:00' })
+  await scenes.updateItem(send.id, 'hall', { version: '2030:01:02 10:00:00' })
   expect(scenes.findOnWall('wall', [piece])).toBeNull()
   expect(await scenes.removeForWall('wall')).toBe(1)
 })

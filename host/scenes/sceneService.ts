@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
-import type { Scene, SceneItem, SceneSaveItem, WallSetup } from '../../shared/bridge/scenesAndWalls'
+import type { Scene, SceneItem, SceneSaveItem, RecentSend } from '../../shared/bridge/scenesAndWalls'
 import type { TvKey } from '../../shared/tvKeys'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { isSamePiece } from '../tv/art/samePiece'
@@ -23,8 +23,8 @@ export interface SceneDraft {
   userId?: string | null
 }
 
-/** A wall's scene as the account stores it. The account calls it a setup. */
-export interface CloudSetup {
+/** A wall's scene as the account stores it. */
+export interface CloudScene {
   id: string
   wallId: string
   name?: string | null
@@ -206,9 +206,12 @@ export class SceneService {
   }
 
   /** Makes a scene from a wall's recent send, with the same id, because the account may know it by that id. */
-  adoptWallSetup(setup: WallSetup & { cloudSyncedAt?: string }, name?: string | null): Promise<Scene | null> {
+  createFromRecentSend(
+    send: RecentSend & { cloudSyncedAt?: string },
+    name?: string | null,
+  ): Promise<Scene | null> {
     return this.scenes.inTurn(async (scenes) => {
-      const { id, wallId, createdAt, shownAt, cloudSyncedAt } = setup
+      const { id, wallId, createdAt, shownAt, cloudSyncedAt } = send
       if (!id || !wallId) return null
       const now = this.now().toISOString()
       const existing = scenes.find((scene) => scene.id === id)
@@ -219,11 +222,11 @@ export class SceneService {
         await this.scenes.write(scenes)
         return existing
       }
-      const pieces = (setup.tvs ?? []).filter(({ tvKey, contentId }) => tvKey && contentId)
+      const pieces = (send.tvs ?? []).filter(({ tvKey, contentId }) => tvKey && contentId)
       if (pieces.length === 0) return null
       const scene: Scene = {
         id,
-        name: cleanName(name) || cleanName(setup.name) || 'Wall art',
+        name: cleanName(name) || cleanName(send.name) || 'Wall art',
         wallId,
         emoji: null,
         color: null,
@@ -324,20 +327,20 @@ export class SceneService {
    * Stores a wall's scene that comes from the account. A stored scene with unsent edits isn't changed. Returns the
    * stored scene, or null if it no longer belongs to a wall on this computer.
    */
-  putFromCloud(setup: CloudSetup): Promise<Scene | null> {
+  putFromCloud(remote: CloudScene): Promise<Scene | null> {
     return this.scenes.inTurn(async (scenes) => {
-      const stored = scenes.find(({ id }) => id === setup.id)
+      const stored = scenes.find(({ id }) => id === remote.id)
       // A scene that has only lost its wall was never uploaded, or counts as such.
       if (stored && !stored.wallId && stored.cloudSyncedAt) return null
       if (stored && hasUnsentEdit(stored)) {
         if (!stored.wallId) {
-          stored.wallId = setup.wallId
+          stored.wallId = remote.wallId
           await this.scenes.write(scenes)
         }
         return stored
       }
       const now = this.now().toISOString()
-      const pieces = (setup.tvs ?? []).filter(({ tvKey, contentId }) => tvKey && contentId)
+      const pieces = (remote.tvs ?? []).filter(({ tvKey, contentId }) => tvKey && contentId)
       const known = stored?.items ?? []
       // Pieces that were never sent to their TVs aren't uploaded to the account, so they are kept from the stored
       // scene.
@@ -345,16 +348,16 @@ export class SceneService {
         (item) => !item.contentId && !pieces.some(({ tvKey }) => tvKey === item.tvKey),
       )
       const scene: Scene = {
-        id: setup.id,
-        name: cleanName(setup.name) || stored?.name || 'Wall art',
-        wallId: setup.wallId,
+        id: remote.id,
+        name: cleanName(remote.name) || stored?.name || 'Wall art',
+        wallId: remote.wallId,
         emoji: stored?.emoji ?? null,
         color: stored?.color ?? null,
-        createdAt: setup.createdAt || stored?.createdAt || now,
+        createdAt: remote.createdAt || stored?.createdAt || now,
         updatedAt: stored?.updatedAt || now,
-        shownAt: stored?.shownAt || setup.shownAt || null,
+        shownAt: stored?.shownAt || remote.shownAt || null,
         cloudSyncedAt: now,
-        owner: setup.owner,
+        owner: remote.owner,
         items: [
           ...pieces.map((piece) => {
             const own = known.find((item) => isSameOnTv(item, piece))

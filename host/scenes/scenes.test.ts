@@ -16,7 +16,7 @@ import type { SimulatedTv } from '../../simulators/tv/simulatedTv'
 import { startWebServer } from '../../simulators/web/server'
 import { startScheduler } from '../automations/startScheduler'
 import { openPixels } from '../images/testPictures'
-import { gradient, openWall, panels } from '../walls/testWall'
+import { gradient, openWall, panels } from '../testWall'
 import { wallOfScene } from './saveScene'
 import { showSceneForAutomation } from './sceneShowing'
 import { prepareSceneSource } from './sceneSources'
@@ -34,13 +34,13 @@ async function openScene() {
     }),
   )
   await wall.send({ mode: 'assign', assignments: photos })
-  const { setup } = (await wall.ask('walls.saveCurrent', 'wall', 'Evening')) as { setup: Scene }
+  const { setup: scene } = (await wall.ask('walls.saveCurrent', 'wall', 'Evening')) as { setup: Scene }
   return {
     ...wall,
     photos,
-    scene: setup,
+    scene,
     tvs: wall.tvs as [SimulatedTv, SimulatedTv, SimulatedTv],
-    show: () => wall.ask('scenes.show', setup.id) as Promise<SceneShowResult[]>,
+    show: () => wall.ask('scenes.show', scene.id) as Promise<SceneShowResult[]>,
   }
 }
 

@@ -1,5 +1,5 @@
 import type { DesktopPage } from '../../platform/desktop'
-import type { SavedWall, SceneSaveItem } from '../../shared/bridge/scenesAndWalls'
+import type { SaveCurrentResult, SceneSaveItem } from '../../shared/bridge/scenesAndWalls'
 import type { Host } from '../host'
 import { connectedTv, versionOnTv } from '../scenes/saveScene'
 import { resolveSceneSource } from '../scenes/sceneSources'
@@ -17,7 +17,7 @@ export async function saveCurrentWall(
   page: DesktopPage | null,
   wallId: string,
   name: string,
-): Promise<SavedWall> {
+): Promise<SaveCurrentResult> {
   const { settings, tracking, scenes } = host
   const findWall = () => {
     const wall = settings.current().walls.find(({ id }) => id === wallId)
@@ -33,13 +33,13 @@ export async function saveCurrentWall(
   // The wall may have been deleted while its TVs were answering.
   findWall()
   const existing = scenes.findOnWall(wallId, items)
-  const setup = existing
+  const scene = existing
     ? await scenes.rename(existing.id, name)
     : await scenes.create(name?.trim() || wall.name, items, wallId)
-  if (!setup) throw new Error('That wall is gone.')
-  wallSceneChanged(host, page, setup)
-  const renamedFrom = existing && existing.name !== setup.name ? existing.name : null
-  return { setup, missing: wall.panels.length - items.length, renamedFrom }
+  if (!scene) throw new Error('That wall is gone.')
+  wallSceneChanged(host, page, scene)
+  const renamedFrom = existing && existing.name !== scene.name ? existing.name : null
+  return { setup: scene, missing: wall.panels.length - items.length, renamedFrom }
 }
 
 type ShownItem = SceneSaveItem & { contentId: string }

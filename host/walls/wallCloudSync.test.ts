@@ -190,7 +190,7 @@ test('what another device has deleted is deleted here too, except a scene with u
   for (const name of ['Kept', 'Deleted']) await here.save(name, 'hall')
   for (const name of ['Of the den', 'Edited']) await here.save(name, 'den')
   const results = [{ tvKey: 'b', success: true, contentId: '1', categoryId: null } as never]
-  await here.wallSetups.recordSend({ wallId: 'den', name: 'Sent', results })
+  await here.recentSends.recordSend({ wallId: 'den', name: 'Sent', results })
   await report(here)
   const mend = server.fault('/api/*', { status: 500 })
   await here.save('Edited', 'den', [{ tvKey: 'b', contentId: '2' }])
@@ -205,7 +205,7 @@ test('what another device has deleted is deleted here too, except a scene with u
   await report(here)
   expect([hereOn(here), tell(anna)]).toEqual(Array(2).fill(['hall at 40', 'Kept']))
   expect(here.scenes.list().map(({ name, wallId }) => [name, wallId])).toContainEqual(['Edited', null])
-  expect(here.wallSetups.list('den')).toEqual([])
+  expect(here.recentSends.list('den')).toEqual([])
   expect(onChanged).toHaveBeenCalled()
 })
 
@@ -270,7 +270,7 @@ test("an account gets every wall, but no other user's scenes, and leaves those a
   expect(tell(other)).toEqual(['den at 0', 'hall at 0'])
   // When Ben shows Anna's scene, a piece may be sent again, which changes the scene.
   await here.scenes.updateItem(late.id, 'b', { contentId: '2' })
-  await here.walls.pushSetup(late.id)
+  await here.walls.pushScene(late.id)
   other.walls = []
   await report(here, ben)
   await here.hang(wall('hall', 'a'))
@@ -367,7 +367,7 @@ test('a TV whose key is changed by the account stays on its wall and in its scen
   await here.changeTvs([{ ip, deviceKey: key }])
   await here.hang(wall('hall', key))
   await here.save('Evening', 'hall', [{ tvKey: key, contentId: '1' }])
-  await here.wallSetups.recordSend({
+  await here.recentSends.recordSend({
     wallId: 'hall',
     name: 'Sent',
     results: [{ tvKey: key, success: true, contentId: '1', categoryId: null } as never],
@@ -379,7 +379,7 @@ test('a TV whose key is changed by the account stays on its wall and in its scen
   for (const list of [
     here.settings.current().walls,
     here.scenes.list(),
-    here.wallSetups.list('hall'),
+    here.recentSends.list('hall'),
     anna.walls,
     anna.setups,
   ]) {

@@ -10,7 +10,7 @@ import type { AccountAutomations } from '../account/accountAutomations'
 import type { AccountCloudSyncService } from '../account/accountCloudSyncService'
 import { AccountList } from '../account/accountList'
 import { AccountRefusal } from '../account/accountRefusal'
-import type { RemoteWalls, WallSetupPayload, WallSetupTv } from '../account/records'
+import type { RemoteWalls, ScenePayload, ScenePayloadPiece } from '../account/records'
 import { signedInUser, SignedOutMeanwhile, assertStillSignedIn } from '../account/signedInUser'
 import { hasUnsentEdit, isSceneOf, type SceneService } from '../scenes/sceneService'
 import type { AppSettingsService } from '../storage/appSettingsService'
@@ -29,7 +29,7 @@ import {
   type WallChanges,
 } from './wallChanges'
 import { showsSamePieces } from './shownPieces'
-import type { WallSetupService } from './wallSetupService'
+import type { RecentSends } from './recentSends'
 
 const RETRY_PAUSES_MS = [1_000, 5_000, 25_000, 125_000]
 
@@ -37,7 +37,7 @@ interface Services {
   cloud: AccountCloudSyncService
   settings: AppSettingsService
   scenes: SceneService
-  wallSetups: WallSetupService
+  recentSends: RecentSends
   automations: Pick<AccountAutomations, 'followId'>
   owed: OwedWalls
 }
@@ -47,7 +47,7 @@ interface AccountWalls {
   held: Wall[]
   /** The same walls, with the keys that the TVs have on this computer. */
   walls: Wall[]
-  setups: WallSetupPayload[]
+  scenes: ScenePayload[]
 }
 
 interface SentWalls {
@@ -61,7 +61,7 @@ interface SentWalls {
 }
 
 /**
- * Keeps the signed-in user's walls and their scenes (the account calls them setups) the same here and on the account.
+ * Keeps the signed-in user's walls and their scenes the same here and on the account.
  * All requests run in one queue. Does nothing while nobody is signed in.
  */
 export class WallCloudSync {
@@ -95,7 +95,7 @@ export class WallCloudSync {
     return this.push((userId) => this.tellOfWalls(userId), [])
   }
 
-  async pushSetup(sceneId: string): Promise<void> {
+  async pushScene(sceneId: string): Promise<void> {
     const { cloud, owed, scenes } = this.services
     this.deletedHere.delete(sceneId)
     const user = cloud.getSessionUser()
@@ -108,7 +108,7 @@ export class WallCloudSync {
   }
 
   /** Deletes a scene from the account. Does nothing if it belongs to another user, whose account keeps it. */
-  async deleteSetup(scene: Scene): Promise<void> {
+  async deleteScene(scene: Scene): Promise<void> {
     const { cloud, owed } = this.services
     const { id } = scene
     const user = cloud.getSessionUser()
@@ -119,7 +119,7 @@ export class WallCloudSync {
   }
 
   /** Syncs in both directions and returns how many walls and scenes the account has. */
-  reconcile(): Promise<{ walls: number; setups: number } | null> {
+  reconcile(): Promise<{ walls: number; scenes: number } | null> {
     return this.inTurn((userId) => this.join(userId))
   }
 
@@ -131,12 +131,12 @@ export class WallCloudSync {
 
   /** Changes a TV's key in all walls and scenes, because the account knows the TV under another key. */
   async followTv(from: TvKey, to: TvKey): Promise<void> {
-    const { settings, scenes, wallSetups } = this.services
+    const { settings, scenes, recentSends } = this.services
     const name = (tvKey: TvKey) => (tvKey === from ? to : tvKey)
     const { walls } = settings.current()
     await settings.replaceWalls(walls.map((wall) => ({ ...wall, panels: renameTvs(wall.panels, name) })))
     await scenes.renameTvs(name)
-    await wallSetups.renameTvs(name)
+    await recentSends.renameTvs(name)
     this.onChanged()
   }
 
@@ -188,9 +188,9 @@ export class WallCloudSync {
         assertStillSignedIn(cloud, userId)
         return this.asHere(userId, await cloud.getWalls({ requireList: true }))
       },
-      deletesAll: ({ walls, setups }) =>
-        (walls.length === 0 && settings.current().walls.length > 0) ||
-        (setups.length === 0 &&
+      deletesAll: (account) =>
+        (account.walls.length === 0 && settings.current().walls.length > 0) ||
+        (account.scenes.length === 0 &&
           scenes.wallScenes().some((one) => isSceneOf(one, userId) && one.cloudSyncedAt)),
       edit: (account) => {
         asked = settings.current().walls
@@ -237,16 +237,16 @@ export class WallCloudSync {
     }
   }
 
-  private async join(userId: string): Promise<{ walls: number; setups: number }> {
+  private async join(userId: string): Promise<{ walls: number; scenes: number }> {
     await this.services.scenes.claim(userId, ({ wallId }) => Boolean(wallId))
     const account = await this.joinWalls(userId)
     await this.joinScenes(userId, account)
-    return { walls: account.walls.length, setups: account.setups.length }
+    return { walls: account.walls.length, scenes: account.scenes.length }
   }
 
   /** Adds this computer's new walls and changes to the account's walls, and stores the result on both sides. */
   private async joinWalls(userId: string): Promise<AccountWalls> {
-    const { automations, owed, scenes, settings, wallSetups } = this.services
+    const { automations, owed, scenes, settings, recentSends } = this.services
     const known = owed.known(userId)
     const { account, meanwhile, doubles } = await this.sendWalls(userId, (id) => !known.includes(id))
     for (const [from, to] of doubles) {
@@ -259,7 +259,7 @@ export class WallCloudSync {
     if (!isDeepStrictEqual(stored, walls)) {
       await settings.replaceWalls(stored)
       const gone = idsOf(walls).filter((id) => !idsOf(stored).includes(id))
-      for (const id of gone) await wallSetups.removeForWall(id)
+      for (const id of gone) await recentSends.removeForWall(id)
       this.onChanged()
     }
     return account
@@ -273,33 +273,35 @@ export class WallCloudSync {
         assertStillSignedIn(cloud, userId)
         const { id } = scene
         const isWallGone = !hasWall(settings.current().walls, scene)
-        const isOnAccount = account.setups.some((setup) => setup.id === id)
+        const isOnAccount = account.scenes.some((remote) => remote.id === id)
         if (!isWallGone && (isOnAccount || !hasWall(account.walls, scene))) continue
         if (await scenes.removeDeletedElsewhere(id, isWallGone)) here.removed += 1
         else await this.sendScene(userId, id).catch(passOverRefusal)
       }
 
-      for (const setup of account.setups) {
-        const pieces = setup.tvs ?? []
-        if (!toFolderId(setup.id) || !idsOf(account.walls).includes(setup.wallId)) continue
+      for (const remote of account.scenes) {
+        const pieces = remote.tvs ?? []
+        if (!toFolderId(remote.id) || !idsOf(account.walls).includes(remote.wallId)) continue
         // Skips a scene without pieces. Such scenes are never sent, so the answer is incomplete.
         if (pieces.length === 0) continue
         // Skips scenes of other users, because earlier versions also sent them to this account.
-        if (!isSceneOf(scenes.get(setup.id) ?? {}, userId)) continue
+        if (!isSceneOf(scenes.get(remote.id) ?? {}, userId)) continue
         assertStillSignedIn(cloud, userId)
         const tvs = renameTvs(pieces, this.nameHere())
-        const deleted = this.deletedHere.get(setup.id)
+        const deleted = this.deletedHere.get(remote.id)
         // A scene that was edited on another device since then stays.
         const isBack =
-          deleted?.owner === userId && deleted.name === setup.name && showsSamePieces(sentItems(deleted), tvs)
-        const isDeleted = () => isBack || owed.isDeleted(userId, setup.id)
-        const scene = isDeleted() ? null : await scenes.putFromCloud({ ...setup, tvs, owner: userId })
+          deleted?.owner === userId &&
+          deleted.name === remote.name &&
+          showsSamePieces(sentItems(deleted), tvs)
+        const isDeleted = () => isBack || owed.isDeleted(userId, remote.id)
+        const scene = isDeleted() ? null : await scenes.putFromCloud({ ...remote, tvs, owner: userId })
         if (scene) here.put += 1
         // The user may have deleted the scene while it was being stored.
-        if (scene && isDeleted()) await scenes.remove(setup.id)
-        else if (!scene) await this.deleteOnAccount(userId, setup.id).catch(passOverRefusal)
+        if (scene && isDeleted()) await scenes.remove(remote.id)
+        else if (!scene) await this.deleteOnAccount(userId, remote.id).catch(passOverRefusal)
         else if (hasUnsentEdit(scene) || !isDeepStrictEqual(tvs, pieces)) {
-          await this.sendScene(userId, setup.id).catch(passOverRefusal)
+          await this.sendScene(userId, remote.id).catch(passOverRefusal)
         }
       }
     } finally {
@@ -311,16 +313,16 @@ export class WallCloudSync {
     const { cloud, scenes } = this.services
     const sentAt = new Date().toISOString()
     const scene = scenes.get(sceneId)
-    const setup = scene && isSceneOf(scene, userId) && (await asPayload(scene))
-    if (!setup || setup.tvs.length === 0) return
+    const payload = scene && isSceneOf(scene, userId) && (await asPayload(scene))
+    if (!payload || payload.tvs.length === 0) return
     const send = () => {
       assertStillSignedIn(cloud, userId)
-      return cloud.saveWallSetup(setup)
+      return cloud.saveScene(payload)
     }
     const stored = await send().catch(async (error: unknown) => {
       if (!/foreign key|wall/i.test(messageOf(error))) throw error
       // Sends the scene's wall first, because the account may not have it yet.
-      await this.tellOfWalls(userId, setup.wallId)
+      await this.tellOfWalls(userId, payload.wallId)
       return send()
     })
     assertStillSignedIn(cloud, userId)
@@ -334,20 +336,20 @@ export class WallCloudSync {
   private async deleteOnAccount(userId: string, sceneId: string): Promise<void> {
     const { cloud, owed } = this.services
     assertStillSignedIn(cloud, userId)
-    await cloud.deleteWallSetup(sceneId).catch((error: unknown) => {
+    await cloud.deleteScene(sceneId).catch((error: unknown) => {
       if (!(error instanceof AccountRefusal && error.status === 404)) throw error
     })
     owed.noteScene(userId, sceneId, false)
   }
 
-  private asHere(userId: string, { walls, setups }: RemoteWalls): AccountWalls {
+  private asHere(userId: string, { walls, scenes }: RemoteWalls): AccountWalls {
     assertStillSignedIn(this.services.cloud, userId)
     // Fields that are missing in the answer keep their local values.
     const here = this.services.settings.current().walls
     const whole = walls.map((wall) => ({ ...here.find(({ id }) => id === wall.id), ...wall }))
     const held = normalizeSettings({ walls: whole }).walls
     const name = this.nameHere()
-    return { held, walls: held.map((wall) => ({ ...wall, panels: renameTvs(wall.panels, name) })), setups }
+    return { held, walls: held.map((wall) => ({ ...wall, panels: renameTvs(wall.panels, name) })), scenes }
   }
 
   private nameHere(): NameTv {
@@ -373,14 +375,14 @@ type SentItem = SceneItem & { contentId: string }
 const sentItems = ({ items }: Scene): SentItem[] =>
   items.filter((item): item is SentItem => Boolean(item.contentId))
 
-async function asPayload(scene: Scene): Promise<WallSetupPayload | null> {
+async function asPayload(scene: Scene): Promise<ScenePayload | null> {
   const { id, wallId, name, createdAt, shownAt } = scene
   if (!wallId) return null
   const tvs = await Promise.all(sentItems(scene).map(asPiece))
   return { id, wallId, name, tvs, createdAt, shownAt }
 }
 
-async function asPiece(item: SentItem): Promise<WallSetupTv> {
+async function asPiece(item: SentItem): Promise<ScenePayloadPiece> {
   const { tvKey, contentId, categoryId, version, thumb, thumbUrl } = item
   const thumbBase64 = !thumbUrl && thumb ? await readFile(thumb, 'base64').catch(() => null) : null
   return {

@@ -7,7 +7,7 @@ import { splitImageAcrossWall } from '../../shared/wallGeometry'
 import type { SimulatedTv } from '../../simulators/tv/simulatedTv'
 import { openPixels } from '../images/testPictures'
 import { soon } from '../testWait'
-import { gradient, openWall, panels } from './testWall'
+import { gradient, openWall, panels } from '../testWall'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
@@ -17,7 +17,7 @@ const shownAt = (tv: SimulatedTv) =>
   tv.diary.events.filter(({ request }) => request?.request === 'select_image').map(({ at }) => at)
 
 test('a picture is split across all TVs, which show it together once the slowest TV has its part', async () => {
-  const { tvs, send, setups, heard, host, desktop } = await openWall({}, { confirmAfterMs: 400 })
+  const { tvs, send, listScenesAndSends, heard, host, desktop } = await openWall({}, { confirmAfterMs: 400 })
   const framing = { zoom: 1.5, cx: 0.4, cy: 0.6 }
   const results = await send({ imagePath: await gradient(), framing, setupName: 'Evening' })
   expect(results.map(({ success }) => success)).toEqual([true, true, true])
@@ -35,7 +35,7 @@ test('a picture is split across all TVs, which show it together once the slowest
     expect(green / 255).toBeCloseTo((box.top + box.height / 2) / 900, 1.7)
   }
 
-  expect(await setups()).toMatchObject([{ name: 'Evening', tvs: [{ tvKey: 'left' }, {}, {}] }])
+  expect(await listScenesAndSends()).toMatchObject([{ name: 'Evening', tvs: [{ tvKey: 'left' }, {}, {}] }])
   expect(heard('walls.onSendProgress')).toContainEqual({ tvKey: 'middle', status: 'done' })
   expect(host.testBuildReporter.recentSends).toMatchObject([{ via: 'Wall', ok: true }, {}, {}])
   await soon(() => expect(readdirSync(desktop.paths.temp).filter((name) => /wall/.test(name))).toEqual([]))
@@ -83,7 +83,7 @@ test('each TV gets the pictures assigned to it and shows the first; a TV without
 })
 
 test('a recent send is shown again without an upload, and fails on TVs that no longer have their part', async () => {
-  const { tvs, send, setups, ask } = await openWall()
+  const { tvs, send, listScenesAndSends, ask } = await openWall()
   const first = await send({ imagePath: await gradient(), setupName: 'First' })
   await send({ mode: 'same', imagePath: await gradient(800, 600), setupName: 'Second' })
   const pieces = () => tvs.map(({ gallery }) => gallery.pieces.length)
@@ -94,7 +94,7 @@ test('a recent send is shown again without an upload, and fails on TVs that no l
   await middle.receivePicture(await sharp(await gradient(90, 160)).jpeg().toBuffer()) // prettier-ignore
   right.setPower('off')
   const before = pieces()
-  const { id } = (await setups()).find(({ name }) => name === 'First')!
+  const { id } = (await listScenesAndSends()).find(({ name }) => name === 'First')!
   expect(await ask('walls.showSetup', id)).toEqual([
     { tvKey: 'left', success: true },
     { tvKey: 'middle', success: false, error: expect.stringContaining('no longer on the TV') },

@@ -145,12 +145,13 @@ export type WallSendProgress = { tvKey: TvKey } & (
   | { status: 'failed'; error: string }
 )
 
-export type WallSetupPiece = Pick<SceneItem, 'tvKey' | 'categoryId' | 'version' | 'thumb'> & {
+export type RecentSendPiece = Pick<SceneItem, 'tvKey' | 'categoryId' | 'version' | 'thumb'> & {
   contentId: string
 }
 
-/** The scene that was made of what a wall shows. */
-export interface SavedWall {
+/** The answer to a request to save what a wall shows now. */
+export interface SaveCurrentResult {
+  /** Called a setup only in this answer. */
   setup: Scene
   /** The number of the wall's TVs that didn't say what they show. */
   missing: number
@@ -158,18 +159,18 @@ export interface SavedWall {
   renamedFrom: string | null
 }
 
-/** One of a wall's recent sends. */
-export interface WallSetup {
+/** A send of pictures to a wall, which can be shown again without another upload. */
+export interface RecentSend {
   id: string
   wallId: string
   name: string
   createdAt: string
   shownAt: string | null
-  tvs: WallSetupPiece[]
+  tvs: RecentSendPiece[]
 }
 
-/** A wall's scene, as an entry in the wall's list of recent sends. Scenes come first in that list. */
-export interface KeptWallSetup {
+/** A wall's scene, as an entry in the list of the wall's scenes and recent sends. */
+export interface ListedScene {
   id: string
   wallId: string
   name: string
@@ -183,4 +184,4 @@ export interface KeptWallSetup {
   tvs: SceneItem[]
 }
 
-export type ListedWallSetup = KeptWallSetup | (WallSetup & { saved?: undefined })
+export type SceneOrRecentSend = ListedScene | (RecentSend & { saved?: undefined })

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useLocation, useNavigate, useParams } from 'react-router'
 import { Bookmark, Check, History, LayoutGrid, Trash2 } from 'lucide-react'
 import type { Artwork } from '../../shared/artwork'
-import type { ListedWallSetup } from '../../shared/bridge/scenesAndWalls'
+import type { SceneOrRecentSend } from '../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../shared/bridge/settings'
 import type { TvKey } from '../../shared/tvKeys'
 import { Button } from '../parts/Button'
@@ -25,9 +25,9 @@ import { useWall, type OpenWall as WallEdits } from './editing/useWall'
 import { WallInspector } from './editing/WallInspector'
 import { HangingWall } from './HangingWall'
 import { NoWall } from './NoWall'
-import { saveCurrentWallSetup } from './saved/saveCurrentWallSetup'
+import { saveWallAsScene } from './saved/saveWallAsScene'
 import { saveCurrentTexts } from './saved/saveCurrentTexts'
-import { SetupNameDialog } from './saved/SetupNameDialog'
+import { SaveNameDialog } from './saved/SaveNameDialog'
 import { useWallHistory } from './saved/useWallHistory'
 import { useRetryOfflineTvs } from './useRetryOfflineTvs'
 import { WallIcon } from '../parts/WallIcon'
@@ -155,8 +155,8 @@ function EditWall({ wall, edits }: WallProps) {
 }
 
 /** Tells what is deleted together with a wall. */
-function removedWith(setups: readonly ListedWallSetup[] | null): string {
-  const count = setups?.filter((setup) => setup.saved && setup.goesWithWall).length ?? 0
+function removedWith(history: readonly SceneOrRecentSend[] | null): string {
+  const count = history?.filter((entry) => entry.saved && entry.goesWithWall).length ?? 0
   if (count === 0) return 'Only this arrangement is removed.'
   return `This arrangement and its ${count === 1 ? 'scene' : `${count} scenes`} are removed.`
 }
@@ -196,7 +196,7 @@ function ShowWall({ wall, edits, tvs, openArt, sending, nameOf }: ShowWallProps)
       }
       actions={
         <>
-          <SavedSetups wall={wall} />
+          <SavedButtons wall={wall} />
           <Button icon={<LayoutGrid />} onClick={edit}>
             Edit wall
           </Button>
@@ -233,19 +233,19 @@ function ShowWall({ wall, edits, tvs, openArt, sending, nameOf }: ShowWallProps)
   )
 }
 
-/** Buttons to save what the wall shows now, and to open the list of earlier setups. */
-function SavedSetups({ wall }: { wall: Wall }) {
-  const [setups] = useWallHistory(wall.id)
+/** Buttons to save what the wall shows now, and to open the list of its scenes and recent sends. */
+function SavedButtons({ wall }: { wall: Wall }) {
+  const [history] = useWallHistory(wall.id)
   const [isNaming, setNaming] = useState(false)
   const [isSaving, setSaving] = useState(false)
   const navigate = useNavigate()
-  const scenes = setups?.filter(({ saved }) => saved).length ?? 0
+  const scenes = history?.filter(({ saved }) => saved).length ?? 0
 
   const save = async (name: string) => {
     setSaving(true)
-    const setup = await saveCurrentWallSetup(wall.id, name)
+    const scene = await saveWallAsScene(wall.id, name)
     setSaving(false)
-    if (setup) setNaming(false)
+    if (scene) setNaming(false)
   }
   return (
     <>
@@ -258,7 +258,7 @@ function SavedSetups({ wall }: { wall: Wall }) {
           Save
         </Button>
       )}
-      {Boolean(setups?.length) && (
+      {Boolean(history?.length) && (
         <Button
           icon={<History />}
           onClick={() => void navigate(`${pathOf(wall)}/saved`)}
@@ -267,7 +267,7 @@ function SavedSetups({ wall }: { wall: Wall }) {
           Saved {scenes > 0 && <Tag>{scenes}</Tag>}
         </Button>
       )}
-      <SetupNameDialog
+      <SaveNameDialog
         isOpen={isNaming}
         {...saveCurrentTexts(wall)}
         busy={isSaving}

@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react
 import toast from 'react-hot-toast'
 import { Route, Routes, useNavigate } from 'react-router'
 import { afterEach, expect, test } from 'vitest'
-import type { ListedWallSetup, WallSendResult } from '../../shared/bridge/scenesAndWalls'
+import type { SceneOrRecentSend, WallSendResult } from '../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../shared/bridge/settings'
 import { Toaster } from '../parts/Toaster'
 import { openTestWindow } from '../testWindow'
@@ -64,7 +64,7 @@ async function openTray() {
         walls: {
           send: () => new Promise<WallSendResult[]>((resolve) => (endSend = resolve)) as never,
           listSetups: () =>
-            [scene, { ...scene, id: 'b' }, { ...scene, id: 'c', goesWithWall: false }] as ListedWallSetup[],
+            [scene, { ...scene, id: 'b' }, { ...scene, id: 'c', goesWithWall: false }] as SceneOrRecentSend[],
           saveCurrent: (_, name) => ({ setup: { name }, missing: 0, renamedFrom: 'Evening' }) as never,
           retryOffline: () => {},
           getStatus: () => [],

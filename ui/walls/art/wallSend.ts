@@ -27,7 +27,7 @@ export function sendLabel(art: WallArt): string {
 
 /** The request to the host. Null if no TV would get anything. */
 export function sendRequestOf(wall: Wall, art: WallArt): WallSendRequest | null {
-  const request = { wallId: wall.id, panels: wall.panels, setupName: setupNameOf(art) }
+  const request = { wallId: wall.id, panels: wall.panels, setupName: sendNameOf(art) }
   const picture = wholeWallPicture(art)
   if (picture) {
     return {
@@ -74,7 +74,7 @@ function asCut({ source, width, height }: StagedArt, panel: WallPanel, framing: 
  * A name for the list of recent sends: the picture's name if all TVs will show the same picture, otherwise the number
  * of pictures.
  */
-function setupNameOf(art: WallArt): string {
+function sendNameOf(art: WallArt): string {
   const picture = wholeWallPicture(art)
   const shown = picture ? [picture] : [...art.queues.values()].map(([first]) => stagedById(art, first))
   const names = new Set(shown.flatMap((piece) => piece?.name || []))

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react'
 import toast from 'react-hot-toast'
 import { useNavigate, useParams } from 'react-router'
 import { Bookmark, Check, Trash2 } from 'lucide-react'
-import type { ListedWallSetup, SceneShowResult } from '../../../shared/bridge/scenesAndWalls'
+import type { SceneOrRecentSend, SceneShowResult } from '../../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../../shared/bridge/settings'
 import { tvNameOf } from '../../../shared/tvName'
 import { hostBridge } from '../../bridge'
@@ -20,11 +20,11 @@ import { useStoreState } from '../../store/appStore'
 import { WallIcon } from '../../parts/WallIcon'
 import { NoWall } from '../NoWall'
 import { formatRelativeTime } from './formatRelativeTime'
-import { saveCurrentWallSetup } from './saveCurrentWallSetup'
+import { saveWallAsScene } from './saveWallAsScene'
 import { saveCurrentTexts } from './saveCurrentTexts'
-import { SetupNameDialog } from './SetupNameDialog'
+import { SaveNameDialog } from './SaveNameDialog'
 import { useWallHistory } from './useWallHistory'
-import { WallSetupPreview } from './WallSetupPreview'
+import { WallPreview } from './WallPreview'
 import { tvsByKey } from '../../window/savedTvs'
 import cards from '../../scenes/SceneCard.module.css'
 import styles from './WallSaved.module.css'
@@ -36,46 +36,46 @@ export function WallSavedScreen() {
   return wall ? <SavedOnWall key={wall.id} wall={wall} /> : <NoWall />
 }
 
-/** The setup that is being named. "current" stands for what the wall shows now. */
-type Naming = ListedWallSetup | 'current'
+/** The scene or recent send that is being named. "current" stands for what the wall shows now. */
+type Naming = SceneOrRecentSend | 'current'
 
 function SavedOnWall({ wall }: { wall: Wall }) {
-  const [setups, setSetups, reload] = useWallHistory(wall.id)
+  const [history, setHistory, reload] = useWallHistory(wall.id)
   const saved = useStoreState((state) => state.tvManagement.selectedTVs)
   const navigate = useNavigate()
   const [shown, setShown] = useState<string | null>(null)
   const latest = useRef<string | null>(null)
   const [naming, setNaming] = useState<Naming | null>(null)
   const [isSaving, setSaving] = useState(false)
-  const [toDelete, setToDelete] = useState<ListedWallSetup | null>(null)
+  const [toDelete, setToDelete] = useState<SceneOrRecentSend | null>(null)
 
-  const show = async (setup: ListedWallSetup) => {
-    if (latest.current === setup.id) return
-    latest.current = setup.id
-    setShown(setup.id)
+  const show = async (entry: SceneOrRecentSend) => {
+    if (latest.current === entry.id) return
+    latest.current = entry.id
+    setShown(entry.id)
     try {
-      tellOutcome(setup.name, await hostBridge.walls.showSetup(setup.id), tvsByKey(saved))
+      tellOutcome(entry.name, await hostBridge.walls.showSetup(entry.id), tvsByKey(saved))
       await reload()
     } catch (error) {
       toast.error(bridgeErrorText(error, "Couldn't show that setup"))
     }
-    if (latest.current !== setup.id) return
+    if (latest.current !== entry.id) return
     latest.current = null
     setShown(null)
   }
-  const rename = async ({ id }: ListedWallSetup, name: string) => {
-    setSetups((all) => all?.map((one) => (one.id === id ? { ...one, name } : one)) ?? null)
+  const rename = async ({ id }: SceneOrRecentSend, name: string) => {
+    setHistory((all) => all?.map((one) => (one.id === id ? { ...one, name } : one)) ?? null)
     await hostBridge.walls.renameSetup(id, name).catch(reload)
   }
-  const remove = async ({ id }: ListedWallSetup) => {
+  const remove = async ({ id }: SceneOrRecentSend) => {
     setToDelete(null)
-    setSetups((all) => all?.filter((one) => one.id !== id) ?? null)
+    setHistory((all) => all?.filter((one) => one.id !== id) ?? null)
     await hostBridge.walls.deleteSetup(id).catch(reload)
   }
   const save = async (name: string) => {
     setSaving(true)
     try {
-      if (naming === 'current') await saveCurrentWallSetup(wall.id, name)
+      if (naming === 'current') await saveWallAsScene(wall.id, name)
       else if (naming) {
         await hostBridge.walls.keepSetup(naming.id, name)
         toast.success(`Saved ${name || naming.name}`)
@@ -88,20 +88,20 @@ function SavedOnWall({ wall }: { wall: Wall }) {
     setSaving(false)
   }
 
-  const card = (setup: ListedWallSetup) => (
-    <SetupCard
-      key={setup.id}
+  const card = (entry: SceneOrRecentSend) => (
+    <HistoryCard
+      key={entry.id}
       wall={wall}
-      setup={setup}
-      isBeingShown={shown === setup.id}
-      onShow={() => void show(setup)}
-      onRename={(name) => void rename(setup, name)}
-      onKeep={() => setNaming(setup)}
-      onDelete={() => setToDelete(setup)}
+      entry={entry}
+      isBeingShown={shown === entry.id}
+      onShow={() => void show(entry)}
+      onRename={(name) => void rename(entry, name)}
+      onKeep={() => setNaming(entry)}
+      onDelete={() => setToDelete(entry)}
     />
   )
-  const scenes = setups?.filter(({ saved }) => saved) ?? []
-  const recent = setups?.filter(({ saved }) => !saved) ?? []
+  const scenes = history?.filter(({ saved }) => saved) ?? []
+  const recent = history?.filter(({ saved }) => !saved) ?? []
   const kept = naming === 'current' ? null : naming
   return (
     <Screen
@@ -132,7 +132,7 @@ function SavedOnWall({ wall }: { wall: Wall }) {
       {scenes.length > 0 ? (
         <ul className={styles.grid}>{scenes.map(card)}</ul>
       ) : (
-        setups && (
+        history && (
           <p className={styles.none}>
             <Bookmark aria-hidden />
             <span>
@@ -146,10 +146,10 @@ function SavedOnWall({ wall }: { wall: Wall }) {
       {recent.length > 0 ? (
         <ul className={styles.grid}>{recent.map(card)}</ul>
       ) : (
-        setups && <p className={styles.none}>Every send to {wall.name} shows up here.</p>
+        history && <p className={styles.none}>Every send to {wall.name} shows up here.</p>
       )}
 
-      <SetupNameDialog
+      <SaveNameDialog
         isOpen={naming !== null}
         {...(kept
           ? {
@@ -175,9 +175,9 @@ function SavedOnWall({ wall }: { wall: Wall }) {
   )
 }
 
-interface SetupCardProps {
+interface HistoryCardProps {
   wall: Wall
-  setup: ListedWallSetup
+  entry: SceneOrRecentSend
   isBeingShown: boolean
   onShow(): void
   onRename(name: string): void
@@ -185,18 +185,18 @@ interface SetupCardProps {
   onDelete(): void
 }
 
-function SetupCard({ wall, setup, isBeingShown, onShow, onRename, onKeep, onDelete }: SetupCardProps) {
-  const { name, tvs, saved, createdAt } = setup
+function HistoryCard({ wall, entry, isBeingShown, onShow, onRename, onKeep, onDelete }: HistoryCardProps) {
+  const { name, tvs, saved, createdAt } = entry
   const live = useTvLiveStates()
   const isUp = tvs.length > 0 && countShowing(tvs, live) === tvs.length
   return (
     <li className={cards.card} data-on={isUp || undefined} data-busy={isBeingShown || undefined}>
       <button type="button" aria-label={`Show ${name}`} className={cards.cover} onClick={onShow} />
-      <WallSetupPreview panels={wall.panels} setup={setup} />
+      <WallPreview panels={wall.panels} entry={entry} />
       <footer className={cards.footer}>
         <SceneNameEditor
           name={name}
-          emoji={saved && sceneLook(setup).emoji}
+          emoji={saved && sceneLook(entry).emoji}
           label="Setup name"
           onRename={onRename}
           onClick={onShow}

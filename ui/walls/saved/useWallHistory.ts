@@ -1,18 +1,18 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import type { ListedWallSetup } from '../../../shared/bridge/scenesAndWalls'
+import type { SceneOrRecentSend } from '../../../shared/bridge/scenesAndWalls'
 import { hostBridge } from '../../bridge'
 
-type Setups = readonly ListedWallSetup[] | null
+type History = readonly SceneOrRecentSend[] | null
 
 /** A wall's scenes, followed by its recent sends. Null until they are known. Updated when they change elsewhere. */
 export function useWallHistory(wallId: string | undefined) {
-  const [setups, setSetups] = useState<Setups>(null)
+  const [history, setHistory] = useState<History>(null)
   const latest = useRef(0)
   const reload = useCallback(async () => {
     if (!wallId) return
     const turn = ++latest.current
     const list = await hostBridge.walls.listSetups(wallId).catch(() => [])
-    if (turn === latest.current) setSetups(Array.isArray(list) ? list : [])
+    if (turn === latest.current) setHistory(Array.isArray(list) ? list : [])
   }, [wallId])
   useEffect(() => {
     void reload()
@@ -24,5 +24,5 @@ export function useWallHistory(wallId: string | undefined) {
     ]
     return () => stops.forEach((stop) => stop())
   }, [reload, wallId])
-  return [setups, setSetups, reload] as const
+  return [history, setHistory, reload] as const
 }

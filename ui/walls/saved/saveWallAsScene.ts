@@ -4,16 +4,16 @@ import { hostBridge } from '../../bridge'
 import { bridgeErrorText } from '../../scenes/sceneRules'
 
 /** Saves what the wall shows now as a scene, and tells the user the result. Returns null if saving has failed. */
-export async function saveCurrentWallSetup(wallId: string, name: string): Promise<Scene | null> {
+export async function saveWallAsScene(wallId: string, name: string): Promise<Scene | null> {
   try {
-    const { setup, missing, renamedFrom } = await hostBridge.walls.saveCurrent(wallId, name)
+    const { setup: scene, missing, renamedFrom } = await hostBridge.walls.saveCurrent(wallId, name)
     const silent =
       missing === 1
         ? ". One TV didn't answer, so it isn't in it."
         : `. ${missing} TVs didn't answer, so they aren't in it.`
-    const done = renamedFrom ? `Renamed ${renamedFrom} to ${setup.name}` : `Saved ${setup.name}`
+    const done = renamedFrom ? `Renamed ${renamedFrom} to ${scene.name}` : `Saved ${scene.name}`
     toast.success(`${done}${missing > 0 ? silent : ''}`)
-    return setup
+    return scene
   } catch (error) {
     toast.error(bridgeErrorText(error, "Couldn't save the wall"))
     return null

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
-import type { WallSetup } from '../../shared/bridge/scenesAndWalls'
+import type { RecentSend } from '../../shared/bridge/scenesAndWalls'
 import { cleanName, SavedRecords } from '../scenes/savedRecords'
 import { ThumbnailFolders } from '../scenes/thumbnailFolders'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
@@ -9,8 +9,8 @@ import { renameTvs, type NameTv } from './wallChanges'
 import { removeQuietly } from './wallPictures'
 import { isOnTv, type PieceOnTv, type SendOutcome } from './wallSends'
 
-/** `saved` marks setups that earlier versions kept permanently. `KeptSetups` turns them into scenes. */
-export type StoredWallSetup = WallSetup & { saved?: boolean }
+/** `saved` marks sends that earlier versions kept permanently. `OldSavedSends` turns them into scenes. */
+export type StoredRecentSend = RecentSend & { saved?: boolean }
 
 export interface WallSend {
   wallId: string | null | undefined
@@ -20,11 +20,11 @@ export interface WallSend {
 
 const MAX_RECENT = 30
 
-const newestFirst = (one: WallSetup, other: WallSetup) => (one.createdAt < other.createdAt ? 1 : -1)
+const newestFirst = (one: RecentSend, other: RecentSend) => (one.createdAt < other.createdAt ? 1 : -1)
 
 /** The recent sends of each wall, so that they can be shown again without another upload. */
-export class WallSetupService {
-  private readonly setups: SavedRecords<StoredWallSetup>
+export class RecentSends {
+  private readonly sends: SavedRecords<StoredRecentSend>
   private readonly thumbnails: ThumbnailFolders
 
   constructor(
@@ -32,49 +32,50 @@ export class WallSetupService {
     folder: string,
     private readonly now: () => Date = () => new Date(),
   ) {
-    this.setups = new SavedRecords(storage, 'wallSetups', 'setups')
+    // The stored key is from earlier versions, which called recent sends setups.
+    this.sends = new SavedRecords(storage, 'wallSetups', 'setups')
     this.thumbnails = new ThumbnailFolders(folder)
   }
 
   /** A wall's recent sends, newest first. */
-  list(wallId: string): WallSetup[] {
-    return this.setups
+  list(wallId: string): RecentSend[] {
+    return this.sends
       .read()
-      .filter((setup) => setup.wallId === wallId && !setup.saved)
+      .filter((send) => send.wallId === wallId && !send.saved)
       .sort(newestFirst)
   }
 
-  savedSetups(): StoredWallSetup[] {
-    return this.setups.read().filter(({ saved }) => saved)
+  savedByEarlierVersions(): StoredRecentSend[] {
+    return this.sends.read().filter(({ saved }) => saved)
   }
 
-  get(id: string): StoredWallSetup | null {
-    return this.setups.find(id)
+  get(id: string): StoredRecentSend | null {
+    return this.sends.find(id)
   }
 
   /**
    * Saves a send and takes over the files of its thumbnails. If the same send is in the list already, it only moves to
    * the top.
    */
-  recordSend({ wallId, name, results }: WallSend): Promise<WallSetup | null> {
-    return this.setups.inTurn(async (setups) => {
+  recordSend({ wallId, name, results }: WallSend): Promise<RecentSend | null> {
+    return this.sends.inTurn(async (sends) => {
       const sent = results.filter(isOnTv)
       const now = this.now().toISOString()
       if (!wallId || sent.length === 0) {
         discardThumbnails(results)
         return null
       }
-      const isOfWall = (setup: StoredWallSetup) => setup.wallId === wallId && !setup.saved
-      const repeated = setups.find((setup) => isOfWall(setup) && showsSamePieces(setup.tvs, sent))
+      const isOfWall = (send: StoredRecentSend) => send.wallId === wallId && !send.saved
+      const repeated = sends.find((send) => isOfWall(send) && showsSamePieces(send.tvs, sent))
       if (repeated) {
         discardThumbnails(results)
         Object.assign(repeated, { createdAt: now, shownAt: now })
-        await this.setups.write(setups)
+        await this.sends.write(sends)
         return repeated
       }
 
       const id = randomUUID()
-      const setup: WallSetup = {
+      const send: RecentSend = {
         id,
         wallId,
         name: cleanName(name) || 'Wall art',
@@ -82,53 +83,53 @@ export class WallSetupService {
         shownAt: now,
         tvs: await this.keepPieces(id, sent),
       }
-      const recent = [...setups.filter(isOfWall), setup].sort(newestFirst)
+      const recent = [...sends.filter(isOfWall), send].sort(newestFirst)
       const dropped = new Set(recent.slice(MAX_RECENT))
       try {
-        await this.setups.write([...setups, setup].filter((one) => !dropped.has(one)))
+        await this.sends.write([...sends, send].filter((one) => !dropped.has(one)))
       } catch (error) {
         await this.thumbnails.remove(id)
         throw error
       }
       for (const { id } of dropped) await this.thumbnails.remove(id)
-      return setup
+      return send
     })
   }
 
-  markShown(id: string): Promise<WallSetup | null> {
-    return this.setups.edit(id, (setup) => void (setup.shownAt = this.now().toISOString()))
+  markShown(id: string): Promise<RecentSend | null> {
+    return this.sends.edit(id, (send) => void (send.shownAt = this.now().toISOString()))
   }
 
-  rename(id: string, name: string): Promise<WallSetup | null> {
-    return this.setups.edit(id, (setup) => void (setup.name = cleanName(name) || setup.name))
+  rename(id: string, name: string): Promise<RecentSend | null> {
+    return this.sends.edit(id, (send) => void (send.name = cleanName(name) || send.name))
   }
 
   remove(id: string): Promise<boolean> {
-    return this.removeWhere((setup) => setup.id === id).then((removed) => removed > 0)
+    return this.removeWhere((send) => send.id === id).then((removed) => removed > 0)
   }
 
   removeForWall(wallId: string): Promise<number> {
-    return this.removeWhere((setup) => setup.wallId === wallId)
+    return this.removeWhere((send) => send.wallId === wallId)
   }
 
   renameTvs(name: NameTv): Promise<void> {
-    return this.setups.inTurn(async (setups) => {
-      const renamed = setups.map((setup) => ({ ...setup, tvs: renameTvs(setup.tvs, name) }))
-      if (!isDeepStrictEqual(renamed, setups)) await this.setups.write(renamed)
+    return this.sends.inTurn(async (sends) => {
+      const renamed = sends.map((send) => ({ ...send, tvs: renameTvs(send.tvs, name) }))
+      if (!isDeepStrictEqual(renamed, sends)) await this.sends.write(renamed)
     })
   }
 
-  private removeWhere(isGone: (setup: StoredWallSetup) => boolean): Promise<number> {
-    return this.setups.inTurn(async (setups) => {
-      const gone = setups.filter(isGone)
+  private removeWhere(isGone: (send: StoredRecentSend) => boolean): Promise<number> {
+    return this.sends.inTurn(async (sends) => {
+      const gone = sends.filter(isGone)
       if (gone.length === 0) return 0
-      await this.setups.write(setups.filter((setup) => !gone.includes(setup)))
+      await this.sends.write(sends.filter((send) => !gone.includes(send)))
       for (const { id } of gone) await this.thumbnails.remove(id)
       return gone.length
     })
   }
 
-  private keepPieces(id: string, sent: readonly PieceOnTv[]): Promise<WallSetup['tvs']> {
+  private keepPieces(id: string, sent: readonly PieceOnTv[]): Promise<RecentSend['tvs']> {
     return Promise.all(
       sent.map(async ({ tvKey, contentId, categoryId, version, thumbPath }, place) => {
         const thumb = thumbPath && (await this.thumbnails.move(id, `${place}.jpg`, thumbPath))

@@ -1,13 +1,13 @@
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect, onTestFinished } from 'vitest'
-import type { ListedWallSetup, WallSendRequest, WallSendResult } from '../../shared/bridge/scenesAndWalls'
-import type { SavedTv, WallPanel } from '../../shared/bridge/settings'
-import { startHome } from '../../simulators/home'
-import type { TvOptions } from '../../simulators/tv/simulatedTv'
-import { openTestWindow } from '../bridge/testWindow'
-import { testFolder } from '../storage/testFolder'
-import { soon } from '../testWait'
+import type { SceneOrRecentSend, WallSendRequest, WallSendResult } from '../shared/bridge/scenesAndWalls'
+import type { SavedTv, WallPanel } from '../shared/bridge/settings'
+import { startHome } from '../simulators/home'
+import type { TvOptions } from '../simulators/tv/simulatedTv'
+import { openTestWindow } from './bridge/testWindow'
+import { testFolder } from './storage/testFolder'
+import { soon } from './testWait'
 
 export const panels: WallPanel[] = [
   { tvKey: 'left', x: 0, y: 0, sizeInches: 55, orientation: 'landscape' },
@@ -50,7 +50,7 @@ export async function openWall(...tvs: TvOptions[]) {
     tvs: home.tvs,
     send: (request: WallSendRequest) =>
       window.ask('walls.send', { wallId: 'wall', panels, ...request }) as Promise<WallSendResult[]>,
-    setups: () => window.ask('walls.listSetups', 'wall') as Promise<ListedWallSetup[]>,
+    listScenesAndSends: () => window.ask('walls.listSetups', 'wall') as Promise<SceneOrRecentSend[]>,
   }
 }
 

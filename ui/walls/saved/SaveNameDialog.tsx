@@ -5,7 +5,7 @@ import { onEnter } from '../../parts/onEnter'
 import { TextField } from '../../parts/TextField'
 import styles from './WallSaved.module.css'
 
-interface SetupNameDialogProps {
+interface SaveNameDialogProps {
   isOpen: boolean
   title: string
   message?: string
@@ -18,7 +18,7 @@ interface SetupNameDialogProps {
 }
 
 /** Asks for the name of something that the user saves. */
-export function SetupNameDialog({
+export function SaveNameDialog({
   isOpen,
   title,
   message,
@@ -27,7 +27,7 @@ export function SetupNameDialog({
   busy = false,
   onConfirm,
   onCancel,
-}: SetupNameDialogProps) {
+}: SaveNameDialogProps) {
   const [name, setName] = useState(initialName)
   const [begun, setBegun] = useState({ isOpen, initialName })
   if (begun.isOpen !== isOpen || begun.initialName !== initialName) {

@@ -5,14 +5,14 @@ import { testFolder } from '../storage/testFolder'
 import { testStore } from '../storage/testStore'
 import { soon } from '../testWait'
 import type { SendOutcome } from './wallSends'
-import { WallSetupService } from './wallSetupService'
+import { RecentSends } from './recentSends'
 
-function createSetups() {
+function createRecentSends() {
   const folder = testFolder()
   const storage = testStore()
   let minute = 0
   const now = () => new Date(Date.UTC(2030, 0, 1, 0, minute++))
-  const setups = new WallSetupService(storage, folder, now)
+  const sends = new RecentSends(storage, folder, now)
   const thumbnail = (text: string) => {
     const path = join(testFolder(), 'thumb.jpg')
     writeFileSync(path, text)
@@ -23,23 +23,23 @@ function createSetups() {
     return { tvKey, success: true, contentId, categoryId: null, version: null, thumbPath }
   }
   const send = (contentId: string, wallId = 'wall') =>
-    setups.recordSend({
+    sends.recordSend({
       wallId,
       name: ` Send of ${contentId} `,
       results: [shown('a', contentId), shown('b', contentId), { tvKey: 'c', success: false, error: 'Off' }],
     })
-  return { folder, storage, setups, shown, send }
+  return { folder, storage, sends, shown, send }
 }
 
 test('a send is saved with its thumbnails, and repeating it moves it to the top', async () => {
-  const { folder, setups, shown, send } = createSetups()
+  const { folder, sends, shown, send } = createRecentSends()
   const first = (await send('1'))!
   await send('2')
   expect(first).toMatchObject({ name: 'Send of 1', tvs: [{ tvKey: 'a' }, { tvKey: 'b' }] })
 
   const again = shown('b', '1')
-  await setups.recordSend({ wallId: 'wall', name: 'Other', results: [again, shown('a', '1')] })
-  const listed = setups.list('wall')
+  await sends.recordSend({ wallId: 'wall', name: 'Other', results: [again, shown('a', '1')] })
+  const listed = sends.list('wall')
   expect(listed.map(({ name }) => name)).toEqual(['Send of 1', 'Send of 2'])
   expect(readFileSync(listed[0]!.tvs[0]!.thumb!, 'utf8')).toBe('a 1')
   expect(readdirSync(folder)).toHaveLength(2)
@@ -47,39 +47,39 @@ test('a send is saved with its thumbnails, and repeating it moves it to the top'
 })
 
 test('a wall keeps its newest thirty sends', async () => {
-  const { folder, setups, send } = createSetups()
+  const { folder, sends, send } = createRecentSends()
   await send('other', 'another wall')
   for (let i = 0; i <= 30; i++) await send(`${i}`)
-  const ids = setups.list('wall').map(({ tvs }) => tvs[0]!.contentId)
+  const ids = sends.list('wall').map(({ tvs }) => tvs[0]!.contentId)
   expect([ids.length, ids[0], ids.at(-1)]).toEqual([30, '30', '1'])
   expect(readdirSync(folder)).toHaveLength(31)
-  expect(await setups.removeForWall('wall')).toBe(30)
+  expect(await sends.removeForWall('wall')).toBe(30)
   expect(readdirSync(folder)).toHaveLength(1)
 })
 
 test('names are trimmed and shortened, and simultaneous changes are all saved', async () => {
-  const { setups, send } = createSetups()
+  const { sends, send } = createRecentSends()
   const { id } = (await send('1'))!
   const [, renamed, gone] = await Promise.all([
-    setups.markShown(id),
-    setups.rename(id, `  ${'x'.repeat(200)}`),
-    setups.rename('gone', 'x'),
+    sends.markShown(id),
+    sends.rename(id, `  ${'x'.repeat(200)}`),
+    sends.rename('gone', 'x'),
   ])
   expect([renamed!.name, gone]).toEqual(['x'.repeat(120), null])
-  expect(await setups.rename(id, '  ')).toEqual(renamed)
-  expect(setups.get(id)!.shownAt).toBe('2030-01-01T00:01:00.000Z')
-  expect([await setups.remove(id), await setups.remove(id)]).toEqual([true, false])
+  expect(await sends.rename(id, '  ')).toEqual(renamed)
+  expect(sends.get(id)!.shownAt).toBe('2030-01-01T00:01:00.000Z')
+  expect([await sends.remove(id), await sends.remove(id)]).toEqual([true, false])
 })
 
 test('a change that can’t be saved throws, and the sends in the list keep their thumbnails', async () => {
-  const { folder, storage, setups, send } = createSetups()
+  const { folder, storage, sends, send } = createRecentSends()
   const { id, tvs } = (await send('1'))!
   const refusal = vi.spyOn(storage, 'atomicWrite').mockResolvedValue(false)
   const text = "Orvella couldn't save your scenes. Try again."
-  await expect(setups.remove(id)).rejects.toThrow(text)
+  await expect(sends.remove(id)).rejects.toThrow(text)
   await expect(send('2')).rejects.toThrow(text)
   refusal.mockRestore()
   expect(readdirSync(folder)).toEqual([id])
   expect(existsSync(tvs[0]!.thumb!)).toBe(true)
-  expect(setups.list('wall')).toHaveLength(1)
+  expect(sends.list('wall')).toHaveLength(1)
 })

@@ -1,6 +1,6 @@
 import { useRef } from 'react'
 import type { Size } from '../../../shared/bridge/pictures'
-import type { ListedWallSetup } from '../../../shared/bridge/scenesAndWalls'
+import type { SceneOrRecentSend } from '../../../shared/bridge/scenesAndWalls'
 import type { WallPanel } from '../../../shared/bridge/settings'
 import { panelRect, wallBounds } from '../../../shared/wallGeometry'
 import { Picture } from '../../parts/Picture'
@@ -11,14 +11,8 @@ import styles from './WallSaved.module.css'
 const ACROSS = 0.08
 const DOWN = 0.1
 
-/** A small drawing of the wall with what each TV showed. TVs that aren't part of the setup are empty outlines. */
-export function WallSetupPreview({
-  panels,
-  setup,
-}: {
-  panels: readonly WallPanel[]
-  setup: ListedWallSetup
-}) {
+/** A small drawing of a scene or recent send on its wall. TVs without a piece are empty outlines. */
+export function WallPreview({ panels, entry }: { panels: readonly WallPanel[]; entry: SceneOrRecentSend }) {
   const box = useRef<HTMLDivElement>(null)
   const size = useBoxSize(box)
   const place = size && panels.length > 0 && placeIn(panels, size)
@@ -26,7 +20,7 @@ export function WallSetupPreview({
     <div ref={box} className={styles.preview} aria-hidden>
       {place &&
         panels.map((panel) => {
-          const piece = setup.tvs.find(({ tvKey }) => tvKey === panel.tvKey)
+          const piece = entry.tvs.find(({ tvKey }) => tvKey === panel.tvKey)
           return (
             <div key={panel.tvKey} className={piece ? styles.screen : styles.outline} style={place(panel)}>
               {piece && <Picture src={sceneThumbUrl(piece)} alt="" />}
