@@ -25,7 +25,7 @@ export async function batchOfLargePictures(): Promise<Comparison> {
     const [{ ip, name }] = home.tvs as [(typeof home.tvs)[0]]
     const tv = { ip, name, deviceKey: ip } as SavedTv
     await host.settings.updateTvPreferences({ selectedTVs: [tv], primaryTvIp: ip })
-    const runBatch = await openWindowWithoutPage(host, tv)
+    const sendOrSaveArtworks = await openWindowWithoutPage(host, tv)
     const bare = async (sourceImage: Artwork) => {
       const original = await host.pictures.downloadOriginal(sourceImage.urls!.full!, null)
       const imagePath = await host.pictures.resizeImage(original, PANEL, null)
@@ -36,11 +36,11 @@ export async function batchOfLargePictures(): Promise<Comparison> {
     const works = server.works()
     const take = (count: number) => works.splice(0, count)
     const turns: Comparison[] = []
-    await runBatch({ images: take(1), tv })
+    await sendOrSaveArtworks({ images: take(1), tv })
     for (const work of take(1)) await bare(work)
     for (let turn = 0; turn < TURNS; turn++) {
       const start = performance.now()
-      const batch = await runBatch({ images: take(PICTURES), tv })
+      const batch = await sendOrSaveArtworks({ images: take(PICTURES), tv })
       if (batch?.uploadCount !== PICTURES) throw new Error('not all pictures have arrived')
       const between = performance.now()
       for (const work of take(PICTURES)) await bare(work)
@@ -89,10 +89,10 @@ async function openWindowWithoutPage({ handlers }: Host, tv: SavedTv) {
     addEventListener() {},
     removeEventListener() {},
   })
-  const [{ installBridge }, { appStore }, { batchReadingTimes, runBatch }] = await Promise.all([
+  const [{ installBridge }, { appStore }, { batchReadingTimes, sendOrSaveArtworks }] = await Promise.all([
     import('../ui/bridge'),
     import('../ui/store/appStore'),
-    import('../ui/send/sending/runBatch'),
+    import('../ui/send/sending/sendOrSaveBatch'),
   ])
   const context = { page: null, fromAssistant: false }
   installBridge(
@@ -111,5 +111,5 @@ async function openWindowWithoutPage({ handlers }: Host, tv: SavedTv) {
   appStore.getActions().tvManagement.setSelectedTVs([tv])
   // Skips the time for which a finished batch stays on screen so that the user can read its result.
   batchReadingTimes.done = 0
-  return runBatch
+  return sendOrSaveArtworks
 }

@@ -5,8 +5,8 @@ import { hostBridge } from '../bridge'
 import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
 import { reloadCollections } from '../collections/reloadCollections'
 import { saveImageToDownloads } from '../send/framing/pictureSteps'
-import { deleteTemporaryPicture } from '../send/sending/temporaryPictures'
-import { useSendAsItIs } from '../send/sending/useSendAsItIs'
+import { deleteTempPictureOnceHidden } from '../send/sending/deleteTempPictureOnceHidden'
+import { useSendWithoutCropDialog } from '../send/sending/useSendWithoutCropDialog'
 import type { WindowTv } from '../window/savedTvs'
 
 /**
@@ -14,7 +14,7 @@ import type { WindowTv } from '../window/savedTvs'
  * `modals`.
  */
 export function useAiArtActions() {
-  const sendAsItIs = useSendAsItIs()
+  const sendAsItIs = useSendWithoutCropDialog()
   const [collected, setCollected] = useState<Artwork | Artwork[] | null>(null)
   return {
     sendToTv: useCallback(
@@ -46,6 +46,6 @@ async function download(painting: Artwork): Promise<void> {
     console.error('Failed to save a painting:', error)
     toast.error("Couldn't save the painting. Try again.", { id })
   } finally {
-    if (file) void deleteTemporaryPicture(file)
+    if (file) void deleteTempPictureOnceHidden(file)
   }
 }

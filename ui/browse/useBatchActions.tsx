@@ -6,7 +6,7 @@ import { isCollageRecipe } from '../../shared/collageLayouts'
 import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
 import type { UserCollection } from '../collections/userCollection'
 import type { CollageEntryState } from '../send/collage/openCollage'
-import { runBatch } from '../send/sending/runBatch'
+import { sendOrSaveArtworks } from '../send/sending/sendOrSaveBatch'
 import type { WindowTv } from '../window/savedTvs'
 
 interface Waiting {
@@ -34,14 +34,14 @@ export function useBatchActions({
   const navigate = useNavigate()
 
   const begin = async (collection: UserCollection) => {
-    if (waiting && (await runBatch({ ...waiting, collection }))) onDone(waiting.images)
+    if (waiting && (await sendOrSaveArtworks({ ...waiting, collection }))) onDone(waiting.images)
   }
   return {
     download: useCallback((images: Artwork[]) => setWaiting({ images, tv: null }), []),
     send: useCallback(
       (images: Artwork[], tv: WindowTv) => {
         if (asksForCollection) setWaiting({ images, tv })
-        else void runBatch({ images, tv })
+        else void sendOrSaveArtworks({ images, tv })
       },
       [asksForCollection],
     ),

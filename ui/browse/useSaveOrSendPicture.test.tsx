@@ -11,7 +11,7 @@ import type { SavedDownload } from '../../shared/bridge/library'
 import { createTestLibrary } from '../collections/store/testLibrary'
 import type { UserCollection } from '../collections/userCollection'
 import { fitToAdjustment } from '../send/framing/adjustment'
-import type { CropAdjustModalProps, PictureToOrder } from '../send/framing/crop/CropAdjustModal'
+import type { CropAdjustModalProps, CropAndSendProps } from '../send/framing/crop/CropAdjustModal'
 import type { ImageStagingProps } from '../send/importing/ImageStaging'
 import { installBridge } from '../bridge'
 import { readingTimes } from '../send/sending/singleSend'
@@ -22,7 +22,7 @@ import { useSaveOrSendPicture } from './useSaveOrSendPicture'
 
 /** The latest props of the two dialogs, which are replaced by fakes. */
 let chooser: ImageStagingProps
-let editor: Omit<PictureToOrder, 'image'> & Pick<CropAdjustModalProps, 'isOpen' | 'image'>
+let editor: Omit<CropAndSendProps, 'image'> & Pick<CropAdjustModalProps, 'isOpen' | 'image'>
 vi.mock('../send/importing/ImageStaging', () => ({
   ImageStaging: (props: ImageStagingProps) => ((chooser = props), null),
 }))
@@ -120,7 +120,7 @@ test('while a picture is uploaded, the next one can be chosen, and each gets int
   await act(async () => arrivals[0]!())
   await eventually(() => expect(filesIn('Shore')).toEqual(['sea']))
   expect(editor).toMatchObject({ isOpen: true, image: hills })
-  act(() => editor.onOrder(fitToAdjustment('fill'), null))
+  act(() => editor.onSendOrSave(fitToAdjustment('fill'), null))
   expect([editor.isOpen, chooser.isOpen, chooser.tv]).toEqual([false, true, attic])
   await eventually(() => expect(filesIn('Land')).toEqual(['hills']))
 })
@@ -138,7 +138,7 @@ test('a picture that is sent to two TVs is in its collection once, but its other
 
   act(() => road.download(sea))
   act(() => chooser.onSelectManual(into('Shore')))
-  act(() => editor.onOrder(fitToAdjustment('blur'), null))
+  act(() => editor.onSendOrSave(fitToAdjustment('blur'), null))
   await eventually(() => expect(filesIn('Shore')).toEqual(['sea', 'sea']))
 })
 
@@ -151,7 +151,7 @@ test('the crop of a picture that couldn’t be sent is there when the user tries
     return editor.initialAdjustment
   }
   expect(order(hall)).toBeUndefined()
-  act(() => editor.onOrder(crop, hall))
+  act(() => editor.onSendOrSave(crop, hall))
   await eventually(() => expect(arrivals).toHaveLength(1))
   refuse()
   await eventually(() => expect(told).toHaveBeenCalled())
@@ -159,7 +159,7 @@ test('the crop of a picture that couldn’t be sent is there when the user tries
   expect(order(attic)).toBeUndefined()
   act(() => editor.onClose())
   expect(order(hall)).toEqual(crop)
-  act(() => editor.onOrder(crop, hall))
+  act(() => editor.onSendOrSave(crop, hall))
   await eventually(() => expect(arrivals).toHaveLength(2))
   await act(async () => arrivals[1]!())
   // The first attempt has saved the picture too.

@@ -6,8 +6,8 @@ import { CropAdjustModal } from '../send/framing/crop/CropAdjustModal'
 import type { ImageAdjustment } from '../send/framing/adjustment'
 import { ImageStaging } from '../send/importing/ImageStaging'
 import type { StagingChoice } from '../send/importing/stagingChoice'
-import { processPicture } from '../send/sending/processPicture'
-import { useSendAsItIs } from '../send/sending/useSendAsItIs'
+import { frameAndSendOrSave } from '../send/sending/frameAndSendOrSave'
+import { useSendWithoutCropDialog } from '../send/sending/useSendWithoutCropDialog'
 import { useSingleSend } from '../send/sending/useSingleSend'
 import type { WindowTv } from '../window/savedTvs'
 
@@ -43,8 +43,8 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
    * open. A picture leaves the queue before it is made.
    */
   const [waiting, setWaiting] = useState<readonly Picked[]>([])
-  const { onCard } = useSingleSend()
-  const sendAsItIs = useSendAsItIs()
+  const { withSendCard } = useSingleSend()
+  const sendAsItIs = useSendWithoutCropDialog()
 
   const [picked] = waiting
   const { image = null, tv = null, choice } = picked ?? {}
@@ -56,8 +56,8 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
     close()
     const key = pendingKey(image, to)
     if (adjustment) pending.set(key, adjustment)
-    void onCard(async (card) => {
-      const hasArrived = await processPicture({ image, adjustment, tv: to, collection, isSendOnly }, card)
+    void withSendCard(async (card) => {
+      const hasArrived = await frameAndSendOrSave({ image, adjustment, tv: to, collection, isSendOnly }, card)
       if (hasArrived && pending.get(key) === adjustment) pending.delete(key)
     })
   }
@@ -100,7 +100,7 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
           initialAdjustment={picked?.lastAdjustment}
           tempOnlyTvSend={isSendOnly}
           saveToCollection={Boolean(choice?.collection)}
-          onOrder={(adjustment, to) => choice && process(choice, to, adjustment)}
+          onSendOrSave={(adjustment, to) => choice && process(choice, to, adjustment)}
           onClose={close}
         />
       </>

@@ -5,7 +5,7 @@ import { Button } from '../parts/Button'
 import { Picture } from '../parts/Picture'
 import { SendCards } from '../send/sending/SendCards'
 import { StepProgress, type StepProgressProps } from '../send/sending/StepProgress'
-import { useSendAsItIs } from '../send/sending/useSendAsItIs'
+import { useSendWithoutCropDialog } from '../send/sending/useSendWithoutCropDialog'
 import { SendToProvider } from '../send/sendTo/SendToProvider'
 import { useSendTo } from '../send/sendTo/useSendTo'
 import { PlaceProvider } from '../window/place'
@@ -30,7 +30,7 @@ export const SampleSends = ({ pictures }: { pictures: SamplePicture[] }) => (
 function Sends({ pictures }: { pictures: SamplePicture[] }) {
   const loadTvs = useStoreActions((actions) => actions.tvManagement.loadSelectedTVs)
   const { openSendTo } = useSendTo()
-  const sendAsItIs = useSendAsItIs()
+  const sendAsItIs = useSendWithoutCropDialog()
   useEffect(() => void loadTvs(), [loadTvs])
 
   const send = (image: Artwork) =>

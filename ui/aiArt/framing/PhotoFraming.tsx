@@ -3,7 +3,7 @@ import type { Orientation } from '../../../shared/bridge/pictures'
 import { localCopyUrl } from '../../parts/pictureAddress'
 import { useInheritedFocus } from '../../parts/useInheritedFocus'
 import { DEFAULT_FRAMING, FRAMING_ZOOM_STEP, framingRect, type Framing } from '../../send/framing/framing'
-import { cropPlacement } from '../../send/framing/placement'
+import { placePictureBehindCrop } from '../../send/framing/cssPlacement'
 import { useWheelZoom } from '../../send/framing/useWheelZoom'
 import { ZoomControl } from '../../send/framing/ZoomControl'
 import { Stage } from '../studio/Stage'
@@ -103,7 +103,12 @@ export function PhotoFraming({ photo, orientation, onFraming, children }: PhotoF
         onKeyDown={onKeyDown}
         onDoubleClick={() => onFraming(() => DEFAULT_FRAMING)}
       >
-        <img src={slotCopyOf(photo)} alt="Your photo" draggable={false} style={cropPlacement(rect, photo)} />
+        <img
+          src={slotCopyOf(photo)}
+          alt="Your photo"
+          draggable={false}
+          style={placePictureBehindCrop(rect, photo)}
+        />
       </div>
       {/* These buttons are outside the slot, because the slot captures the pointer when it is pressed. A button
           inside the slot would get no click. */}

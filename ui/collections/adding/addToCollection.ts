@@ -1,7 +1,7 @@
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import { messageOf } from '../../../shared/messageOf'
-import { announce } from '../../send/sending/sendResults'
+import { announceCounts } from '../../send/sending/sendResults'
 import { RequestFailure, serverText } from '../../window/requestFailure'
 import { appStore } from '../../store/appStore'
 import { toUserMessage } from '../../window/toUserMessage'
@@ -29,7 +29,7 @@ export async function addToCollection(
   const isList = Array.isArray(imageData)
   const items: Artwork[] = [imageData].flat()
   const tell = ({ added, duplicates, errors }: Counts) =>
-    announce('added', { done: added, alreadyThere: duplicates, failed: errors, isSingle: !isList })
+    announceCounts('added', { done: added, alreadyThere: duplicates, failed: errors, isSingle: !isList })
   const fail = (error: unknown) => {
     toast.error(toUserMessage(error, failure))
     // Another device has deleted the collection. Reloading removes it from the list.

@@ -9,7 +9,7 @@ import type {
 } from '../../../shared/bridge/scenesAndWalls'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { buildArtworkVariantKey } from '../../../shared/frameMatting'
-import { isOnlyFitted, recipeFromAdjustment, type ImageAdjustment } from '../../send/framing/adjustment'
+import { isUnchangedFill, recipeFromAdjustment, type ImageAdjustment } from '../../send/framing/adjustment'
 import type { TvLiveState } from '../../tv/useTvLiveStates'
 import { toDisplayImageUrl } from '../../window/imageUrls'
 import { type WindowTv } from '../../window/savedTvs'
@@ -102,7 +102,7 @@ export function buildSceneItemSource(
   }
 
   const recipe = recipeFromAdjustment(adjustment, orientation)
-  const defaultFraming = !localPath && adjustment !== null && isOnlyFitted(adjustment)
+  const defaultFraming = !localPath && adjustment !== null && isUnchangedFill(adjustment)
   const artwork: Artwork = recipe
     ? {
         ...image,

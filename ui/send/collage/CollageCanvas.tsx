@@ -1,7 +1,7 @@
 import { useMemo, useRef, type CSSProperties } from 'react'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { getCollagePreviewLayout } from '../../../shared/collageLayouts'
-import { insetShadow } from '../framing/matDepth'
+import { insetShadowCss } from '../framing/mat/matDepthCss'
 import { useBoxSize } from '../framing/useBoxSize'
 import { isSpread, type Collage } from './collage'
 import { CollageDividerHandle } from './CollageDividerHandle'
@@ -58,7 +58,7 @@ export function CollageCanvas({ collage, orientation, drag, disabled, actions, o
             {layout.detail.outerShadow && (
               <div
                 className={styles.frameShadow}
-                style={{ boxShadow: insetShadow(layout.detail.outerShadow, 0.5) }}
+                style={{ boxShadow: insetShadowCss(layout.detail.outerShadow, 0.5) }}
               />
             )}
             {!drag &&

@@ -6,7 +6,7 @@ import type { MatDetail, Rect } from '../../../shared/frameMatting'
 import { classes } from '../../parts/classes'
 import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
-import { depthStyle, dropShadow } from '../framing/matDepth'
+import { matDepthCss, dropShadowCss } from '../framing/mat/matDepthCss'
 import { collageCellImageUrl, collageThumbUrl } from './collagePictures'
 import type { CollageSlot } from './collageSlots'
 import type { Dragged } from './dragging'
@@ -86,7 +86,7 @@ export const CollageSlotView = memo(function CollageSlotView({
     >
       <div
         className={styles.photo}
-        style={{ borderRadius: cornerRadius, boxShadow: photo && dropShadow(detail.openingShadow) }}
+        style={{ borderRadius: cornerRadius, boxShadow: photo && dropShadowCss(detail.openingShadow) }}
       >
         {photo ? (
           <Picture
@@ -100,7 +100,7 @@ export const CollageSlotView = memo(function CollageSlotView({
         ) : (
           <Plus className={styles.empty} />
         )}
-        <div className={styles.depth} style={{ ...depthStyle(detail), borderRadius: cornerRadius }} />
+        <div className={styles.depth} style={{ ...matDepthCss(detail), borderRadius: cornerRadius }} />
       </div>
       <button
         ref={choose}

@@ -19,7 +19,7 @@ import { hostBridge } from '../../bridge'
 import { accountServerOrigin } from '../../window/account/accountServer'
 import { toUserMessage } from '../../window/toUserMessage'
 import { cropPicture, fetchOriginal } from '../framing/pictureSteps'
-import { deleteTemporaryPicture } from '../sending/temporaryPictures'
+import { deleteTempPictureOnceHidden } from '../sending/deleteTempPictureOnceHidden'
 import type { Collage } from './collage'
 
 /** A collage that `collageForOrientation` has adapted to the screen. */
@@ -66,7 +66,7 @@ export async function renderEditorCollage(
     const artwork = { ...collageArtwork(collage, orientationMode), isLocal: true, localPath: imagePath }
     return { imagePath, artwork }
   } catch (error) {
-    for (const { imagePath } of sources.values()) void deleteTemporaryPicture(imagePath)
+    for (const { imagePath } of sources.values()) void deleteTempPictureOnceHidden(imagePath)
     throw error
   }
 }

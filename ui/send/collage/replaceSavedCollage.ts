@@ -3,7 +3,7 @@ import type { Orientation } from '../../../shared/bridge/pictures'
 import { followArtwork } from '../../automations/followArtwork'
 import { getCollectionDisplayImages } from '../../collections/collectionDisplayImages'
 import { appStore } from '../../store/appStore'
-import { deleteTemporaryPicture } from '../sending/temporaryPictures'
+import { deleteTempPictureOnceHidden } from '../sending/deleteTempPictureOnceHidden'
 import type { Collage } from './collage'
 import { recipeOf, renderEditorCollage } from './renderCollage'
 
@@ -43,7 +43,7 @@ export function replaceSavedCollage(collectionId: string, image: Artwork) {
       try {
         await addImageThunk({ collectionId, imageData: artwork })
       } finally {
-        void deleteTemporaryPicture(imagePath)
+        void deleteTempPictureOnceHidden(imagePath)
       }
       if (earlier) outdated.push(earlier)
       addedKey = variantKey

@@ -10,10 +10,10 @@ import { tvOrientationOr } from '../../tv/sendTarget'
 import { useHasNeighbour } from '../../window/place'
 import type { WindowTv } from '../../window/savedTvs'
 import { withWorkUnderWay } from '../../window/workUnderWay'
-import { connectSendTarget } from '../sending/connectSendTarget'
+import { connectAndAwaitOrientation } from '../sending/connectAndAwaitOrientation'
 import { sendFailureMessage } from '../sending/sendFailureMessage'
 import { announceSendResults } from '../sending/sendResults'
-import { deleteTemporaryPicture } from '../sending/temporaryPictures'
+import { deleteTempPictureOnceHidden } from '../sending/deleteTempPictureOnceHidden'
 import { useSingleSend } from '../sending/useSingleSend'
 import { useSendTo } from '../sendTo/useSendTo'
 import { collageForOrientation, type Collage } from './collage'
@@ -64,7 +64,7 @@ export function useCollageWork(
     run('send', chosen, () =>
       withConnectionInUse(async () => {
         const onConnecting = () => setStep(`Connecting to ${tvNameOf(chosen)}...`)
-        const tv = await connectSendTarget(chosen, { onConnecting })
+        const tv = await connectAndAwaitOrientation(chosen, { onConnecting })
         const hangs = tvOrientationOr(tv, orientation)
         const { imagePath, artwork } = await renderEditorCollage(
           // The user may have changed the collage while the TV was chosen and asked whether it has it.
@@ -78,7 +78,7 @@ export function useCollageWork(
           announceSendResults(uploads)
           leave()
         } finally {
-          void deleteTemporaryPicture(imagePath)
+          void deleteTempPictureOnceHidden(imagePath)
         }
       }),
     )
@@ -88,7 +88,7 @@ export function useCollageWork(
     run('save', null, async () => {
       const { imagePath, artwork } = await renderEditorCollage(shown, orientation, setStep)
       if (isOpen()) setToCollect(artwork)
-      else void deleteTemporaryPicture(imagePath)
+      else void deleteTempPictureOnceHidden(imagePath)
     })
 
   const [replace] = useState(() =>
@@ -110,7 +110,7 @@ export function useCollageWork(
   useEffect(() => {
     const path = toCollect?.localPath
     return () => {
-      if (path) void adding.current.finally(() => deleteTemporaryPicture(path))
+      if (path) void adding.current.finally(() => deleteTempPictureOnceHidden(path))
     }
   }, [toCollect])
 

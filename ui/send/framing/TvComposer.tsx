@@ -19,8 +19,8 @@ import type { ArtworkBackground, MatSettings, Orientation, Size } from '../../..
 import { classes } from '../../parts/classes'
 import { Picture } from '../../parts/Picture'
 import type { CropRect } from './framing'
-import { depthStyle, dropShadow, insetShadow } from './matDepth'
-import { asShares, cropPlacement } from './placement'
+import { matDepthCss, dropShadowCss, insetShadowCss } from './mat/matDepthCss'
+import { toPercentages, placePictureBehindCrop } from './cssPlacement'
 import { useBoxSize } from './useBoxSize'
 import { useWheelZoom } from './useWheelZoom'
 import styles from './TvComposer.module.css'
@@ -96,7 +96,7 @@ export function TvComposer({
   const drag = usePan(onPan, crop, imageSize, model.opening.width * scale)
   const isMovable = interactive && Boolean(crop)
   const hasMat = Boolean(matSettings?.enabled)
-  const placement = crop && imageSize && cropPlacement(crop, imageSize)
+  const placement = crop && imageSize && placePictureBehindCrop(crop, imageSize)
 
   return (
     <div ref={stage} className={styles.stage}>
@@ -122,7 +122,10 @@ export function TvComposer({
           <div
             ref={opening}
             className={classes(styles.opening, isMovable && styles.movable)}
-            style={{ ...asShares(model.opening, panel), boxShadow: dropShadow(detail?.openingShadow) }}
+            style={{
+              ...toPercentages(model.opening, panel),
+              boxShadow: dropShadowCss(detail?.openingShadow),
+            }}
             {...(isMovable && {
               tabIndex: 0,
               role: 'group',
@@ -140,10 +143,10 @@ export function TvComposer({
                 style={placement}
               />
             )}
-            {detail && <div className={styles.depth} style={depthStyle(detail)} />}
+            {detail && <div className={styles.depth} style={matDepthCss(detail)} />}
           </div>
           {detail?.outerShadow && (
-            <div className={styles.depth} style={{ boxShadow: insetShadow(detail.outerShadow, 0.5) }} />
+            <div className={styles.depth} style={{ boxShadow: insetShadowCss(detail.outerShadow, 0.5) }} />
           )}
         </div>
       )}
@@ -190,7 +193,7 @@ function placeScreen(
 /** Positions the picture behind the art so that its crop covers the panel. This is the blurred background. */
 function surroundPlacement({ x, y, width, height }: CropRect, picture: Size, panel: Size) {
   const cover = Math.max(panel.width / width, panel.height / height)
-  return asShares(
+  return toPercentages(
     {
       left: (panel.width - width * cover) / 2 - x * cover,
       top: (panel.height - height * cover) / 2 - y * cover,

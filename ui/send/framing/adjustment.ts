@@ -90,7 +90,7 @@ export const stagedAdjustment = (
  * Adapts an adjustment to a screen with another orientation. A crop that filled the old screen has the wrong aspect
  * ratio for the new one, so a new crop is made around the same centre.
  */
-export function turnAdjustment(
+export function adaptAdjustmentToOrientation(
   adjustment: ImageAdjustment,
   orientationMode: Orientation,
   { width, height }: Size,
@@ -109,7 +109,7 @@ export function turnAdjustment(
  * True if the picture only fills the screen and the user has changed nothing. On a TV, Orvella then treats it like the
  * unframed artwork.
  */
-export const isOnlyFitted = (adjustment: ImageAdjustment): boolean => {
+export const isUnchangedFill = (adjustment: ImageAdjustment): boolean => {
   const { zoom, cx, cy } = adjustment.framing
   return (
     !resolveAdjustment(adjustment).framed &&

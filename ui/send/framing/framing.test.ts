@@ -5,7 +5,7 @@ import {
   recipeFromAdjustment,
   resolveAdjustment,
   stagedAdjustment,
-  turnAdjustment,
+  adaptAdjustmentToOrientation,
   type ImageAdjustment,
 } from './adjustment'
 import { checkImageFit } from '../importing/checkImageFit'
@@ -110,20 +110,20 @@ test('a photo keeps its own adjustment in an import, with a new crop for a scree
   expect(stagedAdjustment('a', choices)).toBe(edit)
   expect(stagedAdjustment('b', choices).matSettings.enabled).toBe(true)
 
-  const { cropPct } = turnAdjustment(edit, 'portrait', size)
+  const { cropPct } = adaptAdjustmentToOrientation(edit, 'portrait', size)
   expect((cropPct.widthPct * 3000) / (cropPct.heightPct * 2000)).toBeCloseTo(9 / 16, 9)
-  expect(turnAdjustment(edit, 'landscape', size).cropPct).toBe(edit.cropPct)
+  expect(adaptAdjustmentToOrientation(edit, 'landscape', size).cropPct).toBe(edit.cropPct)
 })
 
 test('a linked mat has equally wide borders on screens of both orientations', () => {
   const made = { ...fitToAdjustment('mat', null, mat), orientationMode: 'landscape' as const }
   const size = { width: 3000, height: 2000 }
-  expect(turnAdjustment(made, 'portrait', size).matSettings).toEqual({
+  expect(adaptAdjustmentToOrientation(made, 'portrait', size).matSettings).toEqual({
     ...createDefaultMatSettings('portrait'),
     enabled: true,
   })
   const unequal = { ...made, matSettings: { ...mat, linked: false } }
-  expect(turnAdjustment(unequal, 'portrait', size).matSettings).toEqual(unequal.matSettings)
+  expect(adaptAdjustmentToOrientation(unequal, 'portrait', size).matSettings).toEqual(unequal.matSettings)
 })
 
 test.each([

@@ -29,7 +29,7 @@ export function PhotoImport() {
   const activeCollectionId = useStoreState((state) => state.userCollections.activeCollectionId)
   const requestPhotoImport = useStoreActions((actions) => actions.userCollections.requestPhotoImport)
   const [staged, setStaged] = useState<Staged | null>(null)
-  const { onCard } = useSingleSend()
+  const { withSendCard } = useSingleSend()
   const go = useGo()
   const seen = useRef(request?.at)
 
@@ -66,7 +66,7 @@ export function PhotoImport() {
     setStaged(null)
   }
   const start = (choice: StagingChoice) => {
-    void importPhotos(choice, onCard)
+    void importPhotos(choice, withSendCard)
     handOn(choice.files)
   }
   const combine = (files: StagedFile[]) => {

@@ -9,7 +9,7 @@ import { Tag } from '../../parts/Tag'
 import { tooltip } from '../../parts/Tooltip'
 import { resolveAdjustment, type ImageAdjustment } from '../framing/adjustment'
 import { cropPctToRect } from '../framing/framing'
-import { estimateOutputSharpness, sharpnessOpening, stretchText } from '../framing/outputSharpness'
+import { estimateOutputSharpness, sharpnessOpening, stretchTooltip } from '../framing/outputSharpness'
 import { TvComposer } from '../framing/TvComposer'
 import { cannotOpen, type PhotoReview } from './reviews'
 import type { StagedFile } from './stagedFiles'
@@ -91,7 +91,7 @@ function Tile({
         </button>
         <div className={styles.badges}>
           {warning && (
-            <span {...tooltip(stretchText(warning))}>
+            <span {...tooltip(stretchTooltip(warning))}>
               <Tag className={styles.badge} tone="pending">
                 {warning.level === 'grainy' ? 'Grainy' : 'Soft'}
               </Tag>

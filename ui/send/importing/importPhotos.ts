@@ -1,7 +1,7 @@
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { renderAdjusted, renderAutomatically } from '../framing/crop/renderAdjusted'
-import { processPicture } from '../sending/processPicture'
-import { runImport } from '../sending/runBatch'
+import { frameAndSendOrSave } from '../sending/frameAndSendOrSave'
+import { sendOrSaveImportedPhotos } from '../sending/sendOrSaveBatch'
 import type { useSingleSend } from '../sending/useSingleSend'
 import { deleteCopies, type StagedFile } from './stagedFiles'
 import type { StagingChoice } from './stagingChoice'
@@ -9,13 +9,13 @@ import type { StagingChoice } from './stagingChoice'
 /** Makes the photos of an import as the user has framed them, and saves or sends them. */
 export async function importPhotos(
   { files = [], tv, collection }: StagingChoice,
-  onCard: ReturnType<typeof useSingleSend>['onCard'],
+  withSendCard: ReturnType<typeof useSingleSend>['withSendCard'],
 ): Promise<void> {
   const photos = files.map(toPhoto)
   const [{ image, adjustment } = {}, ...others] = photos
   if (image && others.length === 0) {
-    await onCard((card) => processPicture({ image, adjustment, tv, collection }, card))
-  } else await runImport({ photos, tv, collection })
+    await withSendCard((card) => frameAndSendOrSave({ image, adjustment, tv, collection }, card))
+  } else await sendOrSaveImportedPhotos({ photos, tv, collection })
   deleteCopies(files)
 }
 

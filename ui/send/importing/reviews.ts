@@ -2,7 +2,7 @@ import { getTargetDimensions } from '../../../shared/frameMatting'
 import type { CropPct, Orientation, Size } from '../../../shared/bridge/pictures'
 import {
   stagedAdjustment,
-  turnAdjustment,
+  adaptAdjustmentToOrientation,
   type ImageAdjustment,
   type ImportChoices,
 } from '../framing/adjustment'
@@ -41,7 +41,7 @@ export function adjustmentOf(
   if (!width || !height) return null
   const screen = getTargetDimensions(orientationMode)
   const coverCrops = { [path]: coverCrop ?? centredCoverCrop(width, height, screen.width / screen.height) }
-  return turnAdjustment(stagedAdjustment(path, { ...choices, coverCrops }), orientationMode, {
+  return adaptAdjustmentToOrientation(stagedAdjustment(path, { ...choices, coverCrops }), orientationMode, {
     width,
     height,
   })

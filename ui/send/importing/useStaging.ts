@@ -10,7 +10,7 @@ import { useGo } from '../../window/place'
 import { useStoreActions, useStoreState } from '../../store/appStore'
 import { fixableReason } from '../../window/toUserMessage'
 import { withWorkUnderWay } from '../../window/workUnderWay'
-import { connectSendTarget } from '../sending/connectSendTarget'
+import { connectAndAwaitOrientation } from '../sending/connectAndAwaitOrientation'
 import { sendFailureMessage } from '../sending/sendFailureMessage'
 import type { ImageStagingProps } from './ImageStaging'
 import { importSettings } from './importSettings'
@@ -100,7 +100,7 @@ export function useStaging(
     setConnecting(true)
     try {
       await withWorkUnderWay(async () => {
-        const reached = await connectSendTarget(tv, {
+        const reached = await connectAndAwaitOrientation(tv, {
           isPrepared: () => latest.current?.isShapedForTv ?? true,
         })
         // A photo that the user began to adjust in the meantime must not be sent without the adjustment, and one that was

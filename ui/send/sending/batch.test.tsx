@@ -13,7 +13,7 @@ import { installBridge } from '../../bridge'
 import { createTestLibrary } from '../../collections/store/testLibrary'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../store/appStore'
-import { batchReadingTimes, runBatch } from './runBatch'
+import { batchReadingTimes, sendOrSaveArtworks } from './sendOrSaveBatch'
 import { SendCards } from './SendCards'
 import { readingTimes } from './singleSend'
 import { useSingleSend } from './useSingleSend'
@@ -113,7 +113,7 @@ test('a batch goes to the chosen TV in its orientation, reports a failed picture
       <SendCards />
     </StoreProvider>,
   )
-  await act(() => runBatch({ images: works(3), tv: hall }))
+  await act(() => sendOrSaveArtworks({ images: works(3), tv: hall }))
   // The card says "Sent to Hall".
   expect(screen.getByText('2 of 2')).toBeTruthy()
   expect(host.sent()).toEqual(['Hall: download 2160x3840', 'Hall: download 2160x3840'])
@@ -127,7 +127,7 @@ test('if the TV goes off during a batch, the other pictures are only saved, with
   const stop = subscribe(() => {
     if (appStore.getState().imageProgress.currentImage === 3) host.host.gone = true
   })
-  const result = await runBatch({ images: works(6), tv: hall })
+  const result = await sendOrSaveArtworks({ images: works(6), tv: hall })
   stop()
   expect(result).toMatchObject({ successCount: 6, uploadCount: 2 })
   expect([host.sent().length, host.callsTo('tvConnection.reach').length]).toEqual([3, 1])
@@ -141,7 +141,7 @@ test('the page can’t be closed before a batch has ended', async () => {
     image: { upload: () => waits.then(() => ({ success: true, skippedDuplicate: false }) as never) },
   })
   const mayLeave = () => window.dispatchEvent(new Event('beforeunload', { cancelable: true }))
-  const batch = runBatch({ images: works(2), tv: hall })
+  const batch = sendOrSaveArtworks({ images: works(2), tv: hall })
   await waitFor(() => expect(mayLeave()).toBe(false))
   goOn()
   await batch
@@ -150,7 +150,7 @@ test('the page can’t be closed before a batch has ended', async () => {
 
 test('a download sends nothing, also while a TV is connected', async () => {
   const host = installHost()
-  await runBatch({ images: works(3), tv: null })
+  await sendOrSaveArtworks({ images: works(3), tv: null })
   expect([host.saved(), host.sent(), host.callsTo('tvConnection.reach')]).toEqual([3, [], []])
   expect(said).toEqual(['3 images saved'])
 })
@@ -158,7 +158,7 @@ test('a download sends nothing, also while a TV is connected', async () => {
 test('a batch for a TV that is off shows one message, and downloads nothing', async () => {
   const host = installHost()
   host.host.gone = true
-  expect(await runBatch({ images: works(3), tv: hall })).toBeNull()
+  expect(await sendOrSaveArtworks({ images: works(3), tv: hall })).toBeNull()
   expect([said, host.callsTo('image.downloadOriginal')]).toEqual([["Couldn't connect to Hall"], []])
 })
 
@@ -176,7 +176,7 @@ test.each([
       },
     },
   })
-  await runBatch({ images: works(3), tv: hall, collection })
+  await sendOrSaveArtworks({ images: works(3), tv: hall, collection })
   expect(host.saved() - host.callsTo('collections.removeLocalArtifact').length).toBe(left)
   // The host makes the second attempt, not the window.
   expect(host.callsTo('image.upload').map(([, , , options]) => options)).toEqual(
@@ -189,14 +189,14 @@ test('a batch is also sent while the library’s drive is disconnected, with a m
   const host = installHost({
     saveToDownloads: () => Promise.reject(codedError('LIBRARY_AWAY', libraryIsAway)),
   })
-  await runBatch({ images: works(2), tv: hall })
+  await sendOrSaveArtworks({ images: works(2), tv: hall })
   expect(host.sent()).toHaveLength(2)
   expect(said).toEqual(['2 images sent to Hall', libraryIsAway])
 })
 
 test('the card shows an error if every picture of a batch has failed', async () => {
   installHost({ image: { downloadOriginal: () => Promise.reject(new Error('No way')) } })
-  await runBatch({ images: works(2), tv: null })
+  await sendOrSaveArtworks({ images: works(2), tv: null })
   expect(appStore.getState().imageProgress).toMatchObject({ isProcessing: false, error: 'No way' })
   expect(said).toEqual(["2 of 2 images couldn't be saved"])
 })
@@ -206,7 +206,7 @@ test('a catalogue picture is sent without its earlier mat, and a library file un
   const recipe = { mat: { enabled: true } } as ArtworkRecipe
   const [framed] = works(1).map((work) => ({ ...work, recipe, variantKey: 'orvella:1' }))
   const file = { assetId: '7', isLocal: true, isManagedLocalAsset: true, localPath: '/library/7.jpg' }
-  const result = await runBatch({
+  const result = await sendOrSaveArtworks({
     images: [framed!, { ...file, recipe, variantKey: 'orvella:2' }],
     tv: salon,
   })
@@ -228,7 +228,7 @@ test('for a TV with another orientation, a file with a mat stays unchanged, and 
     file('crop', 'crop', 'https://art.example/2.jpg'),
     file('photo', 'crop'),
   ]
-  await runBatch({ images, tv: hall })
+  await sendOrSaveArtworks({ images, tv: hall })
   expect(host.sent()).toEqual([
     'Hall: copy of /mat.jpg',
     'Hall: 2.jpg 2160x3840',
@@ -254,7 +254,7 @@ test('a single send doesn’t replace a batch’s card, and only the next batch 
   )
   const { result: single } = renderHook(() => useSingleSend(), { wrapper })
   const [own, other, next] = works(3) as [Artwork, Artwork, Artwork]
-  const first = runBatch({ images: [own], tv: hall })
+  const first = sendOrSaveArtworks({ images: [own], tv: hall })
   await waitFor(() => expect(host.sent()).toHaveLength(1))
   const framed = { ...other, variantKey: 'orvella:1', recipe: { mat: { enabled: true } } as ArtworkRecipe }
   const beside = single.current.sendImageToTV({ image: framed, tv: hall })
@@ -262,9 +262,9 @@ test('a single send doesn’t replace a batch’s card, and only the next batch 
   const step = () => appStore.getState().imageProgress.currentStep
   expect(step()).toBe('Sending to TV...')
 
-  const second = runBatch({ images: [next], tv: hall })
-  expect((await runBatch({ images: [next], tv: null }))?.successCount).toBe(1)
-  expect((await runBatch({ images: [next], tv: salon }))?.uploadCount).toBe(1)
+  const second = sendOrSaveArtworks({ images: [next], tv: hall })
+  expect((await sendOrSaveArtworks({ images: [next], tv: null }))?.successCount).toBe(1)
+  expect((await sendOrSaveArtworks({ images: [next], tv: salon }))?.uploadCount).toBe(1)
   expect(step()).toBe('Complete')
   await waitFor(() => expect(step()).toBe('Sending to TV...'))
   expect(host.sent()).toHaveLength(3)

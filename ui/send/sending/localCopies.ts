@@ -15,18 +15,18 @@ interface Copy {
 const unwanted = new Map<string, Copy>()
 
 /** Whether the user wants to keep local copies of sent pictures. */
-export const keepsCopies = (): boolean => appStore.getState().imageProcessing.saveLocallyEnabled
+export const keepsLocalCopies = (): boolean => appStore.getState().imageProcessing.saveLocallyEnabled
 
 /** Saves a finished picture and returns its path. */
-export async function saveCopy(filePath: string, artwork: Artwork): Promise<string> {
+export async function saveLocalCopy(filePath: string, artwork: Artwork): Promise<string> {
   const { savedPath, collectionId, artifact } = await saveImageToDownloads(filePath, artwork)
   if (!savedPath) throw new Error("The library didn't say where the picture is.")
-  if (!keepsCopies()) unwanted.set(savedPath, { collectionId, assetId: artifact.assetId })
+  if (!keepsLocalCopies()) unwanted.set(savedPath, { collectionId, assetId: artifact.assetId })
   return savedPath
 }
 
 /** Notes that the TV has the picture, so that an unwanted copy can be deleted. */
-export function markCopySent({ localPath }: Artwork): void {
+export function markLocalCopySent({ localPath }: Artwork): void {
   const copy = unwanted.get(localPath ?? '')
   if (copy) copy.isOnTv = true
 }
@@ -35,7 +35,7 @@ export function markCopySent({ localPath }: Artwork): void {
  * Deletes the unwanted copies whose pictures are on the TV. Pictures for a collection must be added to it before this
  * call. Never throws.
  */
-export async function deleteUnwantedCopies(saved: readonly Artwork[]): Promise<void> {
+export async function deleteUnwantedLocalCopies(saved: readonly Artwork[]): Promise<void> {
   let downloads: string | null = null
   for (const { localPath } of saved) {
     const copy = unwanted.get(localPath ?? '')
@@ -55,8 +55,8 @@ export async function deleteUnwantedCopies(saved: readonly Artwork[]): Promise<v
  * Shows why sent pictures couldn't be saved. If the user keeps no local copies, it is only shown for pictures that
  * should be added to a collection. Several calls show one message.
  */
-export function announceUnsaved(failure: unknown, isForCollection: boolean): void {
-  if (!isForCollection && !keepsCopies()) return
+export function announceSaveFailure(failure: unknown, isForCollection: boolean): void {
+  if (!isForCollection && !keepsLocalCopies()) return
   const text = fixableReason(failure, "Sent images couldn't be saved on this computer.")
   toast.error(text, { id: 'unsaved' })
 }

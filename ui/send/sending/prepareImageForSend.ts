@@ -5,7 +5,7 @@ import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { getTargetDimensions } from '../../../shared/frameMatting'
 import { hostBridge } from '../../bridge'
 import { fetchOriginal, resizeToScreen } from '../framing/pictureSteps'
-import { deleteTemporaryPicture } from './temporaryPictures'
+import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 
 interface PreparingStep {
   phase: 'fetching' | 'fitting'
@@ -29,7 +29,7 @@ export async function prepareImageForSend(
   if (size && isFinished(file, size) && (!liesOtherwise || staysWhole)) return file
 
   const uncut = liesOtherwise && !staysWhole ? await fetchFromCatalogue(image) : null
-  if (uncut) void deleteTemporaryPicture(file)
+  if (uncut) void deleteTempPictureOnceHidden(file)
   onStep({ phase: 'fitting', currentStep: 'Resizing for your Frame...' })
   return resizeToScreen(uncut ?? file, screen)
 }

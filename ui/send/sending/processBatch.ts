@@ -7,10 +7,10 @@ import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../store/appStore'
 import { artPreviewUrl } from '../framing/artPreviewUrl'
 import type { Rendered } from '../framing/crop/renderAdjusted'
-import { savePicture, saveAndSendPicture } from './delivery'
+import { savePicture, saveAndSendPicture } from './saveAndSendPicture'
 import type { SendCard } from './sendCard'
 import type { Outcome } from './sendResults'
-import { deleteTemporaryPicture } from './temporaryPictures'
+import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 
 export interface BatchPicture {
   image: Artwork
@@ -51,7 +51,7 @@ export async function processBatch(
       }
       return outcome
     } finally {
-      void deleteTemporaryPicture(made.filePath)
+      void deleteTempPictureOnceHidden(made.filePath)
     }
   }
 

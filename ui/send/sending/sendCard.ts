@@ -1,7 +1,7 @@
 import { idleProgress, type ImageProgressFields } from '../../store/imageProgress'
 import { appStore } from '../../store/appStore'
 
-export const isBatchOnCard = () => appStore.getState().imageProgress.mode === 'batch'
+export const isBatchCardShown = () => appStore.getState().imageProgress.mode === 'batch'
 
 /**
  * The progress card of one send, or of a batch. The window has room for one card and shows the newest. When that one

@@ -94,7 +94,7 @@ interface Counts {
 }
 
 /** Tells the user what became of pictures. Each picture must be in exactly one of the counts. */
-export function announce(
+export function announceCounts(
   what: keyof typeof sentences,
   { done = 0, alreadyThere = 0, failed = 0, place = null, isSingle = false }: Counts,
 ): void {
@@ -120,7 +120,7 @@ interface SentUpload extends Partial<UploadResult> {
 export function announceSendResults(uploads: readonly SentUpload[]): void {
   for (const { tv, skippedDuplicate, announcedOnCard } of uploads) {
     const count = skippedDuplicate ? { alreadyThere: 1 } : { done: 1 }
-    if (!announcedOnCard) announce('sent', { ...count, place: tvNameOf(tv), isSingle: true })
+    if (!announcedOnCard) announceCounts('sent', { ...count, place: tvNameOf(tv), isSingle: true })
   }
 }
 
@@ -140,11 +140,16 @@ export function announceBatchResult(result: BatchResult, { sentTo, collectionNam
   const arrived = uploadCount + duplicateCount
   if (arrived === 0) {
     const failed = sentTo ? 0 : totalImages - successCount
-    announce('saved', { done: successCount, failed, place: collectionName })
+    announceCounts('saved', { done: successCount, failed, place: collectionName })
   }
   if (sentTo) {
     const failed = totalImages - arrived
-    announce('sent', { done: uploadCount, alreadyThere: duplicateCount, failed, place: tvNameOf(sentTo) })
+    announceCounts('sent', {
+      done: uploadCount,
+      alreadyThere: duplicateCount,
+      failed,
+      place: tvNameOf(sentTo),
+    })
   }
 }
 

@@ -10,10 +10,10 @@ import { withConnectionInUse } from '../../tv/connectionInUse'
 import { artPreviewUrl } from '../framing/artPreviewUrl'
 import { withoutFraming } from '../framing/pictureRecipes'
 import { prepareImageForSend } from './prepareImageForSend'
-import { connectSendTarget } from './connectSendTarget'
-import { isBatchOnCard, type SendCard } from './sendCard'
+import { connectAndAwaitOrientation } from './connectAndAwaitOrientation'
+import { isBatchCardShown, type SendCard } from './sendCard'
 import { tvOrientationOr } from '../../tv/sendTarget'
-import { deleteTemporaryPicture } from './temporaryPictures'
+import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 
 export interface PreparedImage {
   imagePath: string
@@ -66,7 +66,7 @@ export async function sendImage(
       const preview = artPreviewUrl(image)
       card.show({ tvName: tvNameOf(chosen), previewUrl: preview })
       tell(image.isLocal ? 'Preparing image...' : 'Downloading image...')
-      const tv = await connectSendTarget(chosen, { onConnecting: () => tell('Connecting...') })
+      const tv = await connectAndAwaitOrientation(chosen, { onConnecting: () => tell('Connecting...') })
       const orientation = tvOrientationOr(tv, orientationMode ?? appStore.getState().orientationMode.value)
       card.show({ orientation, currentImage: 1 })
 
@@ -77,7 +77,7 @@ export async function sendImage(
     })
     return await showResult(result, card)
   } finally {
-    if (file) void deleteTemporaryPicture(file)
+    if (file) void deleteTempPictureOnceHidden(file)
   }
 }
 
@@ -115,7 +115,7 @@ async function showResult(result: SingleSendResult, card: SendCard): Promise<Sin
   card.show({ isProcessing: false, currentStep: 'Complete!', alreadyThere, currentImage: 1 })
   await pause(contentId ? readingTimes.beforeQuestion : readingTimes.withoutQuestion)
   const isCovered = document.querySelector('[aria-modal]') !== null
-  const asks = Boolean(contentId) && !isBatchOnCard() && !isCovered
+  const asks = Boolean(contentId) && !isBatchCardShown() && !isCovered
   if (contentId && asks) {
     appStore.getActions().imageSelectionPrompt.show({
       tv,

@@ -16,7 +16,7 @@ export function useSingleSend() {
   const [running, setRunning] = useState(0)
   const cards = useRef(new Set<SendCard>())
 
-  const onCard = useCallback(async <T>(work: (card: SendCard) => Promise<T>): Promise<T> => {
+  const withSendCard = useCallback(async <T>(work: (card: SendCard) => Promise<T>): Promise<T> => {
     const card = new SendCard()
     cards.current.add(card)
     setRunning((count) => count + 1)
@@ -37,19 +37,19 @@ export function useSingleSend() {
   const sendPreparedImageToTV = useCallback(
     async (prepared: PreparedImage) => {
       assertSendable(prepared)
-      return onCard((card) => sendPreparedImage(prepared, card))
+      return withSendCard((card) => sendPreparedImage(prepared, card))
     },
-    [onCard],
+    [withSendCard],
   )
   const sendImageToTV = useCallback(
-    (wanted: ImageToSend) => onCard((card) => sendImage(wanted, card)),
-    [onCard],
+    (wanted: ImageToSend) => withSendCard((card) => sendImage(wanted, card)),
+    [withSendCard],
   )
   return {
     isSending: running > 0,
     sendImageToTV,
     sendPreparedImageToTV,
     /** Runs other work on one picture with a progress card. */
-    onCard,
+    withSendCard,
   }
 }

@@ -2,8 +2,8 @@ import type { Artwork } from '../../../../shared/artwork'
 import type { Orientation } from '../../../../shared/bridge/pictures'
 import type { WindowTv } from '../../../window/savedTvs'
 import type { ImageAdjustment } from '../adjustment'
-import { PictureChoice } from './PictureChoice'
-import { PictureOrdering } from './PictureOrdering'
+import { CropOnlyDialog } from './CropOnlyDialog'
+import { CropAndSendDialog } from './CropAndSendDialog'
 
 interface CommonProps {
   isOpen: boolean
@@ -20,7 +20,7 @@ interface ChoiceProps {
 }
 
 /** The props of a dialog in which the user also orders the picture to be saved or sent. */
-interface OrderProps {
+interface SendProps {
   onApply?: undefined
   /** The TV that the picture can be sent to. Without a TV, it can only be saved. */
   tv?: WindowTv | null
@@ -32,21 +32,21 @@ interface OrderProps {
    * Called once the TV is connected. The TV is null if the user only wants to save the picture. The caller closes the
    * dialog, and makes the picture.
    */
-  onOrder(adjustment: ImageAdjustment, tv: WindowTv | null): void
+  onSendOrSave(adjustment: ImageAdjustment, tv: WindowTv | null): void
 }
 
-export type CropAdjustModalProps = CommonProps & (ChoiceProps | OrderProps)
+export type CropAdjustModalProps = CommonProps & (ChoiceProps | SendProps)
 
 export type OpenedPicture<Props> = Omit<CommonProps, 'isOpen'> & { image: Artwork } & Props
-export type PictureToChoose = OpenedPicture<ChoiceProps>
-export type PictureToOrder = OpenedPicture<OrderProps>
+export type CropOnlyProps = OpenedPicture<ChoiceProps>
+export type CropAndSendProps = OpenedPicture<SendProps>
 
 /** The dialog in which one picture is framed. */
 export function CropAdjustModal({ isOpen, image, ...rest }: CropAdjustModalProps) {
   if (!isOpen || !image) return null
   return rest.onApply ? (
-    <PictureChoice {...rest} image={image} />
+    <CropOnlyDialog {...rest} image={image} />
   ) : (
-    <PictureOrdering {...rest} image={image} />
+    <CropAndSendDialog {...rest} image={image} />
   )
 }

@@ -7,13 +7,13 @@ import { tooltip } from '../../../parts/Tooltip'
 import { CROP_SHAPES, FULL_CROP, cropPctToRect } from '../framing'
 import { FullDialog } from '../../../parts/FullDialog'
 import { MatBuilder } from '../mat/MatBuilder'
-import { stretchText, type OutputSharpness } from '../outputSharpness'
+import { stretchTooltip, type OutputSharpness } from '../outputSharpness'
 import { TvComposer } from '../TvComposer'
 import { ZoomControl } from '../ZoomControl'
 import { CropDrawing } from './CropDrawing'
 import type { Editing } from './editing'
 import { shapeIconSize } from './shapeIcon'
-import type { PictureEditing } from './useEditing'
+import type { PictureEditing } from './usePictureEditing'
 import styles from './PictureEditor.module.css'
 
 interface PictureEditorProps {
@@ -122,7 +122,7 @@ function Footer({ zoom, warning, disabled, onZoom }: FooterProps) {
         <span
           role="status"
           className={classes(styles.hint, styles.warning)}
-          {...tooltip(`${stretchText(warning)} (${warning.stretch.toFixed(1)}×)`)}
+          {...tooltip(`${stretchTooltip(warning)} (${warning.stretch.toFixed(1)}×)`)}
         >
           {warning.level === 'soft'
             ? 'May look soft on the TV'

@@ -17,13 +17,13 @@ import type { WindowTv } from '../../../window/savedTvs'
 import { appStore } from '../../../store/appStore'
 import { fitToAdjustment } from '../adjustment'
 import { readingTimes } from '../../sending/singleSend'
-import { processPicture } from '../../sending/processPicture'
+import { frameAndSendOrSave } from '../../sending/frameAndSendOrSave'
 import { SendCard } from '../../sending/sendCard'
 import {
   CropAdjustModal,
   type CropAdjustModalProps,
-  type PictureToChoose,
-  type PictureToOrder,
+  type CropOnlyProps,
+  type CropAndSendProps,
 } from './CropAdjustModal'
 
 const hall: WindowTv = { ip: '10.0.0.1', deviceKey: 'h', name: 'Hall', orientation: 'landscape' }
@@ -110,12 +110,12 @@ function installHost({
   return { ...fake, files, uploads }
 }
 
-type Props = Partial<Omit<PictureToOrder, 'onApply'> & PictureToChoose>
+type Props = Partial<Omit<CropAndSendProps, 'onApply'> & CropOnlyProps>
 
 /** Opens the dialog. Pictures that are ordered in it are made, but the dialog stays open. */
 function open(props: Props) {
   const done = vi.fn()
-  const onOrder: PictureToOrder['onOrder'] = (adjustment, tv) => {
+  const onSendOrSave: CropAndSendProps['onSendOrSave'] = (adjustment, tv) => {
     const order = {
       image: hills,
       ...props,
@@ -124,7 +124,7 @@ function open(props: Props) {
       collection: null,
       isSendOnly: props.tempOnlyTvSend,
     }
-    void processPicture(order, new SendCard()).then(done)
+    void frameAndSendOrSave(order, new SendCard()).then(done)
   }
   const dialog = (more: Props = {}) => (
     <StrictMode>
@@ -134,7 +134,7 @@ function open(props: Props) {
             isOpen: true,
             image: hills,
             onClose() {},
-            onOrder,
+            onSendOrSave,
             ...props,
             ...more,
           } as CropAdjustModalProps)}
@@ -179,7 +179,7 @@ test.each([
     const made = vi.fn(() => 'collage')
     const host = installHost({ image: { renderCollageRecipe: made } })
     if (isAutomatic) {
-      await processPicture({ image, tv: hall, collection: null, isSendOnly: true }, new SendCard())
+      await frameAndSendOrSave({ image, tv: hall, collection: null, isSendOnly: true }, new SendCard())
       // An unchanged collage keeps its record, so that Orvella later recognises it on the TV.
       expect(host.callsTo('image.upload')).toMatchObject([['resize', hall, image]])
     } else {
@@ -225,7 +225,7 @@ test('a picture for a new TV gets the orientation that the TV reports after conn
 
 test('if the TV reports its orientation while the user is editing, the mat adapts and all choices stay', async () => {
   installHost()
-  const onApply = vi.fn<PictureToChoose['onApply']>()
+  const onApply = vi.fn<CropOnlyProps['onApply']>()
   const { change } = open({
     onApply,
     initialAdjustment: fitToAdjustment('blur', null, createDefaultMatSettings()),

@@ -4,12 +4,12 @@ import { createDefaultMatSettings, getMatOpeningAspectRatio } from '../../../../
 import { fitToAdjustment } from '../adjustment'
 import { DEFAULT_FRAMING, FULL_CROP, cropPctForShape } from '../framing'
 import { attachArtworkRecipe, cropPctToCropData, editableRecipeOf } from '../pictureRecipes'
-import { beginEditing, chooseShape, endDrawing, resetEditing, restoreFraming } from './editing'
+import { createEditing, chooseShape, acceptDrawnCrop, resetEditing, restoreEarlierCrop } from './editing'
 
 const landscape = 'landscape'
 const hills: Artwork = { id: 7, source: 'met' }
 const mat = { ...createDefaultMatSettings(), enabled: true, color: '#bcc8d6' }
-const fresh = beginEditing({ image: hills, orientationMode: landscape }, null)
+const fresh = createEditing({ image: hills, orientationMode: landscape }, null)
 
 test('editing begins with the import’s adjustment, the earlier framing or the choices for the previous picture', () => {
   expect(fresh).toMatchObject({
@@ -19,13 +19,13 @@ test('editing begins with the import’s adjustment, the earlier framing or the 
 
   const staged = fitToAdjustment('blur')
   const opened = { image: hills, orientationMode: landscape, initialAdjustment: staged } as const
-  expect(beginEditing(opened, null)).toMatchObject({
+  expect(createEditing(opened, null)).toMatchObject({
     usesSavedMat: false,
     editing: { shape: 'whole', background: 'blur' },
   })
 
   const drawn = { ...chooseShape({ ...fresh.editing, matSettings: mat }, 'custom'), customPct: FULL_CROP }
-  const next = beginEditing({ image: { id: 8 }, orientationMode: landscape }, drawn).editing
+  const next = createEditing({ image: { id: 8 }, orientationMode: landscape }, drawn).editing
   expect(next).toMatchObject({
     shape: 'fill',
     customPct: null,
@@ -40,8 +40,8 @@ test('a framed picture opens with its earlier mat, shape and crop position', () 
   const roomAspect = getMatOpeningAspectRatio(landscape, mat)
   const cropSelection = cropPctForShape('4:5', { ...size, roomAspect, framing })
   const image = attachArtworkRecipe(hills, { matSettings: mat, cropSelection })
-  const { editing } = beginEditing({ image, orientationMode: landscape }, null)
-  const restored = restoreFraming(editing, editableRecipeOf(image)!, size, landscape)
+  const { editing } = createEditing({ image, orientationMode: landscape }, null)
+  const restored = restoreEarlierCrop(editing, editableRecipeOf(image)!, size, landscape)
   expect(restored).toMatchObject({ shape: '4:5', matSettings: { enabled: true, color: mat.color } })
   expect(restored.framing.zoom).toBeCloseTo(1.6, 3)
   expect(editableRecipeOf({ ...image, isLocal: true })).toBeNull()
@@ -56,8 +56,8 @@ test.each([
   const roomAspect = getMatOpeningAspectRatio('portrait', enabled ? matSettings : null)
   const cropSelection = cropPctForShape('fill', { ...size, roomAspect })
   const image = attachArtworkRecipe(hills, { orientationMode: 'portrait', matSettings, cropSelection })
-  const { editing } = beginEditing({ image, orientationMode: landscape }, null)
-  expect(restoreFraming(editing, editableRecipeOf(image)!, size, landscape)).toMatchObject({
+  const { editing } = createEditing({ image, orientationMode: landscape }, null)
+  expect(restoreEarlierCrop(editing, editableRecipeOf(image)!, size, landscape)).toMatchObject({
     shape: 'fill',
     framing: { zoom: expect.closeTo(1, 2) as number },
   })
@@ -79,8 +79,8 @@ test('leaving the shape “Fill” switches the mat on, and choosing it switches
 test('a drawn crop is kept while another shape is chosen, and without a drawing the whole picture is used', () => {
   const crop = { xPct: 0.1, yPct: 0.1, widthPct: 0.5, heightPct: 0.4 }
   const drawing = chooseShape(fresh.editing, 'custom')
-  expect(endDrawing(drawing)).toMatchObject({ customPct: FULL_CROP, isDrawing: false })
-  const drawn = endDrawing({ ...drawing, drawn: crop })
+  expect(acceptDrawnCrop(drawing)).toMatchObject({ customPct: FULL_CROP, isDrawing: false })
+  const drawn = acceptDrawnCrop({ ...drawing, drawn: crop })
   expect(drawn.customPct).toBe(crop)
   expect(chooseShape(drawn, '1:1').customPct).toBe(crop)
   expect(resetEditing(drawn)).toMatchObject({ customPct: null, isDrawing: true, framing: DEFAULT_FRAMING })

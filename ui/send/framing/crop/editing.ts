@@ -42,7 +42,7 @@ const untouched = { framing: DEFAULT_FRAMING, customPct: null, isDrawing: false,
  * from the previous picture, in this order. If there is none of these, `usesSavedMat` is true, and the caller has to
  * load the default mat.
  */
-export function beginEditing(
+export function createEditing(
   { image, orientationMode, initialAdjustment }: Opened,
   before: Editing | null,
 ): { editing: Editing; usesSavedMat: boolean } {
@@ -82,7 +82,7 @@ export function beginEditing(
 }
 
 /** Adapts the choices to a TV with another orientation. */
-export const turnEditing = (editing: Editing, orientationMode: Orientation): Editing => ({
+export const adaptEditingToOrientation = (editing: Editing, orientationMode: Orientation): Editing => ({
   ...editing,
   matSettings: turnLinkedMat(editing.matSettings, orientationMode),
 })
@@ -91,7 +91,7 @@ export const turnEditing = (editing: Editing, orientationMode: Orientation): Edi
  * Adds the shape and position of the picture's earlier crop, which depend on the picture's size. A crop that filled a TV
  * in another orientation also fills this one.
  */
-export function restoreFraming(
+export function restoreEarlierCrop(
   editing: Editing,
   recipe: ArtworkRecipe,
   size: Size,
@@ -129,7 +129,7 @@ export const resetEditing = (editing: Editing): Editing =>
     : { ...editing, framing: DEFAULT_FRAMING }
 
 /** Uses the crop that was just drawn. Without one, uses the crop drawn earlier, or the whole picture. */
-export const endDrawing = (editing: Editing): Editing =>
+export const acceptDrawnCrop = (editing: Editing): Editing =>
   editing.isDrawing
     ? {
         ...editing,

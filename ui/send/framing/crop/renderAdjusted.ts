@@ -2,7 +2,7 @@ import type { Artwork } from '../../../../shared/artwork'
 import { isCollageRecipe } from '../../../../shared/collageLayouts'
 import { getTargetDimensions } from '../../../../shared/frameMatting'
 import type { MatSettings, Orientation } from '../../../../shared/bridge/pictures'
-import { isOnlyFitted, resolveAdjustment, type ImageAdjustment } from '../adjustment'
+import { isUnchangedFill, resolveAdjustment, type ImageAdjustment } from '../adjustment'
 import { readInitialMat } from '../mat/readInitialMat'
 import { attachArtworkRecipe, matForRender } from '../pictureRecipes'
 import {
@@ -12,7 +12,7 @@ import {
   renderInFrame,
   resizeToScreen,
 } from '../pictureSteps'
-import { beginEditing } from './editing'
+import { createEditing } from './editing'
 
 export interface Rendered {
   /** A temp file in the size of the TV's panel. */
@@ -43,7 +43,7 @@ export async function renderAdjusted(
     cropSelection: cropPct,
     background,
   })
-  const isAsItComes = !image.isLocal && isOnlyFitted(adjustment)
+  const isAsItComes = !image.isLocal && isUnchangedFill(adjustment)
   return { filePath, mat, artwork: isAsItComes ? asItComes(artwork) : artwork }
 }
 
@@ -52,7 +52,7 @@ export async function renderAdjusted(
  * Without a mat, the middle of the picture is cropped to fill the screen.
  */
 export async function renderAutomatically(image: Artwork, orientationMode: Orientation): Promise<Rendered> {
-  const { editing, usesSavedMat } = beginEditing({ image, orientationMode }, null)
+  const { editing, usesSavedMat } = createEditing({ image, orientationMode }, null)
   const matSettings = usesSavedMat ? await readInitialMat(orientationMode) : editing.matSettings
   const original = await fetchOriginal(image)
   if (isCollageRecipe(image.recipe)) {

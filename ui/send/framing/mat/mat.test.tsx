@@ -11,7 +11,7 @@ import { installBridge } from '../../../bridge'
 import { MatBuilder } from './MatBuilder'
 import { createPreset, nextUntitledMatName, sameMatSettings } from './matPresets'
 import { constrainView } from './MatPreviewShell'
-import { dominantColors } from './palette'
+import { dominantColors } from './dominantColors'
 import { matColorsFrom } from './suggestMatColors'
 
 afterEach(cleanup)

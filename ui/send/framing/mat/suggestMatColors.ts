@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { pictureAddress } from '../../../parts/pictureAddress'
-import { dominantColors, type PaletteColor } from './palette'
+import { dominantColors, type PaletteColor } from './dominantColors'
 
 /** The saturation and lightness of the suggested colours, from light to dark. Greys are less saturated. */
 const MAT_SUGGESTION_TONES: ReadonlyArray<readonly [saturation: number, lightness: number]> = [

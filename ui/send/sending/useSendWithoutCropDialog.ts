@@ -6,7 +6,7 @@ import type { ImageToSend } from './singleSend'
 import { useSingleSend } from './useSingleSend'
 
 /** Sends a picture without opening the crop dialog, and shows a message about the result. */
-export function useSendAsItIs() {
+export function useSendWithoutCropDialog() {
   const { sendImageToTV } = useSingleSend()
   return useCallback(
     async (wanted: ImageToSend) => {

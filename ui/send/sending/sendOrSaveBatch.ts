@@ -7,9 +7,9 @@ import { withConnectionInUse } from '../../tv/connectionInUse'
 import type { WindowTv } from '../../window/savedTvs'
 import { withWorkUnderWay } from '../../window/workUnderWay'
 import { withoutFraming } from '../framing/pictureRecipes'
-import { collectSaved, type ChosenCollection } from './collectSaved'
-import { connectSendTarget } from './connectSendTarget'
-import { announceUnsaved } from './localCopies'
+import { addSavedToCollection, type ChosenCollection } from './addSavedToCollection'
+import { connectAndAwaitOrientation } from './connectAndAwaitOrientation'
+import { announceSaveFailure } from './localCopies'
 import { normalizeArtItem } from './normalizeArtItem'
 import { prepareImageForSend } from './prepareImageForSend'
 import { processBatch, type BatchPicture } from './processBatch'
@@ -34,13 +34,13 @@ const queues = new Map<TvKey | null, SerialQueue>()
  * Saves artworks, and sends them if a TV is given. They fill the screen. Returns null if there are no pictures or the TV
  * can't be reached.
  */
-export const runBatch = ({ images, ...batch }: Batch & { images: readonly Artwork[] }) =>
-  inTurn(batch, images.map(toBatchPicture), async (pictures, card) => {
+export const sendOrSaveArtworks = ({ images, ...batch }: Batch & { images: readonly Artwork[] }) =>
+  runAfterEarlierBatches(batch, images.map(toBatchPicture), async (pictures, card) => {
     const { tv } = batch
     if (!tv) return processBatch(pictures, null, card)
     try {
       const onConnecting = () => card.show({ currentStep: 'Connecting...' })
-      return await processBatch(pictures, await connectSendTarget(tv, { onConnecting }), card)
+      return await processBatch(pictures, await connectAndAwaitOrientation(tv, { onConnecting }), card)
     } catch (error) {
       toast.error(sendFailureMessage(error, tv, 'send pictures'))
       return null
@@ -48,8 +48,8 @@ export const runBatch = ({ images, ...batch }: Batch & { images: readonly Artwor
   })
 
 /** Does the same with the photos of an import, whose screen has already connected the TV. The user can cancel it. */
-export const runImport = ({ photos, ...batch }: Batch & { photos: readonly BatchPicture[] }) =>
-  inTurn(batch, photos, (pictures, card) => {
+export const sendOrSaveImportedPhotos = ({ photos, ...batch }: Batch & { photos: readonly BatchPicture[] }) =>
+  runAfterEarlierBatches(batch, photos, (pictures, card) => {
     let isCancelled = false
     const onCancel = () => {
       isCancelled = true
@@ -76,7 +76,7 @@ function toBatchPicture(artwork: Artwork): BatchPicture {
  * Runs a batch after those before it in the same queue. A batch can take minutes, and continues if the user opens another
  * screen.
  */
-async function inTurn(
+async function runAfterEarlierBatches(
   { tv, collection = null }: Batch,
   pictures: readonly BatchPicture[],
   process: (pictures: readonly BatchPicture[], card: SendCard) => Promise<Outcome[] | null>,
@@ -96,14 +96,14 @@ async function inTurn(
     }
     const result = countOutcomes(outcomes)
     const { savedImages, uploadCount, duplicateCount, failure, saveFailure } = result
-    const isCollected = await collectSaved(savedImages, collection)
+    const isCollected = await addSavedToCollection(savedImages, collection)
     const arrived = tv ? uploadCount + duplicateCount : savedImages.length
     const error = arrived > 0 ? null : sendFailureMessage(failure, tv, 'send pictures')
     const end = { isProcessing: false, currentStep: 'Complete', onCancel: null }
     // The card says "Sent to", so it only counts pictures that have arrived.
     card.show({ ...end, totalImages: arrived, error, ...(tv && error !== null && { tvName: tvNameOf(tv) }) })
     announceBatchResult(result, { sentTo: tv, collectionName: isCollected ? collection?.name : null })
-    if (saveFailure) announceUnsaved(saveFailure, collection !== null)
+    if (saveFailure) announceSaveFailure(saveFailure, collection !== null)
     setTimeout(() => card.close(), error === null ? batchReadingTimes.done : batchReadingTimes.failed)
     return result
   }

@@ -8,16 +8,16 @@ import { withWorkUnderWay } from '../../window/workUnderWay'
 import type { ImageAdjustment } from '../framing/adjustment'
 import { artPreviewUrl } from '../framing/artPreviewUrl'
 import { renderAdjusted, renderAutomatically, type Rendered } from '../framing/crop/renderAdjusted'
-import { collectSaved, type ChosenCollection } from './collectSaved'
-import { savePicture, saveAndSendPicture, sendPicture } from './delivery'
-import { announceUnsaved } from './localCopies'
+import { addSavedToCollection, type ChosenCollection } from './addSavedToCollection'
+import { savePicture, saveAndSendPicture, sendPicture } from './saveAndSendPicture'
+import { announceSaveFailure } from './localCopies'
 import type { SendCard } from './sendCard'
 import { sendFailureMessage } from './sendFailureMessage'
-import { announce, announceSendResults, type Outcome } from './sendResults'
+import { announceCounts, announceSendResults, type Outcome } from './sendResults'
 import { sendPreparedImage } from './singleSend'
-import { deleteTemporaryPicture } from './temporaryPictures'
+import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 
-export interface PictureOrder {
+export interface PictureJob {
   image: Artwork
   /** How the user has framed the picture. Without it, the picture is framed automatically. */
   adjustment?: ImageAdjustment | null
@@ -33,32 +33,32 @@ export interface PictureOrder {
  * Makes one picture, and saves or sends it. The user can do other things meanwhile: the card shows the progress, and
  * messages show the result. Returns whether the picture is on its TV, or saved if there is none. Never throws.
  */
-export const processPicture = (order: PictureOrder, card: SendCard): Promise<boolean> =>
+export const frameAndSendOrSave = (order: PictureJob, card: SendCard): Promise<boolean> =>
   withWorkUnderWay(async () => {
     const { tv, collection } = order
     let made: Rendered
     try {
-      made = await make(order, card)
+      made = await makePanelFile(order, card)
     } catch (error) {
       console.error('Failed to process image:', error)
       toast.error(sendFailureMessage(error, null, 'frame picture'))
       return false
     }
-    const { saved, upload, failure, saveFailure } = await deliver(order, made, card)
-    void deleteTemporaryPicture(made.filePath)
+    const { saved, upload, failure, saveFailure } = await sendOrSave(order, made, card)
+    void deleteTempPictureOnceHidden(made.filePath)
     card.close()
     if (failure) {
       console.error('Failed to save or send a picture:', failure)
       toast.error(sendFailureMessage(failure, tv, tv ? 'send picture' : 'frame picture'))
     }
-    if (saveFailure && upload) announceUnsaved(saveFailure, collection !== null)
-    if (saved && (await collectSaved([saved], collection)) && (collection || !tv)) {
-      announce('saved', { done: 1, place: collection?.name, isSingle: true })
+    if (saveFailure && upload) announceSaveFailure(saveFailure, collection !== null)
+    if (saved && (await addSavedToCollection([saved], collection)) && (collection || !tv)) {
+      announceCounts('saved', { done: 1, place: collection?.name, isSingle: true })
     }
     return !failure
   })
 
-function make({ image, adjustment, tv }: PictureOrder, card: SendCard): Promise<Rendered> {
+function makePanelFile({ image, adjustment, tv }: PictureJob, card: SendCard): Promise<Rendered> {
   const orientation =
     adjustment?.orientationMode ?? tvOrientationOr(tv, appStore.getState().orientationMode.value)
   card.show({
@@ -72,8 +72,8 @@ function make({ image, adjustment, tv }: PictureOrder, card: SendCard): Promise<
   return adjustment ? renderAdjusted(image, adjustment, orientation) : renderAutomatically(image, orientation)
 }
 
-function deliver(
-  { image, tv, isSendOnly = false }: PictureOrder,
+function sendOrSave(
+  { image, tv, isSendOnly = false }: PictureJob,
   made: Rendered,
   card: SendCard,
 ): Promise<Outcome> {

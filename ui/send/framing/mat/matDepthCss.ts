@@ -1,19 +1,19 @@
 import type { CSSProperties } from 'react'
-import type { MatDetail, MatShadow } from '../../../shared/frameMatting'
+import type { MatDetail, MatShadow } from '../../../../shared/frameMatting'
 
 // CSS for the shadows and the bevel of a mat. The host draws the same into the file for the TV.
 
-export const insetShadow = ({ size, opacity }: MatShadow, spread: number) =>
+export const insetShadowCss = ({ size, opacity }: MatShadow, spread: number) =>
   `inset 0 0 ${size}px ${spread * size}px rgb(0 0 0 / ${opacity})`
 
-export const dropShadow = (shadow: MatShadow | null | undefined) =>
+export const dropShadowCss = (shadow: MatShadow | null | undefined) =>
   shadow
     ? `0 ${0.6 * shadow.size}px ${shadow.size}px ${0.06 * shadow.size}px rgb(0 0 0 / ${shadow.opacity})`
     : undefined
 
 /** The shadow and the bevel at the edge of the mat's opening. */
-export const depthStyle = ({ innerShadow, bevel }: MatDetail): CSSProperties => ({
-  boxShadow: innerShadow ? insetShadow(innerShadow, 0.35) : undefined,
+export const matDepthCss = ({ innerShadow, bevel }: MatDetail): CSSProperties => ({
+  boxShadow: innerShadow ? insetShadowCss(innerShadow, 0.35) : undefined,
   ...(bevel && {
     borderStyle: 'solid',
     borderWidth: bevel.width,

@@ -15,19 +15,19 @@ import { readInitialMat } from '../mat/readInitialMat'
 import { estimateOutputSharpness, sharpnessOpening } from '../outputSharpness'
 import { editableRecipeOf } from '../pictureRecipes'
 import {
-  beginEditing,
+  createEditing,
   chooseShape,
-  endDrawing,
+  acceptDrawnCrop,
   resetEditing,
-  restoreFraming,
-  turnEditing,
+  restoreEarlierCrop,
+  adaptEditingToOrientation,
   type Editing,
   type Opened,
 } from './editing'
 import { usePicturePreview } from './usePicturePreview'
 
 interface State {
-  /** Identifies the opened picture. When it changes, `beginEditing` returns the first choices for the new picture. */
+  /** Identifies the opened picture. When it changes, `createEditing` returns the first choices for the new picture. */
   key: string
   orientationMode: Orientation
   editing: Editing
@@ -37,13 +37,16 @@ interface State {
 }
 
 function open(opened: Opened, key: string, before: Editing | null): State {
-  const { editing, usesSavedMat } = beginEditing(opened, before)
+  const { editing, usesSavedMat } = createEditing(opened, before)
   const { orientationMode } = opened
   return { key, orientationMode, editing, awaitsMat: usesSavedMat, isRestored: false }
 }
 
 /** The state of the crop dialog: the picture, the user's choices, and the actions that change them. */
-export function useEditing({ image, orientationMode, initialAdjustment }: Opened, isSmallEnough = false) {
+export function usePictureEditing(
+  { image, orientationMode, initialAdjustment }: Opened,
+  isSmallEnough = false,
+) {
   const preview = usePicturePreview(image, isSmallEnough)
   const { size } = preview
   // A text, so that it is compared by value. A parent may pass new objects at each render, which must not reset the
@@ -53,12 +56,12 @@ export function useEditing({ image, orientationMode, initialAdjustment }: Opened
   const [known, setState] = useState(() => open(opened, key, null))
   let state = known
   if (state.orientationMode !== orientationMode) {
-    state = { ...state, orientationMode, editing: turnEditing(state.editing, orientationMode) }
+    state = { ...state, orientationMode, editing: adaptEditingToOrientation(state.editing, orientationMode) }
   }
   if (state.key !== key) state = open(opened, key, state.editing)
   const recipe = initialAdjustment ? null : editableRecipeOf(image)
   if (recipe && size && !state.isRestored) {
-    const editing = restoreFraming(state.editing, recipe, size, orientationMode)
+    const editing = restoreEarlierCrop(state.editing, recipe, size, orientationMode)
     state = { ...state, editing, isRestored: true }
   }
   if (state !== known) setState(state)
@@ -112,7 +115,7 @@ export function useEditing({ image, orientationMode, initialAdjustment }: Opened
       reset: () => change(resetEditing),
       beginDrawing: () => change((editing) => ({ ...editing, isDrawing: true })),
       draw: (drawn: CropPct | null) => change((editing) => ({ ...editing, drawn })),
-      endDrawing: () => change(endDrawing),
+      endDrawing: () => change(acceptDrawnCrop),
       setBackground: (background: ArtworkBackground) => change((editing) => ({ ...editing, background })),
       changeMat: (next: (mat: MatSettings) => MatSettings) =>
         change((editing) => ({ ...editing, matSettings: next(editing.matSettings) })),
@@ -132,7 +135,7 @@ export function useEditing({ image, orientationMode, initialAdjustment }: Opened
     warning: sharpness?.level === 'sharp' ? null : sharpness,
     /** Returns the choices as an adjustment, including a crop that the user is still drawing. */
     toAdjustment(): ImageAdjustment {
-      const { customPct } = endDrawing(editing)
+      const { customPct } = acceptDrawnCrop(editing)
       const custom = shape === 'custom' ? customPct : null
       return {
         shape,
@@ -147,4 +150,4 @@ export function useEditing({ image, orientationMode, initialAdjustment }: Opened
   }
 }
 
-export type PictureEditing = ReturnType<typeof useEditing>
+export type PictureEditing = ReturnType<typeof usePictureEditing>

@@ -6,7 +6,7 @@ import { hasPicture } from '../../collections/store/references'
 import type { UserCollection } from '../../collections/userCollection'
 import { appStore } from '../../store/appStore'
 import { fixableReason } from '../../window/toUserMessage'
-import { deleteUnwantedCopies } from './localCopies'
+import { deleteUnwantedLocalCopies } from './localCopies'
 
 export type ChosenCollection = Pick<UserCollection, 'id' | 'name'>
 
@@ -17,7 +17,7 @@ const additions = new SerialQueue()
  * Adds saved pictures to the collection that the user has chosen for them. Then deletes the copies that the user doesn't
  * want. Returns false, after an error message, if the pictures couldn't be added.
  */
-export async function collectSaved(
+export async function addSavedToCollection(
   saved: readonly Artwork[],
   collection: ChosenCollection | null,
 ): Promise<boolean> {
@@ -36,7 +36,7 @@ export async function collectSaved(
   } finally {
     void reloadCollections()
   }
-  await deleteUnwantedCopies(saved)
+  await deleteUnwantedLocalCopies(saved)
   return true
 }
 

@@ -3,7 +3,7 @@ import { hostBridge } from '../../bridge'
 import { appStore } from '../../store/appStore'
 
 /** Deletes a temp file as soon as neither the progress card nor the question after a send shows it. */
-export async function deleteTemporaryPicture(path: string): Promise<void> {
+export async function deleteTempPictureOnceHidden(path: string): Promise<void> {
   const address = localFileUrl(path)
   const isShown = () => {
     const { imageProgress, imageSelectionPrompt } = appStore.getState()

@@ -5,7 +5,7 @@ import type { CropRect } from './framing'
 const percent = (share: number) => `${share * 100}%`
 
 /** Converts a position inside a box to percentages, which don't depend on how large the box is drawn. */
-export const asShares = ({ left, top, width, height }: Rect, whole: Size) => ({
+export const toPercentages = ({ left, top, width, height }: Rect, whole: Size) => ({
   left: percent(left / whole.width),
   top: percent(top / whole.height),
   width: percent(width / whole.width),
@@ -13,5 +13,5 @@ export const asShares = ({ left, top, width, height }: Rect, whole: Size) => ({
 })
 
 /** Positions the whole picture so that its crop exactly fills the opening. */
-export const cropPlacement = ({ x, y, width, height }: CropRect, picture: Size) =>
-  asShares({ left: -x, top: -y, ...picture }, { width, height })
+export const placePictureBehindCrop = ({ x, y, width, height }: CropRect, picture: Size) =>
+  toPercentages({ left: -x, top: -y, ...picture }, { width, height })

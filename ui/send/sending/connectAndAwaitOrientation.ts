@@ -10,7 +10,7 @@ const lookAgainMs = 50
 /** TVs that haven't reported their orientation in time. Later sends don't wait for it again. */
 const silentTvs = new Set<string | null>()
 
-interface SendTargetOptions {
+interface ConnectOptions {
   /** Called if connecting takes longer than a moment. */
   onConnecting?: () => void
   /** Whether the caller's pictures fit the TV's orientation. By default, it is enough that the orientation is known. */
@@ -21,9 +21,9 @@ interface SendTargetOptions {
  * Connects a TV before pictures are made for it, and returns its saved record. Pictures need the TV's orientation, which
  * a new TV reports shortly after it has connected, so this waits up to three seconds for it.
  */
-export async function connectSendTarget(
+export async function connectAndAwaitOrientation(
   tv: WindowTv,
-  { onConnecting, isPrepared = () => isOrientationKnown(savedRecordOf(tv)) }: SendTargetOptions = {},
+  { onConnecting, isPrepared = () => isOrientationKnown(savedRecordOf(tv)) }: ConnectOptions = {},
 ): Promise<WindowTv> {
   await reachTv(tv, { onConnecting })
   const key = tvKeyOf(tv)

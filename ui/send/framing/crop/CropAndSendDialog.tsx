@@ -5,19 +5,19 @@ import { Button } from '../../../parts/Button'
 import { tvOrientationOr } from '../../../tv/sendTarget'
 import type { WindowTv } from '../../../window/savedTvs'
 import { withWorkUnderWay } from '../../../window/workUnderWay'
-import { connectSendTarget } from '../../sending/connectSendTarget'
+import { connectAndAwaitOrientation } from '../../sending/connectAndAwaitOrientation'
 import { sendFailureMessage } from '../../sending/sendFailureMessage'
-import { turnAdjustment } from '../adjustment'
-import type { PictureToOrder } from './CropAdjustModal'
+import { adaptAdjustmentToOrientation } from '../adjustment'
+import type { CropAndSendProps } from './CropAdjustModal'
 import { PictureEditor } from './PictureEditor'
-import { useEditing } from './useEditing'
-import { useTarget } from './useTarget'
+import { usePictureEditing } from './usePictureEditing'
+import { useTvAndOrientation } from './useTvAndOrientation'
 
 /** The crop dialog in which the user orders the picture to be saved or sent. It connects the TV first. */
-export function PictureOrdering(opened: PictureToOrder) {
-  const { saveToCollection, tempOnlyTvSend, onOrder } = opened
-  const { tv, orientationMode } = useTarget(opened)
-  const picture = useEditing({ ...opened, orientationMode })
+export function CropAndSendDialog(opened: CropAndSendProps) {
+  const { saveToCollection, tempOnlyTvSend, onSendOrSave } = opened
+  const { tv, orientationMode } = useTvAndOrientation(opened)
+  const picture = usePictureEditing({ ...opened, orientationMode })
   const [phase, setPhase] = useState<'ordered' | 'connecting' | null>(null)
   const isOpen = useIsOpen()
 
@@ -28,11 +28,16 @@ export function PictureOrdering(opened: PictureToOrder) {
     try {
       // The order is given inside `withWorkUnderWay`, so that the page can't be closed before its work has begun.
       await withWorkUnderWay(async () => {
-        const reached = await connectSendTarget(chosen, { onConnecting: () => setPhase('connecting') })
+        const reached = await connectAndAwaitOrientation(chosen, {
+          onConnecting: () => setPhase('connecting'),
+        })
         if (!isOpen()) return
         // A new TV reports its orientation only after it has connected.
         const mode = tvOrientationOr(reached, orientationMode)
-        onOrder(turnAdjustment(adjustment, mode, picture.preview.size ?? getTargetDimensions(mode)), reached)
+        onSendOrSave(
+          adaptAdjustmentToOrientation(adjustment, mode, picture.preview.size ?? getTargetDimensions(mode)),
+          reached,
+        )
       })
     } catch (error) {
       console.error(`Could not connect to ${chosen.ip}:`, error)
@@ -40,7 +45,7 @@ export function PictureOrdering(opened: PictureToOrder) {
     }
     setPhase(null)
   }
-  const save = () => onOrder(picture.toAdjustment(), null)
+  const save = () => onSendOrSave(picture.toAdjustment(), null)
 
   const wish = tv ? 'Send to TV' : saveToCollection ? 'Save to Collection' : 'Save'
   return (

@@ -1,14 +1,14 @@
 import { Button } from '../../../parts/Button'
 import { tooltip } from '../../../parts/Tooltip'
-import type { PictureToChoose } from './CropAdjustModal'
+import type { CropOnlyProps } from './CropAdjustModal'
 import { PictureEditor } from './PictureEditor'
-import { useEditing } from './useEditing'
-import { useTarget } from './useTarget'
+import { usePictureEditing } from './usePictureEditing'
+import { useTvAndOrientation } from './useTvAndOrientation'
 
 /** The crop dialog that only returns the adjustment. The caller makes the picture later. */
-export function PictureChoice({ onApply, ...opened }: PictureToChoose) {
-  const { orientationMode } = useTarget(opened)
-  const picture = useEditing({ ...opened, orientationMode })
+export function CropOnlyDialog({ onApply, ...opened }: CropOnlyProps) {
+  const { orientationMode } = useTvAndOrientation(opened)
+  const picture = usePictureEditing({ ...opened, orientationMode })
   const apply = (matForAll: boolean) => onApply(picture.toAdjustment(), { matForAll })
   return (
     <PictureEditor

@@ -7,7 +7,7 @@ import { appStore } from '../../store/appStore'
 import type { Rendered } from '../framing/crop/renderAdjusted'
 import { trackImageDownload } from '../framing/pictureSteps'
 import { makeSavedImageRecord } from '../savedImageRecord'
-import { keepsCopies, markCopySent, saveCopy } from './localCopies'
+import { keepsLocalCopies, markLocalCopySent, saveLocalCopy } from './localCopies'
 import type { Outcome } from './sendResults'
 
 type Upload = (made: Rendered) => Promise<UploadResult>
@@ -34,13 +34,13 @@ export async function sendPicture(made: Rendered, upload: Upload): Promise<Outco
 export async function saveAndSendPicture(made: Rendered, source: Artwork, upload: Upload): Promise<Outcome> {
   const outcome: Outcome = {}
   try {
-    outcome.saved = await save(made, source, keepsCopies())
+    outcome.saved = await save(made, source, keepsLocalCopies())
   } catch (saveFailure) {
     console.error('A picture is only sent:', saveFailure)
     outcome.saveFailure = saveFailure
   }
   const sent = await sendPicture(made, upload)
-  if (sent.upload && outcome.saved) markCopySent(outcome.saved)
+  if (sent.upload && outcome.saved) markLocalCopySent(outcome.saved)
   return { ...outcome, ...sent }
 }
 
@@ -50,7 +50,7 @@ async function save(
   isKept: boolean,
 ): Promise<Artwork> {
   if (mat) rememberMat(mat)
-  const savedPath = await saveCopy(filePath, artwork)
+  const savedPath = await saveLocalCopy(filePath, artwork)
   const key = imageDownloadKey(artwork)
   if (key) {
     // A cropped picture also counts as a copy of the original. A picture in a mat doesn't.

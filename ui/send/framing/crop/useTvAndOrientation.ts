@@ -4,20 +4,20 @@ import { useStoreState } from '../../../store/appStore'
 import { tvOrientationOr } from '../../../tv/sendTarget'
 import { isSameTv } from '../../../../shared/tvKeys'
 
-interface Target {
+interface TvAndOrientation {
   /** Null if the picture isn't sent. */
   tv: WindowTv | null
   orientationMode: Orientation
 }
 
 /** The TV for the picture, and the orientation that the picture needs. */
-export function useTarget({
+export function useTvAndOrientation({
   tv: given,
   forcedOrientation,
 }: {
   tv?: WindowTv | null
   forcedOrientation?: Orientation | null
-}): Target {
+}): TvAndOrientation {
   const savedTvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const appOrientation = useStoreState((state) => state.orientationMode.value)
   // Uses the saved record, because the TV may have reported its orientation after the dialog was opened.
