@@ -1,4 +1,4 @@
-import { OAUTH_CALLBACK_PORT } from './account/signInLinks'
+import { OAUTH_CALLBACK_PORT } from './signIn/signInLinks'
 
 /**
  * The developers' settings. Environment variables can change them for a single run. They are read once, at the start.

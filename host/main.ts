@@ -1,5 +1,5 @@
 import { messageOf } from '../shared/messageOf'
-import { registerAuthProtocolClient } from './account/signInScheme'
+import { registerAuthProtocolClient } from './signIn/signInScheme'
 import { startScheduler } from './automations/startScheduler'
 import { registerHandlers } from './bridge/handlers'
 import { pageTraffic } from './bridge/page'

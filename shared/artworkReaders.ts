@@ -1,4 +1,5 @@
 import type { Artwork, ArtworkUrls } from './artwork'
+import { trimmedOrNull } from './trimmedOrNull'
 
 /**
  * Records of artworks come from many servers and versions, so a fact may be stored under one of several names. These
@@ -7,9 +8,6 @@ import type { Artwork, ArtworkUrls } from './artwork'
  */
 
 const first = <T>(...values: (T | null | undefined)[]): T | null => values.find(Boolean) ?? null
-
-/** Returns null for blank strings and for values that aren't strings. */
-const trimmed = (value: unknown): string | null => (typeof value === 'string' && value.trim()) || null
 
 const textIds = (ids: (string | number | null | undefined)[]): string[] => [
   ...new Set(ids.filter(Boolean).map(String)),
@@ -43,7 +41,7 @@ export function trackedSourceOf(artwork: Artwork): string | null {
     entry?.source_name,
     artwork.provider,
   )
-  return trimmed(source)?.toLowerCase() ?? null
+  return trimmedOrNull(source)?.toLowerCase() ?? null
 }
 
 const catalogues = new Set(['unsplash', 'wikimedia', 'met', 'artic', 'cleveland', 'smithsonian'])
@@ -94,18 +92,18 @@ export const largeUrlOf = (artwork: Artwork): string | null =>
   )
 
 export const shownTitleOf = ({ metadata, title, name, file_name, username }: Artwork): string | null =>
-  trimmed(first<unknown>(metadata?.title, title, name, file_name, username))
+  trimmedOrNull(first<unknown>(metadata?.title, title, name, file_name, username))
 
 /** The title that the record of sent art stores. */
 export const trackedTitleOf = ({ metadata, title, file_name, username }: Artwork): string | null =>
   first(title, metadata?.title, file_name, username)
 
 export const artistOf = ({ metadata, artist_name, user }: Artwork): string | null =>
-  trimmed(first<unknown>(metadata?.artist_name, artist_name, user?.name))
+  trimmedOrNull(first<unknown>(metadata?.artist_name, artist_name, user?.name))
 
 /** When the artwork was created, as the source writes it: a year, a range or an estimate. */
 export const createdOf = ({ metadata, date_created }: Artwork): string | null =>
-  trimmed(first<unknown>(metadata?.date_created, date_created))
+  trimmedOrNull(first<unknown>(metadata?.date_created, date_created))
 
 /** The addresses of a record that may have them in separate fields instead of under `urls`. */
 export const flatUrlsOf = (artwork: Artwork): ArtworkUrls => ({

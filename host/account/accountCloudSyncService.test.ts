@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, test } from 'vitest'
 import { startWebServer, type Answer, type WebServer } from '../../simulators/web/server'
 import { AccountCloudSyncService } from './accountCloudSyncService'
-import type { ScenePayload } from './records'
+import type { ScenePayload } from './accountPayloads'
 
 let server: WebServer
 let answer: Answer

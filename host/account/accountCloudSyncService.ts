@@ -1,8 +1,8 @@
 import type { Automation } from '../../shared/bridge/automations'
 import type { SessionUser, Wall } from '../../shared/bridge/settings'
-import { askAccountServer } from './accountAnswer'
-import { AccountRefusal } from './accountRefusal'
-import { bearer, trimmedOrNull } from './bearer'
+import { withoutTokens } from '../storage/loggable'
+import { askAccountServer, bearerHeader } from './askAccountServer'
+import { trimmedOrNull } from '../../shared/trimmedOrNull'
 import type {
   ArtworkIdentity,
   AutomationRuntime,
@@ -11,7 +11,7 @@ import type {
   TvArtEntry,
   TvArtMatch,
   ScenePayload,
-} from './records'
+} from './accountPayloads'
 import type { RemoteTvState } from './remoteTvState'
 import { tvKeyOf } from '../../shared/tvKeys'
 
@@ -26,6 +26,17 @@ export interface ListOptions {
 }
 
 type Fields = Record<string, unknown>
+
+/** Thrown when the account server answers a request with an error status. */
+export class AccountRefusal extends Error {
+  constructor(
+    message: string,
+    readonly status: number,
+  ) {
+    // Some servers quote the request in their message, including the access token.
+    super(withoutTokens(message))
+  }
+}
 
 /**
  * Sends the host's requests to the signed-in user's account. The window does the sign-in, and gives the access token to
@@ -70,7 +81,7 @@ export class AccountCloudSyncService {
     if (!this.hasAuthenticatedSession()) throw new Error('Sign in to use account sync')
     const { accessToken: token, sessionUser: user } = this
     const ask = () => {
-      const authorization = bearer(this.accessToken ?? '')
+      const authorization = bearerHeader(this.accessToken ?? '')
       return askAccountServer(this.baseUrl + path, { method, authorization, body }, this.timeoutMs)
     }
     let answer = await ask()

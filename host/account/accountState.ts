@@ -2,19 +2,13 @@ import { isDeepStrictEqual } from 'node:util'
 import type { Automation } from '../../shared/bridge/automations'
 import type { AppSettings, SavedTv, TvPreferences } from '../../shared/bridge/settings'
 import { SerialQueue } from '../../shared/serialQueue'
-import type { SchedulerService } from '../automations/schedulerService'
 import type { Pushes } from '../window/pushes'
-import type { Tray } from '../desktop/tray/tray'
-import type { OldSavedSends } from '../walls/oldSavedSends'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { normalizeSettings } from '../storage/settingsRecord'
-import type { TvRecords } from '../tv/tvRecords'
-import type { WallCloudSync } from '../walls/wallCloudSync'
-import type { AccountAutomations } from './accountAutomations'
 import type { AccountCloudSyncService } from './accountCloudSyncService'
 import { AccountList } from './accountList'
 import type { OwedTvs } from './owedTvs'
-import { reasonOf } from './reasonOf'
+import { loggableMessageOf } from '../storage/loggable'
 import {
   buildRemoteTvStatePayload,
   keepLocalOnlyFields,
@@ -36,12 +30,15 @@ interface Services {
   account: AccountCloudSyncService
   settings: AppSettingsService
   owed: OwedTvs
-  scheduler: SchedulerService
-  automations: AccountAutomations
-  tray: Pick<Tray, 'updateTrayContextMenu'>
-  walls: Pick<WallCloudSync, 'reconcile'>
-  oldSavedSends: Pick<OldSavedSends, 'moveIntoScenes'>
-  tvRecords: Pick<TvRecords, 'followTvs'>
+  scheduler: { disableAutomationsWithMissingTargetTv(tvKeys: string[]): Promise<Automation[]> }
+  automations: {
+    join(userId: string): Promise<Automation[]>
+    tell(automation: Automation, changed: readonly (keyof Automation)[]): Promise<void>
+  }
+  tray: { updateTrayContextMenu(): Promise<void> }
+  walls: { reconcile(): Promise<unknown> }
+  oldSavedSends: { moveIntoScenes(): Promise<void> }
+  tvRecords: { followTvs(before: SavedTv[], after: SavedTv[]): Promise<void> }
   pushes: Pick<Pushes, 'toActiveWindow'>
   isConnected(tv: SavedTv): boolean
 }
@@ -178,7 +175,7 @@ export class AccountState {
       },
       write: (next) => account.replaceTvs(next),
     })
-    await this.takeTvs(userId, list, asked)
+    await this.storeAccountTvs(userId, list, asked)
     return list
   }
 
@@ -186,7 +183,7 @@ export class AccountState {
    * Stores the account's list on this computer. `asked` is the local list at the time of the request: what the user has
    * changed since then is kept.
    */
-  private async takeTvs(userId: string, list: RemoteTvState, asked: TvPreferences): Promise<void> {
+  private async storeAccountTvs(userId: string, list: RemoteTvState, asked: TvPreferences): Promise<void> {
     const { owed } = this.services
     this.assertStillSignedIn(userId)
     const local = this.localTvs()
@@ -232,7 +229,7 @@ export class AccountState {
     try {
       disabled = await scheduler.disableAutomationsWithMissingTargetTv(keys)
     } catch (error) {
-      console.warn(`Failed to disable schedules with missing TVs: ${reasonOf(error)}`)
+      console.warn(`Failed to disable schedules with missing TVs: ${loggableMessageOf(error)}`)
       return
     }
     if (disabled.length === 0) return
@@ -253,7 +250,7 @@ export class AccountState {
       await walls.reconcile()
     } catch (error) {
       if (error instanceof SignedOutMeanwhile) throw error
-      console.warn(`[WallSync] Couldn't sync walls with the account: ${reasonOf(error)}`)
+      console.warn(`[WallSync] Couldn't sync walls with the account: ${loggableMessageOf(error)}`)
     }
   }
 
@@ -296,4 +293,4 @@ function ignoreSignOut(error: unknown): null {
 }
 
 const warn = (error: unknown): void =>
-  console.warn(`Failed to sync TV preferences to cloud: ${reasonOf(error)}`)
+  console.warn(`Failed to sync TV preferences to cloud: ${loggableMessageOf(error)}`)

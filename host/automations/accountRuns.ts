@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Automation } from '../../shared/bridge/automations'
 import type { Host } from '../host'
-import { reasonOf } from '../account/reasonOf'
+import { loggableMessageOf } from '../storage/loggable'
 import { isUnderWay } from './runConditions'
 import { reachTvsOf } from './automationTvs'
 
@@ -84,7 +84,7 @@ export class AccountRuns {
 /** Resolves with null if the request fails or takes too long, so that automations also run without internet. */
 async function inTime<T>(ms: number, request: Promise<T>): Promise<T | null> {
   const answer = request.catch((error: unknown) => {
-    console.warn(`[Scheduler] The account couldn't be asked about a run: ${reasonOf(error)}`)
+    console.warn(`[Scheduler] The account couldn't be asked about a run: ${loggableMessageOf(error)}`)
     return null
   })
   return Promise.race([answer, pause(ms, null, { ref: false })])

@@ -1,13 +1,13 @@
 import { stepsOf } from '../../shared/automationActions'
 import type { Automation } from '../../shared/bridge/automations'
-import { reasonOf } from '../account/reasonOf'
+import { loggableMessageOf } from '../storage/loggable'
 import type { Host } from '../host'
 import { AccountRuns } from './accountRuns'
 import { tvsOf } from './automationTvs'
 import { createActionExecutor } from './executeAction'
 import { otherSyncEnded } from './syncCollection'
 import { TvTurns } from './tvTurns'
-import type { AutomationField } from '../account/owedAutomations'
+import type { AutomationField } from './owedAutomations'
 
 /** Connects the scheduler with the rest of the host, and starts the timers of the automations. */
 export async function startScheduler(host: Host): Promise<void> {
@@ -37,7 +37,7 @@ export async function startScheduler(host: Host): Promise<void> {
       void accountState
         .hydrateAccountStateFromCloud()
         .catch((error: unknown) =>
-          console.warn(`[Scheduler] A missed run waits for the account: ${reasonOf(error)}`),
+          console.warn(`[Scheduler] A missed run waits for the account: ${loggableMessageOf(error)}`),
         ),
   })
 }

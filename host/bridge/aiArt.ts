@@ -1,4 +1,4 @@
-import { askAccountServer } from '../account/accountAnswer'
+import { askAccountServer } from '../account/askAccountServer'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 

@@ -1,6 +1,6 @@
 import { join } from 'node:path'
-import { askAccountServer } from '../account/accountAnswer'
-import { AuthSessionStore } from '../account/authSessionStore'
+import { askAccountServer } from '../account/askAccountServer'
+import { AuthSessionStore } from '../signIn/authSessionStore'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { TvRecord } from '../../shared/bridge/tv'
-import { StartupTvPreferences } from '../account/startupTvPreferences'
+import { StartupTvPreferences } from './startupTvPreferences'
 import { createTestHost } from '../testHost'
 import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
 import { TvConnectionPool } from '../tv/link/tvConnectionPool'

@@ -1,4 +1,4 @@
-import type { StartupTvPreferences } from '../account/startupTvPreferences'
+import type { StartupTvPreferences } from './startupTvPreferences'
 import type { TvConnectionPool } from '../tv/link/tvConnectionPool'
 
 const AFTER_LOAD_MS = 1500

@@ -1,4 +1,3 @@
-import { extractAuthCallbackUrlFromArgv } from '../account/signInLinks'
 import type { Host } from '../host'
 import { requestAppQuit } from './quit'
 import { bringForward, openWindow, showMainWindow } from './windows'
@@ -39,8 +38,7 @@ export function listenToLaunches(host: Host): void {
   const { desktop, signInCallbacks, windows, tray } = host
   desktop.on('open-url', (url) => void signInCallbacks.handleIncomingAuthCallbackUrl(url))
   desktop.on('second-instance', (argv) => {
-    const url = extractAuthCallbackUrlFromArgv(argv)
-    if (url) signInCallbacks.handleIncomingAuthCallbackUrl(url)
+    signInCallbacks.handleSignInLinkIn(argv)
     void windows.opened.then(() => {
       // Without a tray icon, another launch is the only way to open a window again.
       if (windows.getActiveWindow() || !tray.exists) showMainWindow(host)

@@ -1,6 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
 import { getRemoteImageIds, getRemoteImageSource } from '../../shared/tvArtworkTrackingUtils'
-import type { ArtworkIdentity, TvArtEntry } from '../account/records'
+import type { ArtworkIdentity, TvArtEntry } from '../account/accountPayloads'
 import { isObject } from '../../shared/jsonObject'
 
 const LONGEST_TITLE = 300

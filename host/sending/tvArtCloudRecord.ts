@@ -4,8 +4,8 @@ import { SerialQueue } from '../../shared/serialQueue'
 import { getRemoteImageSource } from '../../shared/tvArtworkTrackingUtils'
 import type { TvKey } from '../../shared/tvKeys'
 import type { AccountCloudSyncService } from '../account/accountCloudSyncService'
-import { reasonOf } from '../account/reasonOf'
-import type { TvArtCloudItem, TvArtEntry, TvArtMatch } from '../account/records'
+import { loggableMessageOf } from '../storage/loggable'
+import type { TvArtCloudItem, TvArtEntry, TvArtMatch } from '../account/accountPayloads'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { uniqueContentIds } from '../tv/art/artItems'
 import { isObject } from '../../shared/jsonObject'
@@ -134,7 +134,7 @@ export class TvArtCloudRecord implements TrackingMirror {
         if (isDone) this.reconciled.set(key, { at: this.now(), signature })
         else this.reconciled.delete(key)
       })
-      .catch((error: unknown) => console.warn('[TvArtCloud] sync failed:', reasonOf(error)))
+      .catch((error: unknown) => console.warn('[TvArtCloud] sync failed:', loggableMessageOf(error)))
       .finally(() => this.reconciling.delete(key))
   }
 
@@ -167,7 +167,7 @@ export class TvArtCloudRecord implements TrackingMirror {
       if (!copy?.contentId || copy.variantKey) return null
       return { contentId: copy.contentId, categoryId: copy.categoryId || null, sentAt: copy.sentAt || null }
     } catch (error) {
-      console.warn('[TvArtCloud] check failed:', reasonOf(error))
+      console.warn('[TvArtCloud] check failed:', loggableMessageOf(error))
       return null
     } finally {
       clearTimeout(timer)
@@ -322,7 +322,7 @@ export class TvArtCloudRecord implements TrackingMirror {
         return await request(this.options.account)
       } catch (error) {
         // Only the reason is logged, because the error may contain the access token.
-        console.warn(`[TvArtCloud] ${label} failed:`, reasonOf(error))
+        console.warn(`[TvArtCloud] ${label} failed:`, loggableMessageOf(error))
         this.missed.add(keyOf(place))
         return null
       }

@@ -1,3 +1,5 @@
+import { messageOf } from '../../shared/messageOf'
+
 const HIDDEN = '[hidden]'
 
 /** Hides access tokens in a text: in addresses, in JSON and in quoted request headers. */
@@ -26,4 +28,17 @@ export function loggable(value: unknown, around: readonly object[] = []): unknow
 
 function essenceOf({ name, message, code, stack }: Error & { code?: unknown }) {
   return { name, message, code, stack }
+}
+
+/** An error's message for a log, without tokens. Includes the cause, because `fetch` itself only says "fetch failed". */
+export function loggableMessageOf(error: unknown): string {
+  if (!(error instanceof Error)) return withoutTokens(String(error))
+  const { message, cause } = error
+  return withoutTokens(cause instanceof Error ? `${message} (${cause.message})` : message)
+}
+
+/** The message of a failed `JSON.parse`, without its quotation from the parsed text, which may contain a token. */
+export function parseErrorWithoutQuote(error: unknown): string {
+  const message = messageOf(error)
+  return message.replace(/[,\s]*(\.{3})?".*"(\.{3})?\s*/s, ' ').trim()
 }

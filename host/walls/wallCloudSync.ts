@@ -6,11 +6,9 @@ import type { Wall } from '../../shared/bridge/settings'
 import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { TvKey } from '../../shared/tvKeys'
-import type { AccountAutomations } from '../account/accountAutomations'
-import type { AccountCloudSyncService } from '../account/accountCloudSyncService'
+import { AccountRefusal, type AccountCloudSyncService } from '../account/accountCloudSyncService'
 import { AccountList } from '../account/accountList'
-import { AccountRefusal } from '../account/accountRefusal'
-import type { RemoteWalls, ScenePayload, ScenePayloadPiece } from '../account/records'
+import type { RemoteWalls, ScenePayload, ScenePayloadPiece } from '../account/accountPayloads'
 import { signedInUser, SignedOutMeanwhile, assertStillSignedIn } from '../account/signedInUser'
 import { hasUnsentEdit, isSceneOf, type SceneService } from '../scenes/sceneService'
 import type { AppSettingsService } from '../storage/appSettingsService'
@@ -38,7 +36,7 @@ interface Services {
   settings: AppSettingsService
   scenes: SceneService
   recentSends: RecentSends
-  automations: Pick<AccountAutomations, 'followId'>
+  automations: { followId(named: 'wall', from: string, to: string): Promise<void> }
   owed: OwedWalls
 }
 

@@ -4,9 +4,9 @@ import type { SchedulerService } from '../automations/schedulerService'
 import type { Tray } from '../desktop/tray/tray'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { normalizeSessionUser } from '../storage/settingsRecord'
-import type { AccountCloudSyncService } from './accountCloudSyncService'
-import type { AccountState } from './accountState'
-import { reasonOf } from './reasonOf'
+import type { AccountCloudSyncService } from '../account/accountCloudSyncService'
+import type { AccountState } from '../account/accountState'
+import { loggableMessageOf } from '../storage/loggable'
 import type { SignInCallbacks } from './signInCallbacks'
 
 interface Services {
@@ -37,7 +37,7 @@ export class AccountSession {
     try {
       await accountState.hydrateAccountStateFromCloud()
     } catch (error) {
-      console.warn(`Failed to hydrate account state from cloud: ${reasonOf(error)}`)
+      console.warn(`Failed to hydrate account state from cloud: ${loggableMessageOf(error)}`)
     }
     await tray.updateTrayContextMenu()
     return user

@@ -3,13 +3,12 @@ import { isDeepStrictEqual } from 'node:util'
 import type { Automation } from '../../shared/bridge/automations'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { TvKey } from '../../shared/tvKeys'
-import { withChanges, type Named } from '../automations/automationEdits'
-import type { SchedulerService } from '../automations/schedulerService'
-import type { AccountCloudSyncService } from './accountCloudSyncService'
-import { AccountRefusal } from './accountRefusal'
+import { withChanges, type Named } from './automationEdits'
+import type { SchedulerService } from './schedulerService'
+import { AccountRefusal, type AccountCloudSyncService } from '../account/accountCloudSyncService'
 import type { OwedAutomations, AutomationField } from './owedAutomations'
-import { reasonOf } from './reasonOf'
-import { signedInUser, assertStillSignedIn } from './signedInUser'
+import { loggableMessageOf } from '../storage/loggable'
+import { signedInUser, assertStillSignedIn } from '../account/signedInUser'
 
 /**
  * The two kinds of changes to send: an `edit` is what the user changed about an automation, an `outcome` is the result
@@ -170,7 +169,7 @@ export class AccountAutomations {
   private async needsThisComputer({ action }: Partial<Automation>): Promise<boolean> {
     if (!action) return false
     return this.services.needsThisComputer(action).catch((error: unknown) => {
-      console.warn(`[Scheduler] Couldn't read the files of an automation: ${reasonOf(error)}`)
+      console.warn(`[Scheduler] Couldn't read the files of an automation: ${loggableMessageOf(error)}`)
       return false
     })
   }
@@ -201,7 +200,7 @@ export class AccountAutomations {
     const attempt = async <T>(work: () => Promise<T>): Promise<T | null> => {
       assertStillSignedIn(account, userId)
       return work().catch((error: unknown) => {
-        console.warn(`Failed to migrate automation to cloud: ${reasonOf(error)}`)
+        console.warn(`Failed to migrate automation to cloud: ${loggableMessageOf(error)}`)
         return null
       })
     }
@@ -344,4 +343,6 @@ function outcomeFields(
 }
 
 const warnOfUntold = (id: string, error: unknown) =>
-  console.warn(`[Scheduler] Automation ${id} could not be updated on the account: ${reasonOf(error)}`)
+  console.warn(
+    `[Scheduler] Automation ${id} could not be updated on the account: ${loggableMessageOf(error)}`,
+  )

@@ -1,7 +1,7 @@
 import { expect, onTestFinished } from 'vitest'
-import { startAccountServer } from '../../simulators/account/server'
-import { testFolder } from '../storage/testFolder'
-import { soon } from '../testWait'
+import { startAccountServer } from '../simulators/account/server'
+import { testFolder } from './storage/testFolder'
+import { soon } from './testWait'
 import { createComputer } from './testComputer'
 
 export const anna = { email: 'anna@home.example', password: 'gallery' }

@@ -5,9 +5,9 @@ import type { IdentifyRequest, InstallationInfo } from '../../shared/bridge/appl
 import type { Configuration } from '../configuration'
 import { isMas, isStoreBuild, isWindowsStore } from '../desktop/storeBuild'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
-import { askAccountServer } from './accountAnswer'
-import { bearer, trimmedOrNull } from './bearer'
-import { reasonOf } from './reasonOf'
+import { askAccountServer, bearerHeader } from '../account/askAccountServer'
+import { trimmedOrNull } from '../../shared/trimmedOrNull'
+import { loggableMessageOf } from '../storage/loggable'
 
 const ID_KEY = 'app.installation.id'
 const VERSION_KEY = 'app.installation.lastReportedVersion'
@@ -72,7 +72,7 @@ export class AppInstallationService {
       `${accountServer}/api/app-installations/heartbeat`,
       {
         method: 'POST',
-        authorization: token ? `${applicationIdentity}, ${bearer(token)}` : applicationIdentity,
+        authorization: token ? `${applicationIdentity}, ${bearerHeader(token)}` : applicationIdentity,
         body: this.report(eventType, lastUpdateFromVersion),
       },
       this.timeoutMs,
@@ -117,7 +117,7 @@ export class AppInstallationService {
     try {
       return await this.sendHeartbeat(heartbeat)
     } catch (error) {
-      console.warn(label, reasonOf(error))
+      console.warn(label, loggableMessageOf(error))
       return null
     }
   }

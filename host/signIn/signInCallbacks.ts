@@ -4,7 +4,7 @@ import type { Pushes } from '../window/pushes'
 import { getDialogIcon } from '../desktop/dialogIcon'
 import type { HostWindows } from '../window/hostWindows'
 import { bringForward } from '../desktop/windows'
-import { extractAuthCallbackPayload } from './signInLinks'
+import { extractAuthCallbackPayload, extractAuthCallbackUrlFromArgv } from './signInLinks'
 
 /** Passes the results of sign-ins with Google or Apple on to the page. */
 export class SignInCallbacks {
@@ -34,6 +34,12 @@ export class SignInCallbacks {
     // A closed window gets a new page when it opens, and that page asks for the result.
     if (window.visible && window.loaded) this.pushes.toActiveWindow('auth.onOAuthCallback', payload)
     bringForward(window)
+  }
+
+  /** Windows and Linux open a link by launching Orvella again, with the link on the command line. */
+  handleSignInLinkIn(argv: readonly string[]): void {
+    const url = extractAuthCallbackUrlFromArgv(argv)
+    if (url) this.handleIncomingAuthCallbackUrl(url)
   }
 
   /** Returns whether the address was the callback of a sign-in. */

@@ -1,5 +1,5 @@
 import type { Automation } from '../../shared/bridge/automations'
-import type { SchedulerService } from '../automations/schedulerService'
+import type { SchedulerService } from './schedulerService'
 import type { AtomicStorageService, DeepReadonly } from '../storage/atomicStorageService'
 
 const KEY = 'accountOwedAutomations'
