@@ -69,7 +69,7 @@ export async function redrawnByASync(): Promise<Comparison> {
     await page.waitForTimeout(1500)
 
     const tell = (uploadedCount: number) =>
-      host.pushes.broadcastCollectionEvent('collections.onTvSyncProgress', {
+      host.pushes.toActiveWindow('collections.onTvSyncProgress', {
         collectionId: id,
         tvKey: 'hall',
         tvName: 'Hall',

@@ -14,7 +14,7 @@ import {
 import { openFirstWindow } from './desktop/windows'
 import { createHost } from './host'
 import type { HostOptions, Host } from './host'
-import { runSteps, startSteps } from './steps'
+import { runSteps, runStepsWithoutWaiting } from './steps'
 import type { Step } from './steps'
 
 const loadSteps: Step[] = [
@@ -45,8 +45,8 @@ const loadSteps: Step[] = [
     name: 'listen to quitting',
     run: (host) =>
       listenToQuitting(host, {
-        whenQuitting: () => startSteps(quitSteps, host),
-        afterWindowsClosed: () => startSteps(lastSteps, host),
+        whenQuitting: () => runStepsWithoutWaiting(quitSteps, host),
+        afterWindowsClosed: () => runStepsWithoutWaiting(lastSteps, host),
       }),
   },
 ]
@@ -96,7 +96,7 @@ const readySteps: Step[] = [
   },
   {
     name: 'delete forgotten pictures',
-    run: ({ files, library }) => void files.deleteForgottenPictures(library.getPhotosOfCollages()),
+    run: ({ files, library }) => void files.deleteOldTempPictures(library.getPhotosOfCollages()),
   },
 ]
 
@@ -114,7 +114,7 @@ const quitSteps: Step[] = [
 /** These steps start after all windows have been closed. */
 const lastSteps: Step[] = [
   { name: 'disconnect AI assistants', run: ({ assistant }) => assistant.stop() },
-  { name: 'write the changes into the store', run: ({ storage }) => storage.settle() },
+  { name: 'write the changes into the store', run: ({ storage }) => storage.writeChangesIntoStoreFile() },
 ]
 
 /** Returns the running host, or null if this launch has ended, for example because Orvella is already running. */

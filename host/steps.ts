@@ -22,6 +22,6 @@ export async function runSteps(steps: Step[], host: Host): Promise<'done' | 'end
 }
 
 /** Starts all steps without waiting for them, because the process is about to end. */
-export function startSteps(steps: Step[], host: Host): void {
+export function runStepsWithoutWaiting(steps: Step[], host: Host): void {
   for (const step of steps) void runSteps([step], host).catch(() => {})
 }

@@ -99,8 +99,8 @@ export function createComputer({
       }),
     /** Makes every write fail until the returned function is called. */
     fillDisk() {
-      const { atomicWrite, atomicWriteAndHold } = storage
-      storage.atomicWrite = storage.atomicWriteAndHold = async () => false
+      const { atomicWrite, atomicWriteWithoutCopy: atomicWriteAndHold } = storage
+      storage.atomicWrite = storage.atomicWriteWithoutCopy = async () => false
       return () => void Object.assign(storage, { atomicWrite, atomicWriteAndHold })
     },
     tray,

@@ -75,7 +75,7 @@ export class AutomationStore {
 
   /** Writes the state without calling `onChanged`. */
   writeUnannounced(state: SchedulerState): Promise<boolean> {
-    return this.services.storage.atomicWriteAndHold(STORAGE_KEY, state, isSchedulerState)
+    return this.services.storage.atomicWriteWithoutCopy(STORAGE_KEY, state, isSchedulerState)
   }
 
   /** For changes that a person makes. Throws if the state couldn't be written, so that the person gets to know. */

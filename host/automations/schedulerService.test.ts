@@ -210,7 +210,7 @@ test('Automations of a removed TV are switched off; a TV with a new key keeps it
 test('A change that can’t be stored fails, and the automation runs as before', async () => {
   const { scheduler, storage, clock, runs } = await start()
   const { id } = await scheduler.createAutomation(daily('08:00'))
-  vi.spyOn(storage, 'atomicWriteAndHold').mockResolvedValue(false)
+  vi.spyOn(storage, 'atomicWriteWithoutCopy').mockResolvedValue(false)
   const refused = "Orvella couldn't save your automations. Try again."
   await expect(scheduler.createAutomation(daily('09:00'))).rejects.toThrow(refused)
   await expect(scheduler.updateAutomation(id, { enabled: false })).rejects.toThrow(refused)

@@ -18,7 +18,7 @@ export const collectionsHandlers = (host: Host): Handlers => {
     ...request,
     imageProcessor: pictures,
     onProgress: (progress: ConversionProgress) =>
-      pushes.broadcastCollectionEvent('collections.onConversionProgress', progress),
+      pushes.toActiveWindow('collections.onConversionProgress', progress),
   })
 
   /** If the library can't be accessed, returns `nothing` and tells the window why. */
@@ -28,7 +28,7 @@ export const collectionsHandlers = (host: Host): Handlers => {
     } catch (error) {
       const { code, path, reason, message } = error as Error & LibraryAccessMissing & { code?: string }
       if (code !== 'LIBRARY_ACCESS_DENIED') throw error
-      pushes.broadcastCollectionEvent('library.onAccessMissing', { path, reason, message })
+      pushes.toActiveWindow('library.onAccessMissing', { path, reason, message })
       return nothing
     }
   }
@@ -59,13 +59,13 @@ export const collectionsHandlers = (host: Host): Handlers => {
     'collections.removeLocalArtifact': (_context, collectionId, assetId) =>
       library.removeLocalArtifact(collectionId, assetId),
     'collections.reconcileServerArtifacts': (_context, { collectionId, ...found }) =>
-      library.reconcileServerArtifacts(collectionId, found),
+      library.matchWithAccount(collectionId, found),
     'collections.promoteLocalOnly': async (_context, request) => {
       const promoted = await library.promoteLocalOnlyCollection(request)
       await automations.followId('collection', request.sourceCollectionId, request.targetCollectionId)
       return promoted
     },
-    'collections.deleteDesktopState': (_context, collectionId) => library.deleteCollectionState(collectionId),
+    'collections.deleteDesktopState': (_context, collectionId) => library.deleteCollection(collectionId),
 
     'collections.getTvSyncStatus': (_context, collectionId, tvKey) =>
       library.getTvSyncStatus(collectionId, tvKey),

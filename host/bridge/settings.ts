@@ -18,7 +18,7 @@ export const settingsHandlers = ({
   wallSync,
   pushes,
 }: Host): Handlers => {
-  const saved = settings.rejecting()
+  const saved = settings.throwingIfNotSaved()
   return {
     'settings.get': () => settings.getSettings(),
     'settings.updateTvPreferences': async (_context, patch, seen) => {

@@ -22,7 +22,7 @@ export const startupHandlers = ({ desktop, settings, windows }: Host): Handlers 
       startHidden: booleanOr(current.startHidden, patch?.startHidden),
     }
     // The setting is saved first. If that fails, the login item isn't changed either.
-    await settings.rejecting().updateStartupPreferences(next)
+    await settings.throwingIfNotSaved().updateStartupPreferences(next)
     if (item) {
       desktop.setLoginItem({ openAtLogin: next.launchAtLogin, openAsHidden: next.startHidden })
     }

@@ -17,7 +17,8 @@ export const windowHandlers = (host: Host): Handlers => ({
     if (page && isBusy) busyPages.add(page)
     else if (page) busyPages.delete(page)
   },
-  'page.pathOfFile': async ({ page }, held) => host.files.lastingPath(await page?.window.pathOfFile(held)),
+  'page.pathOfFile': async ({ page }, held) =>
+    host.files.pathUnlessTemporary(await page?.window.pathOfFile(held)),
   'page.hearsTvMessages': ({ page }, hears) => host.pushes.setHearsTvMessages(page, hears),
   'page.storageRead': (_context, id, values) => host.pageStorage.answer(id, values),
 })

@@ -9,7 +9,7 @@ export function createMenu({
   configuration,
 }: Pick<Host, 'configuration' | 'desktop' | 'pushes'>): void {
   desktop.setAboutPanel({ name: 'Orvella', version: desktop.version, website: configuration.website })
-  desktop.setApplicationMenu(applicationMenu(desktop, (event) => pushes.sendMenuEvent(event)))
+  desktop.setApplicationMenu(applicationMenu(desktop, (event) => pushes.toActiveWindow(event)))
 }
 
 /**

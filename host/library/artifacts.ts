@@ -9,7 +9,7 @@ import { localFileUrl } from '../../shared/localFileUrl'
 import { computeFileHash } from '../storage/fileHash'
 import type { LibraryFolder } from './libraryFolder'
 import { PanelFiles, type PictureOperations } from './panelFiles'
-import { describeSource, getSourceImageId, textOf } from './sourceImage'
+import { describeSource, getSourceImageId, idAsText } from './sourceImage'
 
 export interface ArtifactsContext {
   folder: LibraryFolder
@@ -65,7 +65,7 @@ export class Artifacts {
     const next = () => startingOrder + made.length
 
     for (const sourceImage of remoteImages) {
-      const source = { collectionId, sourceImage, sourceItemId: textOf(sourceImage.id), index: next() }
+      const source = { collectionId, sourceImage, sourceItemId: idAsText(sourceImage.id), index: next() }
       add(await this.convertRemoteImageToManagedAsset(source, fitting), 'convert')
     }
     for (const sourceImage of localInputs) {

@@ -105,7 +105,7 @@ export const mergeManifest = (runtime: CollectionState, manifest: CollectionStat
 })
 
 /** Whether a collection needs a folder on this computer. False for an account's collection without files here. */
-export const shouldPersistCollectionManifest = (state: CollectionState): boolean =>
+export const needsCollectionFolder = (state: CollectionState): boolean =>
   state.type === 'local' || state.isSystemCollection || state.isLocalOnly || state.localArtifacts.length > 0
 
 export const buildCollectionSummary = (state: CollectionState, now: number): CollectionSummary => ({
@@ -135,7 +135,7 @@ export const compareSummaries = (one: CollectionSummary, other: CollectionSummar
   Number(other.isSystemCollection) - Number(one.isSystemCollection) || byName.compare(one.name, other.name)
 
 /** Returns the fields that the Downloads collection must have, or null if it already has them all. */
-export function completeDownloads(state: CollectionState, now: string): Partial<CollectionState> | null {
+export function missingDownloadsFields(state: CollectionState, now: string): Partial<CollectionState> | null {
   const complete: Partial<CollectionState> = {
     name: state.name || 'Downloads',
     emoji: state.emoji || '⬇️',
@@ -167,7 +167,7 @@ const META_FIELDS = [
 ] as const
 
 /** Returns only the fields that the request has, so that a missing one doesn't overwrite a stored value. */
-export const compactCollectionMeta = (meta: ConversionRequest['collectionMeta']): Partial<CollectionState> =>
+export const givenFields = (meta: ConversionRequest['collectionMeta']): Partial<CollectionState> =>
   Object.fromEntries(
     META_FIELDS.filter((field) => meta?.[field] !== undefined).map((field) => [field, meta?.[field]]),
   )

@@ -82,9 +82,9 @@ describe('A library’s folder is enough to read it', () => {
     for (const path of [localPath, encodeURIComponent(localPath)]) {
       expect(JSON.stringify(trap)).not.toContain(path)
     }
-    expect((await library.ensureArtifactsExist('trap')).missing).toHaveLength(1)
+    expect((await library.findMissingArtifacts('trap')).missing).toHaveLength(1)
     await library.removeLocalArtifact('trap', 'x')
-    await library.deleteCollectionState('trap')
+    await library.deleteCollection('trap')
     expect(existsSync(localPath)).toBe(true)
   })
 })
@@ -163,7 +163,7 @@ describe('A collection id', () => {
       const bad = id as string
       expect(await library.getCollectionState(bad)).toMatchObject({ type: 'remote', localArtifacts: [] })
       const refused = [
-        library.deleteCollectionState(bad),
+        library.deleteCollection(bad),
         library.removeLocalArtifact(bad, 'x'),
         library.updateCollectionMetadata(bad, { name: 'x' }),
         library.appendToLocalCollection({ collectionId: bad, imageProcessor }),
@@ -219,9 +219,9 @@ test('a photo in the temporary folder isn’t deleted while a collage uses it', 
   })
 
   const twoDaysLater = new FileSystemService(desktop, storage, () => Date.now() + 48 * 60 * 60 * 1000)
-  await twoDaysLater.deleteForgottenPictures(library.getPhotosOfCollages())
+  await twoDaysLater.deleteOldTempPictures(library.getPhotosOfCollages())
   expect([used!, unused!].map(existsSync)).toEqual([true, false])
   await library.removeLocalArtifact('local-1', localArtifacts.at(-1)!.assetId)
-  await twoDaysLater.deleteForgottenPictures(library.getPhotosOfCollages())
+  await twoDaysLater.deleteOldTempPictures(library.getPhotosOfCollages())
   expect(existsSync(used!)).toBe(false)
 })

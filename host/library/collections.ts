@@ -13,11 +13,11 @@ import { isOwnFile, toOwnFile } from './artifactPaths'
 import {
   buildCollectionSummary,
   compareSummaries,
-  completeDownloads,
+  missingDownloadsFields,
   createDefaultCollectionState,
   mergeManifest,
   normalizeCollectionState,
-  shouldPersistCollectionManifest,
+  needsCollectionFolder,
 } from './collectionRecords'
 import type { LibraryAccessCheck } from './libraryAccess'
 import type { LibraryFolder } from './libraryFolder'
@@ -106,7 +106,7 @@ export class Collections {
 
   /** Throws if one of the collections has a folder in the library and the library's drive isn't connected. */
   async requireLibraryFor(...states: CollectionState[]): Promise<void> {
-    if (states.some(shouldPersistCollectionManifest)) await this.context.folder.requireLibrary()
+    if (states.some(needsCollectionFolder)) await this.context.folder.requireLibrary()
   }
 
   async updateCollectionMetadata(
@@ -141,7 +141,7 @@ export class Collections {
     )
     const listed = states.filter((state) => state !== null)
     const downloads = listed.find(({ collectionId }) => collectionId === this.defaultDownloadsCollectionId)
-    if (!downloads || completeDownloads(downloads, this.context.isoNow())) {
+    if (!downloads || missingDownloadsFields(downloads, this.context.isoNow())) {
       if (downloads) listed.splice(listed.indexOf(downloads), 1)
       listed.push(await this.ensureDefaultDownloadsCollection())
     }
@@ -153,8 +153,8 @@ export class Collections {
    */
   private async remember(): Promise<CollectionState[]> {
     const ids = Object.keys(this.context.record.readState().collections)
-    const states = await Promise.all(ids.map((id) => this.describe(id, null)))
-    return states.filter(shouldPersistCollectionManifest)
+    const states = await Promise.all(ids.map((id) => this.combineWithManifest(id, null)))
+    return states.filter(needsCollectionFolder)
   }
 
   summarize(state: CollectionState): CollectionSummary {
@@ -169,7 +169,7 @@ export class Collections {
   async ensureDefaultDownloadsCollectionUnlocked(): Promise<CollectionState> {
     const id = this.defaultDownloadsCollectionId
     const { state, isWhereItBelongs } = await this.read(id)
-    const missing = completeDownloads(state, this.context.isoNow())
+    const missing = missingDownloadsFields(state, this.context.isoNow())
     if (!missing && isWhereItBelongs) return state
     return this.setCollectionStateUnlocked(id, missing ?? {})
   }
@@ -185,7 +185,7 @@ export class Collections {
     const paths = new Set([...gone.flatMap(pathsOf), ...(await this.findUnlistedPhotos(photosIn(gone)))])
     await Promise.all(
       [...paths].map(async (path) => {
-        if (!kept.has(path) && !isShown(path) && (await folder.holds(path)))
+        if (!kept.has(path) && !isShown(path) && (await folder.contains(path)))
           await folder.deleteFileQuietly(path)
       }),
     )
@@ -241,13 +241,13 @@ export class Collections {
     }
     const manifest = await this.context.manifests.readManifest(id)
     return {
-      state: await this.describe(id, manifest),
+      state: await this.combineWithManifest(id, manifest),
       isWhereItBelongs: manifest !== null || !this.context.folder.hasConfiguredLibrary(),
     }
   }
 
   /** Combines the store's state of a collection with its manifest, if it has one. */
-  async describe(id: string, manifest: CollectionState | null): Promise<CollectionState> {
+  async combineWithManifest(id: string, manifest: CollectionState | null): Promise<CollectionState> {
     const stored = this.context.record.readCollection(id)
     // Copies the store's object, because it must not change. If there is a manifest, its list of files is used, so the
     // store's list isn't copied: it can be long.

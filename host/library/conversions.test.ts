@@ -172,7 +172,7 @@ describe('Changes to a collection during its conversion are kept', () => {
       catalogue.requests.length = 0
       const conversion = convert(rows(1, 2))
       await soon(() => expect(catalogue.requests).toHaveLength(2))
-      await library.deleteCollectionState(ID)
+      await library.deleteCollection(ID)
       await next()
       release()
       await expect(conversion).rejects.toThrow()

@@ -10,7 +10,7 @@ import type {
 import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { Artifacts } from './artifacts'
-import { compactCollectionMeta } from './collectionRecords'
+import { givenFields } from './collectionRecords'
 import { requireCollectionId } from './collections'
 import type { Collections } from './collections'
 import type { LibraryAccessCheck } from './libraryAccess'
@@ -245,7 +245,7 @@ function metaUnlessChanged(
   before: CollectionState,
   live: CollectionState,
 ): Partial<CollectionState> {
-  const given = Object.entries(compactCollectionMeta(collectionMeta)) as [keyof CollectionState, unknown][]
+  const given = Object.entries(givenFields(collectionMeta)) as [keyof CollectionState, unknown][]
   return Object.fromEntries(given.filter(([field]) => isDeepStrictEqual(live[field], before[field])))
 }
 

@@ -4,7 +4,7 @@ import type { CollectionState } from '../../shared/bridge/library'
 import { messageOf } from '../../shared/messageOf'
 import { isPathInside } from '../storage/isPathInside'
 import { rewriteArtifactPaths } from './artifactPaths'
-import { shouldPersistCollectionManifest, normalizeCollectionState } from './collectionRecords'
+import { needsCollectionFolder, normalizeCollectionState } from './collectionRecords'
 import type { Collections } from './collections'
 import { listCollections } from './libraryFolder'
 import type { LibraryFolder } from './libraryFolder'
@@ -76,7 +76,7 @@ async function migrate(context: LegacyContext, id: string): Promise<CollectionSt
     updatedAt: isoNow(),
   }
   // Writes the manifest before the move, so that the pictures are never in the library without one.
-  if (shouldPersistCollectionManifest(state)) await manifests.writeInto(from, state)
+  if (needsCollectionFolder(state)) await manifests.writeInto(from, state)
   await folder.withAccess(() => moveDirectoryContents(from, to, disks))
   return state
 }

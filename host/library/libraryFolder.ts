@@ -148,7 +148,7 @@ export class LibraryFolder {
    * Whether a file is really inside the library and may be deleted. A manifest could name any file of this computer, and
    * a folder of the library could be a link to another one.
    */
-  async holds(path: string): Promise<boolean> {
+  async contains(path: string): Promise<boolean> {
     const around = await this.realPath(dirname(path))
     const libraries = await Promise.all([this.getBaseDir(), this.getLegacyBaseDir()].map(this.realPath))
     return libraries.some((library) => library && around && isPathInside(library, around))

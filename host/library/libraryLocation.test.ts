@@ -289,18 +289,18 @@ describe('While the drive with the library is disconnected', () => {
       () => library.convertToLocal({ collectionId: 'local-2', collectionMeta: guest, imageProcessor }),
       () => library.updateCollectionMetadata(ID, { name: 'Summer' }),
       () => library.removeLocalArtifact(ID, assetId),
-      () => library.deleteCollectionState(ID),
+      () => library.deleteCollection(ID),
       () =>
         library.promoteLocalOnlyCollection({ sourceCollectionId: ID, targetCollectionId: 'a', userId: 'u' }),
-      () => library.ensureArtifactsExist(ID),
+      () => library.findMissingArtifacts(ID),
       () => library.requireLibraryOf(localPath),
     ]) {
       await expect(change()).rejects.toThrow(libraryIsAway)
     }
     // An account's collection without files doesn't need the drive.
     await library.updateCollectionMetadata('account-1', { name: 'Winter' })
-    expect(await library.ensureArtifactsExist('account-1')).toEqual({ artifacts: [], missing: [] })
-    expect(await library.deleteCollectionState('account-1')).toBe(true)
+    expect(await library.findMissingArtifacts('account-1')).toEqual({ artifacts: [], missing: [] })
+    expect(await library.deleteCollection('account-1')).toBe(true)
     expect(hasMountPoint ? readdirSync(saveFolder) : existsSync(saveFolder)).toEqual(
       hasMountPoint ? [] : false,
     )

@@ -5,7 +5,7 @@ import type { FileSystemService } from '../storage/fileSystemService'
 import { DEFAULT_DOWNLOADS_COLLECTION_ID } from './collections'
 import type { LibraryAccessCheck } from './libraryAccess'
 import { collectionsFolder, listTree } from './libraryFolder'
-import { assertUsable, meantSaveFolder, moveCollectionLibraryRoot } from './libraryRoot'
+import { assertUsableSaveFolder, saveFolderFor, moveCollectionLibraryRoot } from './libraryRoot'
 import type { MovedLibrary } from './libraryRoot'
 import { migrateLegacyCollections } from './legacyCollections'
 import type { LegacyContext } from './legacyCollections'
@@ -41,7 +41,7 @@ export class LibraryLocation {
   async updateLibraryPreferences(patch: LibraryPreferencesPatch = {}): Promise<AppSettings> {
     const { writes, record, settings, files } = this.context
     const given = patch.saveFolderPath?.trim()
-    const chosen = given && (await meantSaveFolder(files, given))
+    const chosen = given && (await saveFolderFor(files, given))
     return writes.move(() => {
       const current = settings.current().library.saveFolderPath
       const next = patch.saveFolderPath === null ? null : chosen || current
@@ -58,11 +58,11 @@ export class LibraryLocation {
     const { settings } = this.context
     const isOther = !isSameFolder(current, next)
     const isMove = patch.moveExistingLibrary === true && isOther
-    if (next && isOther) await assertUsable(this.context.files, next)
+    if (next && isOther) await assertUsableSaveFolder(this.context.files, next)
     const moved = isMove && current && next ? await this.moveLibrary(current, next) : null
     try {
       if (moved?.isCopy) await this.rebase.setPendingLibraryRebase(current!, next!, true)
-      await settings.rejecting().updateLibraryPreferences({ ...patch, saveFolderPath: next })
+      await settings.throwingIfNotSaved().updateLibraryPreferences({ ...patch, saveFolderPath: next })
     } catch (error) {
       if (moved) await this.takeBack(moved)
       throw error
@@ -161,6 +161,6 @@ export class LibraryLocation {
     if (!isSameFolder(from, folder.saveFolderPath)) return
     if (there.length === 0 || (here.length > 0 && !isWhole)) return
     folder.saveFolderPath = to
-    await settings.rejecting().updateLibraryPreferences({ saveFolderPath: to })
+    await settings.throwingIfNotSaved().updateLibraryPreferences({ saveFolderPath: to })
   }
 }

@@ -52,7 +52,7 @@ export class LibraryRecord {
    * The entry of one collection, or null. Also works for an id like "constructor", which every object has as a member.
    */
   readCollection(collectionId: string): StoredCollection | null {
-    return ownMember(this.readState().collections, collectionId)
+    return ownPropertyOrNull(this.readState().collections, collectionId)
   }
 
   writeState({ tvSync, ...state }: DeepReadonly<LocalCollectionsState>): Promise<boolean> {
@@ -80,5 +80,5 @@ function requireSaved(isSaved: boolean): void {
   if (!isSaved) throw new Error("Orvella couldn't save your collection changes. Try again.")
 }
 
-export const ownMember = <T>(record: Readonly<Record<string, T>>, key: string): T | null =>
+export const ownPropertyOrNull = <T>(record: Readonly<Record<string, T>>, key: string): T | null =>
   Object.hasOwn(record, key) ? (record[key] ?? null) : null

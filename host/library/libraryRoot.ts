@@ -16,7 +16,7 @@ type Access = Pick<FileSystemService, 'withScopedAccess'>
  * Returns the save folder that the user means. If they have chosen a library's own folder "Collections", it is the folder
  * around that.
  */
-export async function meantSaveFolder(files: Access, chosen: string): Promise<string> {
+export async function saveFolderFor(files: Access, chosen: string): Promise<string> {
   const around = dirname(chosen)
   if (collectionsFolder(around) !== normalize(chosen)) return chosen
   const isLibrary = await files
@@ -30,7 +30,7 @@ export async function meantSaveFolder(files: Access, chosen: string): Promise<st
 }
 
 /** Throws if nothing can be saved in the folder, for example on a drive that can only be read. */
-export async function assertUsable(files: Access, saveFolder: string): Promise<void> {
+export async function assertUsableSaveFolder(files: Access, saveFolder: string): Promise<void> {
   try {
     await files.withScopedAccess(saveFolder, async () => {
       const library = collectionsFolder(saveFolder)
@@ -46,7 +46,7 @@ export async function assertUsable(files: Access, saveFolder: string): Promise<v
 export async function inspectLibraryFolder(files: Access, chosen: unknown): Promise<FolderInspection> {
   const nothing = { exists: false, hasLibrary: false, collectionCount: 0 }
   if (typeof chosen !== 'string' || !chosen.trim()) return nothing
-  const saveFolder = await meantSaveFolder(files, chosen)
+  const saveFolder = await saveFolderFor(files, chosen)
   const root = collectionsFolder(saveFolder)
   try {
     return await files.withScopedAccess(saveFolder, async () => {

@@ -148,17 +148,17 @@ export class LocalCollectionService {
 
   // Methods that remove pictures and collections, or match them with the account.
 
-  ensureArtifactsExist: Removals['ensureArtifactsExist'] = async (collectionId) => {
+  findMissingArtifacts: Removals['findMissingArtifacts'] = async (collectionId) => {
     await this.writes.whenNothingMoves()
-    return this.removals.ensureArtifactsExist(collectionId)
+    return this.removals.findMissingArtifacts(collectionId)
   }
 
   removeLocalArtifact: Removals['removeLocalArtifact'] = (collectionId, assetId) =>
     this.removals.removeLocalArtifact(collectionId, assetId)
-  reconcileServerArtifacts: Removals['reconcileServerArtifacts'] = (collectionId, request) =>
-    this.removals.reconcileServerArtifacts(collectionId, request)
-  deleteCollectionState: Removals['deleteCollectionState'] = (collectionId) =>
-    this.removals.deleteCollectionState(collectionId)
+  matchWithAccount: Removals['matchWithAccount'] = (collectionId, request) =>
+    this.removals.matchWithAccount(collectionId, request)
+  deleteCollection: Removals['deleteCollection'] = (collectionId) =>
+    this.removals.deleteCollection(collectionId)
   promoteLocalOnlyCollection = (request: PromotionRequest) =>
     promoteLocalOnlyCollection(this.promotion, request)
 

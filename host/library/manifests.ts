@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { CollectionState } from '../../shared/bridge/library'
 import { messageOf } from '../../shared/messageOf'
 import { replaceFile } from '../storage/replaceFile'
-import { fromManifest, shouldPersistCollectionManifest, toManifest } from './collectionRecords'
+import { fromManifest, needsCollectionFolder, toManifest } from './collectionRecords'
 import type { LibraryFolder } from './libraryFolder'
 
 export const MANIFEST_FILE_NAME = 'manifest.json'
@@ -45,7 +45,7 @@ export class Manifests {
 
   /** Writes the manifest, or deletes it if the collection needs none: an old one would bring back deleted pictures. */
   async syncManifestWithState(state: CollectionState): Promise<void> {
-    if (shouldPersistCollectionManifest(state)) return this.writeManifestFromState(state)
+    if (needsCollectionFolder(state)) return this.writeManifestFromState(state)
     const { collectionId } = state
     try {
       await this.setUnreadableAside(collectionId)
@@ -70,7 +70,7 @@ export class Manifests {
 
   async removeManifest(collectionId: string): Promise<void> {
     const path = this.pathOf(collectionId)
-    if (!this.folder.hasConfiguredLibrary() || !(await this.folder.holds(path))) return
+    if (!this.folder.hasConfiguredLibrary() || !(await this.folder.contains(path))) return
     await this.folder.withAccess(() => rm(path, { force: true }))
   }
 

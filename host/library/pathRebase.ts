@@ -69,7 +69,7 @@ export class PathRebase {
       const manifest = await manifests.readManifest(id)
       const localArtifacts = manifest && this.rewritten(manifest.localArtifacts, from, to)
       if (!localArtifacts) continue
-      const moved = await collections.describe(id, { ...manifest, localArtifacts })
+      const moved = await collections.combineWithManifest(id, { ...manifest, localArtifacts })
       changed[id] = { ...moved, updatedAt: this.context.isoNow() }
       await manifests.writeManifestFromState(changed[id])
     }

@@ -3,7 +3,7 @@ import { rewriteArtifactPaths } from './artifactPaths'
 import { requireCollectionId } from './collections'
 import type { Collections } from './collections'
 import type { LibraryFolder } from './libraryFolder'
-import { ownMember } from './libraryRecord'
+import { ownPropertyOrNull } from './libraryRecord'
 import type { LibraryRecord } from './libraryRecord'
 import type { Manifests } from './manifests'
 import { moveDirectoryContents } from './moveFolder'
@@ -93,7 +93,7 @@ async function moveToNewId(
   try {
     const { [source]: _collection, ...collections } = before.collections
     const { [source]: _syncs, ...tvSync } = before.tvSync
-    const syncs = ownMember(before.tvSync, source)
+    const syncs = ownPropertyOrNull(before.tvSync, source)
     const isWritten = await record.writeState({
       ...before,
       collections: { ...collections, [target]: promoted },

@@ -40,7 +40,7 @@ test('a guest’s collection stays when its last picture is removed', async () =
   await library.removeLocalArtifact(ID, first!.assetId)
   expect(contentOf(saveFolder)).toEqual(before)
 
-  await library.reconcileServerArtifacts(ID, { removedAssetIds: others.map(({ assetId }) => assetId) })
+  await library.matchWithAccount(ID, { removedAssetIds: others.map(({ assetId }) => assetId) })
   expect(files.map(existsSync)).toEqual([false, false, false])
   expect((await library.getCollectionSummaries())[1]).toMatchObject({
     id: ID,
@@ -58,19 +58,15 @@ test('reporting the same state of the account twice writes it only once', async 
     ],
     orderedAssetIds: [third!, first!, second!],
   }
-  expect(titlesOf(await library.reconcileServerArtifacts(ID, request))).toEqual([
-    'Photo 3',
-    'Photo 1',
-    'Photo 2',
-  ])
+  expect(titlesOf(await library.matchWithAccount(ID, request))).toEqual(['Photo 3', 'Photo 1', 'Photo 2'])
   const write = vi.spyOn(storage, 'atomicWriteAll')
-  await library.reconcileServerArtifacts(ID, request)
+  await library.matchWithAccount(ID, request)
   expect(write).not.toHaveBeenCalled()
 })
 
 test.each([
   ['removed', (library: Library, [sea]: LocalArtifact[]) => library.removeLocalArtifact(ID, sea!.assetId)],
-  ['deleted with their collection', (library: Library) => library.deleteCollectionState(ID)],
+  ['deleted with their collection', (library: Library) => library.deleteCollection(ID)],
   [
     'removed on a new computer',
     async (_: Library, [sea]: LocalArtifact[], saveFolder: string) =>
@@ -98,8 +94,8 @@ test('A removal that can’t be saved deletes no file', async () => {
   const stop = refuseWrites(storage, () => true)
   for (const removal of [
     () => library.removeLocalArtifact(ID, assetIds[0]!),
-    () => library.reconcileServerArtifacts(ID, { removedAssetIds: assetIds }),
-    () => library.deleteCollectionState(ID),
+    () => library.matchWithAccount(ID, { removedAssetIds: assetIds }),
+    () => library.deleteCollection(ID),
   ]) {
     await expect(removal()).rejects.toThrow("Orvella couldn't save your collection changes. Try again.")
   }
@@ -112,13 +108,13 @@ test('A collection is deleted with its folder and its syncs; Downloads never is'
   const { library, saveFolder, photos } = await withGuestCollection()
   const [photo] = await photos(4)
   await library.savePreparedImageToDownloads({ imagePath: photo!.localPath })
-  expect(await library.deleteCollectionState(ID)).toBe(true)
+  expect(await library.deleteCollection(ID)).toBe(true)
   expect(existsSync(join(saveFolder, 'Collections', ID))).toBe(false)
   expect(await library.listTvSyncStatuses()).toEqual([])
-  expect(await library.deleteCollectionState(ID)).toBe(true)
+  expect(await library.deleteCollection(ID)).toBe(true)
 
   const before = contentOf(saveFolder)
-  await expect(library.deleteCollectionState('system-downloads')).rejects.toThrow(
+  await expect(library.deleteCollection('system-downloads')).rejects.toThrow(
     'This collection is managed by Orvella and cannot be deleted.',
   )
   expect(contentOf(saveFolder)).toEqual(before)
@@ -144,7 +140,7 @@ test.each(['', 'artifacts'])(
     const [artifact] = await library.getLocalArtifacts('trip')
     await library.removeLocalArtifact('trip', artifact!.assetId)
     expect(await library.getLocalArtifacts('trip')).toHaveLength(1)
-    await library.deleteCollectionState('trip')
+    await library.deleteCollection('trip')
     expect(contentOf(photos)).toEqual(before)
     expect(existsSync(join(target, 'manifest.json'))).toBe(true)
   },
@@ -157,7 +153,7 @@ describe('A guest’s collection joins the account', () => {
     const { library, state, files, saveFolder } = await withGuestCollection()
     const { assetId } = state.localArtifacts[0]!
     const serverSync = { rowId: 'r', imageId: 'i', imageSource: 'museum', variantKey: '', syncedAt: 'then' }
-    await library.reconcileServerArtifacts(ID, { syncedArtifacts: [{ assetId, ...serverSync }] })
+    await library.matchWithAccount(ID, { syncedArtifacts: [{ assetId, ...serverSync }] })
     const summary = await library.promoteLocalOnlyCollection(promotion)
     expect(summary).toMatchObject({ id: 'account-1', userId: 'user-1', isLocalOnly: false, name: 'Holidays' })
     expect((await library.getCollectionSummaries())[1]).toEqual(summary)

@@ -29,7 +29,7 @@ export class Removals {
   }
 
   /** Brings a collection in line with the account's rows. The window has decided which files to remove. */
-  reconcileServerArtifacts(
+  matchWithAccount(
     collectionId: string,
     request: Omit<ReconcileRequest, 'collectionId'>,
   ): Promise<CollectionState> {
@@ -40,7 +40,7 @@ export class Removals {
   }
 
   /** Finds missing files. Throws if the library's drive is disconnected, because all files would seem to be missing. */
-  async ensureArtifactsExist(
+  async findMissingArtifacts(
     collectionId: string,
   ): Promise<{ artifacts: LocalArtifact[]; missing: LocalArtifact[] }> {
     const { folder, collections } = this.context
@@ -53,7 +53,7 @@ export class Removals {
     return { artifacts, missing: artifacts.filter((_artifact, i) => !exist[i]) }
   }
 
-  deleteCollectionState(collectionId: string): Promise<true> {
+  deleteCollection(collectionId: string): Promise<true> {
     const { record, manifests, collections, writes } = this.context
     return record.runExclusive(async () => {
       const id = requireCollectionId(collectionId)

@@ -19,7 +19,7 @@ export type SourceFacts = Pick<
 
 /** The picture's id in its catalogue. For a photo of this computer, this is the id in the window's record. */
 export const getSourceImageId = ({ remoteImageId, image_id, id }: Artwork): string | null =>
-  textOf(remoteImageId || image_id || id)
+  idAsText(remoteImageId || image_id || id)
 
 export const describeSource = (image: Artwork, sourceKind: SourceKind, fileName: string): SourceFacts => ({
   variantKey: image.variantKey || null,
@@ -49,4 +49,4 @@ function toRemoteEntry(image: Artwork, sourceKind: SourceKind): RemoteEntry | nu
   }
 }
 
-export const textOf = (id: string | number | null | undefined): string | null => (id ? String(id) : null)
+export const idAsText = (id: string | number | null | undefined): string | null => (id ? String(id) : null)

@@ -4,8 +4,8 @@ import type { DeepReadonly } from '../storage/atomicStorageService'
 import { isObject } from '../../shared/jsonObject'
 import { requireCollectionId } from './collections'
 import type { LibraryRecord } from './libraryRecord'
-import { ownMember } from './libraryRecord'
-import { withMoved } from '../storage/withMoved'
+import { ownPropertyOrNull } from './libraryRecord'
+import { withKeyRenamed } from '../storage/withMoved'
 
 export interface StatusUpdate {
   /** Replace all stored items by the given ones. */
@@ -50,8 +50,8 @@ export class TvSyncStatuses {
     return this.record.runExclusive(async () => {
       const id = requireCollectionId(collectionId)
       const { tvSync } = this.record.readState()
-      const ofCollection = ownMember(tvSync, id) ?? {}
-      const current = ownMember(ofCollection, tvKey)
+      const ofCollection = ownPropertyOrNull(tvSync, id) ?? {}
+      const current = ownPropertyOrNull(ofCollection, tvKey)
       if (mustExist && !current) return null
       const pruned = new Set(pruneItemIds)
       const kept = Object.entries((!replaceItems && current?.items) || {}).filter(
@@ -70,8 +70,8 @@ export class TvSyncStatuses {
   }
 
   async getTvSyncStatus(collectionId: string, tvKey: TvKey): Promise<TvSyncStatus | null> {
-    const ofCollection = ownMember(this.record.readState().tvSync, collectionId)
-    return ofCollection && structuredClone(ownMember(ofCollection, tvKey) as TvSyncStatus | null)
+    const ofCollection = ownPropertyOrNull(this.record.readState().tvSync, collectionId)
+    return ofCollection && structuredClone(ownPropertyOrNull(ofCollection, tvKey) as TvSyncStatus | null)
   }
 
   /**
@@ -112,7 +112,7 @@ export class TvSyncStatuses {
   followTv(from: TvKey, to: TvKey): Promise<void> {
     return this.record.runExclusive(() =>
       this.record.writeSyncsOrThrow(
-        mapValues(this.record.readState().tvSync, (statuses) => withMoved(statuses, from, to)),
+        mapValues(this.record.readState().tvSync, (statuses) => withKeyRenamed(statuses, from, to)),
       ),
     )
   }

@@ -8,7 +8,7 @@ import { isSamePiece } from '../tv/art/samePiece'
 import { identityOf } from './artworkIdentity'
 import { isFramingKey } from './trackingKeys'
 import type { TrackingState } from './trackingRecord'
-import { withMoved } from '../storage/withMoved'
+import { withKeyRenamed } from '../storage/withMoved'
 
 /** How long it may take until a TV lists a new piece. */
 export const LISTED_LATE_MS = 2 * 60 * 1000
@@ -110,13 +110,13 @@ export function withoutReplaced(
 export function withMovedTv(state: TrackingState, from: TvKey, to: TvKey): TrackingState {
   const artworks = Object.entries(state.artworks).map(([key, artwork]) => {
     if (!artwork.tvs[from]) return [key, artwork]
-    const tvs = withMoved(artwork.tvs, from, to)
+    const tvs = withKeyRenamed(artwork.tvs, from, to)
     return [key, { ...artwork, tvs: { ...tvs, [to]: { ...tvs[to], tvKey: to } } }]
   })
   return {
     artworks: Object.fromEntries(artworks) as TrackingState['artworks'],
-    contentIndex: withMoved(state.contentIndex, from, to),
-    replaced: withMoved(state.replaced ?? {}, from, to),
+    contentIndex: withKeyRenamed(state.contentIndex, from, to),
+    replaced: withKeyRenamed(state.replaced ?? {}, from, to),
   }
 }
 

@@ -38,7 +38,7 @@ export class TrackingStore {
     for (const key of Object.keys(inParts)) if (!state.artworks[key]) delete partOf(key)[key]
 
     const { replaced } = state
-    const isWritten = await this.storage.atomicWriteAllAndHold({ ...changed, [STORE_KEY]: { replaced } })
+    const isWritten = await this.storage.atomicWriteAllWithoutCopy({ ...changed, [STORE_KEY]: { replaced } })
     if (isWritten) {
       this.stored = this.view()
       this.state = state

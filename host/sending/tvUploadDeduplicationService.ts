@@ -3,7 +3,7 @@ import { SerialQueue } from '../../shared/serialQueue'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { computeFileHash } from '../storage/fileHash'
 import { isObject } from '../../shared/jsonObject'
-import { withMoved } from '../storage/withMoved'
+import { withKeyRenamed } from '../storage/withMoved'
 import { tvKeyOf, type TvKey, type TvIdentity } from '../../shared/tvKeys'
 import { isListed } from './heldPictures'
 import { sentFor, withCollectionMoved, withoutCollection, type Purpose, type Purposes } from './purposes'
@@ -155,7 +155,7 @@ export class TvUploadDeduplicationService {
   /** Call this when a TV's key has changed. */
   followTv(from: TvKey, to: TvKey): Promise<boolean> {
     return this.changes.run(() =>
-      this.storage.atomicWrite(LEDGER_KEY, withMoved(this.ledger(), from, to), isObject),
+      this.storage.atomicWrite(LEDGER_KEY, withKeyRenamed(this.ledger(), from, to), isObject),
     )
   }
 

@@ -77,13 +77,13 @@ it('throws when nothing was saved, but only for requests of the user', async () 
   const obstacle = join(folder, 'orvella-storage.tmp')
   mkdirSync(obstacle)
   const both = { selectedTVs: [hall, attic] }
-  await expect(settings.rejecting().updateTvPreferences(both)).rejects.toThrow(
+  await expect(settings.throwingIfNotSaved().updateTvPreferences(both)).rejects.toThrow(
     "Orvella couldn't save your settings. Try again.",
   )
   expect((await settings.updateTvPreferences(both)).tv.selectedTVs).toHaveLength(2)
   expect((await settings.getSettings()).tv.selectedTVs).toHaveLength(1)
   expect((await openSettings().getSettings()).tv.selectedTVs).toHaveLength(1)
   rmSync(obstacle, { recursive: true })
-  await settings.rejecting().updateTvPreferences(both)
+  await settings.throwingIfNotSaved().updateTvPreferences(both)
   expect((await openSettings().getSettings()).tv.selectedTVs).toHaveLength(2)
 })

@@ -37,7 +37,7 @@ export class AppSettingsService {
    * Returns a service for the same settings that throws if a write fails. It is for requests of the user, who must
    * learn that nothing was saved.
    */
-  rejecting(): AppSettingsService {
+  throwingIfNotSaved(): AppSettingsService {
     return new AppSettingsService(this.storage, 'reject', this.tvWatchers)
   }
 

@@ -61,7 +61,7 @@ describe('AtomicStorageService', () => {
   it('returns the very object that was passed to `atomicWriteAndHold`', () => {
     const store = openStore()
     const given = { pieces: ['Hills'] }
-    void store.atomicWriteAndHold('art', given)
+    void store.atomicWriteWithoutCopy('art', given)
     expect(store.view('art')).toBe(given)
     expect(openStore().view('art')).toEqual(given)
   })

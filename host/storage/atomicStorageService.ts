@@ -112,12 +112,12 @@ export class AtomicStorageService {
    * Writes a large value that the caller never changes afterwards. `view` then returns this same object, which saves
    * parsing it again after each write.
    */
-  atomicWriteAndHold(key: string, value: unknown, schema: ValueSchema | null = null): Promise<boolean> {
+  atomicWriteWithoutCopy(key: string, value: unknown, schema: ValueSchema | null = null): Promise<boolean> {
     return Promise.resolve(validateOrTell(key, value, schema) && this.writeAll({ [key]: value }, true))
   }
 
   /** Writes several values like `atomicWriteAll`, and keeps the objects like `atomicWriteAndHold`. */
-  atomicWriteAllAndHold(values: Readonly<Record<string, unknown>>): Promise<boolean> {
+  atomicWriteAllWithoutCopy(values: Readonly<Record<string, unknown>>): Promise<boolean> {
     return Promise.resolve(this.writeAll(values, true))
   }
 
@@ -129,7 +129,7 @@ export class AtomicStorageService {
    * Writes everything into the store's own file. Call this when Orvella quits, because earlier versions don't know the
    * file with the changes.
    */
-  settle(): void {
+  writeChangesIntoStoreFile(): void {
     try {
       if (this.writable && this.changes.exists) this.replaceAll(this.current())
     } catch (error) {

@@ -208,7 +208,7 @@ describe('on every other build', () => {
     await files.copyToTemp(write('photo.jpg', 'photo'))
     writeFileSync(join(temp, 'frame-final-1.jpg'), '')
     const now = () => Date.now() + hours * 60 * 60 * 1000
-    await new FileSystemService(desktop, {} as AtomicStorageService, now).deleteForgottenPictures()
+    await new FileSystemService(desktop, {} as AtomicStorageService, now).deleteOldTempPictures()
     expect(readdirSync(temp)).toHaveLength(stay)
   })
 

@@ -258,7 +258,7 @@ export class FileSystemService {
    * Returns the path of a file that stays where it is. Returns an empty string if the file is in a temporary folder,
    * because it will soon be deleted. Files that are dragged from a mail or an archive are in such folders.
    */
-  async lastingPath(path: string | null | undefined): Promise<string> {
+  async pathUnlessTemporary(path: string | null | undefined): Promise<string> {
     if (!path) return ''
     const { temp, systemTemp } = this.desktop.paths
     await access(path, constants.R_OK)
@@ -292,7 +292,7 @@ export class FileSystemService {
    * Deletes temporary pictures that are older than a day, except the `needed` ones. Such pictures are left over from
    * interrupted work, such as an import whose window was closed.
    */
-  async deleteForgottenPictures(needed: ReadonlySet<string> = new Set()): Promise<void> {
+  async deleteOldTempPictures(needed: ReadonlySet<string> = new Set()): Promise<void> {
     const { temp } = this.desktop.paths
     const names = await readdir(temp).catch(() => [])
     await Promise.all(

@@ -8,11 +8,11 @@ const heard = (page: ScriptedPage) => page.sent.map((frame) => decode(frame).sli
 test('events go to their window, and are dropped if it is closed', () => {
   const { desktop, windows, pushes } = createTestHost()
   const open = () => desktop.createWindow({} as ScriptedWindow['options'])
-  pushes.sendMenuEvent('menu.onLogOut')
+  pushes.toActiveWindow('menu.onLogOut')
 
   const onboarding = (windows.gateWindow = open())
   const onboardingPage = onboarding.finishLoading()
-  pushes.sendMenuEvent('menu.onQuickUpload')
+  pushes.toActiveWindow('menu.onQuickUpload')
   expect(heard(onboardingPage)).toEqual([['menu.onQuickUpload', []]])
 
   const main = (windows.mainWindow = open())

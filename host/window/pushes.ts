@@ -5,7 +5,6 @@ import type { HostWindows } from './hostWindows'
 import { push } from './channel'
 
 export type MenuEvent = Extract<EventName, `menu.${string}`>
-type CollectionEvent = Extract<EventName, `collections.${string}`> | 'library.onAccessMissing'
 
 /** Sends events to windows. An event is dropped if its window is closed. */
 export class Pushes {
@@ -47,14 +46,6 @@ export class Pushes {
 
   toAllWindows<N extends EventName>(name: N, ...payload: EventPayload<N>): void {
     for (const window of this.desktop.windows()) push(window.page, name, ...payload)
-  }
-
-  sendMenuEvent(name: MenuEvent): void {
-    this.toActiveWindow(name)
-  }
-
-  broadcastCollectionEvent<N extends CollectionEvent>(name: N, ...payload: EventPayload<N>): void {
-    this.toActiveWindow(name, ...payload)
   }
 
   broadcastTvCurrentArtChanged(change: Omit<CurrentArtChange, 'updatedAt'> & { updatedAt?: number }): void {

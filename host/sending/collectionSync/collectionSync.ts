@@ -514,7 +514,7 @@ class CollectionSync {
   ): void {
     const { totalItems, uploadTotalItems } = this
     const { collectionId, tvKey, tvName } = this.target
-    this.host.pushes.broadcastCollectionEvent('collections.onTvSyncProgress', {
+    this.host.pushes.toActiveWindow('collections.onTvSyncProgress', {
       collectionId,
       tvKey,
       tvName,
@@ -534,6 +534,6 @@ export async function resolveCollectionSyncItems(
   if (conversionStatus === 'converting') {
     throw new Error('Wait for collection conversion to finish before syncing')
   }
-  const { artifacts, missing } = await library.ensureArtifactsExist(collectionId)
+  const { artifacts, missing } = await library.findMissingArtifacts(collectionId)
   return resolveSyncItemsFromCollection({ artifacts, missing, remoteImages })
 }

@@ -21,11 +21,11 @@ export async function simulateCollectionTvSync(
   const isStopped = () => runs.isCollectionSyncCancelRequested(collectionId, tvKey)
   const tell = (
     progress: Omit<
-      Parameters<typeof pushes.broadcastCollectionEvent<'collections.onTvSyncProgress'>>[1],
+      Parameters<typeof pushes.toActiveWindow<'collections.onTvSyncProgress'>>[1],
       'collectionId' | 'tvKey' | 'tvName' | 'totalItems' | 'uploadTotalItems'
     >,
   ) =>
-    pushes.broadcastCollectionEvent('collections.onTvSyncProgress', {
+    pushes.toActiveWindow('collections.onTvSyncProgress', {
       collectionId,
       tvKey,
       tvName,

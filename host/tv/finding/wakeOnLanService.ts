@@ -2,7 +2,7 @@ import type { Lan, LanInterface } from '../../../platform/lan'
 import type { AtomicStorageService } from '../../storage/atomicStorageService'
 import { isObject, type JsonObject } from '../../../shared/jsonObject'
 import { tvKeyOf, type TvIdentity, type TvKey } from '../../../shared/tvKeys'
-import { withMoved } from '../../storage/withMoved'
+import { withKeyRenamed } from '../../storage/withMoved'
 
 /** Earlier versions stored the MAC addresses by the TVs' network addresses. */
 const STORAGE_KEY = 'tv_mac_by_ip'
@@ -34,7 +34,7 @@ export class WakeOnLanService {
 
   /** Call this when a TV's key has changed. */
   async followTv(from: TvKey, to: TvKey): Promise<void> {
-    await this.store(withMoved(this.known(), from, to))
+    await this.store(withKeyRenamed(this.known(), from, to))
   }
 
   async resolveAndRememberMac(tv: TvIdentity): Promise<string | null> {

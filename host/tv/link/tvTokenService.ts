@@ -3,7 +3,7 @@ import type { Lan } from '../../../platform/lan'
 import type { TvMessage, TvRecord } from '../../../shared/bridge/tv'
 import type { ErrorLogService } from '../../storage/errorLogService'
 import { isSameTv, tvKeyOf, type TvIdentity, type TvKey } from '../../../shared/tvKeys'
-import { staysForEarlierVersions } from '../../storage/withMoved'
+import { isReadByEarlierVersions } from '../../storage/withMoved'
 import { openChannel } from './channel'
 import { isObject, parseObject, textOf } from '../../../shared/jsonObject'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
@@ -174,7 +174,7 @@ export class TvTokenService {
     const [old, own] = await Promise.all([from, to].map((tvKey) => store.atomicRead(storeKey(tvKey))))
     if (this.isTokenValid(old) && !this.isTokenValid(own)) await store.atomicWrite(storeKey(to), old)
     if (this.refusals.includes(from)) this.keepRefusals([...new Set([...this.refusals, to])])
-    if (staysForEarlierVersions(from)) return
+    if (isReadByEarlierVersions(from)) return
     await store.atomicDelete(storeKey(from))
     this.forgetRefusal({ deviceKey: from })
   }
