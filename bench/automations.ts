@@ -38,7 +38,7 @@ export async function runNowWithALargePicture(): Promise<Comparison> {
       async () => {
         const original = await host.pictures.downloadOriginal(works.pop()!.urls!.full!, null)
         const file = await host.pictures.resizeImage(original, PANEL, null)
-        const { content_id } = await host.tvLink.transfers.uploadToTV(file, tv, connection)
+        const { content_id } = await host.tvServices.transfers.uploadToTV(file, tv, connection)
         await connection.selectImage(content_id!, null, true)
       },
     )

@@ -30,7 +30,7 @@ export async function batchOfLargePictures(): Promise<Comparison> {
       const original = await host.pictures.downloadOriginal(sourceImage.urls!.full!, null)
       const imagePath = await host.pictures.resizeImage(original, PANEL, null)
       await host.library.savePreparedImageToDownloads({ imagePath, sourceImage })
-      await host.tvLink.transfers.uploadToTV(imagePath, tv, host.tvConnections.to(tv))
+      await host.tvServices.transfers.uploadToTV(imagePath, tv, host.tvConnections.to(tv))
     }
 
     const works = server.works()

@@ -41,7 +41,7 @@ export async function collectionToASlowTv(): Promise<Comparison> {
     ])) as TvSyncStatus
     if (status.uploadedCount !== PICTURES) throw new Error('not all pictures have arrived')
     const between = performance.now()
-    for (const file of finished) await host.tvLink.transfers.uploadToTV(file, tv, connection)
+    for (const file of finished) await host.tvServices.transfers.uploadToTV(file, tv, connection)
     return { oursMs: between - start, baselineMs: performance.now() - between }
   } finally {
     await server.close()

@@ -115,7 +115,7 @@ async function sizes({ page, account, home, host }: OpenOrvella) {
   account.requests.length = 0
   for (const { diary } of home.tvs) diary.events.length = 0
   // The host keeps the records of its requests to TVs for five minutes, which would count as growth.
-  host.tvLink.ownRequests['sent'].clear()
+  host.tvServices.sentRequests['sent'].clear()
   const browser = await page.context().newCDPSession(page)
   await browser.send('HeapProfiler.collectGarbage')
   const { usedSize } = await browser.send('Runtime.getHeapUsage')

@@ -8,7 +8,7 @@ import { PictureUploads } from '../host/sending/pictureUploads'
 import { TvArtworkTrackingService } from '../host/sending/tvArtworkTrackingService'
 import { TvUploadDeduplicationService } from '../host/sending/tvUploadDeduplicationService'
 import { AtomicStorageService } from '../host/storage/atomicStorageService'
-import { createTestLink } from '../host/tv/testLink'
+import { createTestTvServices } from '../host/tv/testTvServices'
 import type { Artwork } from '../shared/artwork'
 import { startHome } from '../simulators/home'
 import { tvKeyOf } from '../shared/tvKeys'
@@ -43,7 +43,7 @@ export const newPictureToTheTv = (): Promise<Comparison> =>
   inNewFolder(async (folder) => {
     const home = await startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', pieces: 0 }] })
     try {
-      const link = createTestLink(home.lan)
+      const link = createTestTvServices(home.lan)
       const connection = await link.connection().pair(tv)
       const { transfers } = link.services
       const storage = openStore(folder)

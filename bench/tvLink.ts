@@ -5,11 +5,11 @@ import { connect, createServer, type AddressInfo } from 'node:net'
 import { WebSocket } from 'ws'
 import type { Lan } from '../platform/lan'
 import { parseArtContentListPayload } from '../host/tv/art/artOnTv'
-import { ArtRequests } from '../host/tv/link/artRequests'
-import { ArtSocket } from '../host/tv/link/artSocket'
-import { OwnRequests } from '../host/tv/link/ownRequests'
+import { ArtRequests } from '../host/tv/connection/artRequests'
+import { ArtSocket } from '../host/tv/connection/artSocket'
+import { SentRequests } from '../host/tv/connection/sentRequests'
 import { sendOverSideSocket } from '../host/tv/transfer/sideTransfer'
-import { createTestLink } from '../host/tv/testLink'
+import { createTestTvServices } from '../host/tv/testTvServices'
 import { defaultTimeLimits as limits } from '../host/tv/timeLimits'
 import { sideSocketHeader } from '../host/tv/transfer/uploadMessages'
 import { startHome } from '../simulators/home'
@@ -34,7 +34,7 @@ export async function largeLibraryWhileOthersWait(): Promise<Comparison> {
   const requests = new ArtRequests({
     ...options,
     socket: () => socket,
-    ownRequests: new OwnRequests(),
+    sentRequests: new SentRequests(),
     random: Math.random,
   })
   const event = 'd2d_service_message'
@@ -108,7 +108,7 @@ export async function connectingToPairedTv(): Promise<Comparison> {
   const tv = { ip: '192.168.77.21' }
   const home = await startHome({ tvs: [{ kind: 'frame-2024', person: 'allows' }] })
   try {
-    const link = createTestLink(home.lan)
+    const link = createTestTvServices(home.lan)
     const { connection, pair } = link.connection()
     const token = await link.services.tokens.ensureTokenForTV(tv)
     const rest = home.lan.tcp(tv.ip, 8001)!

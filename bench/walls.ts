@@ -9,7 +9,7 @@ import { TvUploadDeduplicationService } from '../host/sending/tvUploadDeduplicat
 import { showScene, type SceneDependencies } from '../host/scenes/sceneRunner'
 import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import { ArtChoices } from '../host/tv/art/artChoices'
-import { createTestLink } from '../host/tv/testLink'
+import { createTestTvServices } from '../host/tv/testTvServices'
 import { WallSends } from '../host/walls/wallSends'
 import { openOrvella } from '../script/openOrvella'
 import type { SceneItem } from '../shared/bridge/scenesAndWalls'
@@ -45,7 +45,7 @@ export async function photoAcrossAWall(): Promise<Comparison> {
       .jpeg({ quality: 90 })
       .toFile(imagePath)
 
-    const link = createTestLink(home.lan)
+    const link = createTestTvServices(home.lan)
     const { transfers } = link.services
     const tvs = await Promise.all(
       home.tvs.map(async ({ ip }) => ({ tv: { ip }, connection: await link.connection().pair({ ip }) })),
@@ -127,7 +127,7 @@ export async function sceneOfSixTvs(): Promise<Comparison> {
     tvs: Array.from({ length: 6 }, () => ({ person: 'allows', pieces: 200, answers })),
   })
   try {
-    const link = createTestLink(home.lan)
+    const link = createTestTvServices(home.lan)
     const connections = await Promise.all(home.tvs.map(({ ip }) => link.connection().pair({ ip })))
     const items = home.tvs.map(({ ip, gallery }): SceneItem => ({
       tvKey: ip,

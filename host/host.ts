@@ -52,12 +52,12 @@ import { FileSystemService } from './storage/fileSystemService'
 import { deviceIdForIp } from './tv/deviceInformation'
 import { SavedTvs } from './tv/savedTvs'
 import { TvDiscoveryService } from './tv/finding/tvDiscoveryService'
-import type { PoolTimeLimits } from './tv/link/tvConnectionPool'
+import type { PoolTimeLimits } from './tv/connection/tvConnectionPool'
 import { ArtChoices } from './tv/art/artChoices'
 import { TvThumbnailCache } from './tv/art/tvThumbnailCache'
 import { TvConnections } from './tv/tvConnections'
-import { TvRecords } from './tv/tvRecords'
-import { createTvConnectionPool, createTvLink } from './tv/tvLink'
+import { TvDataStores } from './tv/tvDataStores'
+import { createTvConnectionPool, createTvServices } from './tv/tvServices'
 import { OwedWalls } from './walls/owedWalls'
 import { WallCloudSync } from './walls/wallCloudSync'
 import { WallSends } from './walls/wallSends'
@@ -112,7 +112,7 @@ export function createHost(options: HostOptions) {
 
   const windows = new HostWindows()
   const artChoices = new ArtChoices()
-  const tvLink = createTvLink({ lan: options.lan, storage, images, errorLog, breadcrumbs })
+  const tvServices = createTvServices({ lan: options.lan, storage, images, errorLog, breadcrumbs })
   const thumbnails = new TvThumbnailCache(userData)
   const pushes = new Pushes(desktop, windows)
   const quitting: Quitting = {
@@ -148,9 +148,9 @@ export function createHost(options: HostOptions) {
     owed: new OwedAutomations(storage, scheduler),
     needsThisComputer: (action) => needsThisComputer({ library, scenes }, action),
   })
-  const tvRecords = new TvRecords(
+  const tvDataStores = new TvDataStores(
     {
-      onceByAddress: () => [tvLink.tokens, tvLink.waker, ledger, tracking, library, thumbnails],
+      onceByAddress: () => [tvServices.tokens, tvServices.waker, ledger, tracking, library, thumbnails],
       others: () => [automations, wallSync, collectionSyncRuns],
     },
     storage,
@@ -172,11 +172,11 @@ export function createHost(options: HostOptions) {
     tray,
     walls: wallSync,
     oldSavedSends,
-    tvRecords,
+    tvDataStores,
     pushes,
     isConnected: (tv) => tvConnections.isConnected(tv),
   })
-  const savedTvs = new SavedTvs({ lan: options.lan, settings, accountState, records: tvRecords, pushes })
+  const savedTvs = new SavedTvs({ lan: options.lan, settings, accountState, records: tvDataStores, pushes })
   const discovery = new TvDiscoveryService({
     desktop,
     lan: options.lan,
@@ -187,7 +187,7 @@ export function createHost(options: HostOptions) {
   })
   const pool = createTvConnectionPool({
     ...options,
-    tvLink,
+    tvServices,
     savedTvs,
     discovery,
     pushes,
@@ -195,7 +195,7 @@ export function createHost(options: HostOptions) {
     thumbnails,
     goneByOthers: (tv, contentIds) => void trackedArt.goneByOthers(tv, contentIds),
   })
-  const tvConnections = new TvConnections({ settings, pool, tokens: tvLink.tokens })
+  const tvConnections = new TvConnections({ settings, pool, tokens: tvServices.tokens })
 
   const ledger = new TvUploadDeduplicationService(storage)
   const tracking = new TvArtworkTrackingService(storage)
@@ -207,7 +207,7 @@ export function createHost(options: HostOptions) {
     tracking,
     trackedArt,
     cloudRecord,
-    transfers: tvLink.transfers,
+    transfers: tvServices.transfers,
     images,
     files,
     thumbnails,
@@ -249,9 +249,9 @@ export function createHost(options: HostOptions) {
       accountServer: configuration.accountServer,
       deleteFileQuietly: library.deleteFileQuietly,
     }),
-    tvLink,
+    tvServices,
     tvConnections,
-    tvRecords,
+    tvDataStores,
     savedTvs,
     discovery,
     pool,

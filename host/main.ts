@@ -61,7 +61,8 @@ const readySteps: Step[] = [
   { name: 'read the settings', run: ({ settings }) => settings.getSettings() },
   {
     name: 'move the data that earlier versions stored under the addresses of TVs',
-    run: ({ tvRecords, settings }) => tvRecords.leaveAddresses(settings.current().tv.selectedTVs),
+    run: ({ tvDataStores, settings }) =>
+      tvDataStores.moveDataFromAddressesToKeys(settings.current().tv.selectedTVs),
   },
   {
     name: 'open the collections library',

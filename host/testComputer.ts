@@ -11,7 +11,7 @@ import { SceneService } from './scenes/sceneService'
 import { AppSettingsService } from './storage/appSettingsService'
 import { AtomicStorageService } from './storage/atomicStorageService'
 import { OwedWalls } from './walls/owedWalls'
-import { TvRecords } from './tv/tvRecords'
+import { TvDataStores } from './tv/tvDataStores'
 import { WallCloudSync } from './walls/wallCloudSync'
 import { RecentSends } from './walls/recentSends'
 import { AccountAutomations } from './automations/accountAutomations'
@@ -74,7 +74,10 @@ export function createComputer({
       tray,
       walls,
       oldSavedSends: new OldSavedSends(recentSends, scenes),
-      tvRecords: new TvRecords({ onceByAddress: () => [], others: () => [automations, walls] }, storage),
+      tvDataStores: new TvDataStores(
+        { onceByAddress: () => [], others: () => [automations, walls] },
+        storage,
+      ),
       pushes: { toActiveWindow() {} },
       isConnected: () => false,
     },

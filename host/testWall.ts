@@ -42,7 +42,7 @@ export async function openWall(...tvs: TvOptions[]) {
     async switchOff(index: number) {
       const tv = home.tvs[index]!
       const { tvKey: deviceKey } = panels[index]!
-      await soon(() => expect(window.host.tvLink.waker.getMac({ deviceKey, ip: tv.ip })).toBe(tv.mac))
+      await soon(() => expect(window.host.tvServices.waker.getMac({ deviceKey, ip: tv.ip })).toBe(tv.mac))
       tv.setPower('standby')
       tv.servers.cutAll()
       await soon(() => expect(window.host.pool.stateOf(deviceKey)).not.toBe('authorized'))

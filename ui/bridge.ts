@@ -1,8 +1,8 @@
 import type { HostBridge } from '../shared/bridge'
 import { createBridgeClient } from '../shared/bridge/client'
 import type { ServedPageValues } from '../shared/bridge/client'
-import { PageConnection } from '../shared/bridge/connection'
-import type { Channel } from '../shared/bridge/connection'
+import { PageConnection } from '../shared/bridge/pageConnection'
+import type { Channel } from '../shared/bridge/pageConnection'
 
 declare global {
   interface Window {

@@ -38,7 +38,7 @@ interface Services {
   tray: { updateTrayContextMenu(): Promise<void> }
   walls: { reconcile(): Promise<unknown> }
   oldSavedSends: { moveIntoScenes(): Promise<void> }
-  tvRecords: { followTvs(before: SavedTv[], after: SavedTv[]): Promise<void> }
+  tvDataStores: { changeTvKeys(before: SavedTv[], after: SavedTv[]): Promise<void> }
   pushes: Pick<Pushes, 'toActiveWindow'>
   isConnected(tv: SavedTv): boolean
 }
@@ -208,7 +208,7 @@ export class AccountState {
   }
 
   private async applyLocalTvPreferences(userId: string, tv: TvPreferences): Promise<void> {
-    const { settings, pushes, tvRecords, isConnected } = this.services
+    const { settings, pushes, tvDataStores, isConnected } = this.services
     const before = settings.current().tv.selectedTVs
     // The account's address may be missing or outdated, or come from another home of the user.
     const selectedTVs = tv.selectedTVs.map((one) => {
@@ -217,7 +217,7 @@ export class AccountState {
     })
     const record = await settings.replaceTvPreferences({ ...tv, selectedTVs })
     if (!isDeepStrictEqual(before, record.tv.selectedTVs)) pushes.toActiveWindow('settings.onTvsChanged')
-    await tvRecords.followTvs(before, record.tv.selectedTVs)
+    await tvDataStores.changeTvKeys(before, record.tv.selectedTVs)
     await this.disableAutomationsOfRemovedTvs(userId, record)
   }
 

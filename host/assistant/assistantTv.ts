@@ -1,8 +1,8 @@
 import type { TvConnectionState, TvRecord } from '../../shared/bridge/tv'
 import type { Host } from '../host'
-import { isAnswering } from '../tv/art/isAnswering'
+import { isAnswering } from '../tv/connection/isAnswering'
 import { fetchDeviceInformation } from '../tv/deviceInformation'
-import { asSavedTv } from '../tv/identity'
+import { asSavedTv } from '../tv/asSavedTv'
 import { defaultTimeLimits } from '../tv/timeLimits'
 import { notConnectedError } from '../tv/tvErrors'
 import type { Chat } from './chat'
@@ -12,7 +12,7 @@ const NO_TV = "No TV is connected. Use connect_tv to connect to the person's Fra
 
 /** Finds and connects the TV that a chat works with. */
 export class AssistantTv {
-  constructor(private readonly host: Pick<Host, 'pool' | 'settings' | 'tvConnections' | 'tvLink'>) {}
+  constructor(private readonly host: Pick<Host, 'pool' | 'settings' | 'tvConnections' | 'tvServices'>) {}
 
   of(chat: Chat): TvRecord | null {
     const { pool, settings } = this.host
@@ -53,14 +53,14 @@ export class AssistantTv {
    * This function closes such a connection.
    */
   async answers(tv: TvRecord): Promise<boolean> {
-    const { tvConnections, tvLink } = this.host
+    const { tvConnections, tvServices } = this.host
     if (!tvConnections.isConnected(tv)) return false
     const connection = tvConnections.to(tv)
     if (await isAnswering(connection)) return true
     // Asks the TV's device service too, because only its art service may be busy, for example while it is receiving a
     // picture.
     const { ip } = tvConnections.recordOf(tv)
-    const { lan, limits = defaultTimeLimits } = tvLink
+    const { lan, limits = defaultTimeLimits } = tvServices
     const device = await fetchDeviceInformation(lan, ip, limits.probe).catch(() => null)
     if (!device) connection.resetForWake()
     return tvConnections.isConnected(tv)

@@ -141,8 +141,8 @@ export class AccountAutomations {
   }
 
   /** Call this when a TV's key has changed. */
-  async followTv(from: TvKey, to: TvKey): Promise<void> {
-    const moved = await this.services.scheduler.followTv(from, to)
+  async changeTvKey(from: TvKey, to: TvKey): Promise<void> {
+    const moved = await this.services.scheduler.changeTvKey(from, to)
     await Promise.all(moved.map((automation) => this.tell(automation, ['targetDeviceKey'])))
   }
 

@@ -201,7 +201,9 @@ test('An automation for all TVs, or one that shows a scene, wakes TVs that someb
     { type: 'show-scene', params: { sceneId, sceneName: 'Morning' } },
   ]
   for (const action of actions) {
-    await soon(() => expect(host.tvLink.waker.getMac({ deviceKey: 'tv 1', ip: ipOf(1) })).toBe(second!.mac))
+    await soon(() =>
+      expect(host.tvServices.waker.getMac({ deviceKey: 'tv 1', ip: ipOf(1) })).toBe(second!.mac),
+    )
     second!.setPower('standby')
     await soon(() => expect(host.pool.getConnection('tv 1')?.connection.isSwitchedOff).toBe(true))
     expect(await run(await create(action))).toMatchObject({ result: { failed: 0 } })
@@ -309,7 +311,7 @@ test('A picture can be sent to one TV while an automation syncs a collection to 
   const params = { collectionId: 'sea', clearScope: 'all' }
   const weekly = await create({ type: 'sync-collection', params } as AutomationAction)
 
-  const { transfers } = host.tvLink
+  const { transfers } = host.tvServices
   const transfer = transfers.uploadToTV.bind(transfers)
   vi.spyOn(transfers, 'uploadToTV').mockImplementationOnce(async (...firstOfSync) => {
     await ask('tvConnection.connect', { ip: ipOf(2) })

@@ -4,7 +4,7 @@ import type { Host } from '../host'
 import { isPortraitDimensions } from '../images/dimensions'
 import { pathExists } from '../storage/pathExists'
 import { isListed } from '../sending/heldPictures'
-import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
+import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
 import { tvKeyOf } from '../../shared/tvKeys'
 
 export interface HeldPiece {

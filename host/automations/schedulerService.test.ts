@@ -200,7 +200,7 @@ test('Automations of a removed TV are switched off; a TV with a new key keeps it
     })
   await onTv('hall')
   await onTv('manual:1')
-  await scheduler.followTv('manual:1' as never, 'bedroom' as never)
+  await scheduler.changeTvKey('manual:1' as never, 'bedroom' as never)
   expect(await scheduler.disableAutomationsWithMissingTargetTv(['bedroom'])).toMatchObject([
     { targetDeviceKey: 'hall', enabled: false, lastError: 'Target TV is no longer available' },
   ])

@@ -334,7 +334,7 @@ export class SchedulerService {
   }
 
   /** Updates the automations of a saved TV whose key has changed, and returns them. */
-  async followTv(from: TvKey, to: TvKey): Promise<Automation[]> {
+  async changeTvKey(from: TvKey, to: TvKey): Promise<Automation[]> {
     return this.store.changeVisible(({ targetDeviceKey }) =>
       targetDeviceKey === from ? { targetDeviceKey: to } : null,
     )

@@ -2,7 +2,7 @@ import type { Automation } from '../../shared/bridge/automations'
 import type { SavedTv, Wall, WallPanel } from '../../shared/bridge/settings'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
-import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
+import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
 import type { LogExecution } from './executionLog'
 import type { RunContext } from './schedulerService'
 

@@ -4,7 +4,7 @@ import { textOf } from '../../shared/jsonObject'
 import type { Host } from '../host'
 import { connectedTv, saveScene } from '../scenes/saveScene'
 import { showSceneOnTvs } from '../scenes/sceneShowing'
-import { cachedThumbnail } from '../tv/art/cachedThumbnail'
+import { getOrLoadThumbnail } from '../tv/art/getOrLoadThumbnail'
 import { wallSceneChanged } from '../walls/wallSceneChanged'
 import type { Handlers } from './registry'
 
@@ -39,7 +39,7 @@ export const scenesHandlers = (host: Host): Handlers => {
     'scenes.tvThumbnail': async (_context, tvKey, contentId, version = null) => {
       const connection = connectionTo(tvKey)
       if (!connection) return null
-      return cachedThumbnail(connection, thumbnails, contentId, { version, source: 'scene' }).catch(
+      return getOrLoadThumbnail(connection, thumbnails, contentId, { version, source: 'scene' }).catch(
         () => null,
       )
     },

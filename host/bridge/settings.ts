@@ -8,8 +8,8 @@ export const settingsHandlers = ({
   settings,
   library,
   accountState,
-  tvLink,
-  tvRecords,
+  tvServices,
+  tvDataStores,
   tray,
   trackedArt,
   recentSends,
@@ -30,8 +30,8 @@ export const settingsHandlers = ({
       )
       void tray.updateTrayContextMenu()
       trackedArt.scheduleTvTrackingChangeBroadcast()
-      await tvLink.tokens.forgetRemovedTvs(before.selectedTVs, tv.selectedTVs)
-      await tvRecords.followTvs(before.selectedTVs, tv.selectedTVs)
+      await tvServices.tokens.forgetRemovedTvs(before.selectedTVs, tv.selectedTVs)
+      await tvDataStores.changeTvKeys(before.selectedTVs, tv.selectedTVs)
       return accountState.tvPreferencesChanged(before)
     },
     'settings.updateLibraryPreferences': (_context, patch) => library.updateLibraryPreferences(patch),

@@ -6,7 +6,7 @@ import { createMainWindow } from '../desktop/windows'
 import { createHost } from '../host'
 import { createTestHost, scriptedHostOptions } from '../testHost'
 import { soon } from '../testWait'
-import type { PoolTimeLimits } from '../tv/link/tvConnectionPool'
+import type { PoolTimeLimits } from '../tv/connection/tvConnectionPool'
 import { defaultTimeLimits, type TvTimeLimits } from '../tv/timeLimits'
 import { registerHandlers } from './handlers'
 import type { HandlerRegistry } from './registry'
@@ -41,7 +41,7 @@ export function openTestWindow(
   }
   const host = createHost(options)
   host.storage.open()
-  host.tvLink.limits = { ...defaultTimeLimits, probePause: 10, ...limits }
+  host.tvServices.limits = { ...defaultTimeLimits, probePause: 10, ...limits }
   registerHandlers(host)
   const page = (createMainWindow(host) as ScriptedWindow).finishLoading()
   const talk = talkOf(page, host.handlers)

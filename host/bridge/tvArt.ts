@@ -1,11 +1,11 @@
 import type { TvRecord } from '../../shared/bridge/tv'
 import type { Host } from '../host'
-import { TvArtLibraryService } from '../tv/art/tvArtLibraryService'
+import { TvMattesAndFilters } from '../tv/art/mattesAndFilters'
 import type { Handlers } from './registry'
 
 export const tvArtHandlers = ({ tracking, trackedArt, piecesOnTv, tvConnections }: Host): Handlers => {
   const on = (tv: TvRecord) => tvConnections.to(tv)
-  const library = (tv: TvRecord) => new TvArtLibraryService(() => on(tv))
+  const library = (tv: TvRecord) => new TvMattesAndFilters(() => on(tv))
 
   return {
     'tvArt.getArtList': async (_context, tv) => {

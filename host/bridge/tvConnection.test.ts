@@ -130,7 +130,7 @@ test.each([
   { kind: 'frame-2024', person: 'denies', answer: { supported: false, reason: 'no-answer' } },
 ] as const)('whether a $kind shows art', async ({ answer, ...options }) => {
   const { host, tv, ask } = await openWindow([{ person: 'allows', ...options }])
-  host.tvLink.limits = { ...defaultTimeLimits, probePause: 10, answer: 100 }
+  host.tvServices.limits = { ...defaultTimeLimits, probePause: 10, answer: 100 }
   expect(await ask('tvDiscovery.checkArtMode', { ip: first.ip })).toEqual(answer)
   await soon(() => expect(tv.channels.clients.size).toBe(0))
   expect(await ask('tvDiscovery.checkArtMode', { ip: '' })).toEqual({ supported: false, reason: 'no-tv' })
@@ -140,9 +140,9 @@ test('a TV that the user has removed must be paired again', async () => {
   const { host, ask } = await openWindow([{ kind: 'frame-2024', person: 'allows' }])
   const saved = [{ ip: first.ip }, { ip: '192.168.77.22' }]
   await ask('settings.updateTvPreferences', { selectedTVs: saved })
-  for (const tv of saved) await host.tvLink.tokens.storeToken(tv, 'a token')
+  for (const tv of saved) await host.tvServices.tokens.storeToken(tv, 'a token')
   await ask('settings.updateTvPreferences', { autoReconnectEnabled: false })
   await ask('settings.updateTvPreferences', { selectedTVs: saved.slice(1) })
-  const tokens = await Promise.all(saved.map((tv) => host.tvLink.tokens.getStoredToken(tv)))
+  const tokens = await Promise.all(saved.map((tv) => host.tvServices.tokens.getStoredToken(tv)))
   expect(tokens).toEqual([null, 'a token'])
 })

@@ -1,16 +1,16 @@
 import type { Host } from '../host'
-import { checkArtMode } from '../tv/art/artModeCheck'
-import { makeConnection } from '../tv/tvLink'
+import { checkArtModeSupport } from '../tv/art/artModeSupport'
+import { makeConnection } from '../tv/tvServices'
 import type { Handlers } from './registry'
 
 export const tvDiscoveryHandlers = (
-  host: Pick<Host, 'discovery' | 'pushes' | 'savedTvs' | 'tvLink'>,
+  host: Pick<Host, 'discovery' | 'pushes' | 'savedTvs' | 'tvServices'>,
 ): Handlers => {
   return {
     'tvDiscovery.startScan': () => host.discovery.discoverTVs(),
     'tvDiscovery.discoverByIP': (_context, ip) => host.discovery.discoverByIP(String(ip ?? '')),
     'tvDiscovery.checkArtMode': ({ page }, tv) =>
-      checkArtMode(tv, () =>
+      checkArtModeSupport(tv, () =>
         makeConnection(host, {
           onEvent(...[kind, payload]) {
             if (kind === 'authorization-prompt') {

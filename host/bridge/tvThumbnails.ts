@@ -1,12 +1,12 @@
 import type { Host } from '../host'
-import { cachedThumbnail } from '../tv/art/cachedThumbnail'
+import { getOrLoadThumbnail } from '../tv/art/getOrLoadThumbnail'
 import type { Handlers } from './registry'
 import { tvKeyOf } from '../../shared/tvKeys'
 
 export const tvThumbnailHandlers = ({ tvConnections, thumbnails }: Host): Handlers => {
   return {
     'tvArt.getThumbnail': (_context, tv, contentId, { version, fresh } = {}) =>
-      cachedThumbnail(tvConnections.to(tv), thumbnails, contentId, { version, fresh }),
+      getOrLoadThumbnail(tvConnections.to(tv), thumbnails, contentId, { version, fresh }),
     // Stored thumbnails can be read while the TV is off.
     'tvArt.getCachedThumbnail': (_context, tv, contentId, version = null) =>
       thumbnails.getThumbnail(tvKeyOf(tvConnections.recordOf(tv)), contentId, version),

@@ -38,7 +38,7 @@ test('saved TVs are connected until the user removes them', async () => {
 test('a TV that somebody has switched off stays off when the window is opened again, and not when its user opens the TV', async () => {
   const { host, tv, ask } = await openWindow({})
   await ask('tvConnection.reach', known)
-  await soon(() => expect(host.tvLink.waker.getMac({ deviceKey: tvKey })).not.toBeNull())
+  await soon(() => expect(host.tvServices.waker.getMac({ deviceKey: tvKey })).not.toBeNull())
   tv.setPower('standby')
   tv.servers.cutAll()
   await soon(() => expect(host.tvConnections.isConnected(known)).toBe(false))
@@ -56,7 +56,7 @@ test('after a refusal, a TV asks for permission again only on the user’s reque
   const { host, tv, ask } = await openWindow({ person: 'ask' })
   await soon(() => expect(tv.pairing.asking).not.toBeNull())
   tv.deny()
-  await soon(() => expect(host.tvLink.tokens.hasRefused({ deviceKey: tvKey })).toBe(true))
+  await soon(() => expect(host.tvServices.tokens.hasRefused({ deviceKey: tvKey })).toBe(true))
   const byItself = ask('tvConnection.connect', known, null, { byItself: true })
   await expect(byItself).rejects.toThrow('Not connected to TV')
   expect(tv.pairing.asking).toBeNull()

@@ -1,5 +1,5 @@
 import type { StartupTvPreferences } from './startupTvPreferences'
-import type { TvConnectionPool } from '../tv/link/tvConnectionPool'
+import type { TvConnectionPool } from '../tv/connection/tvConnectionPool'
 
 const AFTER_LOAD_MS = 1500
 

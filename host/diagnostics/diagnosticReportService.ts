@@ -1,6 +1,6 @@
 import type { Host } from '../host'
 import { loggable } from '../storage/loggable'
-import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
+import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
 import { formatSlackMessage } from './chatMessage'
 import { postToSlack, reasonWithout } from './chatWebhook'
 import { gatherReport, type DiagnosticReport, type ReportOptions, type ReportSources } from './gatherReport'

@@ -6,7 +6,7 @@ import { tvNameOrNull } from '../../shared/tvName'
 import type { Host } from '../host'
 import { isMas, isStoreBuild } from '../desktop/storeBuild'
 import { getCandidateSubnets } from '../tv/finding/candidateSubnets'
-import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
+import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
 import { buildKeyFindings } from './keyFindings'
 import { readAppErrors, readTvErrors } from './recentErrors'
 import { summarizeCollectionSyncs, summarizeAutomationRuns } from './recentWork'
@@ -23,7 +23,7 @@ export type ReportSources = Pick<
   | 'installation'
   | 'breadcrumbs'
   | 'errorLog'
-  | 'tvLink'
+  | 'tvServices'
 >
 
 export interface ReportOptions extends ReportRequest {
@@ -118,7 +118,7 @@ async function gatherFacts(
   }
 }
 
-async function gatherSavedTvs({ settings, tvLink }: ReportSources, currentIp: string | undefined) {
+async function gatherSavedTvs({ settings, tvServices }: ReportSources, currentIp: string | undefined) {
   const { selectedTVs, primaryTvKey } = (await settings.getSettings()).tv
   return selectedTVs.map((tv) => ({
     name: tvNameOrNull(tv),
@@ -127,7 +127,7 @@ async function gatherSavedTvs({ settings, tvLink }: ReportSources, currentIp: st
     is2024OrNewer: tv._is2024OrNewer ?? null,
     isPrimary: tv.deviceKey === primaryTvKey,
     isCurrent: tv.ip === currentIp,
-    hasWakeMac: tvLink.waker.getMac(tv) !== null,
+    hasWakeMac: tvServices.waker.getMac(tv) !== null,
   }))
 }
 

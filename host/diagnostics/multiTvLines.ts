@@ -1,4 +1,4 @@
-import type { TvPoolDiagnostics } from '../tv/link/tvConnectionPool'
+import type { TvPoolDiagnostics } from '../tv/connection/tvConnectionPool'
 import type { MultiTvSnapshot, RecentSend } from './testBuildReporter'
 
 const SHOWN_SENDS = 8

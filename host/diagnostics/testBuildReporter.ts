@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import type { Desktop } from '../../platform/desktop'
 import type { Wall } from '../../shared/bridge/settings'
 import { tvNameOf } from '../../shared/tvName'
-import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
-import type { TvConnectionPool } from '../tv/link/tvConnectionPool'
+import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
+import type { TvConnectionPool } from '../tv/connection/tvConnectionPool'
 import { formatLines } from './multiTvLines'
 
 /** A finished send, as diagnostic reports list it. */

@@ -171,7 +171,7 @@ export class LocalCollectionService {
   getTvSyncStatus: TvSyncStatuses['getTvSyncStatus'] = (...args) => this.syncs.getTvSyncStatus(...args)
   listTvSyncStatuses: TvSyncStatuses['listTvSyncStatuses'] = (...args) =>
     this.syncs.listTvSyncStatuses(...args)
-  followTv: TvSyncStatuses['followTv'] = (...args) => this.syncs.followTv(...args)
+  changeTvKey: TvSyncStatuses['changeTvKey'] = (...args) => this.syncs.changeTvKey(...args)
   markActiveTvSyncsInterrupted: TvSyncStatuses['markActiveTvSyncsInterrupted'] = (...args) =>
     this.syncs.markActiveTvSyncsInterrupted(...args)
 

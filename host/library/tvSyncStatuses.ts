@@ -109,7 +109,7 @@ export class TvSyncStatuses {
   }
 
   /** Call this when a TV's key has changed. */
-  followTv(from: TvKey, to: TvKey): Promise<void> {
+  changeTvKey(from: TvKey, to: TvKey): Promise<void> {
     return this.record.runExclusive(() =>
       this.record.writeSyncsOrThrow(
         mapValues(this.record.readState().tvSync, (statuses) => withKeyRenamed(statuses, from, to)),

@@ -1,6 +1,6 @@
 import { codedError, hasCode } from '../../shared/errorCodes'
 import { isSamePiece, pieceOf, type Piece } from '../tv/art/samePiece'
-import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
+import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
 
 type Connection = Pick<SimpleTvConnection, 'getArtList' | 'selectImage'>
 

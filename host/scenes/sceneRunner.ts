@@ -11,7 +11,7 @@ import { hasCode } from '../../shared/errorCodes'
 import { messageOf } from '../../shared/messageOf'
 import type { TvKey } from '../../shared/tvKeys'
 import type { ClaimTv } from '../tv/art/artChoices'
-import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
+import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
 import { OFFLINE, offlineError, PIECE_LOST, selectPiece, tvHasPiece } from './pieceOnTv'
 
 interface ConnectedTv {

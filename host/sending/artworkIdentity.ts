@@ -1,5 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
-import { getRemoteImageIds, getRemoteImageSource } from '../../shared/tvArtworkTrackingUtils'
+import { getRemoteImageIds, getRemoteImageSource } from '../../shared/artworkTrackingKeys'
 import type { ArtworkIdentity, TvArtEntry } from '../account/accountPayloads'
 import { isObject } from '../../shared/jsonObject'
 

@@ -1,7 +1,7 @@
 import type { Artwork } from '../../shared/artwork'
 import type { TvArtItem } from '../../shared/bridge/tv'
 import { isPortraitDimensions } from '../images/dimensions'
-import type { SimpleTvConnection } from '../tv/link/simpleTvConnection'
+import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
 import { uniqueContentIds } from '../tv/art/artItems'
 import { isSamePiece, pieceOf, versionsOf } from '../tv/art/samePiece'
 import { parseImageDate } from '../tv/art/thumbnailFiles'

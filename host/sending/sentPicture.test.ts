@@ -168,7 +168,7 @@ test('a sleeping TV is woken for a picture, and sends to other TVs don’t wait 
     { asleep: 'refuses', wakesAfterMs: anHour },
     { poolLimits: { reconnect: anHour, reach: anHour } },
   )
-  await soon(() => expect(host.tvLink.waker.getMac(foundHall)).toBe(tv.mac))
+  await soon(() => expect(host.tvServices.waker.getMac(foundHall)).toBe(tv.mac))
   tv.setPower('standby')
   tv.servers.cutAll()
   await soon(() => expect(host.tvConnections.isConnected(hall)).toBe(false))
@@ -231,7 +231,7 @@ test.each([
 ] as const)('callers who allow 1, 2 or 3 attempts get $tried after $code', async ({ code, tried }) => {
   const { host, ask } = await openWindow()
   const { path } = await pictureFile()
-  const transfer = vi.spyOn(host.tvLink.transfers, 'uploadToTV').mockRejectedValue(codedError(code, 'No'))
+  const transfer = vi.spyOn(host.tvServices.transfers, 'uploadToTV').mockRejectedValue(codedError(code, 'No'))
   const counts: number[] = []
   for (const attempts of [1, 2, 3]) {
     transfer.mockClear()
@@ -244,7 +244,7 @@ test.each([
 test('a TV that can’t be reached is tried only once, also between two attempts', async () => {
   const { host } = await openWindow()
   const { path } = await pictureFile()
-  const transfer = vi.spyOn(host.tvLink.transfers, 'uploadToTV')
+  const transfer = vi.spyOn(host.tvServices.transfers, 'uploadToTV')
   const reach = vi.spyOn(host.tvConnections, 'reach')
   for (const reached of [0, 1]) {
     if (reached) reach.mockResolvedValueOnce()
@@ -259,7 +259,7 @@ test('a TV that can’t be reached is tried only once, also between two attempts
 test('an upload whose connection breaks is tried again, unless the user has stopped it', async () => {
   const { tv, host } = await openWindow()
   const { path } = await pictureFile()
-  const transfer = vi.spyOn(host.tvLink.transfers, 'uploadToTV')
+  const transfer = vi.spyOn(host.tvServices.transfers, 'uploadToTV')
   const send = (...stops: boolean[]) =>
     host.uploads.send(path, hall, { attempts: 3, shouldAbort: () => stops.shift() ?? false })
   transfer.mockRejectedValueOnce(codedError('CONNECTION_LOST', 'Lost'))
@@ -278,7 +278,7 @@ test('an upload whose connection breaks is tried again, unless the user has stop
 test('between two attempts, the TV gets the pictures of other callers', async () => {
   const { host, upload } = await openWindow()
   const [first, second] = [await pictureFile(), await pictureFile()]
-  const transfer = vi.spyOn(host.tvLink.transfers, 'uploadToTV')
+  const transfer = vi.spyOn(host.tvServices.transfers, 'uploadToTV')
   let fail = (_: Error) => {}
   transfer.mockImplementationOnce(() => new Promise((_, reject) => (fail = reject)))
   const slow = host.uploads.send(first.path, hall, { attempts: 3 })
@@ -299,7 +299,7 @@ test('in the App Store build, a temp copy is sent and then deleted', async () =>
   tv.behaviour.uploadFault = 'port is closed'
   await expect(upload(path)).rejects.toThrow('failed')
   tv.behaviour.uploadFault = null
-  const transfer = vi.spyOn(host.tvLink.transfers, 'uploadToTV')
+  const transfer = vi.spyOn(host.tvServices.transfers, 'uploadToTV')
   await upload(path)
   expect(transfer.mock.calls[0]![0]).toContain(desktop.paths.temp)
   expect(readdirSync(desktop.paths.temp)).toEqual([])

@@ -6,7 +6,7 @@ import {
   buildArtworkTrackingPayload,
   getRemoteImageUrl,
   type ArtworkTrackingPayload,
-} from '../../shared/tvArtworkTrackingUtils'
+} from '../../shared/artworkTrackingKeys'
 
 /**
  * The keys under which an artwork is recorded. Different pictures with the same crop or mat have the same variant key,

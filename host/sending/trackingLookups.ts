@@ -7,7 +7,7 @@ import {
   getRemoteImageUrl,
   normalizeUrl,
   type ArtworkTrackingPayload,
-} from '../../shared/tvArtworkTrackingUtils'
+} from '../../shared/artworkTrackingKeys'
 import { fallbackArtwork } from './artworkSnapshot'
 import { trackedAs } from './trackingKeys'
 import type { ArtworkOnTvs, TrackingState } from './trackingRecord'

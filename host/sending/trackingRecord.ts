@@ -1,7 +1,7 @@
 import type { Artwork } from '../../shared/artwork'
 import type { TvPresence } from '../../shared/bridge/sending'
 import type { TvKey } from '../../shared/tvKeys'
-import type { ArtworkTrackingPayload } from '../../shared/tvArtworkTrackingUtils'
+import type { ArtworkTrackingPayload } from '../../shared/artworkTrackingKeys'
 
 /** An artwork under one of its keys, and the TVs that have it. */
 export interface ArtworkOnTvs extends Pick<

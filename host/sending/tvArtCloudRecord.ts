@@ -1,7 +1,7 @@
 import type { Artwork } from '../../shared/artwork'
 import type { TrackedArtwork } from '../../shared/bridge/sending'
 import { SerialQueue } from '../../shared/serialQueue'
-import { getRemoteImageSource } from '../../shared/tvArtworkTrackingUtils'
+import { getRemoteImageSource } from '../../shared/artworkTrackingKeys'
 import type { TvKey } from '../../shared/tvKeys'
 import type { AccountCloudSyncService } from '../account/accountCloudSyncService'
 import { loggableMessageOf } from '../storage/loggable'

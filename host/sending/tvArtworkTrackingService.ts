@@ -175,7 +175,7 @@ export class TvArtworkTrackingService {
   }
 
   /** Call this when a TV's key has changed. */
-  followTv(from: TvKey, to: TvKey): Promise<boolean> {
+  changeTvKey(from: TvKey, to: TvKey): Promise<boolean> {
     return this.changes.run(() => this.change((state) => withMovedTv(state, from, to)))
   }
 

@@ -153,7 +153,7 @@ export class TvUploadDeduplicationService {
   }
 
   /** Call this when a TV's key has changed. */
-  followTv(from: TvKey, to: TvKey): Promise<boolean> {
+  changeTvKey(from: TvKey, to: TvKey): Promise<boolean> {
     return this.changes.run(() =>
       this.storage.atomicWrite(LEDGER_KEY, withKeyRenamed(this.ledger(), from, to), isObject),
     )

@@ -174,9 +174,9 @@ test('data that an earlier version has stored under a TV’s address is found af
   const path = await pictureFile('#345')
   await ask('image.upload', path, first, hills)
   const tvKey = first.deviceInfo!.id!
-  await host.tvRecords.followTv(tvKey, first.ip)
+  await host.tvDataStores.changeTvKey(tvKey, first.ip)
   expect(await ask('tvTracking.getStatuses', [hills])).toEqual([{ tvs: [] }])
-  await host.tvRecords.leaveAddresses(host.settings.current().tv.selectedTVs)
+  await host.tvDataStores.moveDataFromAddressesToKeys(host.settings.current().tv.selectedTVs)
   expect(await ask('tvTracking.getStatuses', [hills])).toMatchObject([{ tvs: [{ tvKey }] }])
   expect(await ask('image.upload', path, first, hills)).toMatchObject({ skippedDuplicate: true })
 })

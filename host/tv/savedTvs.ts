@@ -7,13 +7,13 @@ import type { AccountState } from '../account/accountState'
 import type { Pushes } from '../window/pushes'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { fetchDeviceInformation } from './deviceInformation'
-import type { TvRecords } from './tvRecords'
+import type { TvDataStores } from './tvDataStores'
 
 interface Context {
   lan: Lan
   settings: AppSettingsService
   accountState: Pick<AccountState, 'tvPreferencesChanged'>
-  records: Pick<TvRecords, 'followTv'>
+  records: Pick<TvDataStores, 'changeTvKey'>
   pushes: Pick<Pushes, 'toActiveWindow'>
 }
 
@@ -50,7 +50,7 @@ export class SavedTvs {
     const tvKey = tvKeyOf(tv)
     const isSaved = (key: TvKey) => settings.current().tv.selectedTVs.some((one) => one.deviceKey === key)
     if (!tvKey || !isManualKey(tvKey) || !isSaved(tvKey) || isSaved(deviceId)) return null
-    await records.followTv(tvKey, deviceId)
+    await records.changeTvKey(tvKey, deviceId)
     await this.change(({ deviceKey }) => (deviceKey === tvKey ? { deviceKey: deviceId } : null))
     return isSaved(deviceId) ? deviceId : null
   }

@@ -128,7 +128,7 @@ export class WallCloudSync {
   }
 
   /** Changes a TV's key in all walls and scenes, because the account knows the TV under another key. */
-  async followTv(from: TvKey, to: TvKey): Promise<void> {
+  async changeTvKey(from: TvKey, to: TvKey): Promise<void> {
     const { settings, scenes, recentSends } = this.services
     const name = (tvKey: TvKey) => (tvKey === from ? to : tvKey)
     const { walls } = settings.current()

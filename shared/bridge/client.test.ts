@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest'
 import { createBridgeClient } from './client'
-import { PageConnection } from './connection'
+import { PageConnection } from './pageConnection'
 import { userMessage } from './failures'
 import { createFakeBridge } from './fake'
 import { decode, encode, failureText } from './wire'

@@ -1,6 +1,6 @@
 import { bridgeGroups, secondNames } from '../bridge'
 import type { HostBridge, PageValues } from '../bridge'
-import type { Connection, Listener } from './connection'
+import type { Connection, Listener } from './pageConnection'
 import { userMessage } from './failures'
 import type { Member, MemberKind, TransportEvent } from './members'
 import { pathFinder } from './heldFiles'

@@ -1,6 +1,6 @@
 import type { EventName, EventPayload, GroupName, HostBridge, PageValues } from '../bridge'
 import { createBridgeClient } from './client'
-import { Listeners } from './connection'
+import { Listeners } from './pageConnection'
 import { errorOf, failureOf } from './wire'
 
 /** The answer that a test sets for a request: the value itself, or a promise for it. */

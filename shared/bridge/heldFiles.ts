@@ -1,4 +1,4 @@
-import type { Connection } from './connection'
+import type { Connection } from './pageConnection'
 
 declare global {
   var heldFiles: Record<number, File> | undefined

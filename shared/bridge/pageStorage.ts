@@ -1,4 +1,4 @@
-import type { Connection } from './connection'
+import type { Connection } from './pageConnection'
 
 /** Lets the host read entries of the page's local storage. */
 export function answerStorageQuestions(connection: Connection): void {

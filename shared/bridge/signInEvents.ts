@@ -1,4 +1,4 @@
-import type { Connection, Listener } from './connection'
+import type { Connection, Listener } from './pageConnection'
 
 /**
  * Delivers each result of signing in with a provider to one listener, the newest: the open sign-in screen, or the window

@@ -1,4 +1,4 @@
-import type { Connection, Listener } from './connection'
+import type { Connection, Listener } from './pageConnection'
 
 /** Messages from a TV can be long, such as its list of art. So the host forwards them only while the page listens. */
 export function tvMessages(connection: Connection, listen: (callback: Listener) => () => void) {

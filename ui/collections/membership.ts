@@ -1,6 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
 import { areOtherCatalogues } from '../../shared/artworkReaders'
-import { getRemoteImageIds, getRemoteImageSource } from '../../shared/tvArtworkTrackingUtils'
+import { getRemoteImageIds, getRemoteImageSource } from '../../shared/artworkTrackingKeys'
 import { defaultCollection } from './libraryRecords'
 import { filterPickableCollections } from './pickableCollections'
 import { rowsOf, type UserCollection } from './userCollection'

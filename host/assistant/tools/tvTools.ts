@@ -2,7 +2,7 @@ import type { SavedTv } from '../../../shared/bridge/settings'
 import type { SlideshowMode } from '../../../shared/bridge/tv'
 
 import { hasCode } from '../../../shared/errorCodes'
-import { uniqueTvArt } from '../../tv/art/tvArtSelection'
+import { uniqueTvArt } from '../../tv/art/artCategories'
 import type { ToolHandlers } from '../controlServer'
 import { ToolError } from '../toolError'
 import { connectTv } from './connectTv'

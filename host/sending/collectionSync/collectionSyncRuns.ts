@@ -50,7 +50,7 @@ export class CollectionSyncRuns {
   }
 
   /** Call this when a TV's key has changed. */
-  async followTv(from: TvKey, to: TvKey): Promise<void> {
+  async changeTvKey(from: TvKey, to: TvKey): Promise<void> {
     if (this.active?.tvKey === from) this.change(this.active, { tvKey: to })
   }
 

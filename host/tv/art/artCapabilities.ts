@@ -1,5 +1,5 @@
 import type { ArtmodeSettings, SlideshowStatus, TvAnswer } from '../../../shared/bridge/tv'
-import type { ArtRequest } from '../link/ownRequests'
+import type { ArtRequest } from '../connection/sentRequests'
 import { LEGACY_PROBE_TIMEOUT_MS } from '../timeLimits'
 import { isTvError } from '../tvErrors'
 

@@ -1,6 +1,6 @@
 import type { TvAnswer, TvArtItem } from '../../../shared/bridge/tv'
-import { DELETED_EVENTS, type ArtRequests } from '../link/artRequests'
-import { answeredId } from '../link/incomingFrame'
+import { DELETED_EVENTS, type ArtRequests } from '../connection/artRequests'
+import { requestIdOf } from '../connection/tvMessage'
 
 export interface Deletion {
   /** Null if the TV didn't confirm the request. `deleted` and `failed` are then taken from the TV's art list. */
@@ -41,7 +41,7 @@ export async function deleteFromTv(
   const toldWithoutId = async (): Promise<Deletion> => {
     while (!hasEnded) {
       const answer = await requests.waitForD2dResponse(id, DELETED_EVENTS, endsAt - Date.now())
-      if (!answer || answeredId(answer) === id || hasEnded) break
+      if (!answer || requestIdOf(answer) === id || hasEnded) break
       const result = await compareWithList().catch(() => null)
       if (result?.failed.length === 0) return result
     }

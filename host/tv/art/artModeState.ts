@@ -1,5 +1,5 @@
 import type { TvAnswer } from '../../../shared/bridge/tv'
-import { eventOf } from '../link/incomingFrame'
+import { eventNameOf } from '../connection/tvMessage'
 import { textOf } from '../../../shared/jsonObject'
 
 export const isArtmodeAnswer = (event: string): boolean => event.includes('artmode_status')
@@ -7,7 +7,7 @@ export const isArtmodeAnswer = (event: string): boolean => event.includes('artmo
 /** The Art Mode value in a TV's message, in lower case, or null if the message has none. */
 export function artmodeValueOf(answer: TvAnswer): string | null {
   const { value, status } = answer
-  const event = eventOf(answer)
+  const event = eventNameOf(answer)
   if (event === 'go_to_standby') return 'off'
   const texts = event === 'art_mode_changed' ? [status, value] : isArtmodeAnswer(event) ? [value, status] : []
   return (

@@ -3,7 +3,7 @@ import { startHome } from '../../../simulators/home'
 import type { TvArtItem } from '../../../shared/bridge/tv'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { soon } from '../../testWait'
-import { createTestLink } from '../testLink'
+import { createTestTvServices } from '../testTvServices'
 import type { TvTimeLimits } from '../timeLimits'
 import { parseArtContentListPayload } from './artOnTv'
 
@@ -23,7 +23,7 @@ async function pair(options: TvOptions = {}, limits?: Partial<TvTimeLimits>) {
     ],
   })
   onTestFinished(() => home.stop())
-  const link = createTestLink(home.lan, limits)
+  const link = createTestTvServices(home.lan, limits)
   const clock = { time: 0 }
   link.services.now = () => clock.time
   const connection = await link.connection().pair(first)

@@ -4,7 +4,7 @@ import type { SimulatedTv, TvOptions } from '../../../simulators/tv/simulatedTv'
 import { SLIDESHOW_UNSUPPORTED_MESSAGE } from './artCapabilities'
 import { slideshowFields } from './artSettings'
 import { soon } from '../../testWait'
-import { createTestLink } from '../testLink'
+import { createTestTvServices } from '../testTvServices'
 import type { TvTimeLimits } from '../timeLimits'
 
 const first = { ip: '192.168.77.21', name: 'Living Room' }
@@ -20,7 +20,7 @@ async function pair(tv: TvOptions, limits?: Partial<TvTimeLimits>) {
     ],
   })
   onTestFinished(() => home.stop())
-  const link = createTestLink(home.lan, limits)
+  const link = createTestTvServices(home.lan, limits)
   const connection = await link.connection().pair(first)
   return { connection, limits: link.services.limits, tv: home.tvs[0]!, otherTv: home.tvs[1]! }
 }

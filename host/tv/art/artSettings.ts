@@ -16,8 +16,8 @@ import {
   type SlideshowFields,
 } from './artCapabilities'
 import type { ArtModeState } from './artModeState'
-import type { ArtRequests } from '../link/artRequests'
-import type { ConnectionRecorder } from '../link/connectionDiagnostics'
+import type { ArtRequests } from '../connection/artRequests'
+import type { ConnectionRecorder } from '../connection/connectionDiagnostics'
 import type { TvTimeLimits } from '../timeLimits'
 import { notConnectedError } from '../tvErrors'
 import type { TvProfile } from '../tvProfile'

@@ -1,4 +1,4 @@
-import type { SimpleTvConnection } from '../link/simpleTvConnection'
+import type { SimpleTvConnection } from '../connection/simpleTvConnection'
 import { normalizeArtModeStatusValue } from './artItems'
 
 /** Whether the TV is showing art now. False if it doesn't answer, because somebody may be watching a film on it. */

@@ -3,14 +3,14 @@ import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { tryParseInlineBinaryThumbnailFrame } from './inlineThumbnail'
 import { SideSocketPicture } from '../transfer/sideSocketPicture'
-import { createTestLink } from '../testLink'
+import { createTestTvServices } from '../testTvServices'
 
 const first = { ip: '192.168.77.21', name: 'Living Room' }
 
 async function pair(options: TvOptions) {
   const home = await startHome({ tvs: [{ person: 'allows', pieces: 3, ...options }] })
   onTestFinished(() => home.stop())
-  const connection = await createTestLink(home.lan).connection().pair(first)
+  const connection = await createTestTvServices(home.lan).connection().pair(first)
   return { connection, tv: home.tvs[0]! }
 }
 

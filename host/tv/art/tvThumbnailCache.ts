@@ -114,7 +114,7 @@ export class TvThumbnailCache {
   }
 
   /** Call this when a TV's key has changed. A TV without a folder has no thumbnails yet. */
-  async followTv(from: TvKey, to: TvKey): Promise<void> {
+  async changeTvKey(from: TvKey, to: TvKey): Promise<void> {
     await this.changes.run(async () => {
       this.contents.clear()
       await rename(this.folderOf(from), this.folderOf(to)).catch(() => {})

@@ -33,7 +33,7 @@ export class WakeOnLanService {
   }
 
   /** Call this when a TV's key has changed. */
-  async followTv(from: TvKey, to: TvKey): Promise<void> {
+  async changeTvKey(from: TvKey, to: TvKey): Promise<void> {
     await this.store(withKeyRenamed(this.known(), from, to))
   }
 

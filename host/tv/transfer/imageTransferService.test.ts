@@ -9,7 +9,7 @@ import { startHome } from '../../../simulators/home'
 import type { SimulatedTv, TvOptions } from '../../../simulators/tv/simulatedTv'
 import { testFolder } from '../../storage/testFolder'
 import { soon } from '../../testWait'
-import { createTestLink } from '../testLink'
+import { createTestTvServices } from '../testTvServices'
 import type { TvTimeLimits } from '../timeLimits'
 import { formatDate, sideSocketHeader, uploadFileType } from './uploadMessages'
 
@@ -27,7 +27,7 @@ async function pair(options: TvOptions, limits?: Partial<TvTimeLimits>) {
     ],
   })
   onTestFinished(() => home.stop())
-  const link = createTestLink(home.lan, limits)
+  const link = createTestTvServices(home.lan, limits)
   const main = link.connection()
   const connection = await main.pair(first)
   const { transfers } = link.services
@@ -204,7 +204,7 @@ test('a picture that has arrived while Orvella was ending isn’t sent again aft
   const { path } = await pictureFile()
   send(path).catch(() => {})
   await soon(() => expect(tv.gallery.pieces).toHaveLength(2))
-  const next = createTestLink(home.lan, {}, new Map(link.stored))
+  const next = createTestTvServices(home.lan, {}, new Map(link.stored))
   connection.disconnect()
   tv.behaviour.uploadFault = null
   const again = await next.connection().pair(first)

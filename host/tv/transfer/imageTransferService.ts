@@ -10,8 +10,8 @@ import { tvNameOrNull } from '../../../shared/tvName'
 import type { SharpLoader } from '../../images/sharpLoader'
 import { assertImageWithinLimits } from '../../images/imageLimits'
 import { isMyPhotosArtItem, uniqueContentIds } from '../art/artItems'
-import { findNewPiece, type SoughtPicture } from './findNewPiece'
-import { artRequestEnvelope } from '../link/artRequests'
+import { findPieceByThumbnail, type SoughtPicture } from './findPieceByThumbnail'
+import { artRequestEnvelope } from '../connection/artRequests'
 import { textOf, type JsonObject } from '../../../shared/jsonObject'
 import { SentDates, tvIdAt, type ArtLister, type Confirmation, type SentPicture } from './sentDates'
 import { sendOverSideSocket } from './sideTransfer'
@@ -380,7 +380,11 @@ export class ImageTransferService {
       await pause(pauseMs)
       if (connection.currentTv?.ip !== tvIp) return null
       const artList = await connection.getArtList({ forceRefresh: true, throwOnError: true })
-      const found = await findNewPiece(picture, { artList, others, getThumbnail }, this.options.images)
+      const found = await findPieceByThumbnail(
+        picture,
+        { artList, others, getThumbnail },
+        this.options.images,
+      )
       if (found) return found
     }
     return null

@@ -1,7 +1,7 @@
 import type { TvArtItem } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { deviceIdForIp } from '../deviceInformation'
-import type { SimpleTvConnection } from '../link/simpleTvConnection'
+import type { SimpleTvConnection } from '../connection/simpleTvConnection'
 import { formatDate, parseDate } from './uploadMessages'
 
 export type ArtLister = Pick<SimpleTvConnection, 'currentTv' | 'getArtList'>

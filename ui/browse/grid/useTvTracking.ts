@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { Artwork } from '../../../shared/artwork'
 import type { ArtworkPresence, TvPresence } from '../../../shared/bridge/sending'
-import { trackingFactsOf } from '../../../shared/tvArtworkTrackingUtils'
+import { trackingFactsOf } from '../../../shared/artworkTrackingKeys'
 import { hostBridge } from '../../bridge'
 
 const signatures = new WeakMap<Artwork, string>()

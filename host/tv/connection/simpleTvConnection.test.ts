@@ -4,7 +4,7 @@ import type { SimulatedTv, TvOptions } from '../../../simulators/tv/simulatedTv'
 import { startHome } from '../../../simulators/home'
 import { testStore } from '../../storage/testStore'
 import { soon } from '../../testWait'
-import { createTestLink } from '../testLink'
+import { createTestTvServices } from '../testTvServices'
 import type { TvTimeLimits } from '../timeLimits'
 import { WakeOnLanService } from '../finding/wakeOnLanService'
 
@@ -19,7 +19,7 @@ for (const level of ['log', 'warn', 'error'] as const) {
 async function start(tvs: TvOptions[], limits?: Partial<TvTimeLimits>) {
   const home = await startHome({ tvs })
   onTestFinished(() => home.stop())
-  const link = createTestLink(home.lan, limits)
+  const link = createTestTvServices(home.lan, limits)
   const [tv, otherTv] = home.tvs
   return { lan: home.lan, link, tv: tv!, otherTv: otherTv!, main: link.connection() }
 }
@@ -49,7 +49,7 @@ test('pairing by token reports each step once, and two connections and a restart
     'awaiting_authorization',
     'authorized',
   ])
-  const restarted = createTestLink(lan)
+  const restarted = createTestTvServices(lan)
   link.stored.forEach((value, key) => restarted.stored.set(key, value))
   await restarted.connection().pair(first)
   expect(tv.diary.events.filter(({ what }) => what === 'prompt')).toHaveLength(1)

@@ -1,7 +1,7 @@
 import type { TvArtItem } from '../../../shared/bridge/tv'
 import type { SharpLoader } from '../../images/sharpLoader'
 import { isMyPhotosArtItem } from '../art/artItems'
-import { uniqueTvArt } from '../art/tvArtSelection'
+import { uniqueTvArt } from '../art/artCategories'
 
 type Images = Pick<SharpLoader, 'getSharp'>
 
@@ -30,7 +30,7 @@ const MOST_COMPARED = 12
  * so are photos that a phone has sent at the same time. Their sizes and thumbnails tell them apart. Null if it isn't
  * certain which piece is the picture.
  */
-export async function findNewPiece(
+export async function findPieceByThumbnail(
   sought: SoughtPicture,
   { artList, others, getThumbnail }: PiecesOnTv,
   images: Images,

@@ -28,9 +28,9 @@ import { openChannel } from './channel'
 import type { ConnectionDiagnostics } from './connectionDiagnostics'
 import { deviceIdForIp, type DeviceInformation } from '../deviceInformation'
 import type { ImageTransferService } from '../transfer/imageTransferService'
-import { eventOf, type IncomingFrame } from './incomingFrame'
-import { dispatchFrame, type DispatchContext } from './messageDispatch'
-import type { OwnRequests } from './ownRequests'
+import { eventNameOf, type ParsedMessage } from './tvMessage'
+import { dispatchMessage, type DispatchContext } from './messageDispatch'
+import type { SentRequests } from './sentRequests'
 import { Pairing } from './pairing'
 import { preCheck, type PreCheckContext } from './preCheck'
 import { Thumbnails, type ThumbnailOptions } from '../art/thumbnails'
@@ -59,7 +59,7 @@ export interface TvConnectionServices {
   waker: TvWaker
   errorLog: Pick<ErrorLogService, 'captureTvConnectionError'>
   breadcrumbs: Pick<BreadcrumbService, 'addBreadcrumbWithStorage'>
-  ownRequests: OwnRequests
+  sentRequests: SentRequests
   diagnosticsOf(connection: SimpleTvConnection): ConnectionDiagnostics
   limits?: TvTimeLimits
   now?: () => number
@@ -152,11 +152,11 @@ export class SimpleTvConnection {
       },
       refused: (id, errorCode) => transfers.handleRefusal(id, errorCode),
       imageDeleted: (id, deleted) => {
-        if (!line.ownRequests.has(id)) this.changedByOthers(deleted)
+        if (!line.sentRequests.has(id)) this.changedByOthers(deleted)
       },
       askArtmodeStatus: () => this.getArtmodeStatus(),
       forward: (message, answer) => {
-        const event = answer ? eventOf(answer) : ''
+        const event = answer ? eventNameOf(answer) : ''
         if (event === 'go_to_standby') this.isSwitchedOff = true
         if (event.includes('wakeup')) this.isSwitchedOff = false
         this.emit('message', message, answer)
@@ -460,8 +460,8 @@ export class SimpleTvConnection {
     if (this.connectionState !== 'authorized') this.updateConnectionState('awaiting_authorization')
   }
 
-  private received(frame: IncomingFrame, socket: ArtSocket): void {
-    dispatchFrame(frame, socket, this.dispatch).catch((error: unknown) =>
+  private received(frame: ParsedMessage, socket: ArtSocket): void {
+    dispatchMessage(frame, socket, this.dispatch).catch((error: unknown) =>
       console.error(`[Simple] A message from ${socket.tv.ip} could not be handled:`, error),
     )
   }

@@ -169,7 +169,7 @@ export class TvTokenService {
   }
 
   /** Call this when a TV's key has changed. */
-  async followTv(from: TvKey, to: TvKey): Promise<void> {
+  async changeTvKey(from: TvKey, to: TvKey): Promise<void> {
     const { store } = this.options
     const [old, own] = await Promise.all([from, to].map((tvKey) => store.atomicRead(storeKey(tvKey))))
     if (this.isTokenValid(old) && !this.isTokenValid(own)) await store.atomicWrite(storeKey(to), old)

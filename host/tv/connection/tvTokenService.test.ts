@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
-import { createTestLink } from '../testLink'
+import { createTestTvServices } from '../testTvServices'
 import type { TvTimeLimits } from '../timeLimits'
 
 vi.spyOn(console, 'warn').mockImplementation(() => {})
@@ -12,7 +12,7 @@ const DAY = 24 * 60 * 60 * 1000
 async function start(options: TvOptions, limits?: Partial<TvTimeLimits>) {
   const home = await startHome({ tvs: [{ kind: 'frame-2024', ...options }] })
   onTestFinished(() => home.stop())
-  const link = createTestLink(home.lan, limits)
+  const link = createTestTvServices(home.lan, limits)
   const events: string[] = []
   const { tokens } = link.services
   const ask = () => tokens.ensureTokenForTV(tv, ({ type }) => void events.push(type))
@@ -53,7 +53,7 @@ test.each([
     screen.planNext('token channel', plan)
     expect(await ask()).toBeNull()
     expect(events).toEqual(['token_waiting_for_approval', ...(told ? [told] : [])])
-    const afterRestart = createTestLink(link.services.lan, {}, link.stored).services.tokens
+    const afterRestart = createTestTvServices(link.services.lan, {}, link.stored).services.tokens
     expect(afterRestart.hasRefused(tv)).toBe(told === 'token_acquisition_rejected')
   },
 )

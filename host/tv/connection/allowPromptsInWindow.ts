@@ -2,7 +2,7 @@ import type { TvAuthorizationPrompt } from '../../../shared/bridge/tv'
 import type { TvKey } from '../../../shared/tvKeys'
 
 /** Tells the window on which TV to choose Allow. Several TVs may ask at once, but the window shows one at a time. */
-export class TvQuestions {
+export class AllowPromptsInWindow {
   private readonly waiting = new Map<TvKey, TvAuthorizationPrompt>()
   /** The TVs whose question the window knows about. */
   private readonly told = new Set<TvKey>()
@@ -18,7 +18,7 @@ export class TvQuestions {
   }
 
   /** Shows a TV's question again, for work that needs the answer now: the user may have closed the first message. */
-  remind(tvKey: TvKey): void {
+  showAgain(tvKey: TvKey): void {
     const prompt = this.waiting.get(tvKey)
     if (prompt) this.show(tvKey, prompt)
   }

@@ -16,9 +16,9 @@ import {
 } from './artItemRules'
 import { isInArtMode } from './isInArtMode'
 import { isReplaced } from './samePiece'
-import type { SimpleTvConnection } from '../link/simpleTvConnection'
+import type { SimpleTvConnection } from '../connection/simpleTvConnection'
 
-export type ArtLibraryConnection = Pick<
+export type MattesAndFiltersConnection = Pick<
   SimpleTvConnection,
   | 'getArtList'
   | 'getArtmodeStatus'
@@ -46,8 +46,8 @@ const NO_MATTES = 'This art item does not support mattes.'
  * Reads and changes the mats and photo filters of several pieces on the connected TV. It changes one piece at a time,
  * so that the TV isn't overloaded.
  */
-export class TvArtLibraryService {
-  constructor(private readonly getTvConnection: () => ArtLibraryConnection | null) {}
+export class TvMattesAndFilters {
+  constructor(private readonly getTvConnection: () => MattesAndFiltersConnection | null) {}
 
   async getArtItemSettings(contentIds: unknown, options: FilterOptions = {}) {
     const ids = normalizeContentIds(contentIds)
@@ -98,14 +98,14 @@ export class TvArtLibraryService {
     })
   }
 
-  getConnectionOrThrow(): ArtLibraryConnection {
+  getConnectionOrThrow(): MattesAndFiltersConnection {
     const connection = this.getTvConnection()
     if (!connection) throw new Error('TV connection is not available')
     return connection
   }
 
   async resolveExactFilterState(
-    connection: ArtLibraryConnection,
+    connection: MattesAndFiltersConnection,
     item: TvArtItem,
     currentArt: TvAnswer | null,
     options: FilterOptions = {},
@@ -123,7 +123,7 @@ export class TvArtLibraryService {
   }
 
   private async settingsOf(
-    connection: ArtLibraryConnection,
+    connection: MattesAndFiltersConnection,
     item: TvArtItem,
     currentArt: TvAnswer | null,
     options: FilterOptions,
@@ -151,7 +151,7 @@ interface BulkChange {
 }
 
 async function changeEach(
-  connection: ArtLibraryConnection,
+  connection: MattesAndFiltersConnection,
   ids: readonly string[],
   { list, versions, change, failure }: BulkChange,
 ): Promise<BulkArtChangeResult> {
@@ -190,7 +190,7 @@ async function changeEach(
  * shows a programme is left alone, because this would interrupt it.
  */
 async function refreshCurrentArtIfAffected(
-  connection: ArtLibraryConnection,
+  connection: MattesAndFiltersConnection,
   updatedContentIds: readonly string[],
 ): Promise<void> {
   const readAffected = async () => {
@@ -208,7 +208,8 @@ async function refreshCurrentArtIfAffected(
     })
 }
 
-const readCurrentArt = (connection: ArtLibraryConnection) => connection.getCurrentArt().catch(() => null)
+const readCurrentArt = (connection: MattesAndFiltersConnection) =>
+  connection.getCurrentArt().catch(() => null)
 
 const missingItem = (contentId: string): ArtItemSettings => ({
   contentId,

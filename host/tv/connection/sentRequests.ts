@@ -1,5 +1,5 @@
 import type { TvAnswer } from '../../../shared/bridge/tv'
-import { answeredId } from './incomingFrame'
+import { requestIdOf } from './tvMessage'
 
 export interface ArtRequest {
   request: string
@@ -27,12 +27,12 @@ const REMEMBERED_MS = 300_000
  * The requests that this computer has sent to any TV in the last five minutes. TVs send each answer to all clients, and
  * some answers don't say which request they belong to. This list helps to tell the answers to Orvella's requests apart.
  */
-export class OwnRequests {
+export class SentRequests {
   private readonly sent = new Map<string, { name: string; question: string; at: number }>()
 
   constructor(private readonly now: () => number = Date.now) {}
 
-  note(request: ArtRequest): void {
+  add(request: ArtRequest): void {
     const now = this.now()
     for (const [id, { at }] of this.sent) {
       if (now - at < REMEMBERED_MS) break
@@ -50,8 +50,8 @@ export class OwnRequests {
    * Whether an answer may belong to this request. Call this for an answer that has the expected event name, but not the
    * request's id.
    */
-  answersByName(answer: TvAnswer, requestId: string): boolean {
-    const other = this.sent.get(answeredId(answer) ?? '')
+  mayBeAnsweredBy(answer: TvAnswer, requestId: string): boolean {
+    const other = this.sent.get(requestIdOf(answer) ?? '')
     const asked = this.sent.get(requestId)
     return !other || !asked || !PARTICULAR_REQUESTS.has(asked.name) || other.question === asked.question
   }

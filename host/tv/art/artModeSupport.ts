@@ -1,5 +1,5 @@
 import type { ArtModeCheckResult, TvRecord } from '../../../shared/bridge/tv'
-import type { SimpleTvConnection } from '../link/simpleTvConnection'
+import type { SimpleTvConnection } from '../connection/simpleTvConnection'
 
 /** How long the check waits for the TV's viewer to choose Allow. */
 const APPROVAL_MS = 45_000
@@ -8,7 +8,7 @@ const APPROVAL_MS = 45_000
  * Finds out whether a Samsung TV that isn't a Frame has Art Mode. The TV's device information doesn't contain this, so
  * the check connects to the TV and asks.
  */
-export async function checkArtMode(
+export async function checkArtModeSupport(
   tv: TvRecord | null | undefined,
   makeConnection: () => SimpleTvConnection,
   approvalMs = APPROVAL_MS,

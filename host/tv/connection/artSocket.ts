@@ -1,17 +1,17 @@
 import { WebSocket } from 'ws'
 import type { TvRecord } from '../../../shared/bridge/tv'
-import { readFrame, type IncomingFrame } from './incomingFrame'
+import { parseMessage, type ParsedMessage } from './tvMessage'
 import type { TvTimeLimits } from '../timeLimits'
 import { notConnectedError, withoutToken } from '../tvErrors'
 
-export type FrameListener = (frame: IncomingFrame) => void
+export type MessageListener = (frame: ParsedMessage) => void
 
 const SOCKET_STATES = ['CONNECTING', 'OPEN', 'CLOSING', 'CLOSED'] as const
 export type SocketState = (typeof SOCKET_STATES)[number]
 
 export interface ArtSocketReceiver {
   opened(): void
-  received(frame: IncomingFrame): void
+  received(frame: ParsedMessage): void
   failed(error: Error): void
   closed(code: number, reason: string): void
 }
@@ -30,7 +30,7 @@ export class ArtSocket {
   wentSilent = false
   /** True if the TV has sent an invalid close code while its viewer could still choose Allow. */
   closedOddly = false
-  private readonly waiting = new Set<FrameListener>()
+  private readonly waiting = new Set<MessageListener>()
   private heartbeat: NodeJS.Timeout | undefined
   private answersPings = false
   private lastHeardAt = 0
@@ -71,7 +71,7 @@ export class ArtSocket {
    * Calls `listener` with each new message, after the connection has handled it. Returns a function that removes the
    * listener.
    */
-  listen(listener: FrameListener): () => void {
+  listen(listener: MessageListener): () => void {
     this.waiting.add(listener)
     return () => void this.waiting.delete(listener)
   }
@@ -91,7 +91,7 @@ export class ArtSocket {
 
   private receive(data: Buffer): void {
     this.lastHeardAt = this.options.now()
-    const frame = readFrame(data)
+    const frame = parseMessage(data)
     for (const listener of [this.receiver.received, ...this.waiting]) {
       try {
         listener(frame)

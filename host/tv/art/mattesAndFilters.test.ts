@@ -3,8 +3,8 @@ import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { extractExactFilterId, normalizeContentIds, supportsMattesForArtItem } from './artItemRules'
 import { soon } from '../../testWait'
-import { createTestLink } from '../testLink'
-import { TvArtLibraryService } from './tvArtLibraryService'
+import { createTestTvServices } from '../testTvServices'
+import { TvMattesAndFilters } from './mattesAndFilters'
 
 vi.spyOn(console, 'log').mockImplementation(() => {})
 
@@ -13,12 +13,12 @@ const GONE = 'This art item is no longer available on the connected TV.'
 async function start(options: TvOptions = {}) {
   const home = await startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', pieces: 8, ...options }] })
   onTestFinished(() => home.stop())
-  const connection = await createTestLink(home.lan, { answer: 400 })
+  const connection = await createTestTvServices(home.lan, { answer: 400 })
     .connection()
     .pair({ ip: '192.168.77.21' })
   return {
     tv: home.tvs[0]!,
-    library: new TvArtLibraryService(() => connection),
+    library: new TvMattesAndFilters(() => connection),
   }
 }
 
@@ -88,7 +88,7 @@ test('a filter that isn’t in the list is read from the TV only with resolveFil
 })
 
 test('without a connection, only a call without pieces succeeds', async () => {
-  const library = new TvArtLibraryService(() => null)
+  const library = new TvMattesAndFilters(() => null)
   expect(await library.getArtItemSettings([])).toEqual({ items: [] })
   await expect(library.applyFilterBulk(['MY_F0001'])).rejects.toThrow('TV connection is not available')
 })

@@ -1,17 +1,17 @@
 import type { Lan } from '../../platform/lan'
 import type { TvConnectionState, TvRecord } from '../../shared/bridge/tv'
 import { SharpLoader } from '../images/sharpLoader'
-import { ConnectionDiagnostics } from './link/connectionDiagnostics'
+import { ConnectionDiagnostics } from './connection/connectionDiagnostics'
 import { ImageTransferService } from './transfer/imageTransferService'
-import { OwnRequests } from './link/ownRequests'
+import { SentRequests } from './connection/sentRequests'
 import {
   SimpleTvConnection,
   type TvConnectionEvent,
   type TvConnectionOptions,
   type TvConnectionServices,
-} from './link/simpleTvConnection'
+} from './connection/simpleTvConnection'
 import { defaultTimeLimits, type TvTimeLimits } from './timeLimits'
-import { TvTokenService } from './link/tvTokenService'
+import { TvTokenService } from './connection/tvTokenService'
 
 /** These limits are short enough for tests, and long enough for a busy machine. */
 const shortLimits: TvTimeLimits = {
@@ -27,7 +27,7 @@ const shortLimits: TvTimeLimits = {
  * The services that TV connections share, for tests. Tests can read what was written to the store (`stored`) and to the
  * logs (`logged`). To simulate a restart, pass the `stored` of an earlier link.
  */
-export function createTestLink(
+export function createTestTvServices(
   lan: Lan,
   limits: Partial<TvTimeLimits> = {},
   stored = new Map<string, unknown>(),
@@ -51,7 +51,7 @@ export function createTestLink(
     tokens: new TvTokenService({ ...options, errorLog, store }),
     transfers,
     waker: { wake: () => false, resolveAndRememberMac: async () => null },
-    ownRequests: new OwnRequests(),
+    sentRequests: new SentRequests(),
     diagnosticsOf: (connection) => new ConnectionDiagnostics(connection, { ...options, transfers }),
   }
 

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { startHome, type SimulatedHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { soon } from '../../testWait'
-import { createTestLink } from '../testLink'
+import { createTestTvServices } from '../testTvServices'
 
 const tvRecord = { ip: '192.168.77.21', name: 'Living Room' }
 const heavy = { includeHeavyDiagnostics: true }
@@ -20,7 +20,7 @@ afterEach(() => {
 
 async function start(tv: TvOptions = {}) {
   home = await startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', ...tv }] })
-  return { ...createTestLink(home.lan).connection(), tv: home.tvs[0]! }
+  return { ...createTestTvServices(home.lan).connection(), tv: home.tvs[0]! }
 }
 
 test('a report on a paired TV contains its art, two thumbnails and the earlier events', async () => {

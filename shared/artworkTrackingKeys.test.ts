@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Artwork } from './artwork'
-import { buildArtworkTrackingPayload, getRemoteImageUrl, trackingFactsOf } from './tvArtworkTrackingUtils'
+import { buildArtworkTrackingPayload, getRemoteImageUrl, trackingFactsOf } from './artworkTrackingKeys'
 
 const found = { id: 123, image_id: '123', source: ' UNSPLASH ', urls: { full: 'https://art.example/a.jpg' } }
 

@@ -1,7 +1,7 @@
-import type { SimpleTvConnection } from '../link/simpleTvConnection'
+import type { SimpleTvConnection } from '../connection/simpleTvConnection'
 import type { TvThumbnailCache } from './tvThumbnailCache'
 
-export interface CachedThumbnailOptions {
+export interface LoadThumbnailOptions {
   /** The date under which the TV lists the piece. */
   version?: string | null
   /**
@@ -13,11 +13,11 @@ export interface CachedThumbnailOptions {
 }
 
 /** Returns a piece's thumbnail from the cache. If it isn't there, it is loaded from the TV and then cached. */
-export async function cachedThumbnail(
+export async function getOrLoadThumbnail(
   connection: Pick<SimpleTvConnection, 'getTvKey' | 'getThumbnail'>,
   cache: TvThumbnailCache,
   contentId: string,
-  { version = null, fresh = false, source }: CachedThumbnailOptions = {},
+  { version = null, fresh = false, source }: LoadThumbnailOptions = {},
 ): Promise<string | null> {
   const tvKey = connection.getTvKey()
   const kept = fresh

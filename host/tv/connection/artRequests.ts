@@ -1,13 +1,13 @@
 import type { TvAnswer } from '../../../shared/bridge/tv'
 import type { ArtSocket } from './artSocket'
-import { answeredId, eventOf, type IncomingFrame } from './incomingFrame'
-import type { ArtRequest, OwnRequests } from './ownRequests'
+import { requestIdOf, eventNameOf, type ParsedMessage } from './tvMessage'
+import type { ArtRequest, SentRequests } from './sentRequests'
 import type { TvTimeLimits } from '../timeLimits'
 import { notConnectedError, TvError } from '../tvErrors'
 
 export interface ArtRequestsContext {
   socket(): ArtSocket | null
-  ownRequests: OwnRequests
+  sentRequests: SentRequests
   limits: Pick<TvTimeLimits, 'answer'>
   now(): number
   random(): number
@@ -60,7 +60,7 @@ export class ArtRequests {
   sendArtRequest(request: ArtRequest): void {
     const socket = this.context.socket()
     if (!socket?.isOpen) throw notConnectedError()
-    this.context.ownRequests.note(request)
+    this.context.sentRequests.add(request)
     // A failed send needs no handling here: the wait for the answer times out.
     socket.send(JSON.stringify(artRequestEnvelope(request))).catch(() => {})
   }
@@ -78,7 +78,7 @@ export class ArtRequests {
         clearTimeout(timer)
         stopListening()
       }
-      const stopListening = socket.listen(({ answer }: IncomingFrame) => {
+      const stopListening = socket.listen(({ answer }: ParsedMessage) => {
         if (!answer || !this.answers(answer, requestId, answerEvents)) return
         end()
         if (answer.event === 'error') reject(new TvError(answer.error_code))
@@ -92,7 +92,10 @@ export class ArtRequests {
   }
 
   private answers(answer: TvAnswer, requestId: string, answerEvents: readonly string[]): boolean {
-    if (answeredId(answer) === requestId) return true
-    return answerEvents.includes(eventOf(answer)) && this.context.ownRequests.answersByName(answer, requestId)
+    if (requestIdOf(answer) === requestId) return true
+    return (
+      answerEvents.includes(eventNameOf(answer)) &&
+      this.context.sentRequests.mayBeAnsweredBy(answer, requestId)
+    )
   }
 }

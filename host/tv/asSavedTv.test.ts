@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest'
 import type { SavedTv } from '../../shared/bridge/settings'
 import { isSameTv, tvKeyOf, type TvIdentity } from '../../shared/tvKeys'
-import { asSavedTv } from './identity'
+import { asSavedTv } from './asSavedTv'
 
 const ip = '192.168.77.21'
 const found = { ip, deviceInfo: { id: 'uuid' } }

@@ -5,7 +5,7 @@ import { artmodeValueOf, isArtmodeAnswer, type ArtModeState } from '../art/artMo
 import { DELETED_EVENTS } from './artRequests'
 import type { ArtSocket } from './artSocket'
 import type { ConnectionRecorder } from './connectionDiagnostics'
-import { answeredId, ART_MESSAGE, eventOf, type IncomingFrame } from './incomingFrame'
+import { requestIdOf, ART_MESSAGE, eventNameOf, type ParsedMessage } from './tvMessage'
 import { parseObject, type JsonObject } from '../../../shared/jsonObject'
 import type { Pairing } from './pairing'
 import { reachableHost } from '../tvAddress'
@@ -28,8 +28,8 @@ export interface DispatchContext {
  * Handles each message from a TV, before the requests that wait for answers see it. Messages on an old socket can still
  * confirm uploads, but they don't affect Art Mode and pairing, because the connection may be to another TV by now.
  */
-export async function dispatchFrame(
-  frame: IncomingFrame,
+export async function dispatchMessage(
+  frame: ParsedMessage,
   socket: ArtSocket,
   context: DispatchContext,
 ): Promise<void> {
@@ -51,14 +51,14 @@ export async function dispatchFrame(
 }
 
 function handleUploadEvent(answer: TvAnswer, socket: ArtSocket, context: DispatchContext): void {
-  if (answer.event === 'image_added') context.imageAdded(answeredId(answer), answer, socket.tv.ip)
-  if (answer.event === 'error') context.refused(answeredId(answer), answer.error_code)
-  if (DELETED_EVENTS.includes(eventOf(answer))) context.imageDeleted(answeredId(answer), answer)
+  if (answer.event === 'image_added') context.imageAdded(requestIdOf(answer), answer, socket.tv.ip)
+  if (answer.event === 'error') context.refused(requestIdOf(answer), answer.error_code)
+  if (DELETED_EVENTS.includes(eventNameOf(answer))) context.imageDeleted(requestIdOf(answer), answer)
   if (answer.event !== 'ready_to_use') return
   try {
     const connInfo = parseObject(answer.conn_info)
     const host = reachableHost(connInfo, socket.tv.ip)
-    context.readyToUse(answeredId(answer), { ...connInfo, ip: host, host })
+    context.readyToUse(requestIdOf(answer), { ...connInfo, ip: host, host })
   } catch (error) {
     console.warn(
       `[Simple] ${socket.tv.ip} is ready for a picture, but its address can't be read: ${messageOf(error)}`,
@@ -69,10 +69,10 @@ function handleUploadEvent(answer: TvAnswer, socket: ArtSocket, context: Dispatc
 function handleArtmodeEvent(answer: TvAnswer, socket: ArtSocket, context: DispatchContext): void {
   const value = artmodeValueOf(answer)
   if (value) context.artMode.learn(socket.tv.ip, value)
-  if (eventOf(answer).includes('wakeup')) context.askArtmodeStatus().catch(() => {})
+  if (eventNameOf(answer).includes('wakeup')) context.askArtmodeStatus().catch(() => {})
 }
 
-function recordFrame(frame: IncomingFrame, recorder: Pick<ConnectionRecorder, 'frame'>): void {
+function recordFrame(frame: ParsedMessage, recorder: Pick<ConnectionRecorder, 'frame'>): void {
   const { raw: payload, message, answer, problem: error, thumbnail } = frame
   if (thumbnail) {
     const { requestId, headerLength, prefixSize, binaryLength, mimeType, header, innerData } = thumbnail
@@ -84,13 +84,13 @@ function recordFrame(frame: IncomingFrame, recorder: Pick<ConnectionRecorder, 'f
   const messageEvent = message.event ?? null
   recorder.frame({ phase: 'parsed', messageEvent, payload })
   if (answer) {
-    const event = eventOf(answer)
+    const event = eventNameOf(answer)
     const tellsArtmode = isArtmodeAnswer(event) || event === 'art_mode_changed'
     recorder.frame({
       phase: 'd2d-parsed',
       messageEvent,
       d2dEvent: answer.event ?? null,
-      requestId: answeredId(answer),
+      requestId: requestIdOf(answer),
       errorCode: answer.error_code ?? null,
       ...(tellsArtmode && { artmodeValue: artmodeValueOf(answer) }),
     })

@@ -3,31 +3,37 @@ import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
 import type { SharpLoader } from '../images/sharpLoader'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
-import { ConnectionDiagnostics } from './link/connectionDiagnostics'
+import { ConnectionDiagnostics } from './connection/connectionDiagnostics'
 import { ImageTransferService } from './transfer/imageTransferService'
-import { OwnRequests } from './link/ownRequests'
+import { SentRequests } from './connection/sentRequests'
 import {
   SimpleTvConnection,
   type TvConnectionOptions,
   type TvConnectionServices,
-} from './link/simpleTvConnection'
-import { TvConnectionPool } from './link/tvConnectionPool'
+} from './connection/simpleTvConnection'
+import { TvConnectionPool } from './connection/tvConnectionPool'
 import { defaultTimeLimits } from './timeLimits'
-import { TvTokenService } from './link/tvTokenService'
+import { TvTokenService } from './connection/tvTokenService'
 import { WakeOnLanService } from './finding/wakeOnLanService'
 
-export interface TvLinkDependencies extends Pick<TvConnectionServices, 'errorLog' | 'breadcrumbs'> {
+export interface TvServicesDependencies extends Pick<TvConnectionServices, 'errorLog' | 'breadcrumbs'> {
   lan: Lan
   storage: AtomicStorageService
   images: SharpLoader
 }
 
-export interface TvLink extends TvConnectionServices {
+export interface TvServices extends TvConnectionServices {
   waker: WakeOnLanService
 }
 
 /** Creates the services that all TV connections of the host share. */
-export function createTvLink({ lan, storage, images, errorLog, breadcrumbs }: TvLinkDependencies): TvLink {
+export function createTvServices({
+  lan,
+  storage,
+  images,
+  errorLog,
+  breadcrumbs,
+}: TvServicesDependencies): TvServices {
   const transfers = new ImageTransferService({ lan, images, store: storage })
   return {
     lan,
@@ -36,17 +42,17 @@ export function createTvLink({ lan, storage, images, errorLog, breadcrumbs }: Tv
     tokens: new TvTokenService({ lan, errorLog, store: storage }),
     transfers,
     waker: new WakeOnLanService(lan, storage),
-    ownRequests: new OwnRequests(),
+    sentRequests: new SentRequests(),
     diagnosticsOf: (connection) =>
       new ConnectionDiagnostics(connection, { lan, transfers, limits: defaultTimeLimits }),
   }
 }
 
 export function makeConnection(
-  { tvLink, savedTvs }: Pick<Host, 'tvLink' | 'savedTvs'>,
+  { tvServices, savedTvs }: Pick<Host, 'tvServices' | 'savedTvs'>,
   options: TvConnectionOptions,
 ): SimpleTvConnection {
-  return new SimpleTvConnection(tvLink, {
+  return new SimpleTvConnection(tvServices, {
     ...options,
     otherAnswered: savedTvs.answered.bind(savedTvs),
     identified: savedTvs.identified.bind(savedTvs),
@@ -55,7 +61,7 @@ export function makeConnection(
 
 type PoolServices = Pick<
   Host,
-  'tvLink' | 'savedTvs' | 'discovery' | 'pushes' | 'tray' | 'thumbnails' | 'poolLimits'
+  'tvServices' | 'savedTvs' | 'discovery' | 'pushes' | 'tray' | 'thumbnails' | 'poolLimits'
 > & {
   goneByOthers: TvConnectionOptions['goneByOthers']
 }

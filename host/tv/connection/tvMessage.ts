@@ -4,7 +4,7 @@ import { tryParseInlineBinaryThumbnailFrame, type InlineThumbnail } from '../art
 import { parseObject, textOf } from '../../../shared/jsonObject'
 
 /** A message from a TV, parsed once for all code that handles it. */
-export interface IncomingFrame {
+export interface ParsedMessage {
   raw: Buffer
   /** Null when the frame isn't JSON. */
   message: TvMessage | null
@@ -17,8 +17,8 @@ export interface IncomingFrame {
 
 export const ART_MESSAGE = 'd2d_service_message'
 
-export function readFrame(raw: Buffer): IncomingFrame {
-  const frame: IncomingFrame = { raw, message: null, answer: null, problem: null, thumbnail: null }
+export function parseMessage(raw: Buffer): ParsedMessage {
+  const frame: ParsedMessage = { raw, message: null, answer: null, problem: null, thumbnail: null }
   try {
     frame.message = parseObject(raw)
     if (frame.message.event === ART_MESSAGE) frame.answer = parseObject(frame.message.data)
@@ -30,9 +30,9 @@ export function readFrame(raw: Buffer): IncomingFrame {
 }
 
 /** The event name of a message from the art application. */
-export const eventOf = (answer: TvAnswer): string => textOf(answer.event) ?? ''
+export const eventNameOf = (answer: TvAnswer): string => textOf(answer.event) ?? ''
 
 /** The id of the request that an answer belongs to, or null if the TV doesn't say. */
-export function answeredId(answer: TvAnswer): string | null {
+export function requestIdOf(answer: TvAnswer): string | null {
   return answer.request_id || answer.id || null
 }

@@ -4,7 +4,7 @@ import type { AtomicStorageService } from '../storage/atomicStorageService'
 
 /** A store that keeps data under the keys of TVs. */
 interface TvStore {
-  followTv(from: TvKey, to: TvKey): Promise<unknown>
+  changeTvKey(from: TvKey, to: TvKey): Promise<unknown>
 }
 
 interface TvStores {
@@ -16,23 +16,23 @@ interface TvStores {
 const HAS_LEFT_ADDRESSES = 'tvRecordsHaveKeys'
 
 /** All stores of the host that keep data under the keys of TVs. */
-export class TvRecords {
+export class TvDataStores {
   constructor(
     private readonly stores: TvStores,
     private readonly storage: Pick<AtomicStorageService, 'view' | 'atomicWrite'>,
   ) {}
 
   /** Call this when a TV's key has changed, because it was added by its address and its device id is known now. */
-  async followTv(from: TvKey, to: TvKey): Promise<void> {
+  async changeTvKey(from: TvKey, to: TvKey): Promise<void> {
     await moveIn([...this.stores.onceByAddress(), ...this.stores.others()], from, to)
   }
 
   /** Call this when another list of saved TVs has replaced the old one. */
-  async followTvs(before: readonly SavedTv[], now: readonly SavedTv[]): Promise<void> {
+  async changeTvKeys(before: readonly SavedTv[], now: readonly SavedTv[]): Promise<void> {
     for (const tv of before) {
       if (now.some(({ deviceKey }) => deviceKey === tv.deviceKey)) continue
       const renamed = now.find((other) => isSameTv(other, tv))
-      if (renamed) await this.followTv(tv.deviceKey, renamed.deviceKey)
+      if (renamed) await this.changeTvKey(tv.deviceKey, renamed.deviceKey)
     }
   }
 
@@ -40,7 +40,7 @@ export class TvRecords {
    * Copies the data that earlier versions stored under the addresses of the saved TVs to their keys. This happens only
    * once, because a new TV may get one of these addresses later.
    */
-  async leaveAddresses(savedTvs: readonly SavedTv[]): Promise<void> {
+  async moveDataFromAddressesToKeys(savedTvs: readonly SavedTv[]): Promise<void> {
     if (this.storage.view(HAS_LEFT_ADDRESSES)) return
     for (const { ip, deviceKey } of savedTvs) {
       if (ip) await moveIn(this.stores.onceByAddress(), ip, deviceKey)
@@ -50,4 +50,4 @@ export class TvRecords {
 }
 
 const moveIn = (stores: readonly TvStore[], from: TvKey, to: TvKey) =>
-  Promise.allSettled(stores.map((store) => store.followTv(from, to)))
+  Promise.allSettled(stores.map((store) => store.changeTvKey(from, to)))

@@ -17,7 +17,7 @@ import { textOf } from '../../../shared/jsonObject'
 import { notConnectedError, TvUnreachableError } from '../tvErrors'
 import { DELETED_EVENTS, SELECTED_EVENTS } from './artRequests'
 import type { SimpleTvConnection, TvConnectionEvent } from './simpleTvConnection'
-import { TvQuestions } from './tvQuestions'
+import { AllowPromptsInWindow } from './allowPromptsInWindow'
 import { isSameTv, tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 
@@ -167,14 +167,16 @@ export class TvConnectionPool {
   private startedAt: number
   /** The TV that is selected in the window. */
   private connectedKey: TvKey | null = null
-  private readonly questions: TvQuestions
+  private readonly questions: AllowPromptsInWindow
   private hasEnded = false
 
   constructor(private readonly options: TvConnectionPoolOptions) {
     this.limits = { ...defaultLimits, ...options.limits }
     this.now = options.now ?? Date.now
     this.startedAt = this.now()
-    this.questions = new TvQuestions((prompt) => options.push('tvConnection.onAuthorizationPrompt', prompt))
+    this.questions = new AllowPromptsInWindow((prompt) =>
+      options.push('tvConnection.onAuthorizationPrompt', prompt),
+    )
   }
 
   /** Call this when the saved TVs have changed. It connects exactly these TVs, each at its saved address. */
@@ -258,7 +260,7 @@ export class TvConnectionPool {
       throw notConnectedError()
     }
     entry.awaited += 1
-    this.questions.remind(tvKey)
+    this.questions.showAgain(tvKey)
     const begun = this.now()
     let end = begun + this.limits.silence
     let isAsking = false

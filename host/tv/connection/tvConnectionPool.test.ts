@@ -5,7 +5,7 @@ import type { SimulatedTv, TvOptions } from '../../../simulators/tv/simulatedTv'
 import type { TvConnectionState, TvRecord } from '../../../shared/bridge/tv'
 import { soon } from '../../testWait'
 import { SimpleTvConnection, type TvConnectionEvent } from './simpleTvConnection'
-import { createTestLink } from '../testLink'
+import { createTestTvServices } from '../testTvServices'
 import { TvConnectionPool, type PoolTimeLimits } from './tvConnectionPool'
 
 type Push = [name: string, payload: { tvKey: string; state?: string; orientation?: string }]
@@ -39,7 +39,7 @@ describe('With simulated TVs', () => {
   /** `heartbeatSilent` is long by default, so that a TV doesn't count as lost on a busy machine. */
   async function start(tvs: TvOptions[], heartbeatSilent = 30_000, limits: Partial<PoolTimeLimits> = {}) {
     home = await startHome({ tvs: tvs.map((tv) => ({ kind: 'frame-2022', person: 'allows', ...tv })) })
-    const link = createTestLink(home.lan, { heartbeatInterval: 50, heartbeatSilent })
+    const link = createTestTvServices(home.lan, { heartbeatInterval: 50, heartbeatSilent })
     const pushed: Push[] = []
     pool = new TvConnectionPool({
       makeConnection: (onEvent) => new SimpleTvConnection(link.services, { onEvent }),

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { uniqueTvArt } from './tvArtSelection'
+import { uniqueTvArt } from './artCategories'
 
 test('each piece is kept once, if possible with a category that can be used to show it', () => {
   const favourite = { content_id: 'A', category_id: 'MY-C0008' }

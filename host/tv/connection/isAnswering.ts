@@ -1,4 +1,4 @@
-import type { SimpleTvConnection } from '../link/simpleTvConnection'
+import type { SimpleTvConnection } from './simpleTvConnection'
 
 /**
  * Sends the TV a request to check whether it answers. A TV that has lost power still looks connected for some seconds.
