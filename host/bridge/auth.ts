@@ -4,7 +4,7 @@ import { AuthSessionStore } from '../signIn/authSessionStore'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 
-/** As long as the window waits for an answer. */
+/** The window waits for an answer for the same time. */
 const TIMEOUT_MS = 30_000
 
 export const authHandlers = ({

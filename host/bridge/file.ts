@@ -27,7 +27,7 @@ export const fileHandlers = ({ desktop, files, library, errorLog, configuration 
     const { downloads } = desktop.paths
     // The library of a development build is separate from that of the installed application.
     const folder = configuration.developmentMode ? join(downloads, 'Orvella Dev') : downloads
-    // It becomes the first save folder, and some systems have no such folder until something is downloaded.
+    // This folder is suggested as the first save folder. Some systems only create it at the first download.
     await mkdir(folder, { recursive: true })
     return folder
   },

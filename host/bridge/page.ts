@@ -8,7 +8,7 @@ import { isMas, isStoreBuild, isWindowsStore } from '../desktop/storeBuild'
 import type { Host } from '../host'
 import { answerRequestsOfPages } from '../window/channel'
 
-/** What the host serves to pages: answers to requests, pictures from disk, and values that scripts can use at once. */
+/** What the host serves to pages: answers to requests, pictures from disk, and the values that `hostBridge` has without a request. */
 export function pageTraffic({
   handlers,
   files,

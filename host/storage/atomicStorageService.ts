@@ -116,7 +116,7 @@ export class AtomicStorageService {
     return Promise.resolve(validateOrTell(key, value, schema) && this.writeAll({ [key]: value }, true))
   }
 
-  /** Writes several values like `atomicWriteAll`, and keeps the objects like `atomicWriteAndHold`. */
+  /** Writes several values like `atomicWriteAll`, and keeps the objects like `atomicWriteWithoutCopy`. */
   atomicWriteAllWithoutCopy(values: Readonly<Record<string, unknown>>): Promise<boolean> {
     return Promise.resolve(this.writeAll(values, true))
   }
