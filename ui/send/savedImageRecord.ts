@@ -17,7 +17,8 @@ export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork 
     (!isLocal && (item.image_source || item.source || item.source_name)) ||
     null
   const remoteImageId = remoteId === null ? null : String(remoteId)
-  // The recipe of an imported photo belongs to the user's file, and not to the library's, which is framed already.
+  // An imported photo's recipe says how to frame the user's own file. The library's file is framed already, so its
+  // record has no recipe.
   const isImported = isLocal && !item.isManagedLocalAsset && remoteId === null
   const { variantKey = null, recipe = null, trackAsDistinctVariant = false } = isImported ? {} : item
   const url = localFileUrl(savedPath)

@@ -73,14 +73,15 @@ export function fitToAdjustment(
 }
 
 export interface ImportChoices {
-  /** The keys are file paths, also in `coverCrops`. */
+  /** The photos that the user has adjusted, by file path. */
   edits: Readonly<Record<string, ImageAdjustment>>
   fit: ImportFit
+  /** The crops with which photos fill the screen, by file path. */
   coverCrops: Readonly<Record<string, CropPct>>
   matSettings: MatSettings
 }
 
-/** The adjustment that the user has made for this photo. Without one, it is the adjustment for all photos. */
+/** How one photo of an import is framed: as the user has adjusted it, or else like all photos of the import. */
 export const stagedAdjustment = (
   path: string,
   { edits, fit, coverCrops, matSettings }: ImportChoices,
@@ -106,7 +107,7 @@ export function adaptAdjustmentToOrientation(
 }
 
 /**
- * True if the picture only fills the screen and the user has changed nothing. On a TV, Orvella then treats it like the
+ * True if the picture has no mat and fills the screen with the default crop. Orvella then treats it on a TV like the
  * unframed artwork.
  */
 export const isUnchangedFill = (adjustment: ImageAdjustment): boolean => {

@@ -18,8 +18,8 @@ interface Framed {
 }
 
 /**
- * Adds the recipe of a crop or mat to an artwork, so that the framed picture can be made again. Orvella then
- * distinguishes it from the unframed artwork on a TV.
+ * Adds the recipe of a crop or mat to an artwork, so that the framed picture can be made again. With a recipe, Orvella
+ * distinguishes the framed picture on a TV from the unframed artwork.
  */
 export function attachArtworkRecipe<A extends Artwork | null | undefined>(
   artwork: A,
@@ -48,7 +48,7 @@ export function editableRecipeOf(artwork: Artwork | null | undefined): ArtworkRe
 
 /**
  * Removes the earlier crop and mat from the record of a catalogue picture. Call this if the picture is sent without
- * them. Otherwise, it would be recorded as the framed version.
+ * them, because Orvella would otherwise record it as the framed version.
  */
 export function withoutFraming(artwork: Artwork): Artwork {
   if (!editableRecipeOf(artwork)) return artwork

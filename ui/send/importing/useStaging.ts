@@ -101,7 +101,7 @@ export function useStaging(
     try {
       await withWorkUnderWay(async () => {
         const reached = await connectAndAwaitOrientation(tv, {
-          isPrepared: () => latest.current?.isShapedForTv ?? true,
+          isReadyToSend: () => latest.current?.isShapedForTv ?? true,
         })
         // A photo that the user began to adjust in the meantime must not be sent without the adjustment, and one that was
         // added must not be left out.

@@ -10,12 +10,12 @@ import { deleteUnwantedLocalCopies } from './localCopies'
 
 export type ChosenCollection = Pick<UserCollection, 'id' | 'name'>
 
-/** One after another, so that two sends of the same picture don't both add it. */
+/** Pictures are added one after another. Otherwise, two sends of the same picture could both add it. */
 const additions = new SerialQueue()
 
 /**
- * Adds saved pictures to the collection that the user has chosen for them. Then deletes the copies that the user doesn't
- * want. Returns false, after an error message, if the pictures couldn't be added.
+ * Adds saved pictures to the collection that the user has chosen, if there is one. Then deletes the local copies that
+ * the user doesn't want to keep. If the pictures couldn't be added, shows an error message and returns false.
  */
 export async function addSavedToCollection(
   saved: readonly Artwork[],
@@ -40,16 +40,13 @@ export async function addSavedToCollection(
   return true
 }
 
-/**
- * Adds the pictures that the collection doesn't have yet. For example, a picture that is sent to a second TV is there
- * already.
- */
+/** Adds only the pictures that aren't in the collection yet. One that is sent to a second TV may be there already. */
 async function add(saved: readonly Artwork[], collectionId: string): Promise<void> {
   const findMissing = () => {
     const collection = appStore.getState().userCollections.collections.find(({ id }) => id === collectionId)
     return saved.filter((picture) => !collection || !hasPicture(collection, picture))
   }
-  // Another device may have removed the pictures in the meantime.
+  // Reloads the collections, because another device may have removed the pictures that seem to be there already.
   if (findMissing().length < saved.length) await reloadCollections()
   const imagesArray = findMissing()
   if (imagesArray.length === 0) return

@@ -13,22 +13,26 @@ const silentTvs = new Set<string | null>()
 interface ConnectOptions {
   /** Called if connecting takes longer than a moment. */
   onConnecting?: () => void
-  /** Whether the caller's pictures fit the TV's orientation. By default, it is enough that the orientation is known. */
-  isPrepared?: () => boolean
+  /**
+   * The function returns as soon as this returns true, or after three seconds. By default, it waits until the TV's
+   * orientation is known.
+   */
+  isReadyToSend?: () => boolean
 }
 
 /**
- * Connects a TV before pictures are made for it, and returns its saved record. Pictures need the TV's orientation, which
- * a new TV reports shortly after it has connected, so this waits up to three seconds for it.
+ * Connects a TV, and returns its saved record. Waits up to three seconds for the TV's orientation, which a new TV
+ * reports shortly after it has connected. Call this before you make pictures for the TV, because their size depends on
+ * it.
  */
 export async function connectAndAwaitOrientation(
   tv: WindowTv,
-  { onConnecting, isPrepared = () => isOrientationKnown(savedRecordOf(tv)) }: ConnectOptions = {},
+  { onConnecting, isReadyToSend = () => isOrientationKnown(savedRecordOf(tv)) }: ConnectOptions = {},
 ): Promise<WindowTv> {
   await reachTv(tv, { onConnecting })
   const key = tvKeyOf(tv)
   const end = Date.now() + longestWaitMs
-  while (!silentTvs.has(key) && !isPrepared() && Date.now() < end) {
+  while (!silentTvs.has(key) && !isReadyToSend() && Date.now() < end) {
     await new Promise((resolve) => setTimeout(resolve, lookAgainMs))
   }
   const saved = savedRecordOf(tv)

@@ -2,7 +2,10 @@ import { localFileUrl } from '../../../shared/localFileUrl'
 import { hostBridge } from '../../bridge'
 import { appStore } from '../../store/appStore'
 
-/** Deletes a temp file as soon as neither the progress card nor the question after a send shows it. */
+/**
+ * Deletes a temp file as soon as the window no longer shows it. The progress card and the question after a send may
+ * still do so.
+ */
 export async function deleteTempPictureOnceHidden(path: string): Promise<void> {
   const address = localFileUrl(path)
   const isShown = () => {

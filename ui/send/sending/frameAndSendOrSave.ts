@@ -25,27 +25,28 @@ export interface PictureJob {
   tv: WindowTv | null
   /** The collection that the saved picture is added to. */
   collection: ChosenCollection | null
-  /** The picture is sent without being saved on this computer. */
+  /** True if the picture is sent without being saved on this computer. */
   isSendOnly?: boolean
 }
 
 /**
- * Makes one picture, and saves or sends it. The user can do other things meanwhile: the card shows the progress, and
- * messages show the result. Returns whether the picture is on its TV, or saved if there is none. Never throws.
+ * Frames one picture, and sends it to a TV or only saves it. A card shows the progress and messages show the result, so
+ * the caller needn't wait. Returns true if the picture is on the TV, or if it is saved and no TV was given. Never
+ * throws.
  */
 export const frameAndSendOrSave = (order: PictureJob, card: SendCard): Promise<boolean> =>
   withWorkUnderWay(async () => {
     const { tv, collection } = order
-    let made: Rendered
+    let rendered: Rendered
     try {
-      made = await makePanelFile(order, card)
+      rendered = await makePanelFile(order, card)
     } catch (error) {
       console.error('Failed to process image:', error)
       toast.error(sendFailureMessage(error, null, 'frame picture'))
       return false
     }
-    const { saved, upload, failure, saveFailure } = await sendOrSave(order, made, card)
-    void deleteTempPictureOnceHidden(made.filePath)
+    const { saved, upload, failure, saveFailure } = await sendOrSave(order, rendered, card)
+    void deleteTempPictureOnceHidden(rendered.filePath)
     card.close()
     if (failure) {
       console.error('Failed to save or send a picture:', failure)
@@ -74,14 +75,14 @@ function makePanelFile({ image, adjustment, tv }: PictureJob, card: SendCard): P
 
 function sendOrSave(
   { image, tv, isSendOnly = false }: PictureJob,
-  made: Rendered,
+  rendered: Rendered,
   card: SendCard,
 ): Promise<Outcome> {
-  if (!tv) return savePicture(made, image)
+  if (!tv) return savePicture(rendered, image)
   const upload = async ({ filePath, artwork }: Rendered) => {
     const { uploads } = await sendPreparedImage({ imagePath: filePath, artwork, tv }, card)
     announceSendResults(uploads)
     return uploads[0]
   }
-  return isSendOnly ? sendPicture(made, upload) : saveAndSendPicture(made, image, upload)
+  return isSendOnly ? sendPicture(rendered, upload) : saveAndSendPicture(rendered, image, upload)
 }

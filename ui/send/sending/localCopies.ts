@@ -11,7 +11,10 @@ interface Copy {
   isOnTv?: true
 }
 
-/** Saved pictures to delete once a TV has them, because the user keeps no local copies. The keys are their paths. */
+/**
+ * Saved pictures that are deleted once a TV has them, because the user doesn't keep local copies. The keys are file
+ * paths.
+ */
 const unwanted = new Map<string, Copy>()
 
 /** Whether the user wants to keep local copies of sent pictures. */
@@ -25,15 +28,15 @@ export async function saveLocalCopy(filePath: string, artwork: Artwork): Promise
   return savedPath
 }
 
-/** Notes that the TV has the picture, so that an unwanted copy can be deleted. */
+/** Records that a TV has the picture. If the user doesn't keep local copies, this copy can be deleted from now on. */
 export function markLocalCopySent({ localPath }: Artwork): void {
   const copy = unwanted.get(localPath ?? '')
   if (copy) copy.isOnTv = true
 }
 
 /**
- * Deletes the unwanted copies whose pictures are on the TV. Pictures for a collection must be added to it before this
- * call. Never throws.
+ * Deletes the copies that the user doesn't want to keep, if a TV has their pictures. Add the pictures to their
+ * collection before you call this. Never throws.
  */
 export async function deleteUnwantedLocalCopies(saved: readonly Artwork[]): Promise<void> {
   let downloads: string | null = null
@@ -52,8 +55,8 @@ export async function deleteUnwantedLocalCopies(saved: readonly Artwork[]): Prom
 }
 
 /**
- * Shows why sent pictures couldn't be saved. If the user keeps no local copies, it is only shown for pictures that
- * should be added to a collection. Several calls show one message.
+ * Tells the user why pictures couldn't be saved on this computer although they were sent. Users who keep no local
+ * copies are only told if the pictures should be added to a collection. Several calls show one message.
  */
 export function announceSaveFailure(failure: unknown, isForCollection: boolean): void {
   if (!isForCollection && !keepsLocalCopies()) return

@@ -1,7 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import { flatUrlsOf } from '../../../shared/artworkReaders'
 
-/** Converts an artwork from any screen to one format, with `urls` by size and the catalogue entry it comes from. */
+/** Fills in all fields for an artwork's addresses, ids and source, because each art source sets only some of them. */
 export function normalizeArtItem(item: Artwork): Artwork {
   const { isLocal, originalRemoteEntry: entry, user, quality = null } = item
   const urls = item.urls ? { ...item.urls } : flatUrlsOf(item)

@@ -12,7 +12,10 @@ interface PreparingStep {
   currentStep: string
 }
 
-/** Fits a picture to a TV's screen without asking the user how. Returns a temp file, which the caller deletes. */
+/**
+ * Makes a file of the picture in the size of a TV's screen, without asking the user how to crop it. Returns a temp
+ * file, which the caller deletes.
+ */
 export async function prepareImageForSend(
   image: Artwork,
   orientation: Orientation,

@@ -34,24 +34,26 @@ export async function processBatch(
   let target = tv
 
   const process = async ({ image, make }: BatchPicture): Promise<Outcome> => {
-    const made = await make(orientation, tell)
+    const rendered = await make(orientation, tell)
     try {
       tell('Saving...')
       const to = target
-      if (!to) return await savePicture(made, image)
-      const outcome = await saveAndSendPicture(made, image, ({ filePath, artwork }) => {
+      if (!to) return await savePicture(rendered, image)
+      const outcome = await saveAndSendPicture(rendered, image, ({ filePath, artwork }) => {
         tell('Sending to TV...')
-        // With only one attempt, the user would more often have to find out which picture is missing.
+        // Each picture gets two attempts. With one, more pictures would fail, and the user would have to find out
+        // which.
         return hostBridge.image.upload(filePath, to, artwork, { attempts: 2 })
       })
-      // Further attempts would show the host's "TV Not Reachable" dialog each time. The other pictures are only saved.
+      // If the TV can't be reached, the remaining pictures are only saved. Otherwise, the host would show its "TV Not
+      // Reachable" dialog for each of them.
       if (isOutOfReach(outcome.failure)) {
         target = null
         card.show({ tvName: null })
       }
       return outcome
     } finally {
-      void deleteTempPictureOnceHidden(made.filePath)
+      void deleteTempPictureOnceHidden(rendered.filePath)
     }
   }
 

@@ -10,58 +10,69 @@ import { makeSavedImageRecord } from '../savedImageRecord'
 import { keepsLocalCopies, markLocalCopySent, saveLocalCopy } from './localCopies'
 import type { Outcome } from './sendResults'
 
-type Upload = (made: Rendered) => Promise<UploadResult>
+type Upload = (rendered: Rendered) => Promise<UploadResult>
 
-/** Saves a finished picture in the library. `source` is the artwork before it was framed. */
-export async function savePicture(made: Rendered, source: Artwork): Promise<Outcome> {
+/** Saves a finished picture in the library. `unframed` is the artwork before it was framed. */
+export async function savePicture(rendered: Rendered, unframed: Artwork): Promise<Outcome> {
   try {
-    return { saved: await save(made, source, true) }
+    return { saved: await save(rendered, unframed, true) }
   } catch (failure) {
     return { failure }
   }
 }
 
 /** Sends a finished picture without saving it. */
-export async function sendPicture(made: Rendered, upload: Upload): Promise<Outcome> {
+export async function sendPicture(rendered: Rendered, upload: Upload): Promise<Outcome> {
   try {
-    return { upload: await upload(made) }
+    return { upload: await upload(rendered) }
   } catch (failure) {
     return { failure }
   }
 }
 
-/** Saves a finished picture first, so that it isn't lost if the send fails. It is also sent if it can't be saved. */
-export async function saveAndSendPicture(made: Rendered, source: Artwork, upload: Upload): Promise<Outcome> {
+/**
+ * Saves a finished picture, and then sends it, so that it isn't lost if the send fails. If it can't be saved, it is
+ * sent anyway.
+ */
+export async function saveAndSendPicture(
+  rendered: Rendered,
+  unframed: Artwork,
+  upload: Upload,
+): Promise<Outcome> {
   const outcome: Outcome = {}
   try {
-    outcome.saved = await save(made, source, keepsLocalCopies())
+    outcome.saved = await save(rendered, unframed, keepsLocalCopies())
   } catch (saveFailure) {
     console.error('A picture is only sent:', saveFailure)
     outcome.saveFailure = saveFailure
   }
-  const sent = await sendPicture(made, upload)
+  const sent = await sendPicture(rendered, upload)
   if (sent.upload && outcome.saved) markLocalCopySent(outcome.saved)
   return { ...outcome, ...sent }
 }
 
 async function save(
   { filePath, artwork, mat }: Rendered,
-  source: Artwork,
+  unframed: Artwork,
   isKept: boolean,
 ): Promise<Artwork> {
   if (mat) rememberMat(mat)
   const savedPath = await saveLocalCopy(filePath, artwork)
   const key = imageDownloadKey(artwork)
   if (key) {
-    // A cropped picture also counts as a copy of the original. A picture in a mat doesn't.
-    const keys = mat ? [key] : [key, imageDownloadKey(source)]
+    // Grids mark artworks that were saved. A cropped picture also marks its original artwork, but a picture in a mat
+    // doesn't.
+    const keys = mat ? [key] : [key, imageDownloadKey(unframed)]
     if (isKept) appStore.getActions().downloadImages.addImages(keys)
-    void trackImageDownload(source)
+    void trackImageDownload(unframed)
   }
   return makeSavedImageRecord(savedPath, artwork)
 }
 
-/** Stores the mat. If the user has no default mat, the crop dialog starts with these settings for later pictures. */
+/**
+ * Stores the mat as the last one that was used. If the user has no default mat, the crop dialog starts with these
+ * settings for later pictures.
+ */
 const rememberMat = (lastUsedSettings: MatSettings) =>
   void hostBridge.settings
     .updateMatPreferences({ lastUsedSettings })

@@ -4,9 +4,9 @@ import { appStore } from '../../store/appStore'
 export const isBatchCardShown = () => appStore.getState().imageProgress.mode === 'batch'
 
 /**
- * The progress card of one send, or of a batch. The window has room for one card and shows the newest. When that one
- * closes, the one before it is visible again. A batch covers the cards of single sends, and the result of a batch stays
- * until its card closes.
+ * The progress card of one send, or of a batch. The window only shows one card: the newest. When that card closes, the
+ * one before it is visible again. The card of a batch covers those of single sends, and the result of a batch stays
+ * visible until its card closes.
  */
 export class SendCard {
   /** All cards that aren't closed yet, the newest last. */

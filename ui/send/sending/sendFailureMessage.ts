@@ -3,7 +3,7 @@ import { tvNameOf, tvNameOrNull } from '../../../shared/tvName'
 import type { WindowTv } from '../../window/savedTvs'
 import { fixableReason, toUserMessage } from '../../window/toUserMessage'
 
-/** What the user tried, with the message for failures that have no helpful text of their own. */
+/** What the user tried to do. Each has a message for failures that have no helpful text of their own. */
 const attempts = {
   connect: '',
   'send picture': "Couldn't send the image to your TV. Make sure it's on and connected, then try again.",

@@ -27,12 +27,15 @@ interface Batch {
 /** How long the card shows the result of a batch, in milliseconds. Tests make it shorter. */
 export const batchReadingTimes = { done: 1200, failed: 5000 }
 
-/** The batches for each TV, and those that are only saved under null. Only batches in the same queue wait for each other. */
+/**
+ * One queue for each TV, and one (under null) for batches that are only saved. Batches for different TVs run at the
+ * same time.
+ */
 const queues = new Map<TvKey | null, SerialQueue>()
 
 /**
- * Saves artworks, and sends them if a TV is given. They fill the screen. Returns null if there are no pictures or the TV
- * can't be reached.
+ * Crops artworks to fill the screen, saves them, and sends them if a TV is given. Returns null if there are no artworks
+ * or the TV can't be reached.
  */
 export const sendOrSaveArtworks = ({ images, ...batch }: Batch & { images: readonly Artwork[] }) =>
   runAfterEarlierBatches(batch, images.map(toBatchPicture), async (pictures, card) => {
@@ -47,7 +50,10 @@ export const sendOrSaveArtworks = ({ images, ...batch }: Batch & { images: reado
     }
   })
 
-/** Does the same with the photos of an import, whose screen has already connected the TV. The user can cancel it. */
+/**
+ * Like `sendOrSaveArtworks`, but for the photos of an import. The import screen has already connected the TV. The user
+ * can cancel this batch.
+ */
 export const sendOrSaveImportedPhotos = ({ photos, ...batch }: Batch & { photos: readonly BatchPicture[] }) =>
   runAfterEarlierBatches(batch, photos, (pictures, card) => {
     let isCancelled = false
@@ -72,10 +78,7 @@ function toBatchPicture(artwork: Artwork): BatchPicture {
   }
 }
 
-/**
- * Runs a batch after those before it in the same queue. A batch can take minutes, and continues if the user opens another
- * screen.
- */
+/** Runs a batch as soon as the earlier ones for the same TV are done. It continues if the user opens another screen. */
 async function runAfterEarlierBatches(
   { tv, collection = null }: Batch,
   pictures: readonly BatchPicture[],
@@ -100,7 +103,7 @@ async function runAfterEarlierBatches(
     const arrived = tv ? uploadCount + duplicateCount : savedImages.length
     const error = arrived > 0 ? null : sendFailureMessage(failure, tv, 'send pictures')
     const end = { isProcessing: false, currentStep: 'Complete', onCancel: null }
-    // The card says "Sent to", so it only counts pictures that have arrived.
+    // The card says "Sent to", so its total only counts pictures that are on the TV.
     card.show({ ...end, totalImages: arrived, error, ...(tv && error !== null && { tvName: tvNameOf(tv) }) })
     announceBatchResult(result, { sentTo: tv, collectionName: isCollected ? collection?.name : null })
     if (saveFailure) announceSaveFailure(saveFailure, collection !== null)

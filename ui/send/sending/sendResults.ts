@@ -23,8 +23,9 @@ export interface Outcome {
 export interface BatchResult {
   /** How many pictures are saved in the library. */
   successCount: number
-  /** How many pictures were uploaded, and how many the TV already had. */
+  /** How many pictures were uploaded to the TV. */
   uploadCount: number
+  /** How many pictures the TV already had. */
   duplicateCount: number
   savedImages: Artwork[]
   totalImages: number
@@ -59,8 +60,8 @@ interface Sentences {
 }
 
 /**
- * The sentences about pictures. `count` is null if the user has chosen a single picture, because a number would be odd
- * then. `place` is the name of a TV or collection.
+ * The messages about pictures that were sent, saved or added to a collection. `count` is null if the user has chosen a
+ * single picture, because a number would be odd then. `place` is the name of a TV or collection.
  */
 const sentences: Record<'sent' | 'saved' | 'added', Sentences> = {
   sent: {
@@ -93,7 +94,10 @@ interface Counts {
   isSingle?: boolean
 }
 
-/** Tells the user what became of pictures. Each picture must be in exactly one of the counts. */
+/**
+ * Shows a message for each count that isn't 0, such as "2 images sent to Hall". Each picture must be in exactly one of
+ * the counts.
+ */
 export function announceCounts(
   what: keyof typeof sentences,
   { done = 0, alreadyThere = 0, failed = 0, place = null, isSingle = false }: Counts,

@@ -17,7 +17,7 @@ import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 
 export interface PreparedImage {
   imagePath: string
-  /** The artwork in the file, for the record of what is on the TV. */
+  /** The artwork that the file shows. Orvella records it as the piece on the TV. */
   artwork?: Artwork | null
   tv: WindowTv
   /** The picture on the progress card. Null shows no picture. By default, the card shows the file itself. */
@@ -27,7 +27,7 @@ export interface PreparedImage {
 export interface ImageToSend {
   image: Artwork
   tv: WindowTv
-  /** Used if the TV's orientation isn't known. The default is the user's general setting. */
+  /** The orientation to use if the TV's own isn't known. The default is the orientation in the settings. */
   orientationMode?: Orientation | null
 }
 
@@ -104,8 +104,8 @@ async function upload(
 }
 
 /**
- * Shows the result on the card, then asks whether the TV should show the piece. Does neither while a batch has the card
- * or a dialog covers it, and doesn't ask if the piece's id is unknown.
+ * Shows the result on the card, then asks whether the TV should show the picture now. Doesn't ask while the card of a
+ * batch is visible, while a dialog is open, or if the TV hasn't told the picture's id.
  */
 async function showResult(result: SingleSendResult, card: SendCard): Promise<SingleSendResult> {
   const [sent] = result.uploads

@@ -1,5 +1,5 @@
 export interface StepProgressState {
-  /** The heading during the work. Not used with a `tvName`, or if `kind` is "save". */
+  /** The heading while pictures are processed. Ignored if `tvName` is set or `kind` is "save". */
   label?: string
   /** The number of the current picture, starting at 1. */
   current?: number
@@ -9,7 +9,7 @@ export interface StepProgressState {
   completeText?: string
   tvName?: string | null
   kind?: 'send' | 'save'
-  /** Any text, also an empty one, means that the work has failed. */
+  /** Null if nothing has failed. An empty text is an error without an explanation. */
   error?: string | null
   /** The detail text if there is no step or error to show. */
   hint?: string
@@ -27,7 +27,7 @@ export interface StepProgressTexts {
   detail: string
   /** The progress from 0 to 1; null for a single picture that isn't finished. */
   done: number | null
-  /** Such as "2 of 5"; null for a single picture. */
+  /** The position in a batch, such as "2 of 5". Null for a single picture. */
   count: string | null
 }
 

@@ -5,7 +5,7 @@ import { announceSendResults } from './sendResults'
 import type { ImageToSend } from './singleSend'
 import { useSingleSend } from './useSingleSend'
 
-/** Sends a picture without opening the crop dialog, and shows a message about the result. */
+/** Returns a function that sends a picture without opening the crop dialog, and shows a message about the result. */
 export function useSendWithoutCropDialog() {
   const { sendImageToTV } = useSingleSend()
   return useCallback(

@@ -13,24 +13,24 @@ interface CommonProps {
   forcedOrientation?: Orientation | null
 }
 
-/** The props of a dialog in which the user only chooses how the picture looks. */
+/** For a dialog that only returns how the picture should be framed. */
 interface ChoiceProps {
   /** The caller closes the dialog. */
   onApply(adjustment: ImageAdjustment, options: { matForAll: boolean }): void
 }
 
-/** The props of a dialog in which the user also orders the picture to be saved or sent. */
+/** For a dialog with buttons that save the picture or send it to a TV. */
 interface SendProps {
   onApply?: undefined
   /** The TV that the picture can be sent to. Without a TV, it can only be saved. */
   tv?: WindowTv | null
-  /** The saved picture is added to a collection. */
+  /** True if the saved picture is added to a collection. */
   saveToCollection?: boolean
-  /** The picture is sent without being saved on this computer. */
+  /** True if the picture is sent without being saved on this computer. */
   tempOnlyTvSend?: boolean
   /**
-   * Called once the TV is connected. The TV is null if the user only wants to save the picture. The caller closes the
-   * dialog, and makes the picture.
+   * Called with the user's choices, and with the TV once it is connected. The TV is null if the picture is only saved.
+   * The caller closes the dialog, and then makes the picture and saves or sends it.
    */
   onSendOrSave(adjustment: ImageAdjustment, tv: WindowTv | null): void
 }

@@ -13,7 +13,10 @@ import { PictureEditor } from './PictureEditor'
 import { usePictureEditing } from './usePictureEditing'
 import { useTvAndOrientation } from './useTvAndOrientation'
 
-/** The crop dialog in which the user orders the picture to be saved or sent. It connects the TV first. */
+/**
+ * The crop dialog with buttons that save the picture or send it to a TV. It connects the TV before it calls
+ * `onSendOrSave`.
+ */
 export function CropAndSendDialog(opened: CropAndSendProps) {
   const { saveToCollection, tempOnlyTvSend, onSendOrSave } = opened
   const { tv, orientationMode } = useTvAndOrientation(opened)
@@ -26,7 +29,7 @@ export function CropAndSendDialog(opened: CropAndSendProps) {
     picture.actions.endDrawing()
     setPhase('ordered')
     try {
-      // The order is given inside `withWorkUnderWay`, so that the page can't be closed before its work has begun.
+      // `withWorkUnderWay` prevents the page from being closed until `onSendOrSave` has begun its work.
       await withWorkUnderWay(async () => {
         const reached = await connectAndAwaitOrientation(chosen, {
           onConnecting: () => setPhase('connecting'),

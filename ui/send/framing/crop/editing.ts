@@ -38,9 +38,9 @@ export interface Opened {
 const untouched = { framing: DEFAULT_FRAMING, customPct: null, isDrawing: false, drawn: null } as const
 
 /**
- * Returns the first choices for a picture. They come from the given adjustment, from the picture's earlier framing or
- * from the previous picture, in this order. If there is none of these, `usesSavedMat` is true, and the caller has to
- * load the default mat.
+ * Returns the choices with which the crop dialog opens a picture. They come from the given adjustment, from the
+ * picture's earlier framing or from the previous picture, in this order. If there is none of these, `usesSavedMat` is
+ * true, and the caller has to load the default mat.
  */
 export function createEditing(
   { image, orientationMode, initialAdjustment }: Opened,
@@ -88,8 +88,8 @@ export const adaptEditingToOrientation = (editing: Editing, orientationMode: Ori
 })
 
 /**
- * Adds the shape and position of the picture's earlier crop, which depend on the picture's size. A crop that filled a TV
- * in another orientation also fills this one.
+ * Restores the picture's earlier crop. Call this once the picture's size is known. A crop that filled a TV in another
+ * orientation also fills this one.
  */
 export function restoreEarlierCrop(
   editing: Editing,

@@ -17,13 +17,13 @@ import { createEditing } from './editing'
 export interface Rendered {
   /** A temp file in the size of the TV's panel. */
   filePath: string
-  /** The artwork with the recipe that this file was made by. */
+  /** The artwork, with the recipe from which this file can be made again. */
   artwork: Artwork
   /** Null if the picture has no mat. */
   mat: MatSettings | null
 }
 
-/** Makes a picture by the user's adjustment. */
+/** Makes the file for a TV's panel, framed as the user has chosen. */
 export async function renderAdjusted(
   image: Artwork,
   adjustment: ImageAdjustment,
@@ -43,13 +43,13 @@ export async function renderAdjusted(
     cropSelection: cropPct,
     background,
   })
-  const isAsItComes = !image.isLocal && isUnchangedFill(adjustment)
-  return { filePath, mat, artwork: isAsItComes ? asItComes(artwork) : artwork }
+  const hasDefaultFraming = !image.isLocal && isUnchangedFill(adjustment)
+  return { filePath, mat, artwork: hasDefaultFraming ? withDefaultFraming(artwork) : artwork }
 }
 
 /**
- * Makes a picture that the user hasn't adjusted. It gets the mat from an earlier framing, or the user's default mat.
- * Without a mat, the middle of the picture is cropped to fill the screen.
+ * Makes the file for a TV's panel if the user hasn't chosen how to frame the picture. The picture gets the mat from its
+ * earlier framing, or the user's default mat. Without a mat, its middle is cropped to fill the screen.
  */
 export async function renderAutomatically(image: Artwork, orientationMode: Orientation): Promise<Rendered> {
   const { editing, usesSavedMat } = createEditing({ image, orientationMode }, null)
@@ -70,8 +70,8 @@ export async function renderAutomatically(image: Artwork, orientationMode: Orien
   }
   const { imagePath, cropPct } = await autoCropAndResize(original, getTargetDimensions(orientationMode))
   const artwork = attachArtworkRecipe(image, { orientationMode, cropSelection: cropPct })
-  return { filePath: imagePath, mat: null, artwork: asItComes(artwork) }
+  return { filePath: imagePath, mat: null, artwork: withDefaultFraming(artwork) }
 }
 
-const asItComes = (artwork: Artwork): Artwork =>
+const withDefaultFraming = (artwork: Artwork): Artwork =>
   artwork.recipe ? { ...artwork, defaultFraming: true } : artwork

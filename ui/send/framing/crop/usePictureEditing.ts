@@ -49,8 +49,8 @@ export function usePictureEditing(
 ) {
   const preview = usePicturePreview(image, isSmallEnough)
   const { size } = preview
-  // A text, so that it is compared by value. A parent may pass new objects at each render, which must not reset the
-  // choices.
+  // A string, so that it is compared by value. A parent may pass equal but new objects at each render, and these must
+  // not reset the user's choices.
   const key = JSON.stringify([image.id, initialAdjustment])
   const opened = { image, orientationMode, initialAdjustment }
   const [known, setState] = useState(() => open(opened, key, null))

@@ -38,7 +38,7 @@ const sides = [
   ['leftPct', 'Left'],
 ] as const
 
-/** The controls for a mat: presets, style, colour and borders. */
+/** The controls for the mat that Orvella draws around a picture: presets, style, colour and borders. */
 export const MatBuilder = memo(function MatBuilder({
   matSettings,
   onChange,

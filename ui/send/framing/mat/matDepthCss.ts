@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react'
 import type { MatDetail, MatShadow } from '../../../../shared/frameMatting'
 
-// CSS for the shadows and the bevel of a mat. The host draws the same into the file for the TV.
+// CSS that previews the shadows and the bevel of a mat. The host draws the same into the file for the TV.
 
 export const insetShadowCss = ({ size, opacity }: MatShadow, spread: number) =>
   `inset 0 0 ${size}px ${spread * size}px rgb(0 0 0 / ${opacity})`

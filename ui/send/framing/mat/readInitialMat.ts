@@ -6,7 +6,9 @@ import {
 import type { MatSettings, Orientation } from '../../../../shared/bridge/pictures'
 import { hostBridge } from '../../../bridge'
 
-/** The first mat settings for a new picture: the default mat, or the last used one, switched off. */
+/**
+ * The mat settings with which a new picture opens: the default mat, or else the last mat that was used, switched off.
+ */
 export async function readInitialMat(orientationMode: Orientation): Promise<MatSettings> {
   try {
     const { mat } = await hostBridge.settings.get()
