@@ -18,5 +18,6 @@ export const popularImageUrl = (item: Artwork): string | null =>
 export const artistArtImageUrl = (item: Artwork): string | null =>
   addressFor(item, item.thumb_url || item.urls?.thumb || item.urls?.regular || item.thumbnail)
 
-export const communityImageUrl = (item: Artwork): string | null =>
-  toDisplayImageUrl(item.thumb_url || item.urls?.thumb || item.urls?.regular || item.thumbnail)
+/** The picture for a tile of a collection: of the user, of the community, or a curated one. */
+export const collectionImageUrl = ({ thumb_url, urls, thumbnail }: Artwork): string | null =>
+  toDisplayImageUrl(thumb_url || urls?.thumb || urls?.regular || thumbnail)

@@ -22,7 +22,10 @@ const ArtistsScreen = screen(() => import('../browse/artists/ArtistsScreen'), 'A
 const ArtistDetailScreen = screen(() => import('../browse/artists/ArtistDetailScreen'), 'ArtistDetailScreen')
 const CreateWithAiScreen = screen(() => import('../aiArt/CreateWithAiScreen'), 'CreateWithAiScreen')
 const AiArtScreen = screen(() => import('../aiArt/AiArtScreen'), 'AiArtScreen')
-const CollectionsScreen = screen(() => import('../browse/collections/CollectionsScreen'), 'CollectionsScreen')
+const CollectionsScreen = screen(
+  () => import('../browse/collectionScreens/CollectionsScreen'),
+  'CollectionsScreen',
+)
 const CommunityScreen = screen(() => import('../browse/community/CommunityScreen'), 'CommunityScreen')
 const AutomationsScreen = screen(() => import('../automations/AutomationsScreen'), 'AutomationsScreen')
 const SettingsScreen = screen(() => import('../settings/SettingsScreen'), 'SettingsScreen')

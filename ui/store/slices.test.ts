@@ -5,7 +5,7 @@ import type { AccountServer } from '../../simulators/account/server'
 import { startTestAccount } from '../window/account/testAccount'
 import { createAppStore } from './appStore'
 import { downloadedKeys } from './downloadImages'
-import { afterProgress, type ActiveSync } from '../collections/sync/collectionSync'
+import { afterProgress, type ActiveSync } from '../collections/sync/activeSync'
 
 let server: AccountServer
 let store: ReturnType<typeof createAppStore>

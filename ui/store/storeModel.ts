@@ -1,5 +1,5 @@
 import { auth, type Auth } from './auth'
-import { collectionSync, type CollectionSync } from '../collections/sync/collectionSync'
+import { collectionSync, type CollectionSync } from '../collections/sync/activeSync'
 import { community, type Community } from '../browse/community/community'
 import { downloadImages, type DownloadImages } from './downloadImages'
 import { imageProgress, type ImageProgress } from './imageProgress'

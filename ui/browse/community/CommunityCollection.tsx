@@ -14,7 +14,7 @@ import { useStoreActions, useStoreState } from '../../store/appStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import { ArtGrid } from '../grid/ArtGrid'
 import { MediaGridSkeleton } from '../grid/MediaGridSkeleton'
-import { communityImageUrl } from '../tileUrls'
+import { collectionImageUrl } from '../tileUrls'
 import { useArtActions } from '../useArtActions'
 import { normalizeCommunityDetail, type CommunityDetail } from './communityRecords'
 import styles from './CommunityCollection.module.css'
@@ -48,7 +48,7 @@ export function CommunityCollection({ id }: { id: string }) {
       {!detail ? (
         <MediaGridSkeleton count={12} />
       ) : images.length > 0 ? (
-        <ArtGrid {...art.grid} images={images} getImageUrl={communityImageUrl} />
+        <ArtGrid {...art.grid} images={images} getImageUrl={collectionImageUrl} />
       ) : (
         <EmptyState title="No images in this collection yet" />
       )}

@@ -1,7 +1,7 @@
 import { toDisplayImageUrl } from '../../window/imageUrls'
-import { featuredTypeLabel, type FeaturedCollection } from '../../collections/featuredCollections'
+import { curatedTypeLabel, type CuratedCollection } from '../curated/curatedCollections'
 import { artistLifespan, type Artist } from '../artists/artist'
-import { unsplashMuseums } from '../museums'
+import { unsplashMuseums } from '../curated/museums'
 import type { UserCollection } from '../../collections/userCollection'
 
 /** One entry of the list below the search box, with the data that is needed to open it. */
@@ -16,7 +16,7 @@ export type Suggestion = {
   square?: boolean
 } & (
   | { type: 'user'; id: string }
-  | { type: 'curated'; collection: FeaturedCollection }
+  | { type: 'curated'; collection: CuratedCollection }
   | { type: 'museum'; username: string }
   | { type: 'artist'; artist: Artist }
   | { type?: undefined }
@@ -48,14 +48,14 @@ export function fromUserCollections(collections: readonly UserCollection[]): Sug
   }))
 }
 
-export function fromCatalogue(featured: readonly FeaturedCollection[], artists: readonly Artist[]) {
+export function fromCatalogue(featured: readonly CuratedCollection[], artists: readonly Artist[]) {
   return [
     featured.map((collection): Suggestion => ({
       type: 'curated',
       key: `curated:${collection.collection_id || collection.id}`,
       collection,
       name: collection.name,
-      subtitle: featuredTypeLabel(collection),
+      subtitle: curatedTypeLabel(collection),
       image: toDisplayImageUrl(collection.cover_image?.thumb_url),
       emoji: collection.emoji,
       square: true,

@@ -3,7 +3,7 @@ import { useStoreState } from '../../store/appStore'
 import { unwrapList } from '../../window/clients/answers'
 import { artistsApi } from '../../window/clients/artistsApi'
 import { featuredCollectionsApi } from '../../window/clients/featuredCollectionsApi'
-import type { FeaturedCollection } from '../../collections/featuredCollections'
+import type { CuratedCollection } from '../curated/curatedCollections'
 import { filterPickableCollections } from '../../collections/pickableCollections'
 import type { Artist } from '../artists/artist'
 import { fromCatalogue, fromUserCollections, suggest, toCandidates } from './suggestions'
@@ -11,7 +11,7 @@ import { fromCatalogue, fromUserCollections, suggest, toCandidates } from './sug
 /** Suggests collections, museums and artists whose names match the text. */
 export function useSearchSuggestions(text: string) {
   const collections = useStoreState((state) => state.userCollections.collections)
-  const [featured, setFeatured] = useState<FeaturedCollection[]>([])
+  const [featured, setFeatured] = useState<CuratedCollection[]>([])
   const [artists, setArtists] = useState<Artist[]>([])
   const isAsked = useRef(false)
 
@@ -22,7 +22,7 @@ export function useSearchSuggestions(text: string) {
     const answers = await Promise.allSettled([
       featuredCollectionsApi
         .getFeaturedCollections()
-        .then((body) => setFeatured(unwrapList<FeaturedCollection>(body, ['collections']))),
+        .then((body) => setFeatured(unwrapList<CuratedCollection>(body, ['collections']))),
       artistsApi.getArtists().then((body) => setArtists(unwrapList<Artist>(body, ['artists']))),
     ])
     isAsked.current = answers.every(({ status }) => status === 'fulfilled')

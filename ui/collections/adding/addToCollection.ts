@@ -1,7 +1,9 @@
+import { createElement } from 'react'
+import { Info } from 'lucide-react'
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import { messageOf } from '../../../shared/messageOf'
-import { announceCounts } from '../../send/sending/sendResults'
+import { countImages } from '../../window/counts'
 import { RequestFailure, serverText } from '../../window/requestFailure'
 import { appStore } from '../../store/appStore'
 import { toUserMessage } from '../../window/toUserMessage'
@@ -16,6 +18,16 @@ interface Counts {
 const failure = 'Failed to add to collection'
 const isThereAlready = /already in|already exists|duplicate/i
 
+/** Without `isList`, the user has chosen a single picture, and a number would be odd. */
+function showCounts({ added, duplicates, errors }: Counts, isList: boolean): void {
+  if (added > 0) toast.success(`${isList ? countImages(added) : 'Image'} added to collection`)
+  if (duplicates > 0) {
+    const which = isList && duplicates > 1 ? countImages(duplicates) : 'Image'
+    toast(`${which} already in collection`, { icon: createElement(Info) })
+  }
+  if (errors > 0) toast.error('Some images failed to add')
+}
+
 /**
  * Adds one or several pictures to a collection and shows the result to the user. Returns how many pictures were added,
  * were already in the collection, or failed. Null if the whole request failed.
@@ -28,8 +40,6 @@ export async function addToCollection(
   const { addImageThunk, addImagesBulkThunk, loadUserCollections } = store.getActions().userCollections
   const isList = Array.isArray(imageData)
   const items: Artwork[] = [imageData].flat()
-  const tell = ({ added, duplicates, errors }: Counts) =>
-    announceCounts('added', { done: added, alreadyThere: duplicates, failed: errors, isSingle: !isList })
   const fail = (error: unknown) => {
     toast.error(toUserMessage(error, failure))
     // Another device has deleted the collection. Reloading removes it from the list.
@@ -46,7 +56,7 @@ export async function addToCollection(
         errors = 0,
       } = await addImagesBulkThunk({ collectionId, imagesArray })
       const counts = { added, duplicates, errors }
-      tell(counts)
+      showCounts(counts, isList)
       return counts
     } catch (error) {
       console.error('Error adding to collection:', error)
@@ -68,6 +78,6 @@ export async function addToCollection(
       return fail(error)
     }
   }
-  tell(counts)
+  showCounts(counts, isList)
   return counts
 }

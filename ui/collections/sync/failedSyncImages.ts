@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { SyncStatusItem, TvSyncStatus } from '../../../shared/bridge/library'
-import { sendFailureMessage } from '../../send/sending/sendFailureMessage'
+import { sendFailureMessage } from '../../window/sendFailureMessage'
 
 interface FailedSyncImage {
   key: string

@@ -1,8 +1,8 @@
 import toast from 'react-hot-toast'
 import type { CancelledSync, ClearScope, SyncTarget, TvSyncStatus } from '../../../shared/bridge/library'
-import { sendFailureMessage } from '../../send/sending/sendFailureMessage'
+import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { appStore } from '../../store/appStore'
-import type { ActiveSync } from './collectionSync'
+import type { ActiveSync } from './activeSync'
 import { confirmClearing } from './confirmClearing'
 
 interface SyncWish extends SyncTarget {

@@ -1,3 +1,4 @@
+import { countImages } from '../../window/counts'
 import { toUserMessage } from '../../window/toUserMessage'
 
 /**
@@ -17,7 +18,6 @@ export interface SyncRun {
 }
 
 const numberOf = (value: unknown): number => (typeof value === 'number' && value > 0 ? value : 0)
-const countImages = (count: number) => `${count} ${count === 1 ? 'image' : 'images'}`
 
 export function syncStatusLabel(state: string | null | undefined, phase?: string | null): string {
   switch (state) {

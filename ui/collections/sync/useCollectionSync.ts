@@ -5,7 +5,7 @@ import { tvNameOf } from '../../../shared/tvName'
 import { useConnectedTv } from '../../tv/connectedTv'
 import { useStore, useStoreActions, useStoreState } from '../../store/appStore'
 import type { UserCollection } from '../userCollection'
-import type { ActiveSync } from './collectionSync'
+import type { ActiveSync } from './activeSync'
 import { confirmClearing } from './confirmClearing'
 import { startSync } from './startSync'
 

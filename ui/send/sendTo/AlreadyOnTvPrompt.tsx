@@ -11,7 +11,7 @@ import type { WindowTv } from '../../window/savedTvs'
 import { artPreviewUrl } from '../framing/artPreviewUrl'
 import { PromptCard } from '../sending/PromptCard'
 import { sendCardsId } from '../sending/SendCards'
-import { isMissingOnTv, sendFailureMessage } from '../sending/sendFailureMessage'
+import { isMissingOnTv, sendFailureMessage } from '../../window/sendFailureMessage'
 import type { SendToRequest } from './sendTo'
 
 export interface AlreadyOnTv {

@@ -6,7 +6,7 @@ import { useStoreActions, useStoreState } from '../../store/appStore'
 import { withConnectionInUse } from '../../tv/connectionInUse'
 import { showPieceOn } from '../../tv/showPiece'
 import { PromptCard } from './PromptCard'
-import { sendFailureMessage } from './sendFailureMessage'
+import { sendFailureMessage } from '../../window/sendFailureMessage'
 
 /** Asks after an upload whether the TV should show the picture now. */
 export function ShowOnTvPrompt() {

@@ -12,7 +12,7 @@ import { addSavedToCollection, type ChosenCollection } from './addSavedToCollect
 import { savePicture, saveAndSendPicture, sendPicture } from './saveAndSendPicture'
 import { announceSaveFailure } from './localCopies'
 import type { SendCard } from './sendCard'
-import { sendFailureMessage } from './sendFailureMessage'
+import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { announceCounts, announceSendResults, type Outcome } from './sendResults'
 import { sendPreparedImage } from './singleSend'
 import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'

@@ -14,7 +14,7 @@ import { normalizeArtItem } from './normalizeArtItem'
 import { prepareImageForSend } from './prepareImageForSend'
 import { processBatch, type BatchPicture } from './processBatch'
 import { SendCard } from './sendCard'
-import { sendFailureMessage } from './sendFailureMessage'
+import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { announceBatchResult, countOutcomes, type BatchResult, type Outcome } from './sendResults'
 
 interface Batch {

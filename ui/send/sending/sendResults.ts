@@ -6,7 +6,8 @@ import type { WallSendResult } from '../../../shared/bridge/scenesAndWalls'
 import type { UploadResult } from '../../../shared/bridge/sending'
 import type { TvKey } from '../../../shared/tvKeys'
 import { type NamedTv, tvNameOf } from '../../../shared/tvName'
-import { sendFailureMessage } from './sendFailureMessage'
+import { countImages } from '../../window/counts'
+import { sendFailureMessage } from '../../window/sendFailureMessage'
 
 /** What became of one picture. */
 export interface Outcome {
@@ -51,8 +52,6 @@ export function countOutcomes(outcomes: readonly Outcome[]): BatchResult {
   }
 }
 
-const images = (count: number) => `${count} ${count === 1 ? 'image' : 'images'}`
-
 interface Sentences {
   done(count: number | null, place: string | null): string
   alreadyThere?(count: number | null, place: string | null): string
@@ -63,24 +62,21 @@ interface Sentences {
  * The messages about pictures that were sent, saved or added to a collection. `count` is null if the user has chosen a
  * single picture, because a number would be odd then. `place` is the name of a TV or collection.
  */
-const sentences: Record<'sent' | 'saved' | 'added', Sentences> = {
+const sentences: Record<'sent' | 'saved', Sentences> = {
   sent: {
-    done: (count, place) => (count ? `${images(count)} sent to ${place}` : `Sent to ${place}`),
+    done: (count, place) => (count ? `${countImages(count)} sent to ${place}` : `Sent to ${place}`),
     alreadyThere: (count, place) =>
-      count ? `${images(count)} ${count === 1 ? 'is' : 'are'} already on ${place}` : `Already on ${place}`,
+      count
+        ? `${countImages(count)} ${count === 1 ? 'is' : 'are'} already on ${place}`
+        : `Already on ${place}`,
     failed: (which, place) => `${which} couldn't be sent to ${place}`,
   },
   saved: {
     done(count, place) {
       if (!count && !place) return 'Image saved successfully'
-      return `${count ? images(count) : 'Image'} saved${place ? ` to ${place}` : ''}`
+      return `${count ? countImages(count) : 'Image'} saved${place ? ` to ${place}` : ''}`
     },
     failed: (which) => `${which} couldn't be saved`,
-  },
-  added: {
-    done: (count) => `${count ? images(count) : 'Image'} added to collection`,
-    alreadyThere: (count) => `${count && count > 1 ? images(count) : 'Image'} already in collection`,
-    failed: () => 'Some images failed to add',
   },
 }
 
@@ -111,7 +107,7 @@ export function announceCounts(
   }
   if (failed > 0) {
     const total = done + alreadyThere + failed
-    toast.error(texts.failed(total === 1 ? 'The image' : `${failed} of ${images(total)}`, place))
+    toast.error(texts.failed(total === 1 ? 'The image' : `${failed} of ${countImages(total)}`, place))
   }
 }
 

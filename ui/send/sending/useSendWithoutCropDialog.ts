@@ -1,6 +1,6 @@
 import { useCallback } from 'react'
 import toast from 'react-hot-toast'
-import { sendFailureMessage } from './sendFailureMessage'
+import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { announceSendResults } from './sendResults'
 import type { ImageToSend } from './singleSend'
 import { useSingleSend } from './useSingleSend'

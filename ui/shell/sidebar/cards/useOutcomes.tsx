@@ -4,7 +4,7 @@ import toast from 'react-hot-toast'
 import { syncOutcomeMessage } from '../../../collections/sync/syncTexts'
 import { useStore, useStoreActions } from '../../../store/appStore'
 import { startSync } from '../../../collections/sync/startSync'
-import type { ActiveSync } from '../../../collections/sync/collectionSync'
+import type { ActiveSync } from '../../../collections/sync/activeSync'
 
 /**
  * Shows a message when a sync ends, and returns a function that continues a stopped one. There is no message for a sync

@@ -1,11 +1,11 @@
 import toast from 'react-hot-toast'
-import { ConfirmModal } from '../../parts/ConfirmModal'
-import { useGoIfStillHere } from '../../window/place'
-import { useStoreActions } from '../../store/appStore'
-import { toUserMessage } from '../../window/toUserMessage'
-import { getCollectionDisplayImageCount } from '../../collections/collectionDisplayImages'
-import { isMissingFromAccount } from '../../collections/missingFromAccount'
-import type { UserCollection } from '../../collections/userCollection'
+import { ConfirmModal } from '../parts/ConfirmModal'
+import { useGoIfStillHere } from '../window/place'
+import { useStoreActions } from '../store/appStore'
+import { toUserMessage } from '../window/toUserMessage'
+import { getCollectionDisplayImageCount } from './collectionDisplayImages'
+import { isMissingFromAccount } from './missingFromAccount'
+import type { UserCollection } from './userCollection'
 
 interface DeleteCollectionModalProps {
   isOpen: boolean

@@ -1,6 +1,6 @@
 import type { CSSProperties, ReactNode } from 'react'
 import { Picture } from '../parts/Picture'
-import { defaultCollection } from './libraryRecords'
+import { defaultCollection } from '../collections/libraryRecords'
 import styles from './CollectionCard.module.css'
 
 interface CollectionCardProps {

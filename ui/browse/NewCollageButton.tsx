@@ -1,10 +1,10 @@
 import { LayoutGrid } from 'lucide-react'
-import type { Artwork } from '../../../shared/artwork'
-import { isCollageRecipe } from '../../../shared/collageLayouts'
-import { Button } from '../../parts/Button'
-import { tooltip } from '../../parts/Tooltip'
-import type { CollageEntryState } from '../../send/collage/openCollage'
-import { useGo } from '../../window/place'
+import type { Artwork } from '../../shared/artwork'
+import { isCollageRecipe } from '../../shared/collageLayouts'
+import { Button } from '../parts/Button'
+import { tooltip } from '../parts/Tooltip'
+import type { CollageEntryState } from '../send/collage/openCollage'
+import { useGo } from '../window/place'
 
 interface NewCollageButtonProps {
   images: readonly Artwork[]

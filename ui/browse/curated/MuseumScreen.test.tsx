@@ -3,7 +3,7 @@ import { cleanup, screen, waitFor } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { unsplashApi } from '../../window/clients/unsplashApi'
 import { openTestWindow } from '../../testWindow'
-import { unsplashMuseums } from '../museums'
+import { unsplashMuseums } from './museums'
 import { MuseumScreen } from './MuseumScreen'
 
 globalThis.ResizeObserver ??= class {

@@ -1,22 +1,24 @@
-import { unsplashMuseums } from '../museums'
+import { unsplashMuseums } from './museums'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
 import { Notice } from '../../parts/Notice'
 import { Screen } from '../../parts/Screen'
-import { useGo } from '../../window/place'
-import { CollectionCard, CollectionCards } from '../../collections/CollectionCard'
-import { CollectionCardSkeleton } from '../../collections/CollectionCardSkeleton'
-import type { FeaturedCollection } from '../../collections/featuredCollections'
-import { useFeaturedCollections } from '../../collections/useFeaturedCollections'
-import type { CollectionsPlace } from './CollectionsScreen'
+import { CollectionCard, CollectionCards } from '../CollectionCard'
+import { CollectionCardSkeleton } from '../CollectionCardSkeleton'
+import type { CuratedCollection } from './curatedCollections'
+import { useCuratedCollections } from './useCuratedCollections'
 import { curatedSections, emojiOf, getCollectionImageCount } from './curatedSections'
 import styles from './CuratedList.module.css'
 
+interface CuratedListProps {
+  openCollection(collection: CuratedCollection): void
+  /** Gets the museum's user name on Unsplash. */
+  openMuseum(username: string): void
+}
+
 /** The list of curated collections, and of museums on Unsplash. */
-export function CuratedList() {
-  const { collections, loading, error, refresh } = useFeaturedCollections()
-  const go = useGo()
-  const open = (place: CollectionsPlace) => go('/collections', { state: place })
+export function CuratedList({ openCollection, openMuseum }: CuratedListProps) {
+  const { collections, loading, error, refresh } = useCuratedCollections()
   return (
     <Screen title="Collections">
       {error && (
@@ -41,7 +43,7 @@ export function CuratedList() {
               color={collection.color}
               cover={collection.cover_image?.thumb_url}
               counts={countsOf(collection)}
-              onOpen={() => open({ selectedCollection: collection })}
+              onOpen={() => openCollection(collection)}
             />
           ))}
         </Section>
@@ -53,7 +55,7 @@ export function CuratedList() {
             name={name}
             photo={photo}
             cover={cover}
-            onOpen={() => open({ openMuseum: username })}
+            onOpen={() => openMuseum(username)}
           />
         ))}
       </Section>
@@ -61,7 +63,7 @@ export function CuratedList() {
   )
 }
 
-function countsOf(collection: FeaturedCollection) {
+function countsOf(collection: CuratedCollection) {
   const count = getCollectionImageCount(collection)
   return count === null ? [] : [count]
 }

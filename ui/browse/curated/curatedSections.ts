@@ -1,4 +1,4 @@
-import type { FeaturedCollection } from '../../collections/featuredCollections'
+import type { CuratedCollection } from './curatedCollections'
 
 interface Section {
   title: string
@@ -27,9 +27,9 @@ const sectionOf = (type: string): Section =>
  * section.
  */
 export function curatedSections(
-  collections: readonly FeaturedCollection[],
-): (Section & { collections: FeaturedCollection[] })[] {
-  const byTitle = new Map<string, Section & { collections: FeaturedCollection[] }>()
+  collections: readonly CuratedCollection[],
+): (Section & { collections: CuratedCollection[] })[] {
+  const byTitle = new Map<string, Section & { collections: CuratedCollection[] }>()
   for (const collection of collections) {
     const section = sectionOf(collection.type || 'Other')
     const known = byTitle.get(section.title)
@@ -41,7 +41,7 @@ export function curatedSections(
   return filled
 }
 
-const byPosition = (one: FeaturedCollection, other: FeaturedCollection) =>
+const byPosition = (one: CuratedCollection, other: CuratedCollection) =>
   (one.position ?? Infinity) - (other.position ?? Infinity) || one.name.localeCompare(other.name)
 
 const keywordEmoji = [
@@ -53,7 +53,7 @@ const keywordEmoji = [
   ['reframed', '🖼️'],
 ] as const
 
-export function emojiOf({ emoji, name }: FeaturedCollection): string {
+export function emojiOf({ emoji, name }: CuratedCollection): string {
   const lower = (name ?? '').toLowerCase()
   return emoji || keywordEmoji.find(([word]) => lower.includes(word))?.[1] || '🎨'
 }

@@ -3,7 +3,7 @@ import { cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { featuredCollectionsApi } from '../../window/clients/featuredCollectionsApi'
 import { openTestWindow } from '../../testWindow'
-import { CuratedCollection } from './CuratedCollection'
+import { CuratedCollectionScreen } from './CuratedCollectionScreen'
 
 globalThis.ResizeObserver ??= class {
   observe() {}
@@ -21,7 +21,7 @@ test("a collection that couldn't be loaded isn't shown as empty", async () => {
   const read = vi
     .spyOn(featuredCollectionsApi, 'getCollectionImages')
     .mockRejectedValueOnce(new Error('Offline'))
-  openTestWindow(<CuratedCollection collection={{ id: 'sea', name: 'By the sea' }} />)
+  openTestWindow(<CuratedCollectionScreen collection={{ id: 'sea', name: 'By the sea' }} />)
   const again = await screen.findByText('Try Again')
   expect(screen.queryByText('No images in this collection yet.')).toBeNull()
 

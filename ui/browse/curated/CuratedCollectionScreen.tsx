@@ -6,22 +6,21 @@ import { useArtActions } from '../useArtActions'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
 import { Screen } from '../../parts/Screen'
-import type { FeaturedCollection } from '../../collections/featuredCollections'
-import { useFeaturedCollections } from '../../collections/useFeaturedCollections'
-import { curatedIdOf } from './curatedIdOf'
+import { curatedIdOf, type CuratedCollection } from './curatedCollections'
+import { useCuratedCollections } from './useCuratedCollections'
 import { emojiOf } from './curatedSections'
-import { collectionTileUrl } from './displayedArt'
-import { NewCollageButton } from './NewCollageButton'
+import { collectionImageUrl } from '../tileUrls'
+import { NewCollageButton } from '../NewCollageButton'
 
 /** The pictures of a curated collection. */
-export function CuratedCollection({ collection: given }: { collection: FeaturedCollection }) {
+export function CuratedCollectionScreen({ collection: given }: { collection: CuratedCollection }) {
   const {
     collections,
     collectionImages: images,
     loadingImages,
     error,
     fetchCollectionImages,
-  } = useFeaturedCollections()
+  } = useCuratedCollections()
   const id = curatedIdOf(given)
   useEffect(() => void fetchCollectionImages(id), [id, fetchCollectionImages])
   const collection = collections.find((one) => curatedIdOf(one) === id) ?? given
@@ -49,7 +48,7 @@ export function CuratedCollection({ collection: given }: { collection: FeaturedC
       {loadingImages ? (
         <MediaGridSkeleton count={12} />
       ) : images.length > 0 ? (
-        <ArtGrid {...art.grid} images={images} getImageUrl={collectionTileUrl} />
+        <ArtGrid {...art.grid} images={images} getImageUrl={collectionImageUrl} />
       ) : error ? (
         <EmptyState
           icon={<CloudOff />}

@@ -23,10 +23,10 @@ import { SyncDetailsModal } from '../../collections/sync/SyncDetailsModal'
 import { syncCountSummary, syncStatusLabel } from '../../collections/sync/syncTexts'
 import { useCollectionSync, type SyncedTv } from '../../collections/sync/useCollectionSync'
 import type { UserCollection } from '../../collections/userCollection'
-import { CollectionMenu } from './CollectionMenu'
-import { CollectionNotices } from './CollectionNotices'
-import { collectionTileUrl } from './displayedArt'
-import { NewCollageButton } from './NewCollageButton'
+import { CollectionMenu } from '../../collections/CollectionMenu'
+import { CollectionNotices } from '../../collections/CollectionNotices'
+import { collectionImageUrl } from '../tileUrls'
+import { NewCollageButton } from '../NewCollageButton'
 import styles from './UserCollectionScreen.module.css'
 
 /** One of the user's own collections: its pictures, and buttons to sync them all to a TV. */
@@ -112,7 +112,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
     >
       <CollectionNotices collection={collection} />
       {images.length > 0 ? (
-        <ArtGrid {...art.grid} images={images} getImageUrl={collectionTileUrl} />
+        <ArtGrid {...art.grid} images={images} getImageUrl={collectionImageUrl} />
       ) : (
         <EmptyState title="No images in this collection yet">
           {isPublic

@@ -1,7 +1,7 @@
-import { hasCode, isOutOfReach, PIECE_GONE } from '../../../shared/errorCodes'
-import { tvNameOf, tvNameOrNull } from '../../../shared/tvName'
-import type { WindowTv } from '../../window/savedTvs'
-import { fixableReason, toUserMessage } from '../../window/toUserMessage'
+import { hasCode, isOutOfReach, PIECE_GONE } from '../../shared/errorCodes'
+import { tvNameOf, tvNameOrNull } from '../../shared/tvName'
+import type { WindowTv } from './savedTvs'
+import { fixableReason, toUserMessage } from './toUserMessage'
 
 /** What the user tried to do. Each has a message for failures that have no helpful text of their own. */
 const attempts = {
@@ -25,7 +25,7 @@ export const isMissingOnTv = (failure: unknown): boolean => hasCode(failure, 'PI
 /**
  * The message for a picture that couldn't be sent to a TV or shown there. The failure is an error, or the stored text
  * of one. The TV is null if there are several, or if the picture is only saved. For the number of pictures that have
- * arrived, see `sendResults`.
+ * arrived, see `sendResults.ts`.
  */
 export function sendFailureMessage(
   failure: unknown,

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import { CloudOff, MapPin } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
 import { ArtGrid } from '../grid/ArtGrid'
-import type { Museum } from '../museums'
+import type { Museum } from './museums'
 import { useArtActions } from '../useArtActions'
 import { useMorePages } from '../useMorePages'
 import { EmptyState } from '../../parts/EmptyState'
@@ -10,7 +10,7 @@ import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
 import { appendUniqueById } from '../../window/appendUniqueById'
 import { unsplashApi, type Photographer } from '../../window/clients/unsplashApi'
-import { collectionTileUrl } from './displayedArt'
+import { collectionImageUrl } from '../tileUrls'
 import styles from './MuseumScreen.module.css'
 
 /** A museum's works on Unsplash. They are loaded page by page. */
@@ -27,7 +27,7 @@ export function MuseumScreen({ museum }: { museum: Museum }) {
       onClickBackground={art.selection.resetSelection}
     >
       {images.length > 0 ? (
-        <ArtGrid {...art.grid} images={images} getImageUrl={collectionTileUrl} />
+        <ArtGrid {...art.grid} images={images} getImageUrl={collectionImageUrl} />
       ) : hasEnded ? (
         <EmptyState title="No images found." />
       ) : hasFailed ? (

@@ -1,19 +1,19 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
-import type { Artwork } from '../../shared/artwork'
-import { unwrapList } from '../window/clients/answers'
-import { featuredCollectionsApi } from '../window/clients/featuredCollectionsApi'
-import { isOutdated } from '../window/keptList'
-import { toUserMessage } from '../window/toUserMessage'
-import type { FeaturedCollection } from './featuredCollections'
+import type { Artwork } from '../../../shared/artwork'
+import { unwrapList } from '../../window/clients/answers'
+import { featuredCollectionsApi } from '../../window/clients/featuredCollectionsApi'
+import { isOutdated } from '../../window/keptList'
+import { toUserMessage } from '../../window/toUserMessage'
+import type { CuratedCollection } from './curatedCollections'
 
 /**
  * The list that was loaded last. It is kept when the user leaves the screen, so that the next visit shows it at once.
  */
-let lastCollections: FeaturedCollection[] | null = null
+let lastCollections: CuratedCollection[] | null = null
 let loadedAt: number | null = null
 
 interface Held {
-  collections: FeaturedCollection[]
+  collections: CuratedCollection[]
   collectionImages: Artwork[]
   loading: boolean
   loadingImages: boolean
@@ -21,7 +21,7 @@ interface Held {
 }
 
 /** The collections that the account server offers to all users, and the pictures of the one that is open. */
-export function useFeaturedCollections() {
+export function useCuratedCollections() {
   const [held, setHeld] = useState<Held>(() => ({
     collections: lastCollections ?? [],
     collectionImages: [],
@@ -39,7 +39,7 @@ export function useFeaturedCollections() {
     try {
       const body = await featuredCollectionsApi.getFeaturedCollections()
       if (turn !== newest.current.list) return
-      lastCollections = unwrapList<FeaturedCollection>(body, ['collections', 'results'])
+      lastCollections = unwrapList<CuratedCollection>(body, ['collections', 'results'])
       loadedAt = Date.now()
       show({ collections: lastCollections, loading: false })
     } catch (error) {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import { libraryIsAway } from '../../../shared/bridge/library'
-import { errorOf, failureOf } from '../../../shared/bridge/wire'
-import { codedError, type ErrorCode } from '../../../shared/errorCodes'
+import { libraryIsAway } from '../../shared/bridge/library'
+import { errorOf, failureOf } from '../../shared/bridge/wire'
+import { codedError, type ErrorCode } from '../../shared/errorCodes'
 import { sendFailureMessage } from './sendFailureMessage'
 
 const hall = { ip: '10.0.0.1', name: 'Hall' }

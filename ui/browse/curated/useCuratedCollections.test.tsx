@@ -1,10 +1,10 @@
 // @vitest-environment jsdom
 import { act, cleanup, renderHook, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { featuredCollectionsApi } from '../window/clients/featuredCollectionsApi'
-import { useFeaturedCollections } from './useFeaturedCollections'
+import { featuredCollectionsApi } from '../../window/clients/featuredCollectionsApi'
+import { useCuratedCollections } from './useCuratedCollections'
 
-const open = () => renderHook(() => useFeaturedCollections())
+const open = () => renderHook(() => useCuratedCollections())
 
 beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}))
 afterEach(() => {

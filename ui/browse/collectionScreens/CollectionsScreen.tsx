@@ -1,20 +1,20 @@
 import { useEffect, useRef } from 'react'
 import { useLocation } from 'react-router'
-import { unsplashMuseums } from '../museums'
+import { unsplashMuseums } from '../curated/museums'
+import { useGo } from '../../window/place'
 import { useMainScrollReset } from '../../window/useMainScrollReset'
 import { useStoreActions, useStoreState } from '../../store/appStore'
-import type { FeaturedCollection } from '../../collections/featuredCollections'
+import { curatedIdOf, type CuratedCollection } from '../curated/curatedCollections'
 import { canUseCollections, filterPickableCollections } from '../../collections/pickableCollections'
 import { useCollections } from '../../collections/useCollections'
-import { CuratedCollection } from './CuratedCollection'
-import { curatedIdOf } from './curatedIdOf'
-import { CuratedList } from './CuratedList'
-import { MuseumScreen } from './MuseumScreen'
+import { CuratedCollectionScreen } from '../curated/CuratedCollectionScreen'
+import { CuratedList } from '../curated/CuratedList'
+import { MuseumScreen } from '../curated/MuseumScreen'
 import { UserCollectionScreen } from './UserCollectionScreen'
 
 /** The state that a link to "/collections" can contain. Without it, the screen shows the list. */
-export interface CollectionsPlace {
-  selectedCollection?: FeaturedCollection
+interface CollectionsPlace {
+  selectedCollection?: CuratedCollection
   /** A museum's user name on Unsplash. */
   openMuseum?: string
   viewUserCollection?: string
@@ -28,6 +28,7 @@ export function CollectionsScreen() {
   const { key, state } = useLocation()
   const { selectedCollection, openMuseum, viewUserCollection } = (state ?? {}) as CollectionsPlace
   const { collections, isReady } = useCollections()
+  const go = useGo()
   useMainScrollReset(key)
   useRefreshOnFocus()
 
@@ -35,10 +36,17 @@ export function CollectionsScreen() {
   if (own) return <UserCollectionScreen key={own.id} collection={own} />
   if (viewUserCollection && !isReady) return null
   if (selectedCollection) {
-    return <CuratedCollection key={curatedIdOf(selectedCollection)} collection={selectedCollection} />
+    return <CuratedCollectionScreen key={curatedIdOf(selectedCollection)} collection={selectedCollection} />
   }
   const museum = unsplashMuseums.find(({ username }) => username === openMuseum)
-  return museum ? <MuseumScreen key={museum.username} museum={museum} /> : <CuratedList />
+  if (museum) return <MuseumScreen key={museum.username} museum={museum} />
+  const open = (place: CollectionsPlace) => go('/collections', { state: place })
+  return (
+    <CuratedList
+      openCollection={(collection) => open({ selectedCollection: collection })}
+      openMuseum={(username) => open({ openMuseum: username })}
+    />
+  )
 }
 
 const refreshEveryMs = 60_000

@@ -1,5 +1,5 @@
 /** A collection that the account server offers to all users, as the server sends it. */
-export interface FeaturedCollection {
+export interface CuratedCollection {
   id?: string | number | null
   collection_id?: string | number | null
   slug?: string | null
@@ -20,5 +20,8 @@ const typeLabels: Record<string, string> = {
   Seasonal: 'Seasonal',
 }
 
-export const featuredTypeLabel = ({ type }: Pick<FeaturedCollection, 'type'>): string =>
+export const curatedTypeLabel = ({ type }: Pick<CuratedCollection, 'type'>): string =>
   (type && Object.hasOwn(typeLabels, type) && typeLabels[type]) || 'Featured'
+
+export const curatedIdOf = ({ collection_id, slug, id }: CuratedCollection): string =>
+  String(collection_id ?? slug ?? id)
