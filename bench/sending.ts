@@ -61,10 +61,10 @@ export const newPictureToTheTv = (): Promise<Comparison> =>
           copyToTemp: async (path) => path,
           deleteTemp: async () => false,
         },
-        thumbnails: { saveOwnThumbnail: async () => null },
+        thumbnails: { saveOrvellaPreview: async () => null },
         tvConnections: {
           keyOf: ({ ip }) => ip,
-          recordOf: (tv) => tv,
+          savedRecordOf: (tv) => tv,
           reach: async () => {},
           to: () => connection,
         },

@@ -4,7 +4,7 @@ import { get } from 'node:http'
 import { connect, createServer, type AddressInfo } from 'node:net'
 import { WebSocket } from 'ws'
 import type { Lan } from '../platform/lan'
-import { parseArtContentListPayload } from '../host/tv/art/artOnTv'
+import { parseArtList } from '../host/tv/art/artOnTv'
 import { ArtRequests } from '../host/tv/connection/artRequests'
 import { ArtSocket } from '../host/tv/connection/artSocket'
 import { SentRequests } from '../host/tv/connection/sentRequests'
@@ -39,7 +39,7 @@ export async function largeLibraryWhileOthersWait(): Promise<Comparison> {
   })
   const event = 'd2d_service_message'
   const tell = (answer: object) => Buffer.from(JSON.stringify({ event, data: JSON.stringify(answer) }))
-  const others = Array.from({ length: 25 }, (_, i) => requests.waitForD2dResponse(`${i}`, [], 60_000))
+  const others = Array.from({ length: 25 }, (_, i) => requests.waitForAnswer(`${i}`, [], 60_000))
   const frame = tell({ event: 'get_content_list', content_list: JSON.stringify(pieces) })
 
   const result = await compare(
@@ -47,8 +47,7 @@ export async function largeLibraryWhileOthersWait(): Promise<Comparison> {
     async () => {
       const answer = requests.ask('get_content_list', { category: null }, ['get_content_list'])
       wire.emit('message', frame)
-      if (parseArtContentListPayload(await answer).items.length !== 2000)
-        throw new Error('Pieces are missing')
+      if (parseArtList(await answer).items.length !== 2000) throw new Error('Pieces are missing')
     },
     () => {
       const message = JSON.parse(frame.toString()) as { data: string }

@@ -74,10 +74,10 @@ export async function photoAcrossAWall(): Promise<Comparison> {
           copyToTemp: async (path) => path,
           deleteTemp: async () => false,
         },
-        thumbnails: { saveOwnThumbnail: async () => null },
+        thumbnails: { saveOrvellaPreview: async () => null },
         tvConnections: {
           keyOf: ({ ip }) => ip,
-          recordOf: (tv) => tv,
+          savedRecordOf: (tv) => tv,
           reach: async () => {},
           to: ({ ip }) => tvs.find(({ tv }) => tv.ip === ip)!.connection,
         },

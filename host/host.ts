@@ -181,7 +181,7 @@ export function createHost(options: HostOptions) {
     desktop,
     lan: options.lan,
     breadcrumbs,
-    answered: ({ ip, deviceInfo }) => savedTvs.answered(ip, deviceInfo.id),
+    answered: ({ ip, deviceInfo }) => savedTvs.correctAddress(ip, deviceInfo.id),
     found: (tv) => pushes.toActiveWindow('tvDiscovery.onTvFound', tv),
     progress: (progress) => pushes.toActiveWindow('tvDiscovery.onScanProgress', progress),
   })
@@ -193,7 +193,7 @@ export function createHost(options: HostOptions) {
     pushes,
     tray,
     thumbnails,
-    goneByOthers: (tv, contentIds) => void trackedArt.goneByOthers(tv, contentIds),
+    piecesGone: (tv, contentIds) => void trackedArt.goneByOthers(tv, contentIds),
   })
   const tvConnections = new TvConnections({ settings, pool, tokens: tvServices.tokens })
 

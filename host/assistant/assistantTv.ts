@@ -59,10 +59,10 @@ export class AssistantTv {
     if (await isAnswering(connection)) return true
     // Asks the TV's device service too, because only its art service may be busy, for example while it is receiving a
     // picture.
-    const { ip } = tvConnections.recordOf(tv)
+    const { ip } = tvConnections.savedRecordOf(tv)
     const { lan, limits = defaultTimeLimits } = tvServices
     const device = await fetchDeviceInformation(lan, ip, limits.probe).catch(() => null)
-    if (!device) connection.resetForWake()
+    if (!device) connection.dropConnection()
     return tvConnections.isConnected(tv)
   }
 }

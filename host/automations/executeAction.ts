@@ -30,7 +30,7 @@ export function createActionExecutor(host: Host): ActionExecutor {
     // can't load the collections, and a sync would fail.
     const { params } = await withCurrentPictures(host, step, source)
     // Reads the TV's record again, because the TV may have got another address while it was being connected.
-    const tv = tvConnections.recordOf(target) as SavedTv
+    const tv = tvConnections.savedRecordOf(target) as SavedTv
     const connection = () => tvConnections.to(target)
     return run.onOneTv({ host, automation, place, source, tv, connection, log }, params)
   }

@@ -13,14 +13,14 @@ export const tvConnectionHandlers = (
   return {
     'tvConnection.connect': async (context, tv, _token, { byItself = false, wakes } = {}) => {
       await settings.getSettings()
-      pool.choose(tvConnections.keyOf(tv))
+      pool.setConnectedTv(tvConnections.keyOf(tv))
       if (tvConnections.isConnected(tv)) return { success: true, reason: 'already_connected' }
       if (byItself) await tvConnections.reach(tv, { wakes })
       else await reachTv(host, context, tv)
       return { success: true }
     },
     'tvConnection.reach': (context, tv) => reachTv(host, context, tv),
-    'tvConnection.disconnect': () => pool.choose(null),
+    'tvConnection.disconnect': () => pool.setConnectedTv(null),
     'tvConnection.getStatus': () => {
       const connection = connectedTv()
       const { connectionState: state = 'disconnected', currentTv: tv = null } = connection ?? {}
@@ -49,7 +49,7 @@ export async function reachTv(
     await host.tvConnections.reach(tv, { asksAgain: isForPerson })
   } catch (error) {
     if (error instanceof TvUnreachableError && isForPerson) {
-      await showUnreachable(host, context, host.tvConnections.recordOf(tv))
+      await showUnreachable(host, context, host.tvConnections.savedRecordOf(tv))
     }
     throw error
   }

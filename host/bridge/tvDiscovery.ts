@@ -1,6 +1,6 @@
 import type { Host } from '../host'
 import { checkArtModeSupport } from '../tv/art/artModeSupport'
-import { makeConnection } from '../tv/tvServices'
+import { createTvConnection } from '../tv/tvServices'
 import type { Handlers } from './registry'
 
 export const tvDiscoveryHandlers = (
@@ -11,7 +11,7 @@ export const tvDiscoveryHandlers = (
     'tvDiscovery.discoverByIP': (_context, ip) => host.discovery.discoverByIP(String(ip ?? '')),
     'tvDiscovery.checkArtMode': ({ page }, tv) =>
       checkArtModeSupport(tv, () =>
-        makeConnection(host, {
+        createTvConnection(host, {
           onEvent(...[kind, payload]) {
             if (kind === 'authorization-prompt') {
               host.pushes.toAskingPage(page, 'tvConnection.onAuthorizationPrompt', payload)

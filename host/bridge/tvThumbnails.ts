@@ -9,9 +9,9 @@ export const tvThumbnailHandlers = ({ tvConnections, thumbnails }: Host): Handle
       getOrLoadThumbnail(tvConnections.to(tv), thumbnails, contentId, { version, fresh }),
     // Stored thumbnails can be read while the TV is off.
     'tvArt.getCachedThumbnail': (_context, tv, contentId, version = null) =>
-      thumbnails.getThumbnail(tvKeyOf(tvConnections.recordOf(tv)), contentId, version),
+      thumbnails.getThumbnail(tvKeyOf(tvConnections.savedRecordOf(tv)), contentId, version),
     'tvArt.listCachedThumbnails': (_context, tv) =>
-      thumbnails.listThumbnails(tvKeyOf(tvConnections.recordOf(tv))),
+      thumbnails.listThumbnails(tvKeyOf(tvConnections.savedRecordOf(tv))),
     'tvArt.clearThumbnailCache': () => thumbnails.clearCache(),
     'tvArt.getThumbnailCacheStats': () => thumbnails.getCacheStats(),
   }

@@ -11,7 +11,7 @@ export const uploadHandlers = (
     const startedAt = Date.now()
     const { settings, tvConnections, uploads, testBuildReporter } = host
     await settings.getSettings()
-    const tv = tvConnections.recordOf(named)
+    const tv = tvConnections.savedRecordOf(named)
     const send = { via: 'Send to', tvName: tvNameOf(tv), startedAt } as const
     try {
       await reachTv(host, context, tv)

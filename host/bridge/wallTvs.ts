@@ -5,7 +5,7 @@ import type { Handlers } from './registry'
 export const wallTvsHandlers = ({ pool }: Host): Handlers => {
   return {
     'walls.getStatus': () => pool.status(),
-    'walls.retryOffline': (_context, tvKeys, options) => pool.retryOffline(tvKeys, options),
+    'walls.retryOffline': (_context, tvKeys, options) => pool.connectOfflineTvs(tvKeys, options),
     'walls.getCurrentArt': (_context, tvKey) => pool.getCurrentArt(tvKey),
   }
 }

@@ -30,7 +30,7 @@ async function hostWithTvs(preferences = {}) {
       connectionState: 'disconnected',
       hasRefused: () => false,
       getTvKey: () => connection.currentTv?.ip ?? null,
-      resetForWake: () => void calls.push('reset'),
+      dropConnection: () => void calls.push('reset'),
       disconnect() {},
       async connect(tv: TvRecord) {
         connection.currentTv = tv
@@ -40,7 +40,7 @@ async function hostWithTvs(preferences = {}) {
     return connection as unknown as SimpleTvConnection
   }
   const pool = new TvConnectionPool({ makeConnection, push() {} })
-  pool.follow(selectedTVs)
+  pool.setSavedTvs(selectedTVs)
   const startupTvs = new StartupTvPreferences(host.settings, host.windows, host.pageStorage)
   return { host: { ...host, pool }, pool, calls, autoReconnect: new AutoReconnect(startupTvs, pool) }
 }
@@ -62,11 +62,11 @@ test('after a start, the primary TV is the connected one, unless the user has op
   const { pool, autoReconnect } = await hostWithTvs()
   await autoReconnect.restoreAutoReconnectFromSettings()
   expect(pool.connectedTv?.currentTv?.ip).toBe(primary.ip)
-  pool.choose(other.deviceKey)
+  pool.setConnectedTv(other.deviceKey)
   await autoReconnect.restoreAutoReconnectFromSettings()
   expect(pool.connectedTv?.currentTv?.ip).toBe(other.ip)
 
-  pool.follow([primary])
+  pool.setSavedTvs([primary])
   await autoReconnect.restoreAutoReconnectFromSettings()
   expect(pool.connectedTv?.currentTv?.ip).toBe(primary.ip)
 })

@@ -10,7 +10,7 @@ const AFTER_LOAD_MS = 1500
 export class AutoReconnect {
   constructor(
     private readonly startupTvs: StartupTvPreferences,
-    private readonly pool: Pick<TvConnectionPool, 'connectedTv' | 'choose'>,
+    private readonly pool: Pick<TvConnectionPool, 'connectedTv' | 'setConnectedTv'>,
   ) {}
 
   afterPageLoad(): void {
@@ -21,7 +21,8 @@ export class AutoReconnect {
   async restoreAutoReconnectFromSettings(): Promise<void> {
     try {
       const { primaryTvKey, autoReconnectEnabled } = await this.startupTvs.getStartupTvPreferences()
-      if (autoReconnectEnabled && primaryTvKey && !this.pool.connectedTv) this.pool.choose(primaryTvKey)
+      if (autoReconnectEnabled && primaryTvKey && !this.pool.connectedTv)
+        this.pool.setConnectedTv(primaryTvKey)
     } catch (error) {
       console.warn('[AutoReconnect] Could not choose the primary TV:', error)
     }

@@ -77,8 +77,8 @@ export function registerPowerMonitorHandlers({
   desktop.on('resume', () => {
     // Closes the connections first, because they were lost during sleep, and automations that are due now must not use
     // them.
-    pool.resetForWake()
+    pool.reconnectAfterSleep()
     scheduler.resume()
   })
-  desktop.on('unlock-screen', () => pool.retryAfterWake())
+  desktop.on('unlock-screen', () => pool.connectOfflineTvsSoon())
 }

@@ -43,7 +43,7 @@ export function createMainWindow(host: Host, { startHidden = false } = {}): Desk
   host.windows.mainWindow = window
   if (startHidden) host.pageRest.windowHidden()
   // The saved TVs aren't connected before this, because the onboarding doesn't show which TV asks for permission.
-  host.settings.watchTvs(host.pool.follow)
+  host.settings.watchTvs(host.pool.setSavedTvs)
 
   window.on('maximize', () => host.pushes.toWindow(window, 'window.onMaximize'))
   window.on('unmaximize', () => host.pushes.toWindow(window, 'window.onUnmaximize'))

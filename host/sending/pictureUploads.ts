@@ -27,8 +27,8 @@ interface Context {
   transfers: Pick<ImageTransferService, 'uploadToTV'>
   images: Pick<SharpLoader, 'getSharp' | 'toSmallDecodable'>
   files: Pick<FileSystemService, 'isMasBuild' | 'isSandboxSafePath' | 'copyToTemp' | 'deleteTemp'>
-  thumbnails: Pick<TvThumbnailCache, 'saveOwnThumbnail'>
-  tvConnections: Pick<TvConnections, 'keyOf' | 'reach' | 'recordOf' | 'to'>
+  thumbnails: Pick<TvThumbnailCache, 'saveOrvellaPreview'>
+  tvConnections: Pick<TvConnections, 'keyOf' | 'reach' | 'savedRecordOf' | 'to'>
   pushes: Pick<Pushes, 'toActiveWindow'>
 }
 
@@ -86,7 +86,13 @@ export class PictureUploads {
           // This wakes a sleeping TV. If it fails, no attempt follows, because it has already waited for the TV.
           await tvConnections.reach(tv)
           const connection = tvConnections.to(tv)
-          const picture = { ...sending, imagePath: path, hash, tv: tvConnections.recordOf(tv), connection }
+          const picture = {
+            ...sending,
+            imagePath: path,
+            hash,
+            tv: tvConnections.savedRecordOf(tv),
+            connection,
+          }
           return this.sendOnce(picture).catch((error: unknown) => {
             if (attempt >= attemptsFor(error, attempts) || shouldAbort()) throw error
             console.warn('An upload is tried again:', { attempt, message: messageOf(error) })
@@ -191,7 +197,7 @@ export class PictureUploads {
         .resize({ width: OWN_PREVIEW_WIDTH })
         .jpeg({ quality: OWN_PREVIEW_QUALITY })
         .toBuffer()
-      await thumbnails.saveOwnThumbnail(tvKeyOf(tv), content_id, preview, image_date)
+      await thumbnails.saveOrvellaPreview(tvKeyOf(tv), content_id, preview, image_date)
     } catch (error) {
       console.warn('[ThumbnailCache] Could not keep a preview of the portrait art:', messageOf(error))
     }

@@ -71,7 +71,7 @@ test.each<TvOptions>([{ confirmsWithId: true }, { confirmsWithId: false }])(
       const { content_id: contentId, image_hash: hash } = await sending
       const piece = tv.gallery.find(contentId)!
       expect(await tv.pictures.get(piece)).toEqual(picture)
-      expect((await host.ledger.getEntries(host.tvConnections.recordOf(hall)))[hash]).toMatchObject({
+      expect((await host.ledger.getEntries(host.tvConnections.savedRecordOf(hall)))[hash]).toMatchObject({
         contentId,
         version: piece.imageDate,
       })

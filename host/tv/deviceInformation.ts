@@ -33,7 +33,7 @@ export interface DetectedModel {
 }
 
 /** Whether a TV requires a token from its clients. All TVs since the model year 2024 do. */
-export const pairsByToken = ({ _detectedModelYear: year }: DetectedModel): boolean =>
+export const requiresToken = ({ _detectedModelYear: year }: DetectedModel): boolean =>
   year !== 'unknown' && year >= 24
 
 /**
@@ -49,7 +49,7 @@ export async function detectModel(
   const named = modelOf(justRead)
   if (named) return named
   const recorded = modelOf(tv.deviceInfo)
-  if (recorded && pairsByToken(recorded)) return recorded
+  if (recorded && requiresToken(recorded)) return recorded
   const asked = await fetchDeviceInformation(lan, tv.ip, timeoutMs).catch((error: unknown) => {
     console.warn(`[Simple] ${tv.ip} doesn't tell its model: ${messageOf(error)}`)
   })

@@ -4,7 +4,7 @@ import { messageOf } from '../../shared/messageOf'
 import { lanAddressOf } from './tvAddress'
 
 /** In bytes, over HTTP and over web sockets. This is enough for an art list with 20,000 pieces. */
-export const LONGEST_ANSWER = 8 * 1024 * 1024
+export const MAX_ANSWER_BYTES = 8 * 1024 * 1024
 
 export interface TvJsonAnswer {
   status: number
@@ -20,14 +20,14 @@ export async function fetchTvJson(
   apiPath: string,
   { port = 8001, timeoutMs = 5000 } = {},
 ): Promise<TvJsonAnswer> {
-  const { status, statusText, body } = await readFromTv(lan, ip, port, apiPath, timeoutMs)
+  const { status, statusText, body } = await httpGetFromTv(lan, ip, port, apiPath, timeoutMs)
   const data = body ? parse(body) : null
   if (status < 200 || status > 299) throw new Error(`HTTP ${status}`)
   return { status, statusText, data }
 }
 
 /** Returns the TV's answer, with any status. Rejects if it isn't complete in time. Redirects aren't followed. */
-export async function readFromTv(lan: Lan, ip: string, port: number, path: string, timeoutMs: number) {
+export async function httpGetFromTv(lan: Lan, ip: string, port: number, path: string, timeoutMs: number) {
   const address = lanAddressOf(lan, ip, port)
   if (!address) throw new Error(`Nothing answers at ${ip}:${port}`)
   return new Promise<{ status: number; statusText: string; body: string }>((resolve, reject) => {
@@ -37,7 +37,7 @@ export async function readFromTv(lan: Lan, ip: string, port: number, path: strin
       response.on('data', (chunk: Buffer) => {
         chunks.push(chunk)
         length += chunk.length
-        if (length > LONGEST_ANSWER) request.destroy(new Error("The TV's answer is too long"))
+        if (length > MAX_ANSWER_BYTES) request.destroy(new Error("The TV's answer is too long"))
       })
       response.on('error', reject)
       response.on('end', () =>

@@ -94,7 +94,7 @@ test('a TV gets one picture at a time, also from callers who know its old addres
   await exchangeAddresses()
   await ask('tvConnection.reach', first)
   const files = [await pictureFile('#345'), await pictureFile('#543')]
-  const records = [first, host.tvConnections.recordOf(first)]
+  const records = [first, host.tvConnections.savedRecordOf(first)]
   await Promise.all(files.map((file, i) => host.uploads.send(file, records[i]!)))
   const steps = livingRoom.diary.events.flatMap(({ what, request }) =>
     what === 'picture' || request?.request === 'send_image' ? [what] : [],
@@ -142,7 +142,7 @@ test('a connected TV stays connected when the account has an address of another 
   ada.tvList.tvs = ada.tvList.tvs.map((tv) => ({ ...tv, ip: '192.168.77.99', customName: 'Salon' }))
   await host.scheduler.setSessionUser({ id: ada.id, email: ada.email })
   await host.accountState.hydrateAccountStateFromCloud()
-  expect(host.tvConnections.recordOf(first)).toMatchObject({ ip: first.ip, customName: 'Salon' })
+  expect(host.tvConnections.savedRecordOf(first)).toMatchObject({ ip: first.ip, customName: 'Salon' })
   expect(host.tvConnections.isConnected(first)).toBe(true)
 })
 

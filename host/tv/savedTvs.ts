@@ -28,7 +28,7 @@ export class SavedTvs {
    * saved. If another TV was saved there, that one gets the old address: it may be there, and if not, its next attempt
    * to connect finds that out.
    */
-  async answered(ip: string, deviceId: string): Promise<void> {
+  async correctAddress(ip: string, deviceId: string): Promise<void> {
     const { settings } = this.context
     const movedTv = () =>
       settings.current().tv.selectedTVs.find((tv) => tv.deviceKey === deviceId && tv.ip !== ip)
@@ -37,7 +37,7 @@ export class SavedTvs {
     // Any device can claim another one's id. So the TV has only moved if it no longer answers at its saved address.
     if (oldIp && (await this.deviceIdAt(oldIp)) === deviceId) return
     // Another TV's answer may have changed the record meanwhile.
-    if (movedTv()?.ip !== oldIp) return this.answered(ip, deviceId)
+    if (movedTv()?.ip !== oldIp) return this.correctAddress(ip, deviceId)
     await this.change((tv) => {
       if (tv.deviceKey === deviceId) return { ip }
       return tv.ip === ip && oldIp ? { ip: oldIp } : null
@@ -45,7 +45,7 @@ export class SavedTvs {
   }
 
   /** Call this with the device id that a TV has sent. If the TV was saved without one, returns its new key. */
-  async identified(tv: TvRecord, deviceId: string): Promise<TvKey | null> {
+  async replaceManualKey(tv: TvRecord, deviceId: string): Promise<TvKey | null> {
     const { settings, records } = this.context
     const tvKey = tvKeyOf(tv)
     const isSaved = (key: TvKey) => settings.current().tv.selectedTVs.some((one) => one.deviceKey === key)

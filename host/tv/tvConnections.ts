@@ -44,24 +44,24 @@ export class TvConnections {
 
   /** Wakes and connects a saved TV if it isn't connected. Resolves when it can be used. */
   async reach(tv: TvRecord, { asksAgain = false, ...options }: ReachOptions = {}): Promise<void> {
-    if (asksAgain) this.context.tokens.forgetRefusal(this.recordOf(tv))
+    if (asksAgain) this.context.tokens.forgetRefusal(this.savedRecordOf(tv))
     await this.context.pool.reach(this.keyOf(tv), options)
   }
 
   /** True if the TV's viewer has chosen Deny, or has ignored the Allow question several times. */
   hasRefused(tv: TvRecord): boolean {
-    return this.context.tokens.hasRefused(this.recordOf(tv))
+    return this.context.tokens.hasRefused(this.savedRecordOf(tv))
   }
 
   /**
    * The host's saved record of the TV, or `tv` itself if it isn't saved. The caller's record may have an old address.
    */
-  recordOf(tv: TvRecord): TvRecord | SavedTv {
+  savedRecordOf(tv: TvRecord): TvRecord | SavedTv {
     return asSavedTv(tv, this.context.settings.current().tv.selectedTVs)
   }
 
   /** The key of the TV in the pool. The window uses the same one. */
   keyOf(tv: TvRecord): TvKey {
-    return tvKeyOf(this.recordOf(tv)) ?? ''
+    return tvKeyOf(this.savedRecordOf(tv)) ?? ''
   }
 }

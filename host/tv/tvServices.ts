@@ -48,14 +48,14 @@ export function createTvServices({
   }
 }
 
-export function makeConnection(
+export function createTvConnection(
   { tvServices, savedTvs }: Pick<Host, 'tvServices' | 'savedTvs'>,
   options: TvConnectionOptions,
 ): SimpleTvConnection {
   return new SimpleTvConnection(tvServices, {
     ...options,
-    otherAnswered: savedTvs.answered.bind(savedTvs),
-    identified: savedTvs.identified.bind(savedTvs),
+    otherTvAnswered: savedTvs.correctAddress.bind(savedTvs),
+    deviceIdReceived: savedTvs.replaceManualKey.bind(savedTvs),
   })
 }
 
@@ -63,15 +63,15 @@ type PoolServices = Pick<
   Host,
   'tvServices' | 'savedTvs' | 'discovery' | 'pushes' | 'tray' | 'thumbnails' | 'poolLimits'
 > & {
-  goneByOthers: TvConnectionOptions['goneByOthers']
+  piecesGone: TvConnectionOptions['piecesGone']
 }
 
 export function createTvConnectionPool(host: PoolServices): TvConnectionPool {
-  const { pushes, tray, thumbnails, discovery, goneByOthers, poolLimits: limits } = host
+  const { pushes, tray, thumbnails, discovery, piecesGone, poolLimits: limits } = host
   return new TvConnectionPool({
     limits,
     makeConnection(onEvent) {
-      const connection = makeConnection(host, { onEvent, goneByOthers })
+      const connection = createTvConnection(host, { onEvent, piecesGone })
       connection.onArtmodeStatusChanged = (value) => {
         const tvIp = connection.currentTv?.ip ?? null
         pushes.toActiveWindow('tvArtSettings.onArtmodeStatusChange', { value, tvIp, updatedAt: Date.now() })
@@ -85,7 +85,7 @@ export function createTvConnectionPool(host: PoolServices): TvConnectionPool {
     lookElsewhere: () => void discovery.lookForMovedTvs().catch(warn),
     async ownPreview(connection, contentId) {
       const piece = (await connection.getArtList()).find((item) => item.content_id === contentId)
-      return thumbnails.getOwnThumbnail(connection.getTvKey(), contentId, piece?.image_date)
+      return thumbnails.getOrvellaPreview(connection.getTvKey(), contentId, piece?.image_date)
     },
   })
 }

@@ -13,7 +13,7 @@ export interface Deletion {
  * Deletes pieces. Only an answer with the id of the request confirms it, because TVs report deletions by other devices
  * with the same events. Some TVs never send the id; then the list from `readList` shows what is deleted.
  */
-export async function deleteFromTv(
+export async function deletePiecesFromTv(
   requests: ArtRequests,
   contentIds: readonly string[],
   timeoutMs: number,
@@ -40,7 +40,7 @@ export async function deleteFromTv(
   }
   const toldWithoutId = async (): Promise<Deletion> => {
     while (!hasEnded) {
-      const answer = await requests.waitForD2dResponse(id, DELETED_EVENTS, endsAt - Date.now())
+      const answer = await requests.waitForAnswer(id, DELETED_EVENTS, endsAt - Date.now())
       if (!answer || requestIdOf(answer) === id || hasEnded) break
       const result = await compareWithList().catch(() => null)
       if (result?.failed.length === 0) return result

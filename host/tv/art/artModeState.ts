@@ -30,7 +30,7 @@ export class ArtModeState {
     private readonly now: () => number,
   ) {}
 
-  learn(tvIp: string, value: string): void {
+  setValue(tvIp: string, value: string): void {
     const isNew = this.lastKnown(tvIp)?.value !== value
     this.known = { tvIp, value, updatedAt: this.now() }
     if (isNew) this.changed(value)

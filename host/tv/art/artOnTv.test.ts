@@ -5,7 +5,7 @@ import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { soon } from '../../testWait'
 import { createTestTvServices } from '../testTvServices'
 import type { TvTimeLimits } from '../timeLimits'
-import { parseArtContentListPayload } from './artOnTv'
+import { parseArtList } from './artOnTv'
 
 const first = { ip: '192.168.77.21', name: 'Living Room' }
 const second = { ip: '192.168.77.22', name: 'Bedroom' }
@@ -88,7 +88,7 @@ test('an answer without a list counts as an empty library, but with throwOnError
 
 test('a piece whose id is a number stays in the list, and the others with it', () => {
   const list = [{ content_id: 7, category_id: 'MY-C0002' }, null, { content_id: 'MY_F0001' }]
-  expect(parseArtContentListPayload({ content_list: JSON.stringify(list) }).items).toEqual([
+  expect(parseArtList({ content_list: JSON.stringify(list) }).items).toEqual([
     { content_id: '7', category_id: 'MY-C0002' },
     { content_id: 'MY_F0001' },
   ])

@@ -10,7 +10,7 @@ import type {
 } from '../../../shared/bridge/tv'
 import { hasCode } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
-import { deleteFromTv, type Deletion } from './artDeletion'
+import { deletePiecesFromTv, type Deletion } from './artDeletion'
 import { ArtListCache, type ArtList } from './artListCache'
 import { SELECTED_EVENTS, type ArtRequests } from '../connection/artRequests'
 import { fetchTvJson } from '../fetchTvJson'
@@ -214,7 +214,7 @@ export class ArtOnTv {
   }
 
   /** Call this when the TV reports that another device has added or deleted pieces. */
-  changedByOthers(): void {
+  noteChangeByOthers(): void {
     this.list.changesByOthers++
   }
 
@@ -224,7 +224,7 @@ export class ArtOnTv {
       if (this.context.tvIp() !== tvIp) throw movedOn()
       return this.readAnew()
     }
-    const deletion = await deleteFromTv(this.context.requests, contentIds, timeoutMs, readList)
+    const deletion = await deletePiecesFromTv(this.context.requests, contentIds, timeoutMs, readList)
     this.list.remove(tvIp, deletion.deleted)
     return deletion
   }
@@ -273,7 +273,7 @@ export class ArtOnTv {
     const { changesByOthers } = this.list
     const accept = (payload: unknown): ArtList | null => {
       if (this.context.tvIp() !== tvIp) throw movedOn()
-      const list = parseArtContentListPayload(payload)
+      const list = parseArtList(payload)
       if (mustBeReadable && !list.readable) return null
       this.list.store(tvIp, list, changesByOthers)
       return list
@@ -304,7 +304,7 @@ export class ArtOnTv {
 
 const movedOn = () => createArtListUnavailableError('The connection moved to another TV')
 
-export function parseArtContentListPayload(payload: unknown): ArtList {
+export function parseArtList(payload: unknown): ArtList {
   const field = isObject(payload) ? payload.content_list || payload.data : null
   const list = readList(field)
   const items = (list ?? []).filter(isObject) as unknown as TvArtItem[]
@@ -316,14 +316,14 @@ export function parseArtContentListPayload(payload: unknown): ArtList {
 
 function findArtContentDetailInPayload(payload: unknown, contentId: string): TvArtItem | null {
   if (isObject(payload) && payload.content_id === contentId) return payload as TvArtItem
-  const { items } = parseArtContentListPayload(payload)
+  const { items } = parseArtList(payload)
   return items.find((item) => item.content_id === contentId) ?? null
 }
 
 const listOf = (field: unknown): unknown[] => readList(field) ?? []
 
 /** The ids of the pieces in a TV's report that pieces were added or deleted. */
-export const reportedPieces = ({ content_id: contentId, content_id_list: list }: TvAnswer): string[] =>
+export const reportedPieceIds = ({ content_id: contentId, content_id_list: list }: TvAnswer): string[] =>
   [contentId, ...listOf(list).map((item) => isObject(item) && item.content_id)].flatMap(
     (id) => textOf(id) || [],
   )

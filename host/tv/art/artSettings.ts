@@ -27,7 +27,7 @@ export interface ArtSettingsContext {
   tvIp(): string | null
   profile(): TvProfile
   artMode: ArtModeState
-  recorder: Pick<ConnectionRecorder, 'slideshow'>
+  recorder: Pick<ConnectionRecorder, 'recordSlideshow'>
   limits: TvTimeLimits
   now(): number
 }
@@ -53,7 +53,7 @@ export class ArtSettings {
   ): Promise<TvAnswer | null> {
     const context = this.slideshowCapabilityContext('set-slideshow-status')
     const fields = slideshowFields(duration, type, category || (await this.slideshowCategory()))
-    this.context.recorder.slideshow({
+    this.context.recorder.recordSlideshow({
       action: 'set-slideshow-status',
       phase: 'requested',
       request: fields,
@@ -92,7 +92,11 @@ export class ArtSettings {
   }
 
   /** Sends one setting, and clears the cache whatever the TV answers. */
-  write(name: string, value: string | number, ...otherAnswerEvents: string[]): Promise<TvAnswer | null> {
+  changeSetting(
+    name: string,
+    value: string | number,
+    ...otherAnswerEvents: string[]
+  ): Promise<TvAnswer | null> {
     const answer = this.context.requests.ask(name, { value }, [name, ...otherAnswerEvents])
     this.clearCachedArtSettings()
     return answer
@@ -139,7 +143,7 @@ export class ArtSettings {
       capabilities: this.context.profile().capabilities,
       send: async (request, answerEvents, timeoutMs) => {
         if (this.context.tvIp() !== tvIp) throw notConnectedError()
-        return this.context.requests.artRequest(request, answerEvents, timeoutMs)
+        return this.context.requests.sendAndWaitForAnswer(request, answerEvents, timeoutMs)
       },
       nextRequestId: () => this.context.requests.generateRequestId(),
       legacyTimeoutMs: this.context.limits.legacyAnswer,
@@ -153,7 +157,7 @@ export class ArtSettings {
       send: async (request, answerEvents, timeoutMs) => {
         const requestId = request.id
         const record = (phase: string, details: object) =>
-          this.context.recorder.slideshow({ action, phase, requestId, ...details })
+          this.context.recorder.recordSlideshow({ action, phase, requestId, ...details })
         record('request', { request })
         try {
           const response = await context.send(request, answerEvents, timeoutMs)

@@ -21,7 +21,7 @@ export async function getOrLoadThumbnail(
 ): Promise<string | null> {
   const tvKey = connection.getTvKey()
   const kept = fresh
-    ? await cache.getOwnThumbnail(tvKey, contentId, version)
+    ? await cache.getOrvellaPreview(tvKey, contentId, version)
     : await cache.getThumbnail(tvKey, contentId, version)
   // The connection may have changed to another TV, which has another piece with this id.
   if (kept || connection.getTvKey() !== tvKey) return kept

@@ -2,7 +2,7 @@
 // piece's date in the TV's list or, for a preview that Orvella has made, the date that was sent along with the picture.
 
 const NO_VERSION = 'nodate'
-export const OWN_MARKER = '__own__'
+export const PREVIEW_MARKER = '__own__'
 
 /**
  * The largest allowed difference between the date that Orvella has sent along with a picture and the date in the TV's
@@ -10,40 +10,40 @@ export const OWN_MARKER = '__own__'
  */
 const OWN_CLOCK_SLACK_MS = 2 * 60 * 1000
 
-export const fileSafe = (text: string): string => text.replace(/[^\w-]/g, '_')
+export const safeFileName = (text: string): string => text.replace(/[^\w-]/g, '_')
 
-export const thumbnailFile = (contentId: string, version: string | null | undefined): string =>
-  `${fileSafe(contentId)}__${fileSafe(version || NO_VERSION)}.jpg`
+export const thumbnailFileName = (contentId: string, version: string | null | undefined): string =>
+  `${safeFileName(contentId)}__${safeFileName(version || NO_VERSION)}.jpg`
 
-export const ownPreviewFile = (contentId: string, sentDate: string): string =>
-  `${fileSafe(contentId)}${OWN_MARKER}${fileSafe(sentDate)}.jpg`
+export const orvellaPreviewFileName = (contentId: string, sentDate: string): string =>
+  `${safeFileName(contentId)}${PREVIEW_MARKER}${safeFileName(sentDate)}.jpg`
 
 /**
  * Whether a file's name identifies its piece for good. Without a date, a photo's id may belong to a later photo by now.
  * Samsung's art keeps its ids.
  */
-export const isLasting = (file: string): boolean =>
+export const identifiesPieceForGood = (file: string): boolean =>
   file.startsWith('SAM-') || !file.endsWith(`__${NO_VERSION}.jpg`)
 
 export const isThumbnailOf = (file: string, contentId: string): boolean =>
-  file.startsWith(`${fileSafe(contentId)}__`)
+  file.startsWith(`${safeFileName(contentId)}__`)
 
 /** The piece and version in a file name, or null if the file isn't a thumbnail from a TV. */
-export function readThumbnailFile(file: string): { contentId: string; version: string } | null {
-  if (file.includes(OWN_MARKER)) return null
+export function parseThumbnailFileName(file: string): { contentId: string; version: string } | null {
+  if (file.includes(PREVIEW_MARKER)) return null
   const [, contentId, version] = /^(.*?)__(.*)\.jpg$/is.exec(file) ?? []
   return contentId === undefined || version === undefined ? null : { contentId, version }
 }
 
 /** Finds Orvella's own preview of a piece. `version` is the piece's date in the TV's list. */
-export function matchOwnPreview(
+export function findOrvellaPreview(
   files: readonly string[],
   contentId: string,
   version: string | null | undefined,
 ): string | null {
   const listed = parseImageDate(version)
   if (listed === null) return null
-  const start = `${fileSafe(contentId)}${OWN_MARKER}`
+  const start = `${safeFileName(contentId)}${PREVIEW_MARKER}`
   let best: string | null = null
   let smallestGap = OWN_CLOCK_SLACK_MS + 1
   for (const file of files) {

@@ -11,7 +11,7 @@ import { parseObject, wholeNumber, type JsonObject } from '../../../shared/jsonO
 import { isSecured, openSideSocket, type SideSocketAddress } from '../transfer/sideSocket'
 import { SideSocketPicture } from '../transfer/sideSocketPicture'
 import type { TvTimeLimits } from '../timeLimits'
-import { reachableHost } from '../tvAddress'
+import { reportedHostOrKnown } from '../tvAddress'
 import { TvError } from '../tvErrors'
 
 export interface ThumbnailsContext {
@@ -19,7 +19,7 @@ export interface ThumbnailsContext {
   socket(): ArtSocket | null
   tvIp(): string | null
   getApiVersion(): Promise<string>
-  recorder: Pick<ConnectionRecorder, 'thumbnail'>
+  recorder: Pick<ConnectionRecorder, 'recordThumbnail'>
   limits: Pick<TvTimeLimits, 'thumbnailAnswer' | 'thumbnailSocket'>
 }
 
@@ -45,7 +45,7 @@ export class Thumbnails {
   async getThumbnail(contentId: string, options: ThumbnailOptions = {}): Promise<string | null> {
     const { source = 'standard', categoryId = null, title = null, matteId = null } = options
     const record: RecordStep = (phase, details) =>
-      this.context.recorder.thumbnail({
+      this.context.recorder.recordThumbnail({
         action: 'get-thumbnail',
         phase,
         contentId,
@@ -205,7 +205,7 @@ function sideSocketOf(answer: TvAnswer, tvIp: string, record: RecordStep): SideS
     record('invalid-conn-info')
     return null
   }
-  return { host: reachableHost(connInfo, tvIp), port, secured: isSecured(connInfo.secured) }
+  return { host: reportedHostOrKnown(connInfo, tvIp), port, secured: isSecured(connInfo.secured) }
 }
 
 const dataUri = (mimeType: string, picture: Buffer) => `data:${mimeType};base64,${picture.toString('base64')}`

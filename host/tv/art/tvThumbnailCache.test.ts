@@ -62,7 +62,7 @@ test('without a date, only thumbnails of Samsung’s art are saved, because it k
 
 test('each thumbnail in the list can be read with the listed version', async () => {
   for (const id of ['SAM-F2', 'MY_F10', 'MY_F1']) await cache.saveThumbnail(TV, id, picture(id), DATE)
-  await cache.saveOwnThumbnail(TV, 'MY_F1', Buffer.from('own'), DATE)
+  await cache.saveOrvellaPreview(TV, 'MY_F1', Buffer.from('own'), DATE)
   const version = '2026_12_03_20_51_44'
   expect(await cache.listThumbnails(TV)).toEqual(
     ['MY_F1', 'MY_F10', 'SAM-F2'].map((contentId) => ({ contentId, version })),
@@ -73,7 +73,7 @@ test('each thumbnail in the list can be read with the listed version', async () 
 })
 
 test('Orvella’s own preview replaces the TV’s thumbnail of the same piece, but not of a later one', async () => {
-  await cache.saveOwnThumbnail(TV, 'MY_F0003', Buffer.from('own'), DATE)
+  await cache.saveOrvellaPreview(TV, 'MY_F0003', Buffer.from('own'), DATE)
   for (const [listed, shown] of [
     ['2026:12:03 20:52:30', 'own'],
     ['2026:12:03 20:54:00', 'strip'],
@@ -85,7 +85,7 @@ test('Orvella’s own preview replaces the TV’s thumbnail of the same piece, b
 
 test('deleting removes all thumbnails of a piece, and none of a piece whose id begins the same', async () => {
   await cache.saveThumbnail(TV, 'MY_F0001', picture('a'), DATE)
-  await cache.saveOwnThumbnail(TV, 'MY_F0001', Buffer.from('own'), DATE)
+  await cache.saveOrvellaPreview(TV, 'MY_F0001', Buffer.from('own'), DATE)
   await cache.saveThumbnail(TV, 'MY_F00011', picture('b'), DATE)
   await cache.deleteThumbnail(TV, 'MY_F0001')
   await cache.deleteThumbnail('never-cached', 'MY_F0001')

@@ -6,14 +6,14 @@ import { SerialQueue } from '../../../shared/serialQueue'
 import type { TvKey } from '../../../shared/tvKeys'
 import { replaceFile } from '../../storage/replaceFile'
 import {
-  isLasting,
+  identifiesPieceForGood,
   isThumbnailOf,
-  fileSafe,
-  matchOwnPreview,
-  ownPreviewFile,
-  OWN_MARKER,
-  readThumbnailFile,
-  thumbnailFile,
+  safeFileName,
+  findOrvellaPreview,
+  orvellaPreviewFileName,
+  PREVIEW_MARKER,
+  parseThumbnailFileName,
+  thumbnailFileName,
 } from './thumbnailFiles'
 
 type Key = TvKey | null | undefined
@@ -53,14 +53,14 @@ export class TvThumbnailCache {
     base64DataUri: string,
     version?: string | null,
   ): Promise<string | null> {
-    if (!tvKey || !contentId || !isLasting(thumbnailFile(contentId, version))) return null
+    if (!tvKey || !contentId || !identifiesPieceForGood(thumbnailFileName(contentId, version))) return null
     try {
       const picture = Buffer.from(base64DataUri.replace(/^data:image\/[^;]+;base64,/, ''), 'base64')
       return await this.changes.run(async () => {
         // The old thumbnail stays until the new one is there.
-        const file = thumbnailFile(contentId, version)
+        const file = thumbnailFileName(contentId, version)
         const path = await this.write(tvKey, file, picture)
-        await this.remove(tvKey, contentId, (other) => other !== file && !other.includes(OWN_MARKER))
+        await this.remove(tvKey, contentId, (other) => other !== file && !other.includes(PREVIEW_MARKER))
         return path
       })
     } catch (error) {
@@ -71,14 +71,14 @@ export class TvThumbnailCache {
 
   async getThumbnail(tvKey: Key, contentId: ContentId, version?: string | null): Promise<string | null> {
     if (!tvKey || !contentId) return null
-    const own = await this.getOwnThumbnail(tvKey, contentId, version)
-    return own ?? this.read(join(this.folderOf(tvKey), thumbnailFile(contentId, version)))
+    const own = await this.getOrvellaPreview(tvKey, contentId, version)
+    return own ?? this.read(join(this.folderOf(tvKey), thumbnailFileName(contentId, version)))
   }
 
   /**
    * Saves Orvella's own preview of a picture. `sentDate` is the date that was sent to the TV along with the picture.
    */
-  async saveOwnThumbnail(
+  async saveOrvellaPreview(
     tvKey: Key,
     contentId: ContentId,
     jpegBuffer: Buffer | null | undefined,
@@ -86,7 +86,7 @@ export class TvThumbnailCache {
   ): Promise<string | null> {
     if (!tvKey || !contentId || !jpegBuffer || !sentDate) return null
     try {
-      const file = ownPreviewFile(contentId, sentDate)
+      const file = orvellaPreviewFileName(contentId, sentDate)
       return await this.changes.run(() => this.write(tvKey, file, jpegBuffer))
     } catch (error) {
       console.error(`[ThumbnailCache] Failed to save our own ${contentId}:`, error)
@@ -94,19 +94,23 @@ export class TvThumbnailCache {
     }
   }
 
-  async getOwnThumbnail(tvKey: Key, contentId: ContentId, version?: string | null): Promise<string | null> {
+  async getOrvellaPreview(tvKey: Key, contentId: ContentId, version?: string | null): Promise<string | null> {
     if (!tvKey || !contentId) return null
     await this.ready
     const folder = this.folderOf(tvKey)
-    const file = matchOwnPreview(await this.filesOf(folder, contentId).catch(() => []), contentId, version)
+    const file = findOrvellaPreview(await this.filesOf(folder, contentId).catch(() => []), contentId, version)
     return file && this.read(join(folder, file))
   }
 
-  async deleteThumbnail(tvKey: Key, contentId: ContentId, { keepOwn = false } = {}): Promise<void> {
+  async deleteThumbnail(
+    tvKey: Key,
+    contentId: ContentId,
+    { keepOrvellaPreview = false } = {},
+  ): Promise<void> {
     if (!tvKey || !contentId) return
     try {
       await this.changes.run(() =>
-        this.remove(tvKey, contentId, (file) => !keepOwn || !file.includes(OWN_MARKER)),
+        this.remove(tvKey, contentId, (file) => !keepOrvellaPreview || !file.includes(PREVIEW_MARKER)),
       )
     } catch (error) {
       console.error(`[ThumbnailCache] Failed to delete ${contentId}:`, error)
@@ -161,7 +165,7 @@ export class TvThumbnailCache {
     try {
       const files = await filesIn(this.folderOf(tvKey))
       return files
-        .flatMap((file) => readThumbnailFile(file) ?? [])
+        .flatMap((file) => parseThumbnailFileName(file) ?? [])
         .sort((left, right) => left.contentId.localeCompare(right.contentId))
     } catch (error) {
       console.error('[ThumbnailCache] Failed to list cached content ids:', error)
@@ -170,7 +174,7 @@ export class TvThumbnailCache {
   }
 
   private folderOf(tvKey: TvKey): string {
-    return join(this.root, fileSafe(tvKey))
+    return join(this.root, safeFileName(tvKey))
   }
 
   private async tvFolders(): Promise<string[]> {
@@ -192,7 +196,7 @@ export class TvThumbnailCache {
   }
 
   private async filesOf(folder: string, contentId: string): Promise<string[]> {
-    const files = (await this.contentsOf(folder)).get(pieceOf(thumbnailFile(contentId, null))) ?? []
+    const files = (await this.contentsOf(folder)).get(pieceOf(thumbnailFileName(contentId, null))) ?? []
     return files.filter((file) => isThumbnailOf(file, contentId))
   }
 
@@ -235,7 +239,7 @@ export class TvThumbnailCache {
       await removeAll(this.root, (await filesIn(this.root)).filter(isPicture))
       for (const folder of await this.tvFolders()) {
         const files = (await filesIn(folder)).filter(
-          (file) => isPicture(file) && !(file.includes('__') && isLasting(file)),
+          (file) => isPicture(file) && !(file.includes('__') && identifiesPieceForGood(file)),
         )
         await removeAll(folder, files)
       }

@@ -43,10 +43,10 @@ test('each prompt is sent once for each TV, and clearing only the waiting prompt
   )
   prompt.clearAuthorizationPrompt()
   for (const ip of ['1', '1', '2']) {
-    prompt.handleTokenAuthorizationEvent({ type: 'token_waiting_for_approval', tv: { ip } })
+    prompt.emitPromptForTokenEvent({ type: 'token_waiting_for_approval', tv: { ip } })
   }
-  prompt.handleTokenAuthorizationEvent({ type: 'token_acquisition_succeeded', tv: { ip: '2' } })
-  prompt.handleTokenAuthorizationEvent({ type: 'token_acquisition_timed_out', tv: { ip: '2' } })
+  prompt.emitPromptForTokenEvent({ type: 'token_acquisition_succeeded', tv: { ip: '2' } })
+  prompt.emitPromptForTokenEvent({ type: 'token_acquisition_timed_out', tv: { ip: '2' } })
   prompt.clearWaitingAuthorizationPrompt()
   prompt.clearAuthorizationPrompt()
   expect(sent).toEqual([

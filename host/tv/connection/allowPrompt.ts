@@ -105,7 +105,7 @@ export class AllowPrompt {
   }
 
   /** The prompt stays after "token_acquisition_succeeded": the connection withdraws it once it is authorized. */
-  handleTokenAuthorizationEvent({ type, tv }: TokenAuthorizationEvent): void {
+  emitPromptForTokenEvent({ type, tv }: TokenAuthorizationEvent): void {
     const phase = tokenPhases[type]
     if (phase) this.emitAuthorizationPrompt({ phase, tv, is2024OrNewer: true })
   }

@@ -45,16 +45,20 @@ export class ArtRequests {
     timeoutMs?: number,
     id = this.generateRequestId(),
   ): Promise<TvAnswer | null> {
-    return this.artRequest({ request: name, ...fields, id, request_id: id }, answerEvents, timeoutMs)
+    return this.sendAndWaitForAnswer(
+      { request: name, ...fields, id, request_id: id },
+      answerEvents,
+      timeoutMs,
+    )
   }
 
-  async artRequest(
+  async sendAndWaitForAnswer(
     request: ArtRequest,
     answerEvents: readonly string[],
     timeoutMs?: number,
   ): Promise<TvAnswer | null> {
     this.sendArtRequest(request)
-    return this.waitForD2dResponse(request.id, answerEvents, timeoutMs)
+    return this.waitForAnswer(request.id, answerEvents, timeoutMs)
   }
 
   sendArtRequest(request: ArtRequest): void {
@@ -66,7 +70,7 @@ export class ArtRequests {
   }
 
   /** Listens only to the socket that is in use now, even if the connection opens a new one meanwhile. */
-  waitForD2dResponse(
+  waitForAnswer(
     requestId: string,
     answerEvents: readonly string[] = [],
     timeoutMs = this.context.limits.answer,

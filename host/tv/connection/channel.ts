@@ -1,6 +1,6 @@
 import { WebSocket } from 'ws'
 import type { Lan } from '../../../platform/lan'
-import { LONGEST_ANSWER } from '../fetchTvJson'
+import { MAX_ANSWER_BYTES } from '../fetchTvJson'
 import { lanAddressOf } from '../tvAddress'
 import { withoutToken } from '../tvErrors'
 
@@ -21,7 +21,7 @@ export function openChannel(lan: Lan, ip: string, channel: ChannelName, token: s
       rejectUnauthorized: false,
       perMessageDeflate: false,
       // Larger messages would block the host for seconds, or fill its memory.
-      maxPayload: LONGEST_ANSWER,
+      maxPayload: MAX_ANSWER_BYTES,
       // Some TVs send text that isn't valid UTF-8, which would otherwise end the connection.
       skipUTF8Validation: true,
     })

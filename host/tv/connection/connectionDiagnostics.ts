@@ -21,9 +21,9 @@ export type DiagnosticEntry = { phase: string; payload?: Uint8Array; [field: str
 
 /** Records what happens on a connection. Must not throw, because that would break the recorded work. */
 export interface ConnectionRecorder {
-  slideshow(entry: DiagnosticEntry): void
-  thumbnail(entry: DiagnosticEntry): void
-  frame(entry: DiagnosticEntry): void
+  recordSlideshow(entry: DiagnosticEntry): void
+  recordThumbnail(entry: DiagnosticEntry): void
+  recordMessage(entry: DiagnosticEntry): void
 }
 
 /** The state of a connection and its TV, for a report. Missing fields weren't requested or couldn't be read. */
@@ -103,15 +103,15 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
     this.now = options.now ?? Date.now
   }
 
-  slideshow(entry: DiagnosticEntry): void {
+  recordSlideshow(entry: DiagnosticEntry): void {
     this.slideshows.add(this.describe(entry))
   }
 
-  thumbnail(entry: DiagnosticEntry): void {
+  recordThumbnail(entry: DiagnosticEntry): void {
     this.thumbnails.add(this.describe(entry))
   }
 
-  frame(entry: DiagnosticEntry): void {
+  recordMessage(entry: DiagnosticEntry): void {
     this.frames.add(this.describe(entry))
   }
 

@@ -8,7 +8,7 @@ import type { ConnectionRecorder } from './connectionDiagnostics'
 import { requestIdOf, ART_MESSAGE, eventNameOf, type ParsedMessage } from './tvMessage'
 import { parseObject, type JsonObject } from '../../../shared/jsonObject'
 import type { Pairing } from './pairing'
-import { reachableHost } from '../tvAddress'
+import { reportedHostOrKnown } from '../tvAddress'
 
 export interface DispatchContext {
   isCurrent(socket: ArtSocket): boolean
@@ -19,9 +19,9 @@ export interface DispatchContext {
   imageDeleted(requestId: string | null, deleted: TvAnswer): void
   artMode: ArtModeState
   askArtmodeStatus(): Promise<unknown>
-  pairing: Pick<Pairing, 'handle'>
+  pairing: Pick<Pairing, 'handleChannelEvent'>
   forward(message: TvMessage, answer: TvAnswer | null): void
-  recorder: Pick<ConnectionRecorder, 'frame'>
+  recorder: Pick<ConnectionRecorder, 'recordMessage'>
 }
 
 /**
@@ -34,14 +34,14 @@ export async function dispatchMessage(
   context: DispatchContext,
 ): Promise<void> {
   const { message, answer } = frame
-  recordFrame(frame, context.recorder)
+  recordDetails(frame, context.recorder)
   if (!message) return
   try {
     if (answer) {
       handleUploadEvent(answer, socket, context)
       if (context.isCurrent(socket)) handleArtmodeEvent(answer, socket, context)
     }
-    const pairing = context.pairing.handle(message.event, socket)
+    const pairing = context.pairing.handleChannelEvent(message.event, socket)
     if (pairing) await pairing
   } finally {
     // When a client connects, the TV sends that client's data to all others, pairing token included. So tokens are
@@ -57,7 +57,7 @@ function handleUploadEvent(answer: TvAnswer, socket: ArtSocket, context: Dispatc
   if (answer.event !== 'ready_to_use') return
   try {
     const connInfo = parseObject(answer.conn_info)
-    const host = reachableHost(connInfo, socket.tv.ip)
+    const host = reportedHostOrKnown(connInfo, socket.tv.ip)
     context.readyToUse(requestIdOf(answer), { ...connInfo, ip: host, host })
   } catch (error) {
     console.warn(
@@ -68,25 +68,25 @@ function handleUploadEvent(answer: TvAnswer, socket: ArtSocket, context: Dispatc
 
 function handleArtmodeEvent(answer: TvAnswer, socket: ArtSocket, context: DispatchContext): void {
   const value = artmodeValueOf(answer)
-  if (value) context.artMode.learn(socket.tv.ip, value)
+  if (value) context.artMode.setValue(socket.tv.ip, value)
   if (eventNameOf(answer).includes('wakeup')) context.askArtmodeStatus().catch(() => {})
 }
 
-function recordFrame(frame: ParsedMessage, recorder: Pick<ConnectionRecorder, 'frame'>): void {
+function recordDetails(frame: ParsedMessage, recorder: Pick<ConnectionRecorder, 'recordMessage'>): void {
   const { raw: payload, message, answer, problem: error, thumbnail } = frame
   if (thumbnail) {
     const { requestId, headerLength, prefixSize, binaryLength, mimeType, header, innerData } = thumbnail
     const events = { headerEvent: header.event ?? null, innerEvent: innerData?.event ?? null }
     const sizes = { headerLength, prefixSize, binaryLength }
-    return recorder.frame({ phase: 'inline-binary-frame', requestId, ...sizes, mimeType, ...events })
+    return recorder.recordMessage({ phase: 'inline-binary-frame', requestId, ...sizes, mimeType, ...events })
   }
-  if (!message) return recorder.frame({ phase: 'outer-parse-error', error, payload })
+  if (!message) return recorder.recordMessage({ phase: 'outer-parse-error', error, payload })
   const messageEvent = message.event ?? null
-  recorder.frame({ phase: 'parsed', messageEvent, payload })
+  recorder.recordMessage({ phase: 'parsed', messageEvent, payload })
   if (answer) {
     const event = eventNameOf(answer)
     const tellsArtmode = isArtmodeAnswer(event) || event === 'art_mode_changed'
-    recorder.frame({
+    recorder.recordMessage({
       phase: 'd2d-parsed',
       messageEvent,
       d2dEvent: answer.event ?? null,
@@ -96,6 +96,6 @@ function recordFrame(frame: ParsedMessage, recorder: Pick<ConnectionRecorder, 'f
     })
   } else if (messageEvent === ART_MESSAGE) {
     const dataPreview = typeof message.data === 'string' ? message.data.slice(0, 160) : null
-    recorder.frame({ phase: 'd2d-parse-error', messageEvent, error, dataPreview })
+    recorder.recordMessage({ phase: 'd2d-parse-error', messageEvent, error, dataPreview })
   }
 }

@@ -2,7 +2,7 @@ import type { Lan } from '../../../platform/lan'
 import type { TvConnectionState, TvRecord } from '../../../shared/bridge/tv'
 import type { AllowPrompt } from './allowPrompt'
 import type { ArtSocket } from './artSocket'
-import { detectModel, pairsByToken, type DeviceInformation } from '../deviceInformation'
+import { detectModel, requiresToken, type DeviceInformation } from '../deviceInformation'
 import type { TvTimeLimits } from '../timeLimits'
 import type { TvTokenService } from './tvTokenService'
 
@@ -52,7 +52,7 @@ export class Pairing {
    * Returns a promise only for an "unauthorized" message: its meaning depends on the TV's model, which may have to be
    * requested first.
    */
-  handle(event: string | undefined, socket: ArtSocket): void | Promise<void> {
+  handleChannelEvent(event: string | undefined, socket: ArtSocket): void | Promise<void> {
     if (!this.context.ownsConnectionState(socket)) return
     switch (event) {
       case 'ms.channel.connect':
@@ -78,7 +78,7 @@ export class Pairing {
     const model = await detectModel(lan, socket.tv, device(), limits.modelQuestion)
     if (!this.context.ownsConnectionState(socket) || this.isDecided) return
     // Older TVs send "unauthorized" while their viewer can still choose Allow.
-    if (!pairsByToken(model)) return this.context.updateConnectionState('awaiting_authorization')
+    if (!requiresToken(model)) return this.context.updateConnectionState('awaiting_authorization')
     if (this.isUsingStoredToken) return this.pairAgain(socket)
     this.context.tokens.noteRefusal(socket.tv)
     this.context.prompt.emitAuthorizationPrompt({ phase: 'authorization_rejected', is2024OrNewer: true })

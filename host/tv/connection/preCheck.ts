@@ -8,7 +8,7 @@ import type { ConnectionDiagnostics, TvDiagnosticInfo, TvProbe } from './connect
 import {
   detectModel,
   fetchDeviceInformation,
-  pairsByToken,
+  requiresToken,
   type DeviceInformation,
 } from '../deviceInformation'
 import { textOf } from '../../../shared/jsonObject'
@@ -30,9 +30,9 @@ export interface PreCheckContext {
   /** Called when the TV's record has changed, because the TV has sent its device information. */
   learned(tv: TvRecord): void
   /** Called when a TV with another device id answers at the address. */
-  otherAnswered(ip: string, deviceId: string): Promise<void>
+  otherTvAnswered(ip: string, deviceId: string): Promise<void>
   /** Called when a TV that was saved without a device id sends one. Returns the TV's key from now on. */
-  identified(tv: TvRecord, deviceId: string): Promise<TvKey | null>
+  deviceIdReceived(tv: TvRecord, deviceId: string): Promise<TvKey | null>
 }
 
 export interface PreCheckResult {
@@ -46,7 +46,7 @@ export interface PreCheckResult {
 const MORE_PROBES = 2
 
 /** Checks whether the TV answers, and gets the token if the TV requires one. After that, a channel can be opened. */
-export async function preCheck(
+export async function checkTvAndGetToken(
   context: PreCheckContext,
   tv: TvRecord,
   givenToken: string | null,
@@ -55,11 +55,11 @@ export async function preCheck(
   const { info: diagnostics, device } = await probeRepeatedly(context, tv)
   const deviceId = textOf(device?.id)
   if (deviceId && isOfAnotherTv(deviceId, tv)) {
-    await context.otherAnswered(tv.ip, deviceId)
+    await context.otherTvAnswered(tv.ip, deviceId)
     throw new TvUnreachableError(tv.ip)
   }
   // The TV gets its final key before anything is stored about it.
-  const deviceKey = deviceId && (await whileWanted(context, context.identified(tv, deviceId)))
+  const deviceKey = deviceId && (await whileWanted(context, context.deviceIdReceived(tv, deviceId)))
   const model = await whileWanted(context, detectModel(lan, tv, device, limits.modelQuestion))
   // This also changes the caller's record, which keeps the model for the next attempt.
   Object.assign(tv, model)
@@ -67,7 +67,7 @@ export async function preCheck(
     ...tv,
     ...namesIn(device),
     ...(deviceKey && { deviceKey }),
-    _is2024OrNewer: pairsByToken(model),
+    _is2024OrNewer: requiresToken(model),
   }
   context.learned(known)
 

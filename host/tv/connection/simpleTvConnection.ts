@@ -19,7 +19,7 @@ import type { ErrorLogService } from '../../storage/errorLogService'
 import { AllowPrompt } from './allowPrompt'
 import { summarizeArtCapabilities } from '../art/artCapabilities'
 import { uniqueContentIds } from '../art/artItems'
-import { ArtOnTv, parseArtContentListPayload, type ArtListOptions } from '../art/artOnTv'
+import { ArtOnTv, parseArtList, type ArtListOptions } from '../art/artOnTv'
 import { ArtModeState } from '../art/artModeState'
 import { ArtRequests } from './artRequests'
 import { ArtSettings } from '../art/artSettings'
@@ -32,7 +32,7 @@ import { eventNameOf, type ParsedMessage } from './tvMessage'
 import { dispatchMessage, type DispatchContext } from './messageDispatch'
 import type { SentRequests } from './sentRequests'
 import { Pairing } from './pairing'
-import { preCheck, type PreCheckContext } from './preCheck'
+import { checkTvAndGetToken, type PreCheckContext } from './preCheck'
 import { Thumbnails, type ThumbnailOptions } from '../art/thumbnails'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
 import { notConnectedError } from '../tvErrors'
@@ -68,17 +68,17 @@ export interface TvConnectionServices {
 
 export interface TvConnectionOptions {
   onEvent?: (...event: TvConnectionEvent) => void
-  otherAnswered?: PreCheckContext['otherAnswered']
-  identified?: PreCheckContext['identified']
+  otherTvAnswered?: PreCheckContext['otherTvAnswered']
+  deviceIdReceived?: PreCheckContext['deviceIdReceived']
   /** Called with the ids of pieces that another device has deleted, or whose ids now belong to its new pieces. */
-  goneByOthers?(tv: TvRecord, contentIds: readonly string[]): void
+  piecesGone?(tv: TvRecord, contentIds: readonly string[]): void
 }
 
 /**
  * The connection to the art application of one TV at a time. It finds the TV, pairs with it, and notices when the TV is
  * gone.
  *
- * Each `connect`, `disconnect` and `resetForWake` starts an attempt with a new number. Code of an earlier attempt that
+ * Each `connect`, `disconnect` and `dropConnection` starts an attempt with a new number. Code of an earlier attempt that
  * was waiting for an answer then stops, so that the late answer can't affect the connection to another TV.
  */
 export class SimpleTvConnection {
@@ -90,12 +90,12 @@ export class SimpleTvConnection {
   private readonly diagnostics: ConnectionDiagnostics
   private readonly prompt: AllowPrompt
   private readonly pairing: Pairing
-  private readonly library: ArtOnTv
+  private readonly art: ArtOnTv
   private readonly settings: ArtSettings
   private readonly thumbnails: Thumbnails
   private readonly dispatch: DispatchContext
   private readonly waitingForAuthorization = new Set<() => void>()
-  /** True if somebody has switched the TV off. Reconnecting then doesn't wake it; only `wakeForWork` does. */
+  /** True if somebody has switched the TV off. Reconnecting then doesn't wake it; only `wakeIfSwitchedOff` does. */
   isSwitchedOff = false
   private attempt = 0
   private socket: ArtSocket | null = null
@@ -115,7 +115,7 @@ export class SimpleTvConnection {
       (prompt) => {
         const { currentTv } = this
         if (prompt.phase === 'authorization_timed_out' && currentTv)
-          this.services.tokens.noteSilence(currentTv)
+          this.services.tokens.noteIgnoredQuestion(currentTv)
         this.emit('authorization-prompt', prompt)
       },
     )
@@ -129,7 +129,7 @@ export class SimpleTvConnection {
       profile: () => this.profile,
     }
     const requests = new ArtRequests(line)
-    this.library = new ArtOnTv({ ...line, requests })
+    this.art = new ArtOnTv({ ...line, requests })
     this.settings = new ArtSettings({ ...line, requests })
     this.thumbnails = new Thumbnails({ ...line, getApiVersion: () => this.getApiVersion() })
     this.pairing = new Pairing({
@@ -138,7 +138,7 @@ export class SimpleTvConnection {
       ownsConnectionState: (socket) => this.ownsConnectionState(socket),
       device: () => this.device,
       updateConnectionState: (state) => this.updateConnectionState(state),
-      dropSocket: () => this.cleanup(),
+      dropSocket: () => this.closeSocket(),
       connectLater: (delayMs) => this.connectLater(delayMs),
       authorized: (tv) => this.authorized(tv),
     })
@@ -181,7 +181,9 @@ export class SimpleTvConnection {
     const { connectionState, currentTv } = this
     if (connectionState === 'awaiting_authorization') return this.pairing.isAsking
     return (
-      connectionState === 'pre-check' && currentTv !== null && this.services.tokens.isAcquiring(currentTv)
+      connectionState === 'pre-check' &&
+      currentTv !== null &&
+      this.services.tokens.isRequestingToken(currentTv)
     )
   }
 
@@ -213,7 +215,7 @@ export class SimpleTvConnection {
     this.prompt.clearAuthorizationPrompt()
     // Comparing addresses isn't enough, because the router may have given the address to another TV.
     if (this.currentTv?.ip !== tv.ip || !isSameTv(this.currentTv, tv)) {
-      this.cleanup()
+      this.closeSocket()
       this.failUploads()
       this.profile = newTvProfile()
     } else if (this.isReady) {
@@ -235,29 +237,29 @@ export class SimpleTvConnection {
   }
 
   /** Wakes the TV if somebody has switched it off. Call this only if there is work to do on the TV. */
-  wakeForWork(): void {
+  wakeIfSwitchedOff(): void {
     if (this.isSwitchedOff && this.currentTv) this.services.waker.wake(this.currentTv)
     this.isSwitchedOff = false
   }
 
   disconnect(): void {
     this.prompt.clearAuthorizationPrompt()
-    this.resetForWake()
+    this.dropConnection()
   }
 
   /**
    * Drops the connection and ends a running attempt. This is needed after the computer has slept, because the socket is
    * dead, but still looks open.
    */
-  resetForWake(): void {
+  dropConnection(): void {
     this.startAttempt()
-    this.cleanup()
+    this.closeSocket()
     this.failUploads()
     this.updateConnectionState('disconnected')
   }
 
-  cleanup(): void {
-    this.library.clearCachedArtList()
+  closeSocket(): void {
+    this.art.clearCachedArtList()
     this.socket?.close()
     this.socket = null
   }
@@ -295,7 +297,7 @@ export class SimpleTvConnection {
 
   async sendBinaryMessage(bytes: Uint8Array): Promise<void> {
     const sent = this.send(bytes)
-    this.diagnostics.frame({ phase: 'send-binary', binaryLength: bytes.length })
+    this.diagnostics.recordMessage({ phase: 'send-binary', binaryLength: bytes.length })
     await sent
   }
 
@@ -316,25 +318,25 @@ export class SimpleTvConnection {
 
   // The art on the TV
 
-  getApiVersion = () => this.library.getApiVersion()
-  getArtList = (options?: ArtListOptions) => this.library.getArtList(options)
-  getArtContentDetails = (contentId: string) => this.library.getArtContentDetails(contentId)
-  getCurrentArt = () => this.library.getCurrentArt()
+  getApiVersion = () => this.art.getApiVersion()
+  getArtList = (options?: ArtListOptions) => this.art.getArtList(options)
+  getArtContentDetails = (contentId: string) => this.art.getArtContentDetails(contentId)
+  getCurrentArt = () => this.art.getCurrentArt()
   selectImage = (contentId: string, categoryId?: string | null, show?: boolean, version?: string | null) =>
-    this.library.selectImage(contentId, categoryId, show, version)
-  deleteArt = (contentId: string, version?: string | null) => this.library.deleteArt(contentId, version)
+    this.art.selectImage(contentId, categoryId, show, version)
+  deleteArt = (contentId: string, version?: string | null) => this.art.deleteArt(contentId, version)
   deleteArtList = (contentIds: readonly string[], versions?: PieceVersions) =>
-    this.library.deleteArtList(contentIds, versions)
-  getMatteList = (contentId: string) => this.library.getMatteList(contentId)
+    this.art.deleteArtList(contentIds, versions)
+  getMatteList = (contentId: string) => this.art.getMatteList(contentId)
   changeMatte = (contentId: string, matteId: string, version?: string | null) =>
-    this.library.changeMatte(contentId, matteId, version)
-  getPhotoFilterList = () => this.library.getPhotoFilterList()
+    this.art.changeMatte(contentId, matteId, version)
+  getPhotoFilterList = () => this.art.getPhotoFilterList()
   setPhotoFilter = (contentId: string, filterName: string, version?: string | null) =>
-    this.library.setPhotoFilter(contentId, filterName, version)
+    this.art.setPhotoFilter(contentId, filterName, version)
   /**
    * `tvIp` is the address of the TV that has received the piece. The connection may have changed to another TV since.
    */
-  addCachedArtListItem = (item: TvArtItem, tvIp?: string) => this.library.addCachedArtListItem(item, tvIp)
+  addCachedArtListItem = (item: TvArtItem, tvIp?: string) => this.art.addCachedArtListItem(item, tvIp)
   getThumbnail = (contentId: string, options?: ThumbnailOptions) =>
     this.thumbnails.getThumbnail(contentId, options)
 
@@ -348,14 +350,18 @@ export class SimpleTvConnection {
   getCurrentRotation = () => this.settings.getCurrentRotation()
   getCachedArtSettings = (maxAgeMs?: number) => this.settings.getCachedArtSettings(maxAgeMs)
   clearCachedArtSettings = () => this.settings.clearCachedArtSettings()
-  setBrightness = (value: number) => this.settings.write('set_brightness', value)
-  setColorTemperature = (value: number) => this.settings.write('set_color_temperature', value)
+  setBrightness = (value: number) => this.settings.changeSetting('set_brightness', value)
+  setColorTemperature = (value: number) => this.settings.changeSetting('set_color_temperature', value)
   setMotionSensitivity = (value: string | number) =>
-    this.settings.write('set_motion_sensitivity', String(value), 'motion_sensitivity')
+    this.settings.changeSetting('set_motion_sensitivity', String(value), 'motion_sensitivity')
   setMotionTimer = (value: string | number) =>
-    this.settings.write('set_motion_timer', String(value), 'motion_timer')
+    this.settings.changeSetting('set_motion_timer', String(value), 'motion_timer')
   setBrightnessSensor = (enabled: boolean) =>
-    this.settings.write('set_brightness_sensor_setting', enabled ? 'on' : 'off', 'brightness_sensor_setting')
+    this.settings.changeSetting(
+      'set_brightness_sensor_setting',
+      enabled ? 'on' : 'off',
+      'brightness_sensor_setting',
+    )
 
   // Attempts and sockets
 
@@ -376,20 +382,20 @@ export class SimpleTvConnection {
     const { lan } = this.services
     const learned = (record: TvRecord) => void (this.currentTv = record)
     const tokenListener = (event: TokenAuthorizationEvent) => {
-      if (isWanted()) this.prompt.handleTokenAuthorizationEvent(event)
+      if (isWanted()) this.prompt.emitPromptForTokenEvent(event)
     }
-    const { otherAnswered = async () => {}, identified = async () => null } = this.options
+    const { otherTvAnswered = async () => {}, deviceIdReceived = async () => null } = this.options
     const context = {
       ...this.services,
       diagnostics: this.diagnostics,
       isWanted,
       learned,
       tokenListener,
-      otherAnswered,
-      identified,
+      otherTvAnswered,
+      deviceIdReceived,
     }
     try {
-      const ready = await preCheck(context, tv, token)
+      const ready = await checkTvAndGetToken(context, tv, token)
       // There must be no `await` from here until the new socket exists, or another attempt could start in between.
       if (!isWanted()) throw notConnectedError()
       this.device = ready.device
@@ -399,7 +405,7 @@ export class SimpleTvConnection {
         hasToken: ready.token !== null,
         ...ready.diagnostics,
       })
-      this.cleanup()
+      this.closeSocket()
       this.updateConnectionState('connecting')
       return this.open(openChannel(lan, ready.tv.ip, 'com.samsung.art-app', ready.token), ready.tv)
     } catch (error) {
@@ -435,7 +441,7 @@ export class SimpleTvConnection {
       this.socket = socket
       const timer = setTimeout(() => {
         if (this.socket === socket) {
-          this.cleanup()
+          this.closeSocket()
           this.updateConnectionState('error')
         }
         reject(new Error('Connection timeout'))
@@ -484,7 +490,7 @@ export class SimpleTvConnection {
     if (socket !== this.socket) return
     const { connectionState } = this
     this.leaveBreadcrumb('WebSocket closed for TV', 'warning', 'tv.disconnect', { code, reason })
-    this.cleanup()
+    this.closeSocket()
     this.failUploads()
     if (connectionState === 'pre-check') return
     // Older TVs report a Deny only by closing the connection with this code.
@@ -541,10 +547,10 @@ export class SimpleTvConnection {
 
   /** Handles a TV's message that another device has added or deleted pieces. */
   private changedByOthers({ content_id, content_id_list }: TvAnswer): void {
-    this.library.changedByOthers()
-    const { items } = parseArtContentListPayload({ content_list: content_id_list })
+    this.art.noteChangeByOthers()
+    const { items } = parseArtList({ content_list: content_id_list })
     const contentIds = uniqueContentIds([textOf(content_id), ...items.map((item) => item.content_id)])
-    if (this.currentTv && contentIds.length > 0) this.options.goneByOthers?.(this.currentTv, contentIds)
+    if (this.currentTv && contentIds.length > 0) this.options.piecesGone?.(this.currentTv, contentIds)
   }
 
   private emit(...event: TvConnectionEvent): void {

@@ -59,7 +59,7 @@ describe('With simulated TVs', () => {
   /** Saves the TV, and reaches it. */
   const reach = (tv: ReturnType<typeof target>) => {
     saved.set(tv.deviceKey, tv)
-    pool.follow([...saved.values()])
+    pool.setSavedTvs([...saved.values()])
     return pool.reach(tv.deviceKey)
   }
   const until = (holds: () => boolean) => soon(() => expect(holds()).toBe(true))
@@ -67,7 +67,7 @@ describe('With simulated TVs', () => {
 
   test('a TV that loses power is connected again automatically, and the others stay connected', async () => {
     const { pushed, tvs } = await start([{}, { hangs: 'portrait' }, {}], 500)
-    pool.follow([target('a', 21), target('b', 22), target('c', 23)])
+    pool.setSavedTvs([target('a', 21), target('b', 22), target('c', 23)])
     await allAuthorized()
     await until(() => pool.status()[1]?.orientation === 'portrait')
     expect(statesOf(pushed, 'b')).toEqual([
@@ -99,17 +99,17 @@ describe('With simulated TVs', () => {
       const { tvs, tokens } = await start([{ kind, person: 'ask' }])
       const [tv] = tvs
       const questions = () => tv!.diary.events.filter(({ what }) => what === 'prompt').length
-      pool.follow([target('a', 21)])
+      pool.setSavedTvs([target('a', 21)])
       await until(() => tv!.pairing.asking !== null)
       tv!.deny()
       await until(() => tokens.hasRefused({ deviceKey: 'a' }))
-      pool.retryOffline()
-      pool.resetForWake()
+      pool.connectOfflineTvs()
+      pool.reconnectAfterSleep()
       await pause(400)
       expect([questions(), pool.status()[0]?.state]).toEqual([1, 'disconnected'])
 
       tokens.forgetRefusal({ deviceKey: 'a' })
-      pool.retryOffline()
+      pool.connectOfflineTvs()
       await until(() => tv!.pairing.asking !== null)
       tv!.allow()
       await allAuthorized()
@@ -121,7 +121,7 @@ describe('With simulated TVs', () => {
     async (kind) => {
       const { tvs, tokens } = await start([{ kind, person: 'ask', promptMs: 20 }])
       const [tv] = tvs
-      pool.follow([target('a', 21)])
+      pool.setSavedTvs([target('a', 21)])
       await until(() => tokens.hasRefused({ deviceKey: 'a' }))
       await pause(400)
       expect(questionsOf(tv!)).toBe(3)
@@ -133,11 +133,11 @@ describe('With simulated TVs', () => {
 
   test('after the computer has slept, all connections are renewed, and waitForConnections doesn’t wait forever', async () => {
     const { pushed, tvs } = await start([{}, {}])
-    pool.follow([target('a', 21), target('b', 22)])
+    pool.setSavedTvs([target('a', 21), target('b', 22)])
     await allAuthorized()
     pushed.length = 0
     tvs[1]!.setPower('off')
-    pool.resetForWake()
+    pool.reconnectAfterSleep()
     expect(pool.getConnection('a')).toBeNull()
     await pool.waitForConnections(['a', 'b'])
     expect(pool.getConnection('a')).not.toBeNull()
@@ -178,7 +178,7 @@ describe('With simulated TVs', () => {
     async (kind) => {
       const { pushed, tvs } = await start([{ kind, person: 'ask' }], undefined, { question: 1500 })
       const [tv] = tvs
-      pool.follow([target('a', 21)])
+      pool.setSavedTvs([target('a', 21)])
       await until(() => statesOf(pushed, 'a').includes('awaiting_authorization'))
       pushed.length = 0
       const reached = reach(target('a', 21))
@@ -207,7 +207,7 @@ describe('With simulated TVs', () => {
   test('a TV that closes the connection with an invalid code while it asks doesn’t count as refusing', async () => {
     const { tvs } = await start([{ person: 'ask' }, { person: 'ask' }])
     const reached = reach(target('a', 21))
-    pool.follow([target('a', 21), target('b', 22)])
+    pool.setSavedTvs([target('a', 21), target('b', 22)])
     await until(() => ['a', 'b'].every((tvKey) => pool.stateOf(tvKey) === 'awaiting_authorization'))
     for (const tv of tvs) {
       tv.closeChannels(1005)
@@ -237,9 +237,9 @@ describe('With simulated TVs', () => {
   test('a TV that is removed while it connects reports no state after “removed”', async () => {
     const { pushed, tvs } = await start([{}])
     tvs[0]!.planNext('device information', { delayMs: 40 })
-    pool.follow([target('a', 21)])
+    pool.setSavedTvs([target('a', 21)])
     await tvs[0]!.diary.until(() => tvs[0]!.diary.events.length > 0)
-    pool.follow([])
+    pool.setSavedTvs([])
     expect(pool.status()).toEqual([])
     await new Promise((resolve) => setTimeout(resolve, 150))
     expect(statesOf(pushed, 'a')).toEqual(['pre-check', 'removed'])
@@ -249,7 +249,7 @@ describe('With simulated TVs', () => {
   test('the thumbnail of the current art is cached until a new piece gets its id', async () => {
     const { pushed, tvs } = await start([{}])
     const tv = tvs[0]!
-    pool.follow([target('a', 21)])
+    pool.setSavedTvs([target('a', 21)])
     expect(await pool.getCurrentArt('a')).toBeNull()
     await allAuthorized()
     const asked = () => tv.requests('get_thumbnail_list').length
@@ -278,7 +278,7 @@ describe('With simulated TVs', () => {
     'showing or deleting a piece reports changed art, also if the TV uses the %s name for its answer',
     async (answerNames) => {
       const { pushed, tvs } = await start([{ answerNames, pieces: 3 }])
-      pool.follow([target('a', 21)])
+      pool.setSavedTvs([target('a', 21)])
       await allAuthorized()
       const { connection } = pool.getConnection('a')!
       const [, second, third] = tvs[0]!.gallery.pieces.map(({ contentId }) => contentId)
@@ -313,9 +313,9 @@ describe('With a connection that the test controls', () => {
     return {
       connect: vi.fn(async (_tv: TvRecord) => {}),
       disconnect: () => report('disconnected'),
-      resetForWake: () => report('disconnected'),
+      dropConnection: () => report('disconnected'),
       hasRefused: () => false,
-      wakeForWork() {},
+      wakeIfSwitchedOff() {},
       getCurrentRotation: async () => null,
       report,
     }
@@ -337,7 +337,7 @@ describe('With a connection that the test controls', () => {
 
   test('an unreachable TV is tried again after growing pauses of up to 5 min, and at once on request', async () => {
     const { pool, made } = start()
-    pool.follow([target('a', 21)])
+    pool.setSavedTvs([target('a', 21)])
     const { connect, report } = made[0]!
     connect.mockImplementation(async () => {
       report('pre-check', 'disconnected', 'error')
@@ -346,7 +346,7 @@ describe('With a connection that the test controls', () => {
     report('disconnected')
     await vi.advanceTimersByTimeAsync(10_000)
     expect(connect).toHaveBeenCalledTimes(2)
-    pool.retryOffline()
+    pool.connectOfflineTvs()
     await vi.advanceTimersByTimeAsync(0)
     expect(connect).toHaveBeenCalledTimes(3)
     expect(pool.diagnostics()[0]).toMatchObject({ retryingInMs: 10_000, lastError: 'TV is not reachable' })
@@ -359,21 +359,21 @@ describe('With a connection that the test controls', () => {
     }
   })
 
-  test('retryOffline connects only disconnected TVs', async () => {
+  test('connectOfflineTvs connects only disconnected TVs', async () => {
     const { pool, made } = start()
-    pool.follow([target('a', 21), target('b', 22), target('c', 23)])
+    pool.setSavedTvs([target('a', 21), target('b', 22), target('c', 23)])
     made[0]!.report('awaiting_authorization')
     made[1]!.report('authorized')
     made[2]!.report('error')
-    pool.retryOffline()
+    pool.connectOfflineTvs()
     expect(made.map(({ connect }) => connect.mock.calls.length)).toEqual([1, 1, 2])
   })
 
   test('the pool has exactly the saved TVs, and connects a TV again when its address has changed', async () => {
     const { pool, pushed, made } = start()
-    pool.follow([target('a', 21), target('b', 22), { ip: '' }])
-    pool.follow([{ ...target('b', 22), name: 'New name' }])
-    pool.follow([target('b', 24)])
+    pool.setSavedTvs([target('a', 21), target('b', 22), { ip: '' }])
+    pool.setSavedTvs([{ ...target('b', 22), name: 'New name' }])
+    pool.setSavedTvs([target('b', 24)])
     expect(pool.status()).toEqual([{ tvKey: 'b', state: 'disconnected', orientation: null }])
     expect(made.map(({ connect }) => connect.mock.calls.map(([{ ip }]) => ip.slice(-2)))).toEqual([
       ['21'],
@@ -385,7 +385,7 @@ describe('With a connection that the test controls', () => {
       ['walls.onTvState', { tvKey: 'a', state: 'removed' }],
     ])
 
-    pool.follow([])
+    pool.setSavedTvs([])
     pushed.length = 0
     await vi.advanceTimersByTimeAsync(MINUTE)
     expect(pushed).toEqual([])
@@ -393,14 +393,14 @@ describe('With a connection that the test controls', () => {
 
   test('an attempt that fails after a newer one has succeeded doesn’t count', async () => {
     const { pool, made } = start()
-    pool.follow([target('a', 21)])
+    pool.setSavedTvs([target('a', 21)])
     const { connect, report } = made[0]!
     connect.mockImplementationOnce(() => {
       report('pre-check')
       return new Promise((_, reject) => setTimeout(reject, 5000, new Error('Not connected to TV')))
     })
-    pool.retryOffline()
-    pool.resetForWake()
+    pool.connectOfflineTvs()
+    pool.reconnectAfterSleep()
     await vi.advanceTimersByTimeAsync(3000)
     report('authorized')
     await vi.advanceTimersByTimeAsync(5000)
@@ -410,15 +410,15 @@ describe('With a connection that the test controls', () => {
   test('a TV that was saved twice keeps one connection when one of its records is removed', () => {
     const { pool, made } = start()
     const [tv, double] = [target('a', 21), target('manual:192.168.77.21', 21)]
-    pool.follow([double, tv])
+    pool.setSavedTvs([double, tv])
     const endings = made.map((connection) => vi.spyOn(connection, 'disconnect'))
-    pool.follow([tv])
+    pool.setSavedTvs([tv])
     expect(endings.map(({ mock }) => mock.calls.length)).toEqual([1, 0])
   })
 
   test('a report counts how long a TV was connected', async () => {
     const { pool, made } = start()
-    pool.follow([target('a', 21)])
+    pool.setSavedTvs([target('a', 21)])
     const { report } = made[0]!
     report('authorized')
     await vi.advanceTimersByTimeAsync(30_000)

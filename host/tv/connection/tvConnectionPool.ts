@@ -11,7 +11,7 @@ import type {
   TvRecord,
 } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
-import { reportedPieces } from '../art/artOnTv'
+import { reportedPieceIds } from '../art/artOnTv'
 import type { Pushes } from '../../window/pushes'
 import { textOf } from '../../../shared/jsonObject'
 import { notConnectedError, TvUnreachableError } from '../tvErrors'
@@ -180,7 +180,7 @@ export class TvConnectionPool {
   }
 
   /** Call this when the saved TVs have changed. It connects exactly these TVs, each at its saved address. */
-  follow = (savedTvs: readonly TvRecord[]): void => {
+  setSavedTvs = (savedTvs: readonly TvRecord[]): void => {
     if (this.hasEnded) return
     const wanted = new Map(savedTvs.filter(({ ip }) => ip).map((tv) => [tvKeyOf(tv)!, { ...tv }]))
     const renamed = (tv: TvRecord) =>
@@ -211,24 +211,24 @@ export class TvConnectionPool {
   }
 
   /** Connects these TVs (or all) now if they are disconnected. This leaves out those that have refused Orvella. */
-  retryOffline(tvKeys?: readonly TvKey[], { wakes = true }: WakeOptions = {}): void {
+  connectOfflineTvs(tvKeys?: readonly TvKey[], { wakes = true }: WakeOptions = {}): void {
     const offline = this.offline().filter(({ tvKey }) => !tvKeys || tvKeys.includes(tvKey))
-    if (wakes) for (const { connection } of offline) connection.wakeForWork()
+    if (wakes) for (const { connection } of offline) connection.wakeIfSwitchedOff()
     this.connectNow(offline)
   }
 
   /** Renews all connections after the computer has slept, because the old ones are dead even if they seem open. */
-  resetForWake(): void {
+  reconnectAfterSleep(): void {
     this.startedAt = this.now()
-    for (const { connection } of this.entries.values()) connection.resetForWake()
-    this.retryAfterWake()
+    for (const { connection } of this.entries.values()) connection.dropConnection()
+    this.connectOfflineTvsSoon()
   }
 
   /**
    * Connects all disconnected TVs after a pause. This is called several times when the computer wakes up, and each call
    * restarts the pause.
    */
-  retryAfterWake(): void {
+  connectOfflineTvsSoon(): void {
     clearTimeout(this.wakeTimer)
     this.wakeTimer = setTimeout(() => this.connectNow(this.offline()), this.limits.wake)
   }
@@ -256,7 +256,7 @@ export class TvConnectionPool {
     const entry = this.entries.get(tvKey)
     if (!entry) throw notConnectedError()
     if (!wakes && entry.connection.isSwitchedOff) {
-      this.retryOffline([tvKey], { wakes })
+      this.connectOfflineTvs([tvKey], { wakes })
       throw notConnectedError()
     }
     entry.awaited += 1
@@ -275,9 +275,9 @@ export class TvConnectionPool {
       for (; ; await pause(this.limits.look)) {
         if (!this.has(entry) || entry.connection.hasRefused(entry.tv)) throw notConnectedError()
         // A TV that was just switched off no longer answers, although its old connection looks open for some seconds.
-        if (entry.connection.isSwitchedOff && entry.state === 'authorized') entry.connection.resetForWake()
+        if (entry.connection.isSwitchedOff && entry.state === 'authorized') entry.connection.dropConnection()
         if (entry.state === 'authorized') return
-        entry.connection.wakeForWork()
+        entry.connection.wakeIfSwitchedOff()
         if (entry.heardAt >= begun) end = Math.max(end, begun + this.limits.reach)
         if (entry.connection.isAsking) {
           if (!isAsking) {
@@ -301,7 +301,7 @@ export class TvConnectionPool {
         }
         if (this.now() < end) continue
         // Ends the attempt, because the window would otherwise still show the TV as connecting.
-        if (!isOffline(entry)) entry.connection.resetForWake()
+        if (!isOffline(entry)) entry.connection.dropConnection()
         throw entry.heardAt < begun || entry.isOutOfReach
           ? new TvUnreachableError(entry.tv.ip)
           : notConnectedError()
@@ -317,7 +317,7 @@ export class TvConnectionPool {
   }
 
   /** Sets which TV is selected in the window; null means none. This neither opens nor closes connections. */
-  choose(tvKey: TvKey | null): void {
+  setConnectedTv(tvKey: TvKey | null): void {
     this.connectedKey = tvKey
     this.tellConnectedTv()
   }
@@ -415,7 +415,7 @@ export class TvConnectionPool {
     this.rename(entry, tvKeyOf(tv)!)
     if (!hasMoved) return
     entry.failures = 0
-    entry.connection.resetForWake()
+    entry.connection.dropConnection()
     void this.connect(entry)
   }
 
@@ -425,7 +425,7 @@ export class TvConnectionPool {
     if (tvKey === before) return
     this.entries.delete(before)
     this.entries.set(tvKey, Object.assign(entry, { tvKey }))
-    if (before === this.connectedKey) this.choose(tvKey)
+    if (before === this.connectedKey) this.setConnectedTv(tvKey)
     this.options.push('walls.onTvState', { tvKey: before, state: 'removed' })
     this.options.push('walls.onTvState', { tvKey, state })
   }
@@ -583,7 +583,7 @@ export class TvConnectionPool {
       return
     }
     // The cached thumbnail may be of a deleted piece, whose id the TV has given to the new one.
-    const pieces = reportedPieces(answer)
+    const pieces = reportedPieceIds(answer)
     for (const contentId of pieces) thumbnails.delete(contentId)
     if (pieces.length === 0) thumbnails.clear()
     this.options.push('walls.onArtChanged', { tvKey, pieces })

@@ -123,7 +123,7 @@ export class TvTokenService {
    * Call this when nobody has answered the TV's Allow question in time. After three such questions in a row, the TV
    * counts as refusing.
    */
-  noteSilence(tv: TvIdentity): void {
+  noteIgnoredQuestion(tv: TvIdentity): void {
     const questions = (this.unanswered.get(keyOf(tv)) ?? 0) + 1
     this.unanswered.set(keyOf(tv), questions)
     if (questions >= MAX_IGNORED_QUESTIONS) this.noteRefusal(tv)
@@ -144,7 +144,7 @@ export class TvTokenService {
   }
 
   /** Whether the TV is being asked for a token right now. */
-  isAcquiring(tv: TvRecord): boolean {
+  isRequestingToken(tv: TvRecord): boolean {
     return this.acquisitionInProgress.has(keyOf(tv))
   }
 

@@ -2,7 +2,7 @@ import type { Lan } from '../../../platform/lan'
 import type { DiscoveredTv } from '../../../shared/bridge/tv'
 import { decodeHtmlEntities } from '../../../shared/htmlEntities'
 import { extractModelYear } from '../deviceInformation'
-import { readFromTv } from '../fetchTvJson'
+import { httpGetFromTv } from '../fetchTvJson'
 import { isObject, parseObject, textOf, type JsonObject } from '../../../shared/jsonObject'
 
 /**
@@ -15,7 +15,7 @@ export async function fetchInfoFromPort(
   port: number,
   timeoutMs: number,
 ): Promise<JsonObject> {
-  const { status, body } = await readFromTv(lan, ip, port, '/api/v2/', timeoutMs)
+  const { status, body } = await httpGetFromTv(lan, ip, port, '/api/v2/', timeoutMs)
   if (status < 200 || status > 299) throw new Error(`HTTP ${status}`)
   try {
     return parseObject(body)

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Lan, LanAddress } from '../../../platform/lan'
 import type { AtomicStorageService } from '../../storage/atomicStorageService'
 import { testStore } from '../../storage/testStore'
-import { macIn, normalizeMac, WakeOnLanService } from './wakeOnLanService'
+import { findMac, normalizeMac, WakeOnLanService } from './wakeOnLanService'
 
 const IP = '192.168.77.21'
 
@@ -33,7 +33,7 @@ test.each([
   ['an unfinished entry', '? (192.168.77.21) at (incomplete) on en0 ifscope [ethernet]', null],
   ['another address', 'fe80:0:0:0:a4:30:7a:b on eth0', null],
 ])('the MAC address in an ARP table: %s', (_system, output, mac) => {
-  expect(normalizeMac(macIn(output))).toBe(mac)
+  expect(normalizeMac(findMac(output))).toBe(mac)
 })
 
 test('MAC addresses are stored for each TV, and written only when they are new', async () => {

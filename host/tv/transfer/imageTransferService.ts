@@ -157,14 +157,14 @@ export class ImageTransferService {
     const pending = this.pendingOn(connection).filter((upload) => upload.tvIp === tvIp)
     for (const upload of pending) upload.announced.add(confirmation.contentId)
     const waiting = pending.filter((upload) => upload.hasLeft)
-    if (this.dates.areListedBy(tvIp)) {
+    if (this.dates.listsSentDates(tvIp)) {
       // The search starts a moment later, so that the caller can first discard the connection's cached list.
       for (const upload of waiting) queueMicrotask(() => void this.lookFor(upload))
       return isLate
     }
     const [upload] = waiting
     if (!upload || waiting.length > 1 || !this.mayMean(artUuid, upload)) return isLate
-    const isListKnown = upload.date === null || this.dates.areListedBy(tvIp) !== null
+    const isListKnown = upload.date === null || this.dates.listsSentDates(tvIp) !== null
     // If a TV sends an id with another device's picture, it will probably also send one with Orvella's picture.
     const mayNameOurs = artUuid !== null && namesUploads === undefined
     if (!isListKnown || mayNameOurs) {
@@ -221,10 +221,10 @@ export class ImageTransferService {
     if (earlier) return { ...earlier, ...size }
 
     const others = await this.othersOn(tvIp, apiVersion, connection)
-    const date = apiVersion === '0.97' ? null : this.dates.next(tvIp, this.unconfirmed.latestDate(tvIp))
+    const date = apiVersion === '0.97' ? null : this.dates.chooseDate(tvIp, this.unconfirmed.latestDate(tvIp))
     const sent = { tvIp, hash, date, others }
     // A date that the TV doesn't list can't identify the picture.
-    await this.unconfirmed.add({ ...sent, ...(this.dates.areListedBy(tvIp) === false && { date: null }) })
+    await this.unconfirmed.add({ ...sent, ...(this.dates.listsSentDates(tvIp) === false && { date: null }) })
     const confirmation = await new Promise<Confirmation>((resolve, reject) => {
       const upload: PendingUpload = {
         ...sent,
@@ -269,7 +269,7 @@ export class ImageTransferService {
     })
     const certain = await this.makeCertain(sent, confirmation, { ...size, imageData }, connection)
     const result = await this.resultOf(sent, certain, connection)
-    if (result.content_id) await this.unconfirmed.exclude(tvIp, result.content_id)
+    if (result.content_id) await this.unconfirmed.ruleOutPiece(tvIp, result.content_id)
     return { ...result, ...size }
   }
 
@@ -283,7 +283,7 @@ export class ImageTransferService {
     apiVersion: string | null,
     connection: UploadConnection,
   ): Promise<string[] | undefined> {
-    const areListed = this.dates.areListedBy(tvIp)
+    const areListed = this.dates.listsSentDates(tvIp)
     if (areListed) return undefined
     const hasNoDates = areListed === false || apiVersion === '0.97'
     const onlyCached = !hasNoDates || this.namesUploads.get(tvIdAt(tvIp)) === true
@@ -304,7 +304,7 @@ export class ImageTransferService {
   ): Promise<Confirmation> {
     const { tvIp, others } = sent
     const isKnown = confirmation.isCertain || this.namesUploads.get(tvIdAt(tvIp))
-    if (isKnown || this.dates.areListedBy(tvIp) || this.dates.areMissingOn(tvIp)) return confirmation
+    if (isKnown || this.dates.listsSentDates(tvIp) || this.dates.listsNoDates(tvIp)) return confirmation
     if (!others || connection.currentTv?.ip !== tvIp) return confirmation
     const artList = await connection.getArtList({ forceRefresh: true })
     const ids = uniqueContentIds(artList.filter(isMyPhotosArtItem).map(({ content_id }) => content_id))
@@ -328,16 +328,16 @@ export class ImageTransferService {
     connection: UploadConnection,
   ): Promise<Omit<TransferResult, 'width' | 'height'>> {
     const listed =
-      this.dates.areListedBy(sent.tvIp) === null
-        ? await this.dates.findListed(sent, connection, { confirmation: { contentId, isCertain } })
+      this.dates.listsSentDates(sent.tvIp) === null
+        ? await this.dates.findPieceByDate(sent, connection, { confirmation: { contentId, isCertain } })
         : null
     const id = listed?.content_id ?? contentId
-    const areListed = this.dates.areListedBy(sent.tvIp)
+    const areListed = this.dates.listsSentDates(sent.tvIp)
     // If the TV doesn't list the picture yet, it will probably list it under the date that Orvella has sent.
     const isByOurs = areListed || (areListed === null && isCertain && sent.date !== null)
     const version = isByOurs
       ? sent.date
-      : listedDate || (await this.dates.dateByTv(sent.tvIp, id, connection))
+      : listedDate || (await this.dates.readListedDate(sent.tvIp, id, connection))
     return {
       success: true,
       content_id: id,
@@ -358,7 +358,8 @@ export class ImageTransferService {
   ) {
     for (const sent of this.unconfirmed.find(tvIp, hash)) {
       const listed =
-        (await this.dates.findListed(sent, connection)) ?? (await this.findNew(sent, picture, connection))
+        (await this.dates.findPieceByDate(sent, connection)) ??
+        (await this.findNew(sent, picture, connection))
       this.unconfirmed.remove(sent)
       if (!listed) continue
       const { content_id: contentId, category_id } = listed
@@ -374,7 +375,7 @@ export class ImageTransferService {
     picture: SoughtPicture,
     connection: UploadConnection,
   ): Promise<TvArtItem | null> {
-    if (this.dates.areListedBy(tvIp)) return null
+    if (this.dates.listsSentDates(tvIp)) return null
     const getThumbnail = (contentId: string) => connection.getThumbnail(contentId)
     for (const pauseMs of [0, this.limits.uploadLook]) {
       await pause(pauseMs)
@@ -447,7 +448,7 @@ export class ImageTransferService {
     while (upload.isLookDue && this.isPending(upload)) {
       upload.isLookDue = false
       // Only pieces that the TV has just reported count: another computer's picture may have the same date.
-      const listed = await this.dates.findListed(upload, upload.connection, { among: upload.announced })
+      const listed = await this.dates.findPieceByDate(upload, upload.connection, { among: upload.announced })
       if (listed) this.confirmListed(upload, listed)
     }
     upload.isLooking = false
@@ -476,7 +477,7 @@ export class ImageTransferService {
    */
   private async fail(upload: PendingUpload, error: Error): Promise<void> {
     if (!this.isPending(upload)) return
-    const listed = upload.hasLeft ? await this.dates.findListed(upload, upload.connection) : null
+    const listed = upload.hasLeft ? await this.dates.findPieceByDate(upload, upload.connection) : null
     if (listed) this.confirmListed(upload, listed)
     else if (upload.supposed) this.confirm(upload, upload.supposed)
     else this.giveUp(upload, error)

@@ -68,7 +68,7 @@ export class SentDates {
    * `latest` is the last date that was sent before Orvella's last end. Many quick uploads may have used dates that are
    * still to come.
    */
-  next(tvIp: string, latest: string | null = null): string {
+  chooseDate(tvIp: string, latest: string | null = null): string {
     const dates = this.datesOf(tvIp)
     if (dates.areListed === false) return formatDate(new Date(this.now()))
     const usual = this.now() + AHEAD_MS
@@ -82,11 +82,11 @@ export class SentDates {
   }
 
   /** True if the TV is known to list sent pictures without a date. */
-  areMissingOn(tvIp: string): boolean {
+  listsNoDates(tvIp: string): boolean {
     return this.datesOf(tvIp).hasNone
   }
 
-  areListedBy(tvIp: string): boolean | null {
+  listsSentDates(tvIp: string): boolean | null {
     return this.datesOf(tvIp).areListed
   }
 
@@ -95,7 +95,7 @@ export class SentDates {
    * list can't be read. With a `confirmation`, this also finds out whether the TV lists these dates at all. `among`
    * limits the search to these ids, unless the TV has also reported a new piece without an id.
    */
-  async findListed(
+  async findPieceByDate(
     { tvIp, date }: SentPicture,
     connection: ArtLister,
     { confirmation, among }: { confirmation?: Confirmation; among?: ReadonlySet<string | undefined> } = {},
@@ -123,7 +123,11 @@ export class SentDates {
    * Returns the date of a piece in the TV's list. This is for TVs that date pictures by their own clock. Null if the TV
    * doesn't list the piece or its date, or if the list can't be read.
    */
-  async dateByTv(tvIp: string, contentId: string | undefined, connection: ArtLister): Promise<string | null> {
+  async readListedDate(
+    tvIp: string,
+    contentId: string | undefined,
+    connection: ArtLister,
+  ): Promise<string | null> {
     const dates = this.datesOf(tvIp)
     if (dates.hasNone || !contentId || connection.currentTv?.ip !== tvIp) return null
     const piece = (await readAnew(connection))?.find(({ content_id }) => content_id === contentId)

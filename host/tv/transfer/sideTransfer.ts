@@ -4,7 +4,7 @@ import { messageOf } from '../../../shared/messageOf'
 import { wholeNumber, type JsonObject } from '../../../shared/jsonObject'
 import { isSecured, openSideSocket } from './sideSocket'
 import type { TvTimeLimits } from '../timeLimits'
-import { isTvAddress } from '../tvAddress'
+import { isValidTvAddress } from '../tvAddress'
 
 export interface SideTransfer {
   lan: Lan
@@ -29,7 +29,7 @@ export function sendOverSideSocket(transfer: SideTransfer): Promise<void> {
   const target = `${host}:${String(connInfo.port ?? '?')}`
 
   return new Promise((resolve, reject) => {
-    if (!isTvAddress(host) || !(port >= 1 && port <= 65535)) {
+    if (!isValidTvAddress(host) || !(port >= 1 && port <= 65535)) {
       return reject(new Error(`Invalid upload address from TV: ${target}`))
     }
     let isTransmitted = false

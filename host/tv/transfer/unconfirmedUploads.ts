@@ -59,7 +59,7 @@ export class UnconfirmedUploads {
   }
 
   /** Call this when a piece of the TV turns out to be another picture. */
-  async exclude(tvIp: string, contentId: string): Promise<void> {
+  async ruleOutPiece(tvIp: string, contentId: string): Promise<void> {
     const mayBeMeant = ({ tv, others }: StoredUpload) => tv === tvIdAt(tvIp) && others !== undefined
     if (!this.all.some(mayBeMeant)) return
     const all = this.all.map((upload) =>
