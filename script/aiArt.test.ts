@@ -28,6 +28,17 @@ const goTo = (name: string) => orvella.page.getByRole('link', { name, exact: tru
 const orders = () => orvella.account.requests.filter(({ path }) => path === '/api/ai-art/generate')
 const art = () => aiArtOf(orvella.account.person(guest.email))
 
+/** Confirms the order. Clicks until the dialog closes, because it ignores all clicks in its first moment. */
+async function confirmOrder({ clickCount = 1 } = {}) {
+  const paint = button('Paint it')
+  await paint.waitFor()
+  await eventually(async () => {
+    // The dialog may close before this click, which then fails.
+    if (await paint.count()) await paint.click({ clickCount, timeout: 1000 })
+    expect(await paint.count()).toBe(0)
+  })
+}
+
 function offerPhoto(name: string, bytes: Buffer) {
   const path = join(orvella.folder, name)
   writeFileSync(path, bytes)
@@ -75,17 +86,12 @@ it('a photo is painted only once despite held keys and double clicks, and fits t
   await press(/^Generate/)
   await press('Oil painting')
   await page.getByPlaceholder('Add a note (optional)').focus()
-  for (let held = 0; held < 60; held++) {
-    await page.keyboard.down('Enter')
-    await page.waitForTimeout(25)
-  }
-  await says('Paint your photo?')
+  while ((await button('Paint it').count()) === 0) await page.keyboard.down('Enter')
   for (let held = 0; held < 20; held++) await page.keyboard.down('Enter')
   await page.keyboard.up('Enter')
   expect(orders()).toHaveLength(0)
 
-  await page.waitForTimeout(400)
-  await button('Paint it').dblclick()
+  await confirmOrder({ clickCount: 2 })
   await says(/Saved to AI Art/)
   expect(orders()).toHaveLength(1)
   expect(await sentPhoto()).toEqual({
@@ -112,9 +118,7 @@ it("a phone's HEIC photo is uploaded as a JPEG without metadata", async () => {
   await press('Paint another photo')
   await press('Change photo')
   await press(/^Generate/)
-  await says('Paint your photo?')
-  await orvella.page.waitForTimeout(400)
-  await press('Paint it')
+  await confirmOrder()
   await eventually(() => expect(orders()).toHaveLength(2))
   expect(await sentPhoto()).toMatchObject({ format: 'jpeg', exif: undefined, isRedOverBlue: true })
   await says(/Saved to AI Art/)
@@ -127,25 +131,21 @@ it('after an order whose answer is lost, the window says where the painting may 
   await page.getByRole('textbox', { name: 'Description' }).fill('A quiet harbour at dusk with boats')
   account.fault('POST /api/ai-art/generate', { breaks: 'at once', times: 1 })
   await page.keyboard.press('Control+Enter')
-  await says('Paint your idea?')
-  await page.waitForTimeout(400)
-  await press('Paint it')
+  await confirmOrder()
   await says("No answer came. If the painting was made, it's in AI Art.")
   expect(art().paintings).toHaveLength(before + 1)
   await says('37 of 40 left this month')
 
   account.behaviour.painting.outcome = 'refused'
   await press(/^Generate/)
-  await page.waitForTimeout(400)
-  await press('Paint it')
+  await confirmOrder()
   await says("This one can't be painted. Try another photo or other words.")
 
   account.behaviour.painting.outcome = 'not saved'
   // Makes the access token invalid.
   account.state.secret += '!'
   await press(/^Generate/)
-  await page.waitForTimeout(400)
-  await press('Paint it')
+  await confirmOrder()
   await says(/Not kept in AI Art: add it to a collection/)
   expect(await button('Open in AI Art').count()).toBe(0)
   expect(await button('Delete painting').count()).toBe(0)
@@ -153,13 +153,12 @@ it('after an order whose answer is lost, the window says where the painting may 
 })
 
 it('leaving the screen during a painting does not allow ordering a second one', async () => {
-  const { page, account } = orvella
+  const { account } = orvella
   const before = art().paintings.length
   let finish = () => {}
   account.fault('POST /api/ai-art/generate', { until: new Promise<void>((resolve) => (finish = resolve)) })
   await press(/^Generate/)
-  await page.waitForTimeout(400)
-  await press('Paint it')
+  await confirmOrder()
   await goTo('AI Art')
   await goTo('Create with AI')
   expect(await button(/^Painting…/).isDisabled()).toBe(true)

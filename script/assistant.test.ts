@@ -30,7 +30,7 @@ beforeAll(async () => {
   })
   await addTvsAndSignIn(orvella)
   app = await connectApp('claude-ai')
-}, 120_000)
+})
 afterAll(async () => {
   await app.close()
   await orvella.end()

@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto'
-import { setTimeout } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { eventually } from './eventually'
 import { guest, openOrvella } from './openOrvella'
@@ -72,7 +71,6 @@ it('an automation shows another picture at its time, also while the window is cl
   await page.getByRole('heading', { name: 'Inactive' }).waitFor()
   home.setClock('07:59')
   home.setClock('08:00')
-  await setTimeout(300)
   await press('Automation actions')
   await page.getByRole('menuitem', { name: 'Enable' }).click()
   await page.getByRole('heading', { name: 'Scheduled' }).waitFor()

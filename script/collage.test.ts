@@ -6,7 +6,7 @@ import sharp from 'sharp'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import { eventually } from './eventually'
 import { openOrvella } from './openOrvella'
-import { dropFiles, addTvsAndSignIn } from './userSteps'
+import { addTvsAndSignIn, dropFiles, waitUntilStill } from './userSteps'
 
 /** The photos are in a folder that Orvella doesn't treat as temporary, because TMPDIR is changed below. */
 const pictures = mkdtempSync(join(tmpdir(), 'pictures-'))
@@ -72,7 +72,8 @@ it('the TV shows the same parts of the photos as the editor did', async () => {
   await dragBy(button('Resize left and right photos').first(), 60, 0)
   await button('Resize top and bottom photos').first().press('ArrowDown')
   await page.mouse.move(0, 0)
-  await page.waitForTimeout(500)
+  // The editor's buttons fade out when the pointer leaves them.
+  await waitUntilStill(page)
 
   const seen = await canvas().screenshot()
   const { width: size } = (await canvas().boundingBox())!

@@ -171,7 +171,7 @@ it('changing the mats of 199 pieces on one TV does not delay a photo for another
   await press(/^Salon/)
   await eventually(async () => expect(await dialog().count()).toBe(1))
   const withNewMat = () => pieces.filter(({ matteId }) => matteId === 'shadowbox_polar')
-  behaviour.answers.change_matte = { delayMs: 200 }
+  behaviour.answers.change_matte = { delayMs: 2000 }
   const mats = orvella.page.evaluate(
     ({ tv, ids }) => hostBridge.tvArt.applyMatteBulk(tv, ids, 'shadowbox_polar'),
     { tv: { ip }, ids: pieces.map(({ contentId }) => contentId) },
@@ -188,21 +188,17 @@ it('changing the mats of 199 pieces on one TV does not delay a photo for another
   expect(hallway!.pieces).toHaveLength(before + 1)
 })
 
-it(
-  'a sent photo is tracked by its own path, but a photo from a temporary folder by the path of its copy',
-  { timeout: 120_000 },
-  async () => {
-    const own = join(pictures, 'cliff.jpg')
-    renameSync(await photo('cliff.jpg', 1600, 2400), own)
-    const attached = await photo('mail.jpg', 1600, 2400)
-    await drop([own, attached])
-    await press('Send')
-    // They look like the birch that was sent before.
-    await says('2 images are already on Hallway')
-    const tracked = JSON.stringify(await orvella.host.tracking.readState())
-    expect([own, attached].map((path) => tracked.includes(path))).toEqual([true, false])
-  },
-)
+it('a sent photo is tracked by its own path, but a photo from a temporary folder by the path of its copy', async () => {
+  const own = join(pictures, 'cliff.jpg')
+  renameSync(await photo('cliff.jpg', 1600, 2400), own)
+  const attached = await photo('mail.jpg', 1600, 2400)
+  await drop([own, attached])
+  await press('Send')
+  // They look like the birch that was sent before.
+  await says('2 images are already on Hallway')
+  const tracked = JSON.stringify(await orvella.host.tracking.readState())
+  expect([own, attached].map((path) => tracked.includes(path))).toEqual([true, false])
+})
 
 it('with Save Art Locally off, a photo for a collection is saved only there', async () => {
   const before = await downloads()

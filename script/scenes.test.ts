@@ -17,7 +17,7 @@ beforeAll(async () => {
     tvs: ['Hall', 'Den', 'Bedroom'].map((name) => ({ name, person: 'allows', pieces: 5 })),
   })
   await addTvsAndSignIn(orvella)
-}, 120_000)
+})
 afterAll(async () => {
   await orvella.end()
   rmSync(tmpdir(), { recursive: true, force: true, maxRetries: 5 })

@@ -62,7 +62,12 @@ it('late results of an earlier search are not shown, and a search without result
   const until = new Promise<void>((resolve) => (answer = resolve))
   orvella.account.fault('GET /api/wikimedia/search', { until, times: 1 })
   await search('monet')
-  await eventually(() => expect(orvella.account.requests.at(-1)?.query.toString()).toContain('monet'))
+  const isLate = (address: string) => /wikimedia.*monet/.test(address)
+  const lateEnded = vi.fn()
+  for (const event of ['requestfinished', 'requestfailed'] as const)
+    orvella.page.on(event as 'requestfinished', (request) => isLate(request.url()) && lateEnded())
+  const asked = () => orvella.account.requests.map(({ path, query }) => `${path}?${query.toString()}`)
+  await eventually(() => expect(asked().some(isLate)).toBe(true))
   await search('flowers 3')
   await eventually(async () => expect(await results().locator('[data-zoom-item]').count()).toBe(3))
   const shown = () =>
@@ -71,7 +76,7 @@ it('late results of an earlier search are not shown, and a search without result
       .evaluateAll((tiles: HTMLElement[]) => tiles.map((tile) => tile.dataset.id))
   const flowers = await shown()
   answer()
-  await orvella.page.waitForTimeout(300)
+  await eventually(() => expect(lateEnded).toHaveBeenCalled())
   expect(await shown()).toEqual(flowers)
 
   orvella.account.clearFaults()

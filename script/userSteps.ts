@@ -41,3 +41,12 @@ export async function dropFiles(page: Page, files: string[]): Promise<void> {
     await browser.send('Input.dispatchDragEvent', { type, x: 500, y: 300, data })
   await browser.detach()
 }
+
+/** Waits until all pictures are loaded and nothing moves or fades any more. */
+export async function waitUntilStill(page: Page): Promise<void> {
+  await page.waitForFunction(
+    () =>
+      [...document.images].every(({ complete }) => complete) &&
+      !document.getAnimations().some((animation) => animation instanceof CSSTransition),
+  )
+}

@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { SavedTv } from '../shared/bridge/settings'
 import { eventually } from './eventually'
 import { openOrvella } from './openOrvella'
+import { waitUntilStill } from './userSteps'
 
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
@@ -26,7 +27,7 @@ beforeAll(async () => {
   await orvella.host.settings.updateTvPreferences({ selectedTVs, primaryTvIp: selectedTVs[0]!.ip })
   await orvella.page.setViewportSize({ width: 1400, height: 900 })
   await orvella.page.reload()
-}, 120_000)
+})
 afterAll(() => orvella.end())
 
 const button = (name: string | RegExp) => orvella.page.getByRole('button', { name, exact: true })
@@ -65,8 +66,8 @@ it('TVs can be added to a wall and moved there, and a drag snaps into line and i
   }
   await eventually(() => expect(wall().panels.map(({ x }) => Math.round(x))).toEqual([0, 127, 185]))
 
-  // Waits for the end of the animation, because positions change until then.
-  await page.waitForFunction(() => !document.getAnimations().some((each) => each instanceof CSSTransition))
+  // The TVs move to their places.
+  await waitUntilStill(page)
 
   const stores = vi.spyOn(host.storage, 'atomicWrite')
   const { x, y, width } = (await button('Right').boundingBox())!
