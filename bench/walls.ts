@@ -6,7 +6,7 @@ import { SharpLoader } from '../host/images/sharpLoader'
 import { PictureUploads } from '../host/sending/pictureUploads'
 import { TvArtworkTrackingService } from '../host/sending/tvArtworkTrackingService'
 import { TvUploadDeduplicationService } from '../host/sending/tvUploadDeduplicationService'
-import { showScene, type SceneDependencies } from '../host/scenes/sceneRunner'
+import { showSceneItem, type SceneDependencies } from '../host/scenes/showSceneItem'
 import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import { ArtChoices } from '../host/tv/art/artChoices'
 import { createTestTvServices } from '../host/tv/testTvServices'
@@ -139,7 +139,7 @@ export async function sceneOfSixTvs(): Promise<Comparison> {
       source: null,
     }))
     const show = async (items: SceneItem[]) => {
-      const results = await showScene({ items }, {
+      const dependencies = {
         reach: async () => {},
         claim: () => true,
         getConnection: (ip) => ({
@@ -147,7 +147,8 @@ export async function sceneOfSixTvs(): Promise<Comparison> {
           tv: { ip },
         }),
         onProgress() {},
-      } as Partial<SceneDependencies> as SceneDependencies)
+      } as Partial<SceneDependencies> as SceneDependencies
+      const results = await Promise.all(items.map((item) => showSceneItem(item, dependencies)))
       if (!results.every(({ success }) => success)) throw new Error('Not every TV shows its piece')
     }
     return await compare(

@@ -8,7 +8,7 @@ import type { JsonObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
 import { usualDataFolder } from '../dataFolder'
 import type { Host } from '../host'
-import { prepareSceneSource } from '../scenes/sceneSources'
+import { makeTvFileFromSource } from '../scenes/sceneSources'
 import { AssistantTv } from './assistantTv'
 import { claudeDesktopExtensionState, readInstalledExtension } from './claudeDesktop'
 import { AssistantControlServer } from './controlServer'
@@ -159,7 +159,7 @@ function toolContext(host: Host): ToolContext {
       const source: SceneItemSource = localPath
         ? { kind: 'local', localPath, ...shared }
         : { kind: 'remote', url: downloadUrlOf(artwork) ?? '', ...shared }
-      return prepareSceneSource(host, source, tv)
+      return makeTvFileFromSource(host, source, tv)
     },
     imageTempDir: join(desktop.paths.temp, 'orvella-agent-images'),
   }

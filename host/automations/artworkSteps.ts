@@ -11,7 +11,7 @@ import { normalizeArtModeStatusValue } from '../tv/art/artItems'
 import type { ClaimTv } from '../tv/art/artChoices'
 import { isInArtMode } from '../tv/art/isInArtMode'
 import { uniqueTvArt } from '../tv/art/artCategories'
-import { removeQuietly } from '../walls/wallPictures'
+import { deleteThumbnails } from '../walls/wallSends'
 import { cycleOf, type CyclePick } from './pictureCycles'
 import { downloadStepArtwork, stepArtworkLabel, pickRandomArtwork, prepareStepArtwork } from './stepArtwork'
 import {
@@ -223,7 +223,7 @@ async function send(
     const outcomes = await host.wallSends.sendPictureToWall(request, { claim, sparesProgrammes: true })
     // Deletes the thumbnails. They are only needed for a wall's list of recent sends, in which automations don't
     // appear.
-    for (const outcome of outcomes) if (outcome.success) removeQuietly(outcome.thumbPath)
+    deleteThumbnails(outcomes)
     return outcomes
   } finally {
     await host.files.deleteTemp(imagePath)

@@ -1,7 +1,7 @@
 import type { AutomationStep, AutomationAction } from '../../shared/bridge/automations'
 import { hasArtworkSource } from '../../shared/artworkSnapshots'
 import type { JsonObject } from '../../shared/jsonObject'
-import { showSceneForAutomation } from '../scenes/sceneShowing'
+import { showSceneForAutomation } from '../scenes/showScene'
 import {
   pickFromPool,
   randomPictureOf,

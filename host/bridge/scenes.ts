@@ -2,10 +2,10 @@ import type { SceneTvPiece } from '../../shared/bridge/scenesAndWalls'
 import type { LabelledTvArtItem } from '../../shared/bridge/tv'
 import { textOf } from '../../shared/jsonObject'
 import type { Host } from '../host'
-import { connectedTv, saveScene } from '../scenes/saveScene'
-import { showSceneOnTvs } from '../scenes/sceneShowing'
+import { tvRecordIfConnected, saveScene } from '../scenes/saveScene'
+import { showScene } from '../scenes/showScene'
 import { getOrLoadThumbnail } from '../tv/art/getOrLoadThumbnail'
-import { wallSceneChanged } from '../walls/wallSceneChanged'
+import { reportWallSceneChange } from '../scenes/reportWallSceneChange'
 import type { Handlers } from './registry'
 
 export const scenesHandlers = (host: Host): Handlers => {
@@ -26,7 +26,7 @@ export const scenesHandlers = (host: Host): Handlers => {
         connection.getCurrentArt().catch(() => null),
       ])
       const labelled = await tracking
-        .decorateArtListForTv(connectedTv(host, tvKey), list)
+        .decorateArtListForTv(tvRecordIfConnected(host, tvKey), list)
         .catch(() => list as LabelledTvArtItem[])
       const pieces = new Map<string, SceneTvPiece>()
       for (const item of labelled) {
@@ -45,19 +45,19 @@ export const scenesHandlers = (host: Host): Handlers => {
     },
 
     'scenes.save': ({ page }, scene) => saveScene(host, page, scene),
-    'scenes.show': ({ page }, id) => showSceneOnTvs(host, page, id),
+    'scenes.show': ({ page }, id) => showScene(host, page, id),
 
     'scenes.rename': async ({ page }, id, name) => {
       const scene = await scenes.rename(id, name)
       pushes.toAskingPage(page, 'scenes.onChanged', {})
-      wallSceneChanged(host, page, scene)
+      reportWallSceneChange(host, page, scene)
       return scene
     },
 
     'scenes.duplicate': async ({ page }, id, name) => {
       const copy = await scenes.duplicate(id, name)
       pushes.toAskingPage(page, 'scenes.onChanged', {})
-      wallSceneChanged(host, page, copy)
+      reportWallSceneChange(host, page, copy)
       return copy
     },
 
@@ -65,7 +65,7 @@ export const scenesHandlers = (host: Host): Handlers => {
       const scene = scenes.get(id)
       const isRemoved = await scenes.remove(id)
       pushes.toAskingPage(page, 'scenes.onChanged', {})
-      if (isRemoved) wallSceneChanged(host, page, scene, 'removed')
+      if (isRemoved) reportWallSceneChange(host, page, scene, 'removed')
       return isRemoved
     },
   }

@@ -40,7 +40,7 @@ export const settingsHandlers = ({
       const before = settings.current().walls
       const next = seen ? applyWallChanges(wallChangesOf(seen, walls), walls, before) : walls
       const stored = await saved.replaceWalls(next)
-      void wallSync.pushWalls(before)
+      void wallSync.pushWallChanges(before)
       const gone = before.filter(({ id }) => !stored.walls.some((wall) => wall.id === id))
       let scenesGone = 0
       for (const { id } of gone) {

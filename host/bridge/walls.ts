@@ -1,12 +1,11 @@
 import type { SceneOrRecentSend, Scene } from '../../shared/bridge/scenesAndWalls'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
-import { isSceneOf } from '../scenes/sceneService'
-import { isShown, showItems, showSceneOnTvs } from '../scenes/sceneShowing'
-import { saveCurrentWall } from '../walls/saveCurrentWall'
-import { isOnTv } from '../walls/wallSends'
-import { wallSceneChanged } from '../walls/wallSceneChanged'
-import { discardThumbnails } from '../walls/recentSends'
+import { isOwnOrUnowned } from '../scenes/sceneService'
+import { isShown, showSceneItems, showScene } from '../scenes/showScene'
+import { saveShownArtAsScene } from '../walls/saveShownArtAsScene'
+import { deleteThumbnails, hasPieceId } from '../walls/wallSends'
+import { reportWallSceneChange } from '../scenes/reportWallSceneChange'
 import type { Handlers } from './registry'
 
 /** Requests that send pictures to walls, and that list or show a wall's earlier pictures. */
@@ -20,9 +19,9 @@ export const wallsHandlers = (host: Host): Handlers => {
       try {
         // The wall may have been deleted during the send.
         const isThere = settings.current().walls.some(({ id }) => id === wallId)
-        const sceneShown = isThere && scenes.findOnWall(wallId!, results.filter(isOnTv))
+        const sceneShown = isThere && scenes.findOnWall(wallId!, results.filter(hasPieceId))
         if (sceneShown) {
-          discardThumbnails(results)
+          deleteThumbnails(results)
           await scenes.markShown(sceneShown.id)
           pushes.toAskingPage(page, 'scenes.onChanged', {})
         } else await recentSends.recordSend({ wallId: isThere ? wallId : null, name: setupName, results })
@@ -41,16 +40,16 @@ export const wallsHandlers = (host: Host): Handlers => {
       await oldSavedSends.moveIntoScenes()
       const userId = account.getSessionUser()?.id
       return [
-        ...scenes.wallScenes(wallId).flatMap((scene) => toListedScene(scene, isSceneOf(scene, userId))),
+        ...scenes.wallScenes(wallId).flatMap((scene) => toListedScene(scene, isOwnOrUnowned(scene, userId))),
         ...recentSends.list(wallId),
       ]
     },
 
     'walls.showSetup': async ({ page }, id) => {
-      if (scenes.get(id)) return showSceneOnTvs(host, page, id)
+      if (scenes.get(id)) return showScene(host, page, id)
       const send = recentSends.get(id)
       if (!send) throw new Error('That setup is gone.')
-      const results = await showItems(
+      const results = await showSceneItems(
         host,
         send.tvs.map((piece) => ({ ...piece, tvName: null, thumbUrl: null, source: null })),
       )
@@ -62,11 +61,11 @@ export const wallsHandlers = (host: Host): Handlers => {
     'walls.renameSetup': async ({ page }, id, name) => {
       if (!scenes.get(id)) return recentSends.rename(id, name)
       const scene = await scenes.rename(id, name)
-      wallSceneChanged(host, page, scene)
+      reportWallSceneChange(host, page, scene)
       return scene
     },
 
-    'walls.saveCurrent': ({ page }, wallId, name) => saveCurrentWall(host, page, wallId, name),
+    'walls.saveCurrent': ({ page }, wallId, name) => saveShownArtAsScene(host, page, wallId, name),
 
     /** Turns a recent send into a scene of its wall. */
     'walls.keepSetup': async ({ page }, id, name) => {
@@ -75,7 +74,7 @@ export const wallsHandlers = (host: Host): Handlers => {
       if (!send) return scenes.get(id)
       const scene = await scenes.createFromRecentSend(send, name)
       if (scene) await recentSends.remove(id)
-      wallSceneChanged(host, page, scene)
+      reportWallSceneChange(host, page, scene)
       return scene
     },
 
@@ -83,7 +82,7 @@ export const wallsHandlers = (host: Host): Handlers => {
       const scene = scenes.get(id)
       if (!scene) return recentSends.remove(id)
       const isRemoved = await scenes.remove(id)
-      if (isRemoved) wallSceneChanged(host, page, scene, 'removed')
+      if (isRemoved) reportWallSceneChange(host, page, scene, 'removed')
       return isRemoved
     },
   }

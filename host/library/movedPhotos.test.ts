@@ -4,7 +4,7 @@ import type { ArtworkSnapshot } from '../../shared/bridge/automations'
 import { downloadStepArtwork } from '../automations/stepArtwork'
 import { pageTraffic } from '../bridge/page'
 import { createAnsweringHost } from '../bridge/testWindow'
-import { prepareSceneSource } from '../scenes/sceneSources'
+import { makeTvFileFromSource } from '../scenes/sceneSources'
 import { testFolder } from '../storage/testFolder'
 import { guest, takePhoto } from './testLibrary'
 
@@ -30,7 +30,7 @@ test('automations, scenes and the window find a photo after its library or its c
     let shown: string | null = null
     await pageTraffic(host).onLocalFile(photo!.localPath, async (path) => void (shown = path), null)
     const source = { kind: 'local', localPath: photo!.localPath, recipe: null, title: null } as const
-    const panel = await prepareSceneSource(host, source, null)
+    const panel = await makeTvFileFromSource(host, source, null)
     const original = await downloadStepArtwork(host, photo as unknown as ArtworkSnapshot)
     expect(await host.pictures.getImageDimensions(panel)).toEqual({ width: 3840, height: 2160 })
     expect(readFileSync(original)).toEqual(picture)

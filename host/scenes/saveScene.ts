@@ -5,8 +5,8 @@ import type { TvRecord } from '../../shared/bridge/tv'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
 import type { TrackingState } from '../sending/trackingRecord'
-import { wallSceneChanged } from '../walls/wallSceneChanged'
-import { isLasting, prepareSceneSource, resolveSceneSource } from './sceneSources'
+import { reportWallSceneChange } from './reportWallSceneChange'
+import { isLastingSource, makeTvFileFromSource, findPieceSource } from './sceneSources'
 import type { TvKey } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 
@@ -32,22 +32,22 @@ export async function saveScene(
   const user = account.getSessionUser()
   const scene = await scenes.save({ id, name, wallId, emoji, color, items: prepared, userId: user?.id })
   if (!scene) throw new Error('Choose art for at least one TV.')
-  if (user) await scenes.claim(user.id, ({ id }) => id === scene.id)
+  if (user) await scenes.setMissingOwners(user.id, ({ id }) => id === scene.id)
   if (before && before.id !== scene.id) await automations.followId('scene', before.id, scene.id)
 
   pushes.toAskingPage(page, 'scenes.onChanged', {})
-  if (before?.wallId && before.wallId !== scene.wallId) wallSceneChanged(host, page, before, 'removed')
-  wallSceneChanged(host, page, scene)
+  if (before?.wallId && before.wallId !== scene.wallId) reportWallSceneChange(host, page, before, 'removed')
+  reportWallSceneChange(host, page, scene)
   return scene
 }
 
 /** The saved record of a connected TV. Null while the TV isn't connected. */
-export function connectedTv({ pool }: Pick<Host, 'pool'>, tvKey: TvKey): TvRecord | null {
+export function tvRecordIfConnected({ pool }: Pick<Host, 'pool'>, tvKey: TvKey): TvRecord | null {
   return pool.getConnection(tvKey)?.tv ?? null
 }
 
 /** The date under which a TV lists a piece. It is stored with the id, because TVs reuse the ids of deleted pieces. */
-export async function versionOnTv(
+export async function pieceVersionOnTv(
   { pool }: Pick<Host, 'pool'>,
   tvKey: TvKey,
   contentId: string,
@@ -63,23 +63,23 @@ async function prepareItem(
 ): Promise<SceneSaveItem> {
   const { temp, systemTemp } = host.desktop.paths
   const tempFolders = [temp, systemTemp]
-  const tv = connectedTv(host, item.tvKey)
+  const tv = tvRecordIfConnected(host, item.tvKey)
   const tvName = tv ? tvNameOf(tv) : (item.tvName ?? null)
-  const given = isLasting(item.source, tempFolders) ? item.source : null
+  const given = isLastingSource(item.source, tempFolders) ? item.source : null
   const { contentId } = item
   if (contentId) {
     // If an item has a new thumbnail but no version, the user has just taken over the piece that the TV shows. The
     // window doesn't know its version, so it is read from the TV's list.
     const isNew = item.thumbData !== undefined && !item.version
-    const version = isNew ? await versionOnTv(host, item.tvKey, contentId) : item.version
-    const found = sent && resolveSceneSource(sent, item.tvKey, { contentId, version }, tempFolders)
+    const version = isNew ? await pieceVersionOnTv(host, item.tvKey, contentId) : item.version
+    const found = sent && findPieceSource(sent, item.tvKey, { contentId, version }, tempFolders)
     return { ...item, tvName, version, source: given ?? found }
   }
   if (!item.source || (given && (item.thumbData || item.thumb))) return { ...item, tvName, source: given }
 
   try {
     if (!given) throw new Error('It lies in a folder for temporary files. Move it to another one first.')
-    const file = await prepareSceneSource(host, given, { orientation: item.orientation ?? tv?.orientation })
+    const file = await makeTvFileFromSource(host, given, { orientation: item.orientation ?? tv?.orientation })
     try {
       const base64 = await host.pictures.createThumbnailBase64(file, THUMBNAIL_EDGE_PX)
       return { ...item, tvName, source: given, thumbData: `data:image/jpeg;base64,${base64}` }

@@ -126,7 +126,7 @@ test('saving a recent send twice makes only one scene, which can be found by its
   expect(scenes.list()).toHaveLength(1)
   const piece = { tvKey: 'hall', contentId: 'MY_F1', version: '2030:01:01 10:00:00' }
   expect(scenes.findOnWall('wall', [piece])?.name).toBe('Kept')
-  await scenes.updateItem(send.id, 'hall', { version: '2030:01:02 10:00:00' })
+  await scenes.storePieceId(send.id, 'hall', { version: '2030:01:02 10:00:00' })
   expect(scenes.findOnWall('wall', [piece])).toBeNull()
   expect(await scenes.removeForWall('wall')).toBe(1)
 })
@@ -155,7 +155,7 @@ test.each([
   async (_, items, owner, isSame) => {
     const { scenes } = createScenes()
     const { id } = (await scenes.create('Evening', [item('a', '1'), item('b', '2')], 'wall'))!
-    await scenes.claim('anna', () => true)
+    await scenes.setMissingOwners('anna', () => true)
     await scenes.markSynced(id, [], 'then')
     const edited = await scenes.save({ id, items, userId: 'ben' })
     expect(scenes.list()).toEqual([edited])

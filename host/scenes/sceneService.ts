@@ -4,9 +4,9 @@ import type { Scene, SceneItem, SceneSaveItem, RecentSend } from '../../shared/b
 import type { TvKey } from '../../shared/tvKeys'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { isSamePiece } from '../tv/art/samePiece'
-import { showsSamePieces, type ShownPiece } from '../walls/shownPieces'
-import { renameTvs, type NameTv } from '../walls/wallChanges'
-import { lookOf } from './sceneLook'
+import { hasSamePieces, type PieceWithTv } from './piecesWithTvs'
+import { replaceTvKeys, type ReplaceTvKey } from './replaceTvKeys'
+import { validEmojiAndColor } from './validEmojiAndColor'
 import { cleanName, SavedRecords } from './savedRecords'
 import { ThumbnailFolders } from './thumbnailFolders'
 
@@ -35,7 +35,7 @@ export interface CloudScene {
   owner?: string
 }
 
-export interface CloudPiece extends ShownPiece {
+export interface CloudPiece extends PieceWithTv {
   categoryId?: string | null
   thumbUrl?: string | null
 }
@@ -46,7 +46,7 @@ const NOBODY = 'nobody'
 export const SCENE_GONE = 'That scene is gone.'
 
 /** Whether a user's account may get the scene. A scene without an owner may go to any account. */
-export const isSceneOf = ({ owner }: Pick<Scene, 'owner'>, userId: string | null | undefined): boolean =>
+export const isOwnOrUnowned = ({ owner }: Pick<Scene, 'owner'>, userId: string | null | undefined): boolean =>
   !owner || owner === userId
 
 const latestTime = ({ shownAt, updatedAt, createdAt }: Scene) => shownAt || updatedAt || createdAt || ''
@@ -82,9 +82,9 @@ export class SceneService {
   }
 
   /** The wall's scene that has exactly these pieces on these TVs, or null. */
-  findOnWall(wallId: string, pieces: readonly ShownPiece[]): Scene | null {
+  findOnWall(wallId: string, pieces: readonly PieceWithTv[]): Scene | null {
     const ofWall = this.scenes.read().filter((scene) => scene.wallId === wallId)
-    return ofWall.find(({ items }) => showsSamePieces(items, pieces)) ?? null
+    return ofWall.find(({ items }) => hasSamePieces(items, pieces)) ?? null
   }
 
   /** Returns null if no item has both a TV and some art. */
@@ -111,7 +111,7 @@ export class SceneService {
         owner,
         name: cleanName(draft.name) || existing?.name || 'Scene',
         wallId: (draft.wallId === undefined ? existing?.wallId : draft.wallId) || null,
-        ...lookOf(draft, existing),
+        ...validEmojiAndColor(draft, existing),
         updatedAt: now,
         items,
       }
@@ -121,7 +121,7 @@ export class SceneService {
         scene,
         isTakenOver ? undefined : existing,
       )
-      if (isTakenOver) await this.thumbnails.remove(existing.id)
+      if (isTakenOver) await this.thumbnails.removeFolder(existing.id)
       return scene
     })
   }
@@ -176,7 +176,7 @@ export class SceneService {
 
   /** Removes a wall's scenes. Scenes of other users are kept, because their accounts still have the wall. */
   removeForWall(wallId: string, userId?: string): Promise<number> {
-    return this.removeWhere((scene) => scene.wallId === wallId && isSceneOf(scene, userId))
+    return this.removeWhere((scene) => scene.wallId === wallId && isOwnOrUnowned(scene, userId))
   }
 
   markShown(id: string): Promise<Scene | null> {
@@ -187,7 +187,7 @@ export class SceneService {
    * Stores the new id of a piece that was sent to its TV again, so that the next showing needs no upload. `sent` is the
    * item whose art was sent. If the scene has other art for the TV by now, nothing is changed.
    */
-  updateItem(
+  storePieceId(
     id: string,
     tvKey: TvKey,
     { contentId, ...piece }: Partial<Pick<SceneItem, 'contentId' | 'categoryId' | 'version'>>,
@@ -262,7 +262,7 @@ export class SceneService {
   }
 
   /** Makes the user the owner of all scenes that have no owner yet and for which `isMeant` returns true. */
-  claim(userId: string, isMeant: (scene: Scene) => boolean): Promise<void> {
+  setMissingOwners(userId: string, isMeant: (scene: Scene) => boolean): Promise<void> {
     return this.scenes.inTurn(async (scenes) => {
       const claimed = scenes.filter((scene) => !scene.owner && isMeant(scene))
       for (const scene of claimed) scene.owner = userId
@@ -274,7 +274,7 @@ export class SceneService {
    * Marks scenes as never uploaded, for example because it isn't known which account has them. They and their thumbnails
    * are uploaded again. Returns them.
    */
-  forgetUpload(isMeant: (scene: Scene) => boolean): Promise<Scene[]> {
+  markNotUploaded(isMeant: (scene: Scene) => boolean): Promise<Scene[]> {
     return this.scenes.inTurn(async (scenes) => {
       const known = scenes.filter((scene) => scene.cloudSyncedAt && isMeant(scene))
       for (const scene of known) {
@@ -289,7 +289,7 @@ export class SceneService {
   /** Moves the user's scenes to another wall. */
   moveToWall(from: string, to: string, userId: string): Promise<void> {
     return this.scenes.inTurn(async (scenes) => {
-      const moved = scenes.filter((scene) => scene.wallId === from && isSceneOf(scene, userId))
+      const moved = scenes.filter((scene) => scene.wallId === from && isOwnOrUnowned(scene, userId))
       for (const scene of moved) Object.assign(scene, { wallId: to, updatedAt: this.now().toISOString() })
       if (moved.length > 0) await this.scenes.write(scenes)
     })
@@ -316,9 +316,9 @@ export class SceneService {
   }
 
   /** Changes the keys of TVs in all scenes. */
-  renameTvs(name: NameTv): Promise<void> {
+  replaceTvKeys(newKeyOf: ReplaceTvKey): Promise<void> {
     return this.scenes.inTurn(async (scenes) => {
-      const renamed = scenes.map((scene) => ({ ...scene, items: renameTvs(scene.items, name) }))
+      const renamed = scenes.map((scene) => ({ ...scene, items: replaceTvKeys(scene.items, newKeyOf) }))
       if (!isDeepStrictEqual(renamed, scenes)) await this.scenes.write(renamed)
     })
   }
@@ -399,7 +399,7 @@ export class SceneService {
       thumb: thumbData
         ? await this.thumbnails.write(id, place, thumbData)
         : thumb
-          ? await this.thumbnails.keep(id, place, thumb)
+          ? await this.thumbnails.copyIfElsewhere(id, place, thumb)
           : null,
       // A new thumbnail has to be uploaded, so the address of the old one is dropped.
       thumbUrl: contentId && !thumbData ? (known ? known.thumbUrl : thumbUrl) || null : null,
@@ -414,11 +414,11 @@ export class SceneService {
     try {
       await this.scenes.write(scenes)
     } catch (error) {
-      if (existing) await this.thumbnails.discard(current.filter((thumb) => !former.includes(thumb)))
-      else await this.thumbnails.remove(scene.id)
+      if (existing) await this.thumbnails.deleteFiles(current.filter((thumb) => !former.includes(thumb)))
+      else await this.thumbnails.removeFolder(scene.id)
       throw error
     }
-    await this.thumbnails.removeOthers(scene.id, current)
+    await this.thumbnails.removeAllExcept(scene.id, current)
   }
 
   private removeWhere(isGone: (scene: Scene) => boolean): Promise<number> {
@@ -429,7 +429,7 @@ export class SceneService {
     const gone = scenes.filter(isGone)
     if (gone.length === 0) return 0
     await this.scenes.write(scenes.filter((scene) => !gone.includes(scene)))
-    for (const { id } of gone) await this.thumbnails.remove(id)
+    for (const { id } of gone) await this.thumbnails.removeFolder(id)
     return gone.length
   }
 }
@@ -458,7 +458,7 @@ function ownerAfter(
   return kept === 0 ? userId : kept === items.length ? before.owner : NOBODY
 }
 
-const isSameOnTv = (one: ShownPiece, other: ShownPiece): boolean =>
+const isSameOnTv = (one: PieceWithTv, other: PieceWithTv): boolean =>
   one.tvKey === other.tvKey && isSamePiece(one, other)
 
 const hasSameSource = (one: Pick<SceneSaveItem, 'source'>, other: Pick<SceneSaveItem, 'source'>): boolean =>

@@ -23,7 +23,7 @@ import { isSamePiece, type Piece } from '../tv/art/samePiece'
  * collages, which don't come from a single picture. The parts of a picture that was split across a wall aren't recorded
  * either.
  */
-export function resolveSceneSource(
+export function findPieceSource(
   { contentIndex, artworks }: TrackingState,
   tvKey: TvKey | null,
   piece: Piece,
@@ -38,7 +38,7 @@ export function resolveSceneSource(
     if (!record?.artwork || (presence && !isSamePiece(presence, piece))) continue
     if (isCollageRecipe(record.artwork.recipe)) return null
     const source = sourceOf(record)
-    if (isLasting(source, tempFolders)) return source
+    if (isLastingSource(source, tempFolders)) return source
   }
   return null
 }
@@ -56,7 +56,7 @@ function sourceOf({ artwork, remoteUrl }: ArtworkOnTvs): SceneItemSource | null 
  * Whether a source can still be used later. Temporary files can't, because they get deleted. Addresses with
  * `local-file:` can't either, because the host can't load them.
  */
-export function isLasting(
+export function isLastingSource(
   source: SceneItemSource | null | undefined,
   tempFolders: readonly string[],
 ): boolean {
@@ -69,7 +69,7 @@ export function isLasting(
 type Sources = Pick<Host, 'panelFiles' | 'images' | 'files' | 'library'>
 
 /** Makes the picture file for a TV in the temp folder. The caller must delete it. */
-export async function prepareSceneSource(
+export async function makeTvFileFromSource(
   host: Sources,
   source: SceneItemSource,
   tv: Pick<TvRecord, 'orientation'> | null,

@@ -18,8 +18,8 @@ import { startScheduler } from '../automations/startScheduler'
 import { openPixels } from '../images/testPictures'
 import { gradient, openWall, panels } from '../testWall'
 import { wallOfScene } from './saveScene'
-import { showSceneForAutomation } from './sceneShowing'
-import { prepareSceneSource } from './sceneSources'
+import { showSceneForAutomation } from './showScene'
+import { makeTvFileFromSource } from './sceneSources'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
@@ -63,7 +63,7 @@ test('a scene knows where its pieces came from, also if a TV is off when it is s
 
 test("an automation shows the scene that Ben has made of Anna's", async () => {
   const { ask, scene, host } = await openScene()
-  await host.scenes.claim('anna', () => true)
+  await host.scenes.setMissingOwners('anna', () => true)
   await host.scenes.markSynced(scene.id, [], new Date().toISOString())
   await startScheduler(host)
   await ask('auth.syncSession', { user: { id: 'ben', email: null } })
@@ -179,7 +179,7 @@ test('a collage from another computer is made from its recipe, not from its thum
     ['landscape', 3840],
     ['portrait', 2160],
   ] as const) {
-    const file = await prepareSceneSource(host, source, { orientation })
+    const file = await makeTvFileFromSource(host, source, { orientation })
     expect((await sharp(file).metadata()).width).toBe(width)
   }
 })

@@ -46,25 +46,25 @@ export class ThumbnailFolders {
    * Returns the path of an existing thumbnail for this scene. If it is in another scene's folder, it is copied. Null
    * for any file that isn't a saved thumbnail.
    */
-  async keep(id: string, place: number, thumb: string): Promise<string | null> {
+  async copyIfElsewhere(id: string, place: number, thumb: string): Promise<string | null> {
     const file = resolve(thumb)
     if (!isPathInside(this.root, file) || !(await isFile(file))) return null
     return dirname(file) === this.folderOf(id) ? file : this.copy(id, place, file)
   }
 
-  async removeOthers(id: string, kept: readonly (string | null)[]): Promise<void> {
+  async removeAllExcept(id: string, kept: readonly (string | null)[]): Promise<void> {
     const folder = this.folderOf(id)
     const names = await readdir(folder).catch(() => [])
     const files = names.map((name) => join(folder, name)).filter((file) => !kept.includes(file))
-    await this.discard(files)
+    await this.deleteFiles(files)
   }
 
-  async discard(files: readonly (string | null)[]): Promise<void> {
+  async deleteFiles(files: readonly (string | null)[]): Promise<void> {
     await Promise.all(files.map((file) => file && rm(file, { force: true }).catch(() => {})))
   }
 
   /** Deletes a folder of thumbnails. The id is checked first, because one like ".." would lead to another folder. */
-  async remove(id: string): Promise<void> {
+  async removeFolder(id: string): Promise<void> {
     if (/^[\da-f-]+$/i.test(id)) {
       await rm(this.folderOf(id), { recursive: true, force: true }).catch(() => {})
     }
@@ -81,7 +81,7 @@ export class ThumbnailFolders {
       await bring(file)
       return file
     } catch {
-      await this.discard([file])
+      await this.deleteFiles([file])
       return null
     }
   }

@@ -27,7 +27,7 @@ export class OwedWalls {
   constructor(private readonly storage: AtomicStorageService) {}
 
   /** Ids of all walls that the user's account has ever had at a sync. If it lacks one of them, it was deleted there. */
-  known(userId: string): readonly string[] {
+  knownWallIds(userId: string): readonly string[] {
     const known = this.storage.view<Known>(KNOWN_KEY, 'object')
     return (known?.userId === userId ? known.ids : known?.others?.[userId]) ?? []
   }
@@ -36,42 +36,42 @@ export class OwedWalls {
    * The user of the last sync. Null if there was no sync yet, or if an earlier version did the last one, because it
    * didn't store the user.
    */
-  lastUser(): string | null {
+  lastSyncedUser(): string | null {
     return this.storage.view<Known>(KNOWN_KEY, 'object')?.userId ?? null
   }
 
   /** Also makes the user the one of the last sync. */
-  addKnown(userId: string, ids: readonly string[]): void {
+  noteSync(userId: string, ids: readonly string[]): void {
     const last = this.storage.view<Known>(KNOWN_KEY, 'object')
     const { [userId]: _, ...others } = { ...last?.others, ...(last && { [last.userId]: last.ids }) }
-    const known = { userId, ids: [...new Set([...this.known(userId), ...ids])], others }
+    const known = { userId, ids: [...new Set([...this.knownWallIds(userId), ...ids])], others }
     if (!isDeepStrictEqual(known, last)) void this.storage.atomicWrite(KNOWN_KEY, known, 'object')
   }
 
-  walls(userId: string): WallChanges {
+  owedChanges(userId: string): WallChanges {
     return this.of(userId)
   }
 
   /** Adds changes to those that still have to be sent to the account. */
-  noteWalls(userId: string, { changed, deleted }: WallChanges): void {
+  addOwedChanges(userId: string, { changed, deleted }: WallChanges): void {
     const owed = this.of(userId)
     const without = (ids: readonly string[], others: readonly string[]) =>
       ids.filter((id) => !others.includes(id))
-    this.setWalls(userId, {
+    this.replaceOwedChanges(userId, {
       changed: [...without(owed.changed, [...changed, ...deleted]), ...changed],
       deleted: [...without(owed.deleted, [...changed, ...deleted]), ...deleted],
     })
   }
 
-  setWalls(userId: string, { changed, deleted }: WallChanges): void {
+  replaceOwedChanges(userId: string, { changed, deleted }: WallChanges): void {
     this.write(userId, { ...this.of(userId), changed, deleted })
   }
 
-  isDeleted(userId: string, sceneId: string): boolean {
+  owesDeletionOf(userId: string, sceneId: string): boolean {
     return this.of(userId).deletedScenes.includes(sceneId)
   }
 
-  noteScene(userId: string, sceneId: string, isDeleted: boolean): void {
+  setDeletionOwed(userId: string, sceneId: string, isDeleted: boolean): void {
     const owed = this.of(userId)
     const others = owed.deletedScenes.filter((id) => id !== sceneId)
     this.write(userId, { ...owed, deletedScenes: isDeleted ? [...others, sceneId] : others })

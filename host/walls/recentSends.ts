@@ -4,15 +4,15 @@ import type { RecentSend } from '../../shared/bridge/scenesAndWalls'
 import { cleanName, SavedRecords } from '../scenes/savedRecords'
 import { ThumbnailFolders } from '../scenes/thumbnailFolders'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
-import { showsSamePieces } from './shownPieces'
-import { renameTvs, type NameTv } from './wallChanges'
-import { removeQuietly } from './wallPictures'
-import { isOnTv, type PieceOnTv, type SendOutcome } from './wallSends'
+import { hasSamePieces } from '../scenes/piecesWithTvs'
+import { replaceTvKeys, type ReplaceTvKey } from '../scenes/replaceTvKeys'
+import { deleteFileQuietly } from './wallPictures'
+import { deleteThumbnails, hasPieceId, type SentPiece, type SendOutcome } from './wallSends'
 
 /** `saved` marks sends that earlier versions kept permanently. `OldSavedSends` turns them into scenes. */
 export type StoredRecentSend = RecentSend & { saved?: boolean }
 
-export interface WallSend {
+export interface SendToRecord {
   wallId: string | null | undefined
   name: string | null | undefined
   results: readonly SendOutcome[]
@@ -57,18 +57,18 @@ export class RecentSends {
    * Saves a send and takes over the files of its thumbnails. If the same send is in the list already, it only moves to
    * the top.
    */
-  recordSend({ wallId, name, results }: WallSend): Promise<RecentSend | null> {
+  recordSend({ wallId, name, results }: SendToRecord): Promise<RecentSend | null> {
     return this.sends.inTurn(async (sends) => {
-      const sent = results.filter(isOnTv)
+      const sent = results.filter(hasPieceId)
       const now = this.now().toISOString()
       if (!wallId || sent.length === 0) {
-        discardThumbnails(results)
+        deleteThumbnails(results)
         return null
       }
       const isOfWall = (send: StoredRecentSend) => send.wallId === wallId && !send.saved
-      const repeated = sends.find((send) => isOfWall(send) && showsSamePieces(send.tvs, sent))
+      const repeated = sends.find((send) => isOfWall(send) && hasSamePieces(send.tvs, sent))
       if (repeated) {
-        discardThumbnails(results)
+        deleteThumbnails(results)
         Object.assign(repeated, { createdAt: now, shownAt: now })
         await this.sends.write(sends)
         return repeated
@@ -88,10 +88,10 @@ export class RecentSends {
       try {
         await this.sends.write([...sends, send].filter((one) => !dropped.has(one)))
       } catch (error) {
-        await this.thumbnails.remove(id)
+        await this.thumbnails.removeFolder(id)
         throw error
       }
-      for (const { id } of dropped) await this.thumbnails.remove(id)
+      for (const { id } of dropped) await this.thumbnails.removeFolder(id)
       return send
     })
   }
@@ -112,9 +112,9 @@ export class RecentSends {
     return this.removeWhere((send) => send.wallId === wallId)
   }
 
-  renameTvs(name: NameTv): Promise<void> {
+  replaceTvKeys(newKeyOf: ReplaceTvKey): Promise<void> {
     return this.sends.inTurn(async (sends) => {
-      const renamed = sends.map((send) => ({ ...send, tvs: renameTvs(send.tvs, name) }))
+      const renamed = sends.map((send) => ({ ...send, tvs: replaceTvKeys(send.tvs, newKeyOf) }))
       if (!isDeepStrictEqual(renamed, sends)) await this.sends.write(renamed)
     })
   }
@@ -124,22 +124,18 @@ export class RecentSends {
       const gone = sends.filter(isGone)
       if (gone.length === 0) return 0
       await this.sends.write(sends.filter((send) => !gone.includes(send)))
-      for (const { id } of gone) await this.thumbnails.remove(id)
+      for (const { id } of gone) await this.thumbnails.removeFolder(id)
       return gone.length
     })
   }
 
-  private keepPieces(id: string, sent: readonly PieceOnTv[]): Promise<RecentSend['tvs']> {
+  private keepPieces(id: string, sent: readonly SentPiece[]): Promise<RecentSend['tvs']> {
     return Promise.all(
       sent.map(async ({ tvKey, contentId, categoryId, version, thumbPath }, place) => {
         const thumb = thumbPath && (await this.thumbnails.move(id, `${place}.jpg`, thumbPath))
-        if (!thumb) removeQuietly(thumbPath)
+        if (!thumb) deleteFileQuietly(thumbPath)
         return { tvKey, contentId, categoryId, version, thumb: thumb || null }
       }),
     )
   }
-}
-
-export function discardThumbnails(results: readonly SendOutcome[]): void {
-  for (const result of results) if (result.success) removeQuietly(result.thumbPath)
 }

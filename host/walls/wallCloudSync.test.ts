@@ -8,7 +8,7 @@ import { ben, startAccounts, type Computer } from '../testAccounts'
 import { settingsHandlers } from '../bridge/settings'
 import { testFolder } from '../storage/testFolder'
 import { soon } from '../testWait'
-import { wallSceneChanged } from './wallSceneChanged'
+import { reportWallSceneChange } from '../scenes/reportWallSceneChange'
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
 afterEach(() => void vi.restoreAllMocks())
@@ -57,13 +57,13 @@ async function start() {
           const before = here.scenes.list().find((scene) => scene.name === name)
           const items = pieces.map((piece) => ({ tvKey: '', tvName: null, ...piece }))
           const scene = (await here.scenes.save({ id: before?.id, name, wallId, items }))!
-          wallSceneChanged(host, null, scene)
+          reportWallSceneChange(host, null, scene)
           return scene
         },
         async remove(name: string) {
           const scene = here.scenes.list().find((one) => one.name === name)!
           await here.scenes.remove(scene.id)
-          wallSceneChanged(host, null, scene, 'removed')
+          reportWallSceneChange(host, null, scene, 'removed')
         },
         /** Resolves when all requested syncs have ended. */
         idle: () => here.settled(),
@@ -269,7 +269,7 @@ test("an account gets every wall, but no other user's scenes, and leaves those a
   await report(here, ben)
   expect(tell(other)).toEqual(['den at 0', 'hall at 0'])
   // When Ben shows Anna's scene, a piece may be sent again, which changes the scene.
-  await here.scenes.updateItem(late.id, 'b', { contentId: '2' })
+  await here.scenes.storePieceId(late.id, 'b', { contentId: '2' })
   await here.walls.pushScene(late.id)
   other.walls = []
   await report(here, ben)

@@ -10,7 +10,8 @@ import { AccountRefusal, type AccountCloudSyncService } from '../account/account
 import { AccountList } from '../account/accountList'
 import type { RemoteWalls, ScenePayload, ScenePayloadPiece } from '../account/accountPayloads'
 import { signedInUser, SignedOutMeanwhile, assertStillSignedIn } from '../account/signedInUser'
-import { hasUnsentEdit, isSceneOf, type SceneService } from '../scenes/sceneService'
+import { hasUnsentEdit, isOwnOrUnowned, type SceneService } from '../scenes/sceneService'
+import { replaceTvKeys, toSavedTvKeys, type ReplaceTvKey } from '../scenes/replaceTvKeys'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { toFolderId } from '../storage/folderId'
 import { normalizeSettings } from '../storage/settingsRecord'
@@ -18,15 +19,12 @@ import type { OwedWalls } from './owedWalls'
 import {
   idsOf,
   applyWallChanges,
-  findDoubles,
-  renameTvs,
-  savedKey,
+  findDuplicateWalls,
   wallChangesOf,
-  onlyChanges,
-  type NameTv,
+  filterWallChanges,
   type WallChanges,
 } from './wallChanges'
-import { showsSamePieces } from './shownPieces'
+import { hasSamePieces } from '../scenes/piecesWithTvs'
 import type { RecentSends } from './recentSends'
 
 const RETRY_PAUSES_MS = [1_000, 5_000, 25_000, 125_000]
@@ -82,11 +80,11 @@ export class WallCloudSync {
   }
 
   /** Call after the user has changed their walls; `before` is the old list. */
-  pushWalls(before: readonly Wall[]): Promise<void> {
+  pushWallChanges(before: readonly Wall[]): Promise<void> {
     const { cloud, owed, settings } = this.services
     const user = cloud.getSessionUser()
     const changes = wallChangesOf(before, settings.current().walls)
-    if (user) owed.noteWalls(user.id, changes)
+    if (user) owed.addOwedChanges(user.id, changes)
     this.accountWalls.noteEdit()
     this.accountWalls.insistOn([...changes.changed, ...changes.deleted])
     // `accountWalls` repeats the request if it fails.
@@ -98,9 +96,9 @@ export class WallCloudSync {
     this.deletedHere.delete(sceneId)
     const user = cloud.getSessionUser()
     if (user) {
-      owed.noteScene(user.id, sceneId, false)
+      owed.setDeletionOwed(user.id, sceneId, false)
       // Stores the scene's owner before the request, because another user may be signed in when the account answers.
-      await scenes.claim(user.id, ({ id }) => id === sceneId).catch(warn)
+      await scenes.setMissingOwners(user.id, ({ id }) => id === sceneId).catch(warn)
     }
     return this.push((userId) => this.sendScene(userId, sceneId))
   }
@@ -110,9 +108,9 @@ export class WallCloudSync {
     const { cloud, owed } = this.services
     const { id } = scene
     const user = cloud.getSessionUser()
-    if (!user || !isSceneOf(scene, user.id)) return
+    if (!user || !isOwnOrUnowned(scene, user.id)) return
     this.deletedHere.set(id, { ...scene, owner: user.id })
-    owed.noteScene(user.id, id, true)
+    owed.setDeletionOwed(user.id, id, true)
     return this.push((userId) => this.deleteOnAccount(userId, id))
   }
 
@@ -132,9 +130,9 @@ export class WallCloudSync {
     const { settings, scenes, recentSends } = this.services
     const name = (tvKey: TvKey) => (tvKey === from ? to : tvKey)
     const { walls } = settings.current()
-    await settings.replaceWalls(walls.map((wall) => ({ ...wall, panels: renameTvs(wall.panels, name) })))
-    await scenes.renameTvs(name)
-    await recentSends.renameTvs(name)
+    await settings.replaceWalls(walls.map((wall) => ({ ...wall, panels: replaceTvKeys(wall.panels, name) })))
+    await scenes.replaceTvKeys(name)
+    await recentSends.replaceTvKeys(name)
     this.onChanged()
   }
 
@@ -158,12 +156,12 @@ export class WallCloudSync {
     return this.queue
       .run(async () => {
         assertStillSignedIn(cloud, userId)
-        const lastUser = owed.lastUser()
+        const lastUser = owed.lastSyncedUser()
         // Earlier versions stored no owners of scenes, so synced scenes without an owner belong to the user of the last
         // sync.
-        if (lastUser) await scenes.claim(lastUser, ({ cloudSyncedAt }) => Boolean(cloudSyncedAt))
-        else await scenes.forgetUpload(({ owner }) => !owner)
-        if (lastUser !== userId) owed.addKnown(userId, [])
+        if (lastUser) await scenes.setMissingOwners(lastUser, ({ cloudSyncedAt }) => Boolean(cloudSyncedAt))
+        else await scenes.markNotUploaded(({ owner }) => !owner)
+        if (lastUser !== userId) owed.noteSync(userId, [])
         return work(userId)
       })
       .catch((error: unknown) => {
@@ -189,34 +187,34 @@ export class WallCloudSync {
       deletesAll: (account) =>
         (account.walls.length === 0 && settings.current().walls.length > 0) ||
         (account.scenes.length === 0 &&
-          scenes.wallScenes().some((one) => isSceneOf(one, userId) && one.cloudSyncedAt)),
+          scenes.wallScenes().some((one) => isOwnOrUnowned(one, userId) && one.cloudSyncedAt)),
       edit: (account) => {
         asked = settings.current().walls
         const missing = idsOf(asked).filter((id) => !idsOf(account.walls).includes(id) && isNew(id))
-        if (missing.length > 0) owed.noteWalls(userId, { changed: missing, deleted: [] })
+        if (missing.length > 0) owed.addOwedChanges(userId, { changed: missing, deleted: [] })
         this.accountWalls.insistOn(missing)
         const isNewer = (id: string) => this.accountWalls.isNewer(id, entriesOf(account).get(id))
-        const changes = onlyChanges(owed.walls(userId), (id) => !isNewer(id))
+        const changes = filterWallChanges(owed.owedChanges(userId), (id) => !isNewer(id))
         const all = applyWallChanges(changes, asked, account.walls)
-        doubles = findDoubles(all, account.walls)
+        doubles = findDuplicateWalls(all, account.walls)
         const walls = all.filter(({ id }) => !doubles.has(id))
         return isDeepStrictEqual(walls, account.held) ? null : { ...account, walls }
       },
       write: async ({ walls }, account) => {
         // If another device has deleted a wall, the account has deleted its scenes too.
         const isLost = (scene: Scene) =>
-          isSceneOf(scene, userId) && !idsOf(account.walls).includes(scene.wallId!)
-        lostScenes = await scenes.forgetUpload((scene) => isLost(scene) && hasWall(walls, scene))
+          isOwnOrUnowned(scene, userId) && !idsOf(account.walls).includes(scene.wallId!)
+        lostScenes = await scenes.markNotUploaded((scene) => isLost(scene) && hasWall(walls, scene))
         assertStillSignedIn(cloud, userId)
         return this.asHere(userId, await cloud.replaceWalls(walls))
       },
     })
     const meanwhile = wallChangesOf(asked, settings.current().walls)
-    owed.setWalls(
+    owed.replaceOwedChanges(
       userId,
-      onlyChanges(owed.walls(userId), (id) => !this.accountWalls.isSure(id)),
+      filterWallChanges(owed.owedChanges(userId), (id) => !this.accountWalls.isSure(id)),
     )
-    owed.noteWalls(userId, meanwhile)
+    owed.addOwedChanges(userId, meanwhile)
     return { account, meanwhile, lostScenes, doubles }
   }
 
@@ -226,9 +224,9 @@ export class WallCloudSync {
    */
   private async tellOfWalls(userId: string, needed?: string): Promise<void> {
     const { owed } = this.services
-    if (!needed && !Object.values(owed.walls(userId)).some((ids) => ids.length > 0)) return
+    if (!needed && !Object.values(owed.owedChanges(userId)).some((ids) => ids.length > 0)) return
     const { account, lostScenes, doubles } = await this.sendWalls(userId, (id) => id === needed)
-    owed.addKnown(userId, idsOf(account.walls))
+    owed.noteSync(userId, idsOf(account.walls))
     if (doubles.size > 0) return void (await this.join(userId))
     for (const scene of lostScenes) {
       if (hasWall(account.walls, scene)) await this.sendScene(userId, scene.id).catch(passOverRefusal)
@@ -236,7 +234,7 @@ export class WallCloudSync {
   }
 
   private async join(userId: string): Promise<{ walls: number; scenes: number }> {
-    await this.services.scenes.claim(userId, ({ wallId }) => Boolean(wallId))
+    await this.services.scenes.setMissingOwners(userId, ({ wallId }) => Boolean(wallId))
     const account = await this.joinWalls(userId)
     await this.joinScenes(userId, account)
     return { walls: account.walls.length, scenes: account.scenes.length }
@@ -245,7 +243,7 @@ export class WallCloudSync {
   /** Adds this computer's new walls and changes to the account's walls, and stores the result on both sides. */
   private async joinWalls(userId: string): Promise<AccountWalls> {
     const { automations, owed, scenes, settings, recentSends } = this.services
-    const known = owed.known(userId)
+    const known = owed.knownWallIds(userId)
     const { account, meanwhile, doubles } = await this.sendWalls(userId, (id) => !known.includes(id))
     for (const [from, to] of doubles) {
       await scenes.moveToWall(from, to, userId)
@@ -253,7 +251,7 @@ export class WallCloudSync {
     }
     const { walls } = settings.current()
     const stored = applyWallChanges(meanwhile, walls, account.walls)
-    owed.addKnown(userId, idsOf(account.walls))
+    owed.noteSync(userId, idsOf(account.walls))
     if (!isDeepStrictEqual(stored, walls)) {
       await settings.replaceWalls(stored)
       const gone = idsOf(walls).filter((id) => !idsOf(stored).includes(id))
@@ -267,7 +265,7 @@ export class WallCloudSync {
     const { cloud, scenes, settings, owed } = this.services
     const here = { removed: 0, put: 0 }
     try {
-      for (const scene of scenes.wallScenes().filter((one) => isSceneOf(one, userId))) {
+      for (const scene of scenes.wallScenes().filter((one) => isOwnOrUnowned(one, userId))) {
         assertStillSignedIn(cloud, userId)
         const { id } = scene
         const isWallGone = !hasWall(settings.current().walls, scene)
@@ -283,16 +281,14 @@ export class WallCloudSync {
         // Skips a scene without pieces. Such scenes are never sent, so the answer is incomplete.
         if (pieces.length === 0) continue
         // Skips scenes of other users, because earlier versions also sent them to this account.
-        if (!isSceneOf(scenes.get(remote.id) ?? {}, userId)) continue
+        if (!isOwnOrUnowned(scenes.get(remote.id) ?? {}, userId)) continue
         assertStillSignedIn(cloud, userId)
-        const tvs = renameTvs(pieces, this.nameHere())
+        const tvs = replaceTvKeys(pieces, this.nameHere())
         const deleted = this.deletedHere.get(remote.id)
         // A scene that was edited on another device since then stays.
         const isBack =
-          deleted?.owner === userId &&
-          deleted.name === remote.name &&
-          showsSamePieces(sentItems(deleted), tvs)
-        const isDeleted = () => isBack || owed.isDeleted(userId, remote.id)
+          deleted?.owner === userId && deleted.name === remote.name && hasSamePieces(sentItems(deleted), tvs)
+        const isDeleted = () => isBack || owed.owesDeletionOf(userId, remote.id)
         const scene = isDeleted() ? null : await scenes.putFromCloud({ ...remote, tvs, owner: userId })
         if (scene) here.put += 1
         // The user may have deleted the scene while it was being stored.
@@ -311,7 +307,7 @@ export class WallCloudSync {
     const { cloud, scenes } = this.services
     const sentAt = new Date().toISOString()
     const scene = scenes.get(sceneId)
-    const payload = scene && isSceneOf(scene, userId) && (await asPayload(scene))
+    const payload = scene && isOwnOrUnowned(scene, userId) && (await asPayload(scene))
     if (!payload || payload.tvs.length === 0) return
     const send = () => {
       assertStillSignedIn(cloud, userId)
@@ -337,7 +333,7 @@ export class WallCloudSync {
     await cloud.deleteScene(sceneId).catch((error: unknown) => {
       if (!(error instanceof AccountRefusal && error.status === 404)) throw error
     })
-    owed.noteScene(userId, sceneId, false)
+    owed.setDeletionOwed(userId, sceneId, false)
   }
 
   private asHere(userId: string, { walls, scenes }: RemoteWalls): AccountWalls {
@@ -347,11 +343,15 @@ export class WallCloudSync {
     const whole = walls.map((wall) => ({ ...here.find(({ id }) => id === wall.id), ...wall }))
     const held = normalizeSettings({ walls: whole }).walls
     const name = this.nameHere()
-    return { held, walls: held.map((wall) => ({ ...wall, panels: renameTvs(wall.panels, name) })), scenes }
+    return {
+      held,
+      walls: held.map((wall) => ({ ...wall, panels: replaceTvKeys(wall.panels, name) })),
+      scenes,
+    }
   }
 
-  private nameHere(): NameTv {
-    return savedKey(this.services.settings.current().tv.selectedTVs)
+  private nameHere(): ReplaceTvKey {
+    return toSavedTvKeys(this.services.settings.current().tv.selectedTVs)
   }
 }
 

@@ -47,7 +47,7 @@ export async function openForOneTv(images: SharpLoader, path: string): Promise<W
 }
 
 /** Writes the file for a TV. The picture fills the whole screen. */
-export async function writeForPanel(picture: Sharp, { width, height }: Size, path: string): Promise<void> {
+export async function writePanelFile(picture: Sharp, { width, height }: Size, path: string): Promise<void> {
   await understood(() =>
     encodeForPanel(picture.resize(width, height, { fit: 'cover' }), PANEL_QUALITY).toFile(path),
   )
@@ -65,12 +65,12 @@ export async function writeThumbnail(images: SharpLoader, path: string): Promise
     return thumbPath
   } catch (error) {
     console.warn('[Walls] Thumbnail for saved setup failed:', messageOf(error))
-    removeQuietly(thumbPath)
+    deleteFileQuietly(thumbPath)
     return null
   }
 }
 
-export const removeQuietly = (path: string | null | undefined): void =>
+export const deleteFileQuietly = (path: string | null | undefined): void =>
   void (path && rm(path, { force: true }).catch(() => {}))
 
 async function understood<T>(work: () => Promise<T>): Promise<T> {

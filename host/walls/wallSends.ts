@@ -11,15 +11,15 @@ import { tvNameOf } from '../../shared/tvName'
 import type { TvConnectionPool } from '../tv/connection/tvConnectionPool'
 import type { TestBuildReporter } from '../diagnostics/testBuildReporter'
 import type { SharpLoader } from '../images/sharpLoader'
-import { OFFLINE, offlineError } from '../scenes/pieceOnTv'
+import { OFFLINE, offlineError } from '../scenes/offlineError'
 import type { PictureUploads } from '../sending/pictureUploads'
 import type { ArtChoices, ClaimTv } from '../tv/art/artChoices'
 import { isInArtMode } from '../tv/art/isInArtMode'
 import {
   openForOneTv,
   openForSeveralTvs,
-  removeQuietly,
-  writeForPanel,
+  deleteFileQuietly,
+  writePanelFile,
   writeThumbnail,
   type WallPicture,
 } from './wallPictures'
@@ -44,10 +44,15 @@ export interface NotSentToTv {
 export type SendOutcome = SentToTv | NotSentToTv
 
 /** A sent picture whose id on the TV is known, so that it can be shown again. */
-export type PieceOnTv = SentToTv & { contentId: string }
+export type SentPiece = SentToTv & { contentId: string }
 
-export const isOnTv = (outcome: SendOutcome): outcome is PieceOnTv =>
+export const hasPieceId = (outcome: SendOutcome): outcome is SentPiece =>
   outcome.success && Boolean(outcome.contentId && outcome.tvKey)
+
+/** For callers that don't keep the thumbnails. */
+export function deleteThumbnails(outcomes: readonly SendOutcome[]): void {
+  for (const outcome of outcomes) if (outcome.success) deleteFileQuietly(outcome.thumbPath)
+}
 
 export interface WallSendsContext {
   pool: Pick<TvConnectionPool, 'getConnection' | 'reach'>
@@ -134,7 +139,7 @@ export class WallSends {
         // A TV that shows a part of a split picture isn't recorded as having the artwork.
         artwork: boxes ? null : asFitted(artwork),
         write: async (path) =>
-          writeForPanel(await picture.part(boxes?.[index]), panelPixelSize(panels[index]!), path),
+          writePanelFile(await picture.part(boxes?.[index]), panelPixelSize(panels[index]!), path),
       },
     ]
   }
@@ -145,7 +150,7 @@ export class WallSends {
       write: async (path) => {
         const picture: WallPicture = await openForOneTv(this.context.images, imagePath)
         const [box] = splitImageAcrossWall([panel], picture.width, picture.height, framing)
-        await writeForPanel(await picture.part(box), panelPixelSize(panel), path)
+        await writePanelFile(await picture.part(box), panelPixelSize(panel), path)
       },
     }
   }
@@ -165,7 +170,7 @@ export class WallSends {
       }
       return shown!
     } catch (error) {
-      removeQuietly(shown?.thumbPath)
+      deleteFileQuietly(shown?.thumbPath)
       console.error(`[Walls] Send to ${tv.ip} failed:`, error)
       return this.failed(tvKey, messageOf(error))
     }
@@ -189,11 +194,11 @@ export class WallSends {
         }
       } catch (error) {
         reporter.recordSend({ ...send, ok: false, error: messageOf(error) })
-        removeQuietly(await thumbnail)
+        deleteFileQuietly(await thumbnail)
         throw error
       }
     } finally {
-      removeQuietly(path)
+      deleteFileQuietly(path)
     }
   }
 
@@ -215,7 +220,7 @@ export class WallSends {
       onProgress({ tvKey, status: 'done' })
       return sent
     } catch (error) {
-      removeQuietly(thumbPath)
+      deleteFileQuietly(thumbPath)
       console.error(`[Walls] Showing art on ${tv.ip} failed:`, error)
       return this.failed(tvKey, messageOf(error))
     }

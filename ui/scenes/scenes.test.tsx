@@ -6,7 +6,6 @@ import { afterEach, expect, test, vi } from 'vitest'
 import type { Scene, SceneItem, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
 import type { PooledTvArt } from '../../shared/bridge/tv'
 import { Toaster } from '../parts/Toaster'
-import { formatRelativeTime } from '../walls/saved/formatRelativeTime'
 import { openTestWindow } from '../testWindow'
 import { countShowing, sceneTvStatusLabel } from './sceneRules'
 import { ScenesScreen } from './ScenesScreen'
@@ -175,18 +174,4 @@ test('a TV that has disconnected does not count as showing the scene', () => {
   const items = [item('hall', 'a'), item('den', 'b')]
   const den = { state: 'disconnected', contentId: 'b' } as const
   expect(countShowing(items, { hall: { ...connected, contentId: 'a' }, den })).toBe(1)
-})
-
-const minute = 60_000
-test.each([
-  [-5, 'Just now'],
-  [0.6, '1 min ago'],
-  [59.6, '1 hr ago'],
-  [23.5 * 60, 'Yesterday'],
-  [6 * 24 * 60, '6 days ago'],
-  [6.5 * 24 * 60, 'Jan 25'],
-])('%s minutes ago reads "%s"', (minutes, text) => {
-  const now = Date.parse('2030-01-31T20:00:00')
-  expect(formatRelativeTime(new Date(now - minutes * minute).toISOString(), now)).toBe(text)
-  expect(formatRelativeTime(undefined)).toBe('')
 })

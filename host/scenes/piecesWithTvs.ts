@@ -2,11 +2,11 @@ import type { TvKey } from '../../shared/tvKeys'
 import { isSamePiece, type Piece } from '../tv/art/samePiece'
 
 /** A piece together with the TV that has it. */
-export interface ShownPiece extends Piece {
+export interface PieceWithTv extends Piece {
   tvKey: TvKey
 }
 
 /** Whether both lists have the same pieces on the same TVs, in any order. */
-export const showsSamePieces = (one: readonly ShownPiece[], other: readonly ShownPiece[]): boolean =>
+export const hasSamePieces = (one: readonly PieceWithTv[], other: readonly PieceWithTv[]): boolean =>
   one.length === other.length &&
   one.every((piece) => other.some((match) => match.tvKey === piece.tvKey && isSamePiece(match, piece)))

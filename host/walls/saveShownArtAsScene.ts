@@ -1,10 +1,10 @@
 import type { DesktopPage } from '../../platform/desktop'
 import type { SaveCurrentResult, SceneSaveItem } from '../../shared/bridge/scenesAndWalls'
 import type { Host } from '../host'
-import { connectedTv, versionOnTv } from '../scenes/saveScene'
-import { resolveSceneSource } from '../scenes/sceneSources'
+import { tvRecordIfConnected, pieceVersionOnTv } from '../scenes/saveScene'
+import { findPieceSource } from '../scenes/sceneSources'
 import type { TrackingState } from '../sending/trackingRecord'
-import { wallSceneChanged } from './wallSceneChanged'
+import { reportWallSceneChange } from '../scenes/reportWallSceneChange'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 
@@ -12,7 +12,7 @@ import { tvNameOf } from '../../shared/tvName'
  * Saves what a wall shows now as one of its scenes. Sends nothing to the TVs. If the wall already has a scene with these
  * pieces, that scene gets the new name.
  */
-export async function saveCurrentWall(
+export async function saveShownArtAsScene(
   host: Pick<Host, 'desktop' | 'pool' | 'pushes' | 'scenes' | 'settings' | 'tracking' | 'wallSync'>,
   page: DesktopPage | null,
   wallId: string,
@@ -37,7 +37,7 @@ export async function saveCurrentWall(
     ? await scenes.rename(existing.id, name)
     : await scenes.create(name?.trim() || wall.name, items, wallId)
   if (!scene) throw new Error('That wall is gone.')
-  wallSceneChanged(host, page, scene)
+  reportWallSceneChange(host, page, scene)
   const renamedFrom = existing && existing.name !== scene.name ? existing.name : null
   return { setup: scene, missing: wall.panels.length - items.length, renamedFrom }
 }
@@ -54,8 +54,8 @@ async function itemOn(
   const art = await pool.getCurrentArt(tvKey).catch(() => null)
   const { contentId } = art ?? {}
   if (!art || !contentId) return null
-  const tv = connectedTv(host, tvKey)
-  const version = await versionOnTv(host, tvKey, contentId)
+  const tv = tvRecordIfConnected(host, tvKey)
+  const version = await pieceVersionOnTv(host, tvKey, contentId)
   const tempFolders = [desktop.paths.temp, desktop.paths.systemTemp]
   return {
     tvKey,
@@ -64,6 +64,6 @@ async function itemOn(
     categoryId: art.categoryId,
     version,
     thumbData: art.thumbnail,
-    source: sent && tv && resolveSceneSource(sent, tvKeyOf(tv), { contentId, version }, tempFolders),
+    source: sent && tv && findPieceSource(sent, tvKeyOf(tv), { contentId, version }, tempFolders),
   }
 }

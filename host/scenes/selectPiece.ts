@@ -1,6 +1,7 @@
-import { codedError, hasCode } from '../../shared/errorCodes'
+import { hasCode } from '../../shared/errorCodes'
 import { isSamePiece, pieceOf, type Piece } from '../tv/art/samePiece'
 import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
+import { offlineError } from './offlineError'
 
 type Connection = Pick<SimpleTvConnection, 'getArtList' | 'selectImage'>
 
@@ -9,31 +10,31 @@ export interface SavedPiece extends Piece {
   categoryId: string | null
 }
 
-/** The error for a TV that isn't connected or doesn't answer. */
-export const OFFLINE = 'Not connected'
-export const offlineError = () => codedError('NOT_CONNECTED', OFFLINE)
-export const PIECE_LOST = "This piece is no longer on the TV, and where it came from isn't known."
-
 /** Whether the TV still has the piece. Null if the TV's list of pieces can't be read. */
 export async function tvHasPiece(connection: Connection, piece: Piece): Promise<boolean | null> {
   const list = await connection.getArtList({ forceRefresh: true, throwOnError: true }).catch(() => null)
   return list && list.some((item) => isSamePiece(pieceOf(item), piece))
 }
 
+interface SelectOptions {
+  /** Whether the TV has answered the previous request. */
+  hasAnswered: boolean
+  /** If false, the TV shows the piece only when Art Mode begins. */
+  showsNow?: boolean
+}
+
 /**
- * Shows a piece on its TV. If `show` is false, the TV shows it only when Art Mode begins. Slow TVs may not confirm this in
- * time. `hasAnswered` says whether the TV has answered the request before this one. If it has answered neither, it counts
- * as offline, and this throws.
+ * Makes a piece the one that its TV shows. Slow TVs may not confirm this in time, so a missing answer is no error, unless
+ * the TV hasn't answered the previous request either.
  */
 export async function selectPiece(
   connection: Connection,
   { contentId, categoryId }: SavedPiece,
-  hasAnswered: boolean,
-  show = true,
+  { hasAnswered, showsNow = true }: SelectOptions,
 ): Promise<void> {
   let answer
   try {
-    answer = await connection.selectImage(contentId, categoryId, show)
+    answer = await connection.selectImage(contentId, categoryId, showsNow)
   } catch (error) {
     throw hasCode(error, 'NOT_CONNECTED') ? offlineError() : error
   }

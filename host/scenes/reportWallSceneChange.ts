@@ -6,7 +6,7 @@ import type { Host } from '../host'
  * Reports the change of a wall's scene to the account and the window. Doesn't wait for the account. A scene that was
  * deleted while the change was made isn't reported as saved, because the account would keep it.
  */
-export function wallSceneChanged(
+export function reportWallSceneChange(
   { wallSync, pushes, scenes }: Pick<Host, 'wallSync' | 'pushes' | 'scenes'>,
   page: DesktopPage | null,
   scene: Scene | null,

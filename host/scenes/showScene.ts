@@ -2,13 +2,13 @@ import type { DesktopPage } from '../../platform/desktop'
 import type { SceneItem, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
 import type { Host } from '../host'
 import { isInArtMode } from '../tv/art/isInArtMode'
-import { wallSceneChanged } from '../walls/wallSceneChanged'
-import { showScene, type SceneDependencies } from './sceneRunner'
-import { isSceneOf, SCENE_GONE } from './sceneService'
-import { prepareSceneSource } from './sceneSources'
+import { reportWallSceneChange } from './reportWallSceneChange'
+import { showSceneItem, type SceneDependencies } from './showSceneItem'
+import { isOwnOrUnowned, SCENE_GONE } from './sceneService'
+import { makeTvFileFromSource } from './sceneSources'
 
 /** Shows a scene and reports the progress to the page. */
-export async function showSceneOnTvs(
+export async function showScene(
   host: Host,
   page: DesktopPage | null,
   sceneId: string,
@@ -17,11 +17,11 @@ export async function showSceneOnTvs(
   const { scenes, uploads, pushes, account } = host
   const scene = scenes.get(sceneId)
   if (!scene) throw new Error(SCENE_GONE)
-  const isAnotherUsers = !isSceneOf(scene, account.getSessionUser()?.id)
-  const results = await showItems(host, scene.items, {
+  const isAnotherUsers = !isOwnOrUnowned(scene, account.getSessionUser()?.id)
+  const results = await showSceneItems(host, scene.items, {
     upload: (path, tv, artwork) =>
       uploads.send(path, tv, { artwork: artwork && { ...artwork, isAnotherUsers } }),
-    updateItem: (item, piece) => scenes.updateItem(sceneId, item.tvKey, piece, item),
+    storePieceId: (item, piece) => scenes.storePieceId(sceneId, item.tvKey, piece, item),
     onProgress: (tvKey, progress) =>
       pushes.toAskingPage(page, 'scenes.onShowProgress', { sceneId, tvKey, ...progress }),
     ...options,
@@ -31,39 +31,37 @@ export async function showSceneOnTvs(
   if (results.some(isShown)) await scenes.markShown(sceneId).catch(() => null)
   pushes.toAskingPage(page, 'scenes.onChanged', {})
   const { wallId } = scene
-  if (results.some(({ reuploaded }) => reuploaded)) wallSceneChanged(host, page, scene)
+  if (results.some(({ reuploaded }) => reuploaded)) reportWallSceneChange(host, page, scene)
   else if (wallId) pushes.toAskingPage(page, 'walls.onSetupsChanged', { wallId })
   return results
 }
 
 export const isShown = ({ success, skipped }: SceneShowResult): boolean => success && !skipped
 
-/** Shows pieces on their TVs, and wakes TVs that are off. */
-export function showItems(
+/** Shows each item on its TV, all at the same time, and wakes TVs that are off. A failure only affects its own TV's result. */
+export function showSceneItems(
   host: Pick<Host, 'artChoices' | 'files' | 'images' | 'library' | 'panelFiles' | 'pool' | 'uploads'>,
   items: readonly SceneItem[],
   options: Partial<SceneDependencies> = {},
 ): Promise<SceneShowResult[]> {
   const { pool, uploads, files, artChoices } = host
-  return showScene(
-    { items },
-    {
-      reach: (tvKey) => pool.reach(tvKey),
-      getConnection: (tvKey) => pool.getConnection(tvKey),
-      claim: artChoices.begin(),
-      prepareSource: (source, tv) => prepareSceneSource(host, source, tv),
-      upload: (path, tv, artwork) => uploads.send(path, tv, { artwork }),
-      cleanUp: (path) => files.deleteTemp(path),
-      updateItem: async () => {},
-      onProgress: () => {},
-      ...options,
-    },
-  )
+  const dependencies: SceneDependencies = {
+    reach: (tvKey) => pool.reach(tvKey),
+    getConnection: (tvKey) => pool.getConnection(tvKey),
+    claim: artChoices.begin(),
+    prepareSource: (source, tv) => makeTvFileFromSource(host, source, tv),
+    upload: (path, tv, artwork) => uploads.send(path, tv, { artwork }),
+    cleanUp: (path) => files.deleteTemp(path),
+    storePieceId: async () => {},
+    onProgress: () => {},
+    ...options,
+  }
+  return Promise.all(items.map((item) => showSceneItem(item, dependencies)))
 }
 
 /** Shows a scene without interrupting a film: TVs on which somebody is watching something are skipped. */
 export const showSceneForAutomation = (host: Host, sceneId: string): Promise<SceneShowResult[]> =>
-  showSceneOnTvs(host, host.windows.getActiveWindow()?.page ?? null, sceneId, {
+  showScene(host, host.windows.getActiveWindow()?.page ?? null, sceneId, {
     reach: (tvKey) => host.pool.waitForConnections([tvKey]),
     isBusy: async (connection) => !(await isInArtMode(connection)),
   })

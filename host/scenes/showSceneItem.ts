@@ -12,7 +12,10 @@ import { messageOf } from '../../shared/messageOf'
 import type { TvKey } from '../../shared/tvKeys'
 import type { ClaimTv } from '../tv/art/artChoices'
 import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
-import { OFFLINE, offlineError, PIECE_LOST, selectPiece, tvHasPiece } from './pieceOnTv'
+import { OFFLINE, offlineError } from './offlineError'
+import { selectPiece, tvHasPiece } from './selectPiece'
+
+const PIECE_LOST = "This piece is no longer on the TV, and where it came from isn't known."
 
 interface ConnectedTv {
   connection: SimpleTvConnection
@@ -21,7 +24,7 @@ interface ConnectedTv {
 
 export type PieceProgress = Omit<SceneShowProgress, 'sceneId' | 'tvKey'>
 
-/** The functions with which `showScene` accesses the TVs, the files and the saved scenes. */
+/** The functions with which `showSceneItem` accesses the TVs, the files and the saved scenes. */
 export interface SceneDependencies {
   /** Wakes and connects a TV. */
   reach(tvKey: TvKey): Promise<unknown>
@@ -33,20 +36,15 @@ export interface SceneDependencies {
   upload(path: string, tv: TvRecord, artwork: Artwork | null): Promise<UploadResult>
   cleanUp(path: string): Promise<unknown>
   /** Called with the id that an item's piece has on its TV after it was sent there. */
-  updateItem(
+  storePieceId(
     item: SceneItem,
     piece: Pick<SceneItem, 'contentId' | 'categoryId' | 'version'>,
   ): Promise<unknown>
   onProgress(tvKey: TvKey, progress: PieceProgress): void
 }
 
-/** Shows a scene on all its TVs at the same time. A failure on one TV only affects that TV's result. */
-export const showScene = (
-  { items }: { items: readonly SceneItem[] },
-  dependencies: SceneDependencies,
-): Promise<SceneShowResult[]> => Promise.all(items.map((item) => showSceneItem(item, dependencies)))
-
-async function showSceneItem(
+/** Shows a scene's piece on its TV. If the TV no longer has the piece, it is sent again. Never throws. */
+export async function showSceneItem(
   item: SceneItem,
   dependencies: SceneDependencies,
   isRetry = false,
@@ -76,7 +74,7 @@ async function showSceneItem(
     if (!claim(tvKey)) return leave()
     if (hasPiece !== false) {
       try {
-        await selectPiece(connection, piece, hasPiece !== null)
+        await selectPiece(connection, piece, { hasAnswered: hasPiece !== null })
         tell({ status: 'done' })
         return { tvKey, success: true }
       } catch (error) {
@@ -107,7 +105,7 @@ async function sendAnew(
   item: SceneItem,
   source: SceneItemSource,
   tv: TvRecord,
-  { getConnection, claim, isBusy, prepareSource, upload, cleanUp, updateItem }: SceneDependencies,
+  { getConnection, claim, isBusy, prepareSource, upload, cleanUp, storePieceId }: SceneDependencies,
 ): Promise<boolean> {
   const { tvKey } = item
   const file = await prepareSource(source, tv)
@@ -123,10 +121,10 @@ async function sendAnew(
     const isWanted = claim(tvKey)
     if (isWanted) {
       if (!connection) throw offlineError()
-      await selectPiece(connection, piece, true, isFree)
+      await selectPiece(connection, piece, { hasAnswered: true, showsNow: isFree })
     }
     // A failure to store the new id is only logged, because the piece is on the TV already.
-    await updateItem(item, piece).catch((error: unknown) =>
+    await storePieceId(item, piece).catch((error: unknown) =>
       console.warn("[Scenes] Couldn't note a TV's new piece:", messageOf(error)),
     )
     return isWanted

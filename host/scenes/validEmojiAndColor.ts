@@ -8,7 +8,7 @@ const LONGEST_EMOJI = 16
  * Returns a scene's new emoji and colour. An undefined value keeps the one in `before`. An invalid value becomes null,
  * and the window then chooses one that depends on the scene's name.
  */
-export function lookOf({ emoji, color }: Partial<Look>, before?: Look): Look {
+export function validEmojiAndColor({ emoji, color }: Partial<Look>, before?: Look): Look {
   return {
     emoji: emoji === undefined ? (before?.emoji ?? null) : textOr(emoji)?.slice(0, LONGEST_EMOJI) || null,
     color:
