@@ -6,11 +6,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../shared/artwork'
 import type { CollageRecipe } from '../shared/bridge/pictures'
 import { getCollectionDisplayImages } from '../ui/collections/collectionDisplayImages'
-import { changeSettings, collageForOrientation, type Collage } from '../ui/send/collage/collage'
-import { findLibraryPhotos } from '../ui/send/collage/libraryPhotos'
-import { openCollage } from '../ui/send/collage/openCollage'
+import { changeSettings, adaptCollageToOrientation, type Collage } from '../ui/send/collage/collage'
+import { updateLibraryPaths } from '../ui/send/collage/updateLibraryPaths'
+import { initialCollage } from '../ui/send/collage/initialCollage'
 import { renderEditorCollage } from '../ui/send/collage/renderCollage'
-import { replaceSavedCollage } from '../ui/send/collage/replaceSavedCollage'
+import { createCollageReplacer } from '../ui/send/collage/createCollageReplacer'
 import { appStore } from '../ui/store/appStore'
 import { openLibrary } from './openLibrary'
 
@@ -27,13 +27,13 @@ const shown = () =>
     appStore.getState().userCollections.collections.find(({ id }) => id === collectionId),
   )
 const collages = () => shown().filter(({ processingMode }) => processingMode === 'collage')
-const look = (collage: Collage) => collageForOrientation(collage, 'landscape')
+const look = (collage: Collage) => adaptCollageToOrientation(collage, 'landscape')
 
 /** Opens a saved collage like the menu item "Edit Collage…". */
 function reopen(image: Artwork): Collage {
   const edit = { recipe: image.recipe as CollageRecipe, collectionId, image }
-  const { collage } = openCollage({ edit }, 'landscape')
-  return findLibraryPhotos(collage, appStore.getState().userCollections.collections)
+  const { collage } = initialCollage({ edit }, 'landscape')
+  return updateLibraryPaths(collage, appStore.getState().userCollections.collections)
 }
 
 /** Creates a collection with two photos and a collage of them. */
@@ -53,7 +53,7 @@ beforeEach(async () => {
       imageData: { id: localPath, isLocal: true, localPath },
     })
   }
-  const { collage } = openCollage({ images: shown() }, 'landscape')
+  const { collage } = initialCollage({ images: shown() }, 'landscape')
   const { artwork } = await renderEditorCollage(look(collage), 'landscape', tell)
   await userCollections.addImageThunk({ collectionId, imageData: artwork })
 })
@@ -65,7 +65,7 @@ afterEach(async () => {
 
 test('a changed collage replaces the saved one, and leaves no duplicate after a failed attempt', async () => {
   const [old] = collages()
-  const replace = replaceSavedCollage(collectionId, old!)
+  const replace = createCollageReplacer(collectionId, old!)
   const changed = changeSettings(reopen(old!), { gutterPct: 6 })
 
   const removal = vi
@@ -77,7 +77,7 @@ test('a changed collage replaces the saved one, and leaves no duplicate after a 
   const gaps = () => collages().map(({ recipe }) => (recipe as CollageRecipe).collage.gutterPct)
   const next = await replace(look(changed), 'landscape', tell)
   expect(gaps()).toEqual([6])
-  await replaceSavedCollage(collectionId, next!)(
+  await createCollageReplacer(collectionId, next!)(
     look(changeSettings(reopen(next!), { gutterPct: 8 })),
     'landscape',
     tell,
@@ -89,7 +89,7 @@ test('a changed collage replaces the saved one, and leaves no duplicate after a 
 test('a saved collage that is open at two places in the history stays one', async () => {
   const [old] = collages()
   const atTwoPlaces = [6, 8].map((gutterPct) => {
-    const replace = replaceSavedCollage(collectionId, old!)
+    const replace = createCollageReplacer(collectionId, old!)
     return () => replace(look(changeSettings(reopen(old!), { gutterPct })), 'landscape', tell)
   })
   for (const save of atTwoPlaces) await save()
@@ -127,7 +127,7 @@ test('a collage of only catalogue art can be rendered from its recipe on another
     source: 'met',
     urls: { full: `https://art.example/${id}.jpg` },
   }))
-  const { collage } = openCollage({ images: works }, 'landscape')
+  const { collage } = initialCollage({ images: works }, 'landscape')
   const { artwork } = await renderEditorCollage(look(collage), 'landscape', tell)
   await userCollections.addImageThunk({ collectionId, imageData: artwork })
 

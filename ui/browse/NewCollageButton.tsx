@@ -3,7 +3,7 @@ import type { Artwork } from '../../shared/artwork'
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import { Button } from '../parts/Button'
 import { tooltip } from '../parts/Tooltip'
-import type { CollageEntryState } from '../send/collage/openCollage'
+import type { CollageEntryState } from '../send/collage/initialCollage'
 import { useGo } from '../window/place'
 
 interface NewCollageButtonProps {

@@ -5,7 +5,7 @@ import type { Artwork } from '../../shared/artwork'
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
 import type { UserCollection } from '../collections/userCollection'
-import type { CollageEntryState } from '../send/collage/openCollage'
+import type { CollageEntryState } from '../send/collage/initialCollage'
 import { sendOrSaveArtworks } from '../send/sending/sendOrSaveBatch'
 import type { WindowTv } from '../window/savedTvs'
 

@@ -1,7 +1,7 @@
 import { MemoryRouter, Route, Routes, useNavigate } from 'react-router'
 import { Button } from '../parts/Button'
 import { CollageEditor } from '../send/collage/CollageEditor'
-import type { CollageEntryState } from '../send/collage/openCollage'
+import type { CollageEntryState } from '../send/collage/initialCollage'
 import { SendToProvider } from '../send/sendTo/SendToProvider'
 import { PlaceProvider } from '../window/place'
 import { artworkOf } from './artworkOf'

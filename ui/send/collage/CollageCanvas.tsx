@@ -3,11 +3,11 @@ import type { Orientation } from '../../../shared/bridge/pictures'
 import { getCollagePreviewLayout } from '../../../shared/collageLayouts'
 import { insetShadowCss } from '../framing/mat/matDepthCss'
 import { useBoxSize } from '../framing/useBoxSize'
-import { isSpread, type Collage } from './collage'
+import { hasSpreadPhoto, type Collage } from './collage'
 import { CollageDividerHandle } from './CollageDividerHandle'
 import { CollageSlotView } from './CollageSlotView'
 import { dividerKey } from './dividers'
-import type { Drag } from './dragging'
+import type { Drag } from './collageAfterDrop'
 import type { CollageActions } from './useCollage'
 import styles from './CollageCanvas.module.css'
 
@@ -18,7 +18,7 @@ interface CollageCanvasProps {
   drag: Drag | null
   disabled: boolean
   actions: CollageActions
-  onCrop(place: number): void
+  onCrop(slotIndex: number): void
 }
 
 /** Draws the collage as the TV will show it. The host renders the file by the same geometry. */
@@ -46,7 +46,7 @@ export function CollageCanvas({ collage, orientation, drag, disabled, actions, o
                 area={{ left: left - layout.outer.left, top: top - layout.outer.top, width, height }}
                 cornerRadius={layout.cornerRadius}
                 detail={layout.detail}
-                isSpread={isSpread(collage)}
+                isSpread={hasSpreadPhoto(collage)}
                 isSelected={index === selected && !drag}
                 swapping={swapping}
                 isTarget={drag?.over === index}

@@ -74,7 +74,7 @@ function useDividerDrag(grip: CollageGrip, canvasWidth: number, actions: Collage
       drag.current = {
         from: positionOf(event),
         spanPx: Math.max(1, grip.spanPx) * zoom,
-        move: actions.holdDivider(grip),
+        move: actions.beginDividerDrag(grip),
       }
     },
     onPointerMove(event: PointerEvent) {

@@ -10,18 +10,18 @@ import { Picture } from '../../parts/Picture'
 import { useStoreState } from '../../store/appStore'
 import { MatPreviewShell } from '../framing/mat/MatPreviewShell'
 import { centreOverlayOnPointer } from './centreOverlayOnPointer'
-import { isSpread, collageForOrientation } from './collage'
+import { hasSpreadPhoto, adaptCollageToOrientation } from './collage'
 import { CollageCanvas } from './CollageCanvas'
 import { CollageControls } from './CollageControls'
 import { CollageCropModal } from './CollageCropModal'
 import { collageThumbUrl } from './collagePictures'
 import { CollageTray } from './CollageTray'
-import { previewDrop } from './dragging'
-import type { CollageEntryState } from './openCollage'
+import { collageAfterDrop } from './collageAfterDrop'
+import type { CollageEntryState } from './initialCollage'
 import { useCollage } from './useCollage'
-import { useCollageWork, type CollageTask } from './useCollageWork'
-import { useCropping } from './useCropping'
-import { useDragging } from './useDragging'
+import { useSendOrSaveCollage, type CollageTask } from './useSendOrSaveCollage'
+import { useSlotCropDialog } from './useSlotCropDialog'
+import { usePhotoDragging } from './usePhotoDragging'
 import styles from './CollageEditor.module.css'
 
 /** The screen for collages: several photos in one mat, or one photo spread over all openings. */
@@ -33,13 +33,13 @@ export function CollageEditor() {
 function Editor({ entry }: { entry: CollageEntryState | null }) {
   const orientation = useStoreState((state) => state.orientationMode.value)
   const { collage, actions, ...kept } = useCollage(entry, orientation)
-  const { drag, context } = useDragging(actions)
-  const cropping = useCropping(collage, orientation, actions)
+  const { drag, context } = usePhotoDragging(actions)
+  const cropping = useSlotCropDialog(collage, orientation, actions)
   const shown = useMemo(() => {
-    const seen = previewDrop(collage, drag)
-    return { ...seen, ...collageForOrientation(seen, orientation) }
+    const seen = collageAfterDrop(collage, drag)
+    return { ...seen, ...adaptCollageToOrientation(seen, orientation) }
   }, [collage, drag, orientation])
-  const work = useCollageWork(collage, orientation, kept)
+  const work = useSendOrSaveCollage(collage, orientation, kept)
 
   const { swapping, tray, slots } = collage
   useEscape(swapping !== null, actions.cancelSwap)
@@ -68,7 +68,7 @@ function Editor({ entry }: { entry: CollageEntryState | null }) {
           </div>
           <CollageTray
             className={styles.tray}
-            isSpread={isSpread(collage)}
+            isSpread={hasSpreadPhoto(collage)}
             slotCount={getCollageTemplate(templateId).cells.length}
             disabled={isBusy}
             {...{ tray, slots, actions }}
@@ -79,7 +79,7 @@ function Editor({ entry }: { entry: CollageEntryState | null }) {
         </DragOverlay>
       </DndContext>
       <CollageControls
-        isSpread={isSpread(collage)}
+        isSpread={hasSpreadPhoto(collage)}
         photoCount={tray.length}
         imageSrc={collageThumbUrl(slots.find(Boolean)?.image ?? tray[0])}
         disabled={isBusy}
@@ -94,7 +94,7 @@ function Editor({ entry }: { entry: CollageEntryState | null }) {
 }
 
 interface ToolsProps {
-  work: ReturnType<typeof useCollageWork>
+  work: ReturnType<typeof useSendOrSaveCollage>
   disabled: boolean
 }
 

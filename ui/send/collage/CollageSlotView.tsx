@@ -9,7 +9,7 @@ import { Picture } from '../../parts/Picture'
 import { matDepthCss, dropShadowCss } from '../framing/mat/matDepthCss'
 import { collageCellImageUrl, collageThumbUrl } from './collagePictures'
 import type { CollageSlot } from './collageSlots'
-import type { Dragged } from './dragging'
+import type { Dragged } from './collageAfterDrop'
 import type { CollageActions } from './useCollage'
 import styles from './CollageSlotView.module.css'
 
@@ -30,14 +30,14 @@ interface CollageSlotViewProps {
   hasTools: boolean
   disabled: boolean
   actions: CollageActions
-  onCrop(place: number): void
+  onCrop(slotIndex: number): void
 }
 
 const stop = (event: SyntheticEvent) => event.stopPropagation()
 
 /** One slot of the collage: an opening of the mat with its photo. */
 export const CollageSlotView = memo(function CollageSlotView({
-  place,
+  place: slotIndex,
   slot,
   area,
   cornerRadius,
@@ -53,14 +53,14 @@ export const CollageSlotView = memo(function CollageSlotView({
   onCrop,
 }: CollageSlotViewProps) {
   const photo = slot?.image
-  const target = useDroppable({ id: `slot-${place}`, data: { place } })
+  const target = useDroppable({ id: `slot-${slotIndex}`, data: { place: slotIndex } })
   const source = useDraggable({
-    id: `photo-of-slot-${place}`,
+    id: `photo-of-slot-${slotIndex}`,
     disabled: disabled || isSpread || !photo,
-    data: photo && ({ photo, from: place } satisfies Dragged),
+    data: photo && ({ photo, from: slotIndex } satisfies Dragged),
   })
   const choose = useRef<HTMLButtonElement>(null)
-  const isSource = swapping === place
+  const isSource = swapping === slotIndex
   return (
     <div
       ref={(element) => {
@@ -75,7 +75,7 @@ export const CollageSlotView = memo(function CollageSlotView({
         swapping !== null && !isSource && styles.invites,
       )}
       style={{ ...area, borderRadius: cornerRadius }}
-      data-slot={place}
+      data-slot={slotIndex}
       {...source.listeners}
       // Stops the event, because the preview would otherwise be moved or zoomed.
       onPointerDown={(event: PointerEvent) => {
@@ -107,11 +107,11 @@ export const CollageSlotView = memo(function CollageSlotView({
         type="button"
         className={styles.choose}
         style={{ borderRadius: cornerRadius }}
-        aria-label={`Slot ${place + 1}${photo ? '' : ' (empty)'}`}
+        aria-label={`Slot ${slotIndex + 1}${photo ? '' : ' (empty)'}`}
         aria-pressed={isSelected && !isSpread}
         disabled={disabled}
-        onClick={() => actions.clickSlot(place)}
-        onDoubleClick={() => photo && onCrop(place)}
+        onClick={() => actions.selectOrSwapSlot(slotIndex)}
+        onDoubleClick={() => photo && onCrop(slotIndex)}
       />
       {photo && hasTools && !disabled && (
         <div className={styles.tools} onPointerDown={stop}>
@@ -119,7 +119,7 @@ export const CollageSlotView = memo(function CollageSlotView({
             small
             label={isSpread ? 'Adjust the whole picture' : 'Adjust crop'}
             icon={<Crop />}
-            onClick={() => onCrop(place)}
+            onClick={() => onCrop(slotIndex)}
           />
           {!isSpread && (
             <>
@@ -128,7 +128,7 @@ export const CollageSlotView = memo(function CollageSlotView({
                 label={isSource ? 'Cancel swap' : 'Swap with another slot'}
                 icon={<ArrowLeftRight />}
                 pressed={isSource}
-                onClick={() => actions.toggleSwap(place)}
+                onClick={() => actions.toggleSwap(slotIndex)}
               />
               <IconButton
                 small
@@ -137,7 +137,7 @@ export const CollageSlotView = memo(function CollageSlotView({
                 onClick={() => {
                   // This button disappears together with the photo, so the focus moves to the slot.
                   choose.current?.focus()
-                  actions.emptySlot(place)
+                  actions.clearSlot(slotIndex)
                 }}
               />
             </>

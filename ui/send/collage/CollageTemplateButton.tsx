@@ -35,9 +35,9 @@ export function CollageTemplateButton({
       onClick={() => onChoose(id)}
     >
       <span className={classes(styles.thumb, orientation === 'portrait' && styles.upright)}>
-        {cells.map(({ x, y, w, h }, place) => (
+        {cells.map(({ x, y, w, h }, slotIndex) => (
           <span
-            key={place}
+            key={slotIndex}
             style={{ left: percent(x), top: percent(y), width: percent(w), height: percent(h) }}
           />
         ))}

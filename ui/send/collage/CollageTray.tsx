@@ -10,7 +10,7 @@ import { tooltip } from '../../parts/Tooltip'
 import { useBoxSize } from '../framing/useBoxSize'
 import type { Collage } from './collage'
 import { collageImageKey, collageThumbUrl } from './collagePictures'
-import type { Dragged } from './dragging'
+import type { Dragged } from './collageAfterDrop'
 import type { CollageActions } from './useCollage'
 import styles from './CollageTray.module.css'
 
@@ -146,7 +146,7 @@ const CollageTrayItem = memo(function CollageTrayItem({
         disabled={disabled}
         {...tooltip(title || 'Place in collage')}
         {...listeners}
-        onClick={() => actions.clickPhoto(photo)}
+        onClick={() => actions.togglePhoto(photo)}
       >
         <Picture src={collageThumbUrl(photo)} alt="" />
         {isPlaced && <Check className={styles.tick} />}

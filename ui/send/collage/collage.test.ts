@@ -14,23 +14,23 @@ import {
   changeMat,
   changeSettings,
   chooseTemplate,
-  clickPhoto,
-  clickSlot,
-  cropSlot,
+  togglePhoto,
+  selectOrSwapSlot,
+  setSlotCrop,
   endSpread,
-  collageForOrientation,
+  adaptCollageToOrientation,
   spreadPhoto,
   toggleSwap,
   type Collage,
 } from './collage'
-import { photoOfFile } from './collagePictures'
+import { artworkOfPhotoFile } from './collagePictures'
 import { moveDivider, nudgeDivider } from './dividers'
-import { findLibraryPhotos } from './libraryPhotos'
-import { openCollage } from './openCollage'
+import { updateLibraryPaths } from './updateLibraryPaths'
+import { initialCollage } from './initialCollage'
 
 const photos = (count: number): Artwork[] =>
   Array.from('abcdefghij'.slice(0, count), (id) => ({ id, source: 'met', urls: { full: `https://a/${id}` } }))
-const open = (count: number) => openCollage({ images: photos(count) }, 'landscape').collage
+const open = (count: number) => initialCollage({ images: photos(count) }, 'landscape').collage
 const laid = ({ slots }: Pick<Collage, 'slots'>) => slots.map((slot) => slot?.image.id ?? '-').join('')
 const idsIn = (collage: Collage) => [collage.settings.templateId, laid(collage)]
 
@@ -55,7 +55,7 @@ describe('opening', () => {
     ],
     ['a photo that will be spread is in every slot', { images: [a], spread: true }, ['three-up', 'aaa']],
   ])('%s', (_, entry, expected) => {
-    expect(idsIn(openCollage(entry, 'landscape').collage)).toEqual(expected)
+    expect(idsIn(initialCollage(entry, 'landscape').collage)).toEqual(expected)
   })
 
   test('a saved collage opens unchanged, also if the library has moved', () => {
@@ -65,29 +65,29 @@ describe('opening', () => {
       localPath: '/old/a.jpg',
       urls: { full: 'local-file:///old/a.jpg' },
     }
-    const made = cropSlot(openCollage({ images: [own, b] }, 'landscape').collage, 0, {
+    const made = setSlotCrop(initialCollage({ images: [own, b] }, 'landscape').collage, 0, {
       cropPct: leftHalf,
       imageSize: size,
     })
     const recipeOf = (collage: Collage) => {
-      const { settings, slots } = collageForOrientation(collage, 'landscape')
+      const { settings, slots } = adaptCollageToOrientation(collage, 'landscape')
       return buildCollageRecipe({ collageSettings: settings, cells: [...slots] })
     }
     const recipe = recipeOf(made)
     const edit = { recipe, collectionId: 'sea', image: {} }
-    const reopened = openCollage({ edit }, 'landscape').collage
+    const reopened = initialCollage({ edit }, 'landscape').collage
     const moved = { ...own, localPath: '/new/a.jpg', urls: { full: 'local-file:///new/a.jpg' } }
-    const found = findLibraryPhotos(reopened, [{ localArtifacts: [moved] }])
+    const found = updateLibraryPaths(reopened, [{ localArtifacts: [moved] }])
     expect(found.slots[0]?.image).toBe(found.tray[0])
     expect(found.tray[0]).toMatchObject({ localPath: '/new/a.jpg', urls: moved.urls })
     expect(buildCollageVariantKey(recipeOf(found))).toBe(buildCollageVariantKey(recipe))
-    expect(findLibraryPhotos(found, [{ localArtifacts: [moved] }])).toBe(found)
+    expect(updateLibraryPaths(found, [{ localArtifacts: [moved] }])).toBe(found)
   })
 })
 
 describe('templates', () => {
   test('a new template gets the photos in the same order without gaps, if there are enough photos for it', () => {
-    const six = clickPhoto(chooseTemplate(open(6), 'grid-3x2'), { id: 'b' })
+    const six = togglePhoto(chooseTemplate(open(6), 'grid-3x2'), { id: 'b' })
     expect(laid(six)).toBe('a-cdef')
     expect(idsIn(chooseTemplate(six, 'two-up'))).toEqual(['two-up', 'ac'])
     expect(chooseTemplate(six, 'grid-4x2')).toBe(six)
@@ -103,8 +103,8 @@ describe('templates', () => {
 
 test('a photo keeps its chosen crop after it was in a narrow slot', () => {
   const divider = { nodeId: 'root', index: 0, flow: 'main' } as const
-  const cropped = cropSlot(open(2), 0, { cropPct: leftHalf, imageSize: size })
-  const shown = (collage: Collage) => collageForOrientation(collage, 'landscape').slots[0]?.cropPct
+  const cropped = setSlotCrop(open(2), 0, { cropPct: leftHalf, imageSize: size })
+  const shown = (collage: Collage) => adaptCollageToOrientation(collage, 'landscape').slots[0]?.cropPct
   const narrow = moveDivider(cropped, divider, -1)
   expect(shown(narrow)!.widthPct).toBeLessThan(0.3)
   expect(shown(moveDivider(narrow, divider, 0.35))).toEqual(shown(cropped))
@@ -135,16 +135,16 @@ test.each(['landscape', 'portrait'] as const)(
 test('a click on a photo puts it into the selected or an empty slot, or removes it', () => {
   const four = chooseTemplate(open(6), 'grid-2x2')
   const [, , c, , e, f] = four.tray as [Artwork, Artwork, Artwork, Artwork, Artwork, Artwork]
-  const without = clickPhoto(four, c)
+  const without = togglePhoto(four, c)
   expect(laid(without)).toBe('ab-d')
-  expect(laid(clickPhoto(without, e))).toBe('abed')
-  expect(laid(clickPhoto(clickSlot(four, 3), f))).toBe('abcf')
+  expect(laid(togglePhoto(without, e))).toBe('abed')
+  expect(laid(togglePhoto(selectOrSwapSlot(four, 3), f))).toBe('abcf')
 })
 
 test('a photo can be swapped with another slot, also with an empty one', () => {
-  const three = clickPhoto(open(4), { id: 'd' })
-  expect(laid(clickSlot(toggleSwap(three, 0), 3))).toBe('-bca')
-  expect(clickSlot(toggleSwap(three, 0), 0)).toEqual(three)
+  const three = togglePhoto(open(4), { id: 'd' })
+  expect(laid(selectOrSwapSlot(toggleSwap(three, 0), 3))).toBe('-bca')
+  expect(selectOrSwapSlot(toggleSwap(three, 0), 0)).toEqual(three)
 })
 
 test.each([
@@ -169,11 +169,11 @@ test('each opening shows another part of a spread photo, without stretching it i
   const crop = { xPct: 0.2, yPct: 0, widthPct: 0.5, heightPct: 0.375 }
   const four = open(4)
   const spread = spreadPhoto(four, four.tray[1]!, size, crop)
-  const { slots } = collageForOrientation(spread, 'landscape')
+  const { slots } = adaptCollageToOrientation(spread, 'landscape')
   expect([laid({ slots }), new Set(slots.map((slot) => slot?.cropPct?.xPct)).size]).toEqual(['bbbb', 2])
-  const upright = collageForOrientation(spread, 'portrait').settings.span!.cropPct
+  const upright = adaptCollageToOrientation(spread, 'portrait').settings.span!.cropPct
   expect((upright.widthPct * size.width) / (upright.heightPct * size.height)).toBeCloseTo(9 / 16)
-  expect(collageForOrientation(spread, 'landscape').settings.span).toEqual({ cropPct: crop })
+  expect(adaptCollageToOrientation(spread, 'landscape').settings.span).toEqual({ cropPct: crop })
   expect(idsIn(endSpread(spread))).toEqual(['grid-2x2', 'bacd'])
 })
 
@@ -182,12 +182,12 @@ test('an unchanged mat stays the same object, and a linked mat adapts to the ori
   const { mat } = collage.settings
   expect(changeSettings(collage, { gutterPct: 5 }).settings.mat).toBe(mat)
   expect(changeMat(collage, 'landscape', (now) => ({ ...now, color: '#123456' })).settings.mat).not.toBe(mat)
-  const { topPct, leftPct } = collageForOrientation(collage, 'portrait').settings.mat
+  const { topPct, leftPct } = adaptCollageToOrientation(collage, 'portrait').settings.mat
   expect([topPct * 3840, leftPct * 2160].map(Math.round)).toEqual([21600, 21600])
 })
 
 test('the title of a photo from the disk is its file name', () => {
-  expect(photoOfFile('C:\\Photos\\sea.heic')).toMatchObject({ title: 'sea.heic', isLocal: true })
+  expect(artworkOfPhotoFile('C:\\Photos\\sea.heic')).toMatchObject({ title: 'sea.heic', isLocal: true })
 })
 
 test.each([

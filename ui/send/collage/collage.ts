@@ -15,7 +15,13 @@ import {
 } from '../../../shared/collageLayouts'
 import { turnLinkedMat } from '../../../shared/frameMatting'
 import { collageImageKey } from './collagePictures'
-import { emptySlots, fillSlots, shownSlots, type CollageSlot, type CollageSlots } from './collageSlots'
+import {
+  emptySlots,
+  changeSlotCount,
+  slotsWithVisibleCrops,
+  type CollageSlot,
+  type CollageSlots,
+} from './collageSlots'
 
 /** The state of a collage in the editor. */
 export interface Collage {
@@ -30,20 +36,22 @@ export interface Collage {
   swapping: number | null
 }
 
-export const isSpread = ({ settings }: Pick<Collage, 'settings'>) => settings.span !== undefined
+export const hasSpreadPhoto = ({ settings }: Pick<Collage, 'settings'>) => settings.span !== undefined
 
 const slotsOf = (templateId: string) => getCollageTemplate(templateId).cells.length
 const uncropped = (image: Artwork): CollageSlot => ({ image, cropPct: null })
 
 /** Places the first photos, one in each slot. */
-export const layOutPhotos = (photos: readonly Artwork[], templateId: string): CollageSlots =>
-  emptySlots(slotsOf(templateId)).map((_, place) => (photos[place] ? uncropped(photos[place]) : null))
+export const placePhotosInSlots = (photos: readonly Artwork[], templateId: string): CollageSlots =>
+  emptySlots(slotsOf(templateId)).map((_, slotIndex) =>
+    photos[slotIndex] ? uncropped(photos[slotIndex]) : null,
+  )
 
 /**
  * Adapts mat and crops to the orientation of a screen. The preview, the file and the recipe are all made from the
  * result.
  */
-export function collageForOrientation(
+export function adaptCollageToOrientation(
   { settings, slots }: Pick<Collage, 'settings' | 'slots'>,
   orientation: Orientation,
 ): Pick<Collage, 'settings' | 'slots'> {
@@ -55,7 +63,7 @@ export function collageForOrientation(
     mat: turnLinkedMat(settings.mat, orientation),
     ...(cropPct && { span: { cropPct } }),
   }
-  return { settings: shown, slots: shownSlots(slots, shown, orientation) }
+  return { settings: shown, slots: slotsWithVisibleCrops(slots, shown, orientation) }
 }
 
 /**
@@ -85,31 +93,35 @@ export function chooseTemplate(collage: Collage, templateId: string): Collage {
   const { settings, slots, selected } = collage
   const next = changeSettings({ ...collage, swapping: null }, { templateId, ...untouched })
   if (templateId === settings.templateId) return next
-  if (isSpread(collage)) return { ...next, selected: 0 }
+  if (hasSpreadPhoto(collage)) return { ...next, selected: 0 }
   const count = slotsOf(templateId)
   if (count > collage.tray.length) return collage
-  return { ...next, slots: fillSlots(slots, count), selected: Math.min(selected, count - 1) }
+  return { ...next, slots: changeSlotCount(slots, count), selected: Math.min(selected, count - 1) }
 }
 
-const selectSlot = (collage: Collage, place: number): Collage => ({ ...collage, selected: place })
+const selectSlot = (collage: Collage, slotIndex: number): Collage => ({ ...collage, selected: slotIndex })
 
-const withSlot = (collage: Collage, place: number, slot: CollageSlot | null): Collage => ({
+const withSlot = (collage: Collage, slotIndex: number, slot: CollageSlot | null): Collage => ({
   ...collage,
-  slots: collage.slots.with(place, slot),
+  slots: collage.slots.with(slotIndex, slot),
 })
 
-export const emptySlot = (collage: Collage, place: number): Collage =>
-  withSlot({ ...collage, swapping: null }, place, null)
+export const clearSlot = (collage: Collage, slotIndex: number): Collage =>
+  withSlot({ ...collage, swapping: null }, slotIndex, null)
 
-export const cropSlot = (collage: Collage, place: number, crop: Omit<CollageSlot, 'image'>): Collage => {
-  const slot = collage.slots[place]
-  return slot ? withSlot(collage, place, { ...slot, ...crop }) : collage
+export const setSlotCrop = (
+  collage: Collage,
+  slotIndex: number,
+  crop: Omit<CollageSlot, 'image'>,
+): Collage => {
+  const slot = collage.slots[slotIndex]
+  return slot ? withSlot(collage, slotIndex, { ...slot, ...crop }) : collage
 }
 
 /** Puts a photo into a slot, and replaces the photo that is there. */
-export const placePhoto = (collage: Collage, photo: Artwork, place: number): Collage => ({
-  ...withSlot(collage, place, uncropped(photo)),
-  selected: place,
+export const placePhoto = (collage: Collage, photo: Artwork, slotIndex: number): Collage => ({
+  ...withSlot(collage, slotIndex, uncropped(photo)),
+  selected: slotIndex,
   swapping: null,
 })
 
@@ -123,33 +135,33 @@ export function swapSlots(collage: Collage, from: number, to: number): Collage {
 /**
  * Selects the clicked slot. If the user has chosen to swap the photo of another slot, the two slots swap their photos.
  */
-export function clickSlot(collage: Collage, place: number): Collage {
+export function selectOrSwapSlot(collage: Collage, slotIndex: number): Collage {
   const { swapping } = collage
-  return selectSlot(swapping === null ? collage : swapSlots(collage, swapping, place), place)
+  return selectSlot(swapping === null ? collage : swapSlots(collage, swapping, slotIndex), slotIndex)
 }
 
-export const toggleSwap = (collage: Collage, place: number): Collage => ({
+export const toggleSwap = (collage: Collage, slotIndex: number): Collage => ({
   ...collage,
-  selected: place,
-  swapping: collage.swapping === place ? null : place,
+  selected: slotIndex,
+  swapping: collage.swapping === slotIndex ? null : slotIndex,
 })
 
 export const cancelSwap = (collage: Collage): Collage =>
   collage.swapping === null ? collage : { ...collage, swapping: null }
 
 /** The key of a photo in the tray. */
-export const photoKey = ({ tray }: Pick<Collage, 'tray'>, photo: Artwork): string =>
+export const keyOfTrayPhoto = ({ tray }: Pick<Collage, 'tray'>, photo: Artwork): string =>
   collageImageKey(photo, tray.indexOf(photo))
 
 /** Handles a click on a photo in the tray: puts it into the collage, or removes it if it is there. */
-export function clickPhoto(collage: Collage, photo: Artwork): Collage {
+export function togglePhoto(collage: Collage, photo: Artwork): Collage {
   const { slots, selected } = collage
-  const key = photoKey(collage, photo)
-  const own = slots.findLastIndex((slot) => slot && photoKey(collage, slot.image) === key)
-  if (own >= 0) return emptySlot(collage, own)
+  const key = keyOfTrayPhoto(collage, photo)
+  const own = slots.findLastIndex((slot) => slot && keyOfTrayPhoto(collage, slot.image) === key)
+  if (own >= 0) return clearSlot(collage, own)
   const free = slots[selected] ? slots.indexOf(null) : selected
-  const place = free < 0 ? selected : free
-  return { ...withSlot(collage, place, uncropped(photo)), swapping: null }
+  const slotIndex = free < 0 ? selected : free
+  return { ...withSlot(collage, slotIndex, uncropped(photo)), swapping: null }
 }
 
 /**
@@ -159,7 +171,7 @@ export function clickPhoto(collage: Collage, photo: Artwork): Collage {
 export function addPhotos(collage: Collage, photos: readonly Artwork[]): Collage {
   const tray = [...collage.tray, ...photos]
   let next: Collage = { ...collage, tray, swapping: null }
-  if (isSpread(collage)) return next
+  if (hasSpreadPhoto(collage)) return next
   const filled = next.slots.filter(Boolean).length
   if (filled + photos.length > next.slots.length) {
     const larger = pickDefaultTemplateId(tray.length)
@@ -197,7 +209,7 @@ export function endSpread(collage: Collage): Collage {
   const others = tray.filter((photo) => photo !== spread?.image)
   return {
     ...changeSettings(collage, { span: undefined }),
-    slots: layOutPhotos(spread ? [spread.image, ...others] : others, settings.templateId),
+    slots: placePhotosInSlots(spread ? [spread.image, ...others] : others, settings.templateId),
     selected: 0,
   }
 }

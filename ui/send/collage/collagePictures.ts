@@ -55,7 +55,7 @@ export const collageThumbUrl = (image: Artwork | null | undefined): string | nul
     : null
 
 /** The record of a photo file for the tray. */
-export const photoOfFile = (localPath: string, title = fileNameOf(localPath)): Artwork => ({
+export const artworkOfPhotoFile = (localPath: string, title = fileNameOf(localPath)): Artwork => ({
   id: `file:${localPath}`,
   source: 'local',
   isLocal: true,

@@ -7,7 +7,7 @@ export interface CollageSlot {
   image: Artwork
   /**
    * The crop that the user has chosen, or null for the middle of the photo. The editor stores it unchanged, and
-   * `shownSlots` returns copies that fit the slots. Otherwise a photo would stay zoomed in after it has been in a narrow
+   * `slotsWithVisibleCrops` returns copies that fit the slots. Otherwise a photo would stay zoomed in after it has been in a narrow
    * slot.
    */
   cropPct: CropPct | null
@@ -20,20 +20,20 @@ export type CollageSlots = ReadonlyArray<CollageSlot | null>
 export const emptySlots = (count: number): CollageSlots => Array.from({ length: count }, () => null)
 
 /** Moves the photos into another number of slots, in the same order and without gaps. */
-export function fillSlots(slots: CollageSlots, count: number): CollageSlots {
+export function changeSlotCount(slots: CollageSlots, count: number): CollageSlots {
   const filled = slots.filter((slot) => slot !== null)
-  return emptySlots(count).map((_, place) => filled[place] ?? null)
+  return emptySlots(count).map((_, slotIndex) => filled[slotIndex] ?? null)
 }
 
 /** The slots with the crops that are visible, adapted to the aspect ratio of each slot. */
-export function shownSlots(
+export function slotsWithVisibleCrops(
   slots: CollageSlots,
   settings: CollageSettings,
   orientation: Orientation,
 ): CollageSlots {
   if (settings.span) return spreadSpanPhoto(slots, settings, orientation)
-  return getCollageGeometry(orientation, settings).cells.map(({ width, height }, place) => {
-    const slot = slots[place] ?? null
+  return getCollageGeometry(orientation, settings).cells.map(({ width, height }, slotIndex) => {
+    const slot = slots[slotIndex] ?? null
     if (!slot?.cropPct) return slot
     return { ...slot, cropPct: adaptCropPctToAspect(slot.cropPct, slot.imageSize, width / height) }
   })

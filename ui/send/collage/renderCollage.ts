@@ -22,11 +22,11 @@ import { cropPicture, fetchOriginal } from '../framing/pictureSteps'
 import { deleteTempPictureOnceHidden } from '../sending/deleteTempPictureOnceHidden'
 import type { Collage } from './collage'
 
-/** A collage that `collageForOrientation` has adapted to the screen. */
+/** A collage that `adaptCollageToOrientation` has adapted to the screen. */
 type ShownCollage = Pick<Collage, 'settings' | 'slots'>
 
 /** The recipe by which the collage can be made again, and its key. Equal collages have equal keys. */
-export function recipeOf({ settings, slots }: ShownCollage, orientationMode: Orientation) {
+export function collageRecipeAndKey({ settings, slots }: ShownCollage, orientationMode: Orientation) {
   const recipe = buildCollageRecipe({ orientationMode, collageSettings: settings, cells: slots })
   return { recipe, variantKey: buildCollageVariantKey(recipe) }
 }
@@ -63,7 +63,7 @@ export async function renderEditorCollage(
       { orientationMode, collage: settings, cells },
       null,
     )
-    const artwork = { ...collageArtwork(collage, orientationMode), isLocal: true, localPath: imagePath }
+    const artwork = { ...createCollageArtwork(collage, orientationMode), isLocal: true, localPath: imagePath }
     return { imagePath, artwork }
   } catch (error) {
     for (const { imagePath } of sources.values()) void deleteTempPictureOnceHidden(imagePath)
@@ -99,9 +99,9 @@ const inPixels = ({ xPct, yPct, widthPct, heightPct }: CropPct, { width, height 
 })
 
 /** The artwork record of a collage, without a file. */
-export function collageArtwork(collage: ShownCollage, orientationMode: Orientation): Artwork {
+export function createCollageArtwork(collage: ShownCollage, orientationMode: Orientation): Artwork {
   const { templateId, span } = collage.settings
-  const { recipe, variantKey } = recipeOf(collage, orientationMode)
+  const { recipe, variantKey } = collageRecipeAndKey(collage, orientationMode)
   const source = 'collage'
   return {
     id: `collage-${Date.now()}`,

@@ -19,24 +19,24 @@ import {
   changeMat,
   changeSettings,
   chooseTemplate,
-  clickPhoto,
-  clickSlot,
-  cropSlot,
-  emptySlot,
+  togglePhoto,
+  selectOrSwapSlot,
+  setSlotCrop,
+  clearSlot,
   endSpread,
-  isSpread,
-  photoKey,
+  hasSpreadPhoto,
+  keyOfTrayPhoto,
   photoToSpread,
   placePhoto,
   spreadPhoto,
   swapSlots,
   toggleSwap,
 } from './collage'
-import { measureImageSize, photoOfFile } from './collagePictures'
+import { measureImageSize, artworkOfPhotoFile } from './collagePictures'
 import { moveDivider, nudgeDivider, type DividerName } from './dividers'
-import { findLibraryPhotos } from './libraryPhotos'
-import { packedBeside } from './packedCollage'
-import { openCollage, type CollageEntryState } from './openCollage'
+import { updateLibraryPaths } from './updateLibraryPaths'
+import { collagePacker } from './collagePacker'
+import { initialCollage, type CollageEntryState } from './initialCollage'
 
 export interface ChosenCrop {
   cropPct: CropPct
@@ -47,11 +47,11 @@ export interface ChosenCrop {
 export function useCollage(entry: CollageEntryState | null, orientation: Orientation) {
   // "Save Changes" replaces the saved collage, so the user who returns to the editor continues with the new one.
   const [edit, , keepSaved] = useUnfinished('saved collage', () => entry?.edit ?? null)
-  const [opened] = useState(() => openCollage(edit ? { edit } : entry, orientation))
+  const [opened] = useState(() => initialCollage(edit ? { edit } : entry, orientation))
   const [collage, change, finish] = useUnfinished(
     'collage',
     () => opened.collage,
-    packedBeside(opened.collage),
+    collagePacker(opened.collage),
   )
   const latest = useRef(collage)
   useEffect(() => {
@@ -59,7 +59,7 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
   })
 
   const collections = useStoreState((state) => state.userCollections.collections)
-  useEffect(() => change((current) => findLibraryPhotos(current, collections)), [change, collections])
+  useEffect(() => change((current) => updateLibraryPaths(current, collections)), [change, collections])
 
   /** Counts the requests to spread a photo, so that only the latest one takes effect once its photo's size is known. */
   const spreads = useRef(0)
@@ -76,12 +76,13 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
     }
     const isShown = (photo: Artwork) =>
       latest.current.slots.some(
-        (slot) => slot && photoKey(latest.current, slot.image) === photoKey(latest.current, photo),
+        (slot) =>
+          slot && keyOfTrayPhoto(latest.current, slot.image) === keyOfTrayPhoto(latest.current, photo),
       )
     return {
       spread,
       /** Cancels a request to spread a photo whose size isn't known yet. */
-      forgetSpread: () => void spreads.current++,
+      cancelPendingSpread: () => void spreads.current++,
       toggleSpread(on: boolean) {
         const photo = photoToSpread(latest.current)
         if (!on) {
@@ -90,40 +91,42 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
         } else if (photo) void spread(photo)
         else toast('Add a photo first.')
       },
-      clickPhoto(photo: Artwork) {
-        if (!isSpread(latest.current)) change((current) => clickPhoto(current, photo))
+      togglePhoto(photo: Artwork) {
+        if (!hasSpreadPhoto(latest.current)) change((current) => togglePhoto(current, photo))
         else if (!isShown(photo)) void spread(photo)
       },
-      dropPhoto(photo: Artwork, place: number) {
-        if (isSpread(latest.current)) void spread(photo)
-        else change((current) => placePhoto(current, photo, place))
+      dropPhoto(photo: Artwork, slotIndex: number) {
+        if (hasSpreadPhoto(latest.current)) void spread(photo)
+        else change((current) => placePhoto(current, photo, slotIndex))
       },
       dropSlot: (from: number, to: number) =>
         change((current) =>
-          isSpread(current) ? current : { ...swapSlots(current, from, to), selected: to },
+          hasSpreadPhoto(current) ? current : { ...swapSlots(current, from, to), selected: to },
         ),
       async addFromDisk() {
         const paths = await pickPhotos()
         const known = new Set(latest.current.tray.map(({ localPath }) => localPath))
-        const [first, ...others] = paths.filter((path) => !known.has(path)).map((path) => photoOfFile(path))
+        const [first, ...others] = paths
+          .filter((path) => !known.has(path))
+          .map((path) => artworkOfPhotoFile(path))
         if (first) {
           change((current) => addPhotos(current, [first, ...others]))
-          if (isSpread(latest.current)) void spread(first)
+          if (hasSpreadPhoto(latest.current)) void spread(first)
         } else if (paths.length > 0) toast('Those photos are already in this collage.')
       },
-      clickSlot: (place: number) => change((current) => clickSlot(current, place)),
-      emptySlot: (place: number) => change((current) => emptySlot(current, place)),
-      toggleSwap: (place: number) => change((current) => toggleSwap(current, place)),
+      selectOrSwapSlot: (slotIndex: number) => change((current) => selectOrSwapSlot(current, slotIndex)),
+      clearSlot: (slotIndex: number) => change((current) => clearSlot(current, slotIndex)),
+      toggleSwap: (slotIndex: number) => change((current) => toggleSwap(current, slotIndex)),
       cancelSwap: () => change(cancelSwap),
-      crop: (place: number, { cropPct, imageSize }: ChosenCrop) =>
-        change((current) => cropSlot(current, place, { cropPct, imageSize })),
+      setSlotCrop: (slotIndex: number, { cropPct, imageSize }: ChosenCrop) =>
+        change((current) => setSlotCrop(current, slotIndex, { cropPct, imageSize })),
       chooseTemplate: (id: string) => change((current) => chooseTemplate(current, id)),
       changeSettings: (patch: Partial<CollageSettings>) =>
         change((current) => changeSettings(current, patch)),
       changeMat: (next: (mat: MatSettings) => MatSettings) =>
         change((current) => changeMat(current, orientation, next)),
       /** Begins a drag. The returned function moves the divider by the distance from the start of the drag. */
-      holdDivider(divider: DividerName) {
+      beginDividerDrag(divider: DividerName) {
         const begun = latest.current.settings
         return (share: number) => change((current) => moveDivider(current, divider, share, begun))
       },
@@ -148,7 +151,7 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
     }
     return () => {
       isOpen = false
-      actions.forgetSpread()
+      actions.cancelPendingSpread()
     }
   }, [change, opened, toSpread, saved])
 

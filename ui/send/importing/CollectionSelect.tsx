@@ -2,7 +2,7 @@ import { defaultCollection } from '../../collections/libraryRecords'
 import { Select } from '../../parts/Select'
 import { tooltipWhenCut } from '../../parts/Tooltip'
 import { Button } from '../../parts/Button'
-import type { Staging } from './useStaging'
+import type { Staging } from './useSaveAndSendChoice'
 import styles from './CollectionSelect.module.css'
 
 /** The choice of the collection for the pictures. Shows nothing if there are no collections. */

@@ -1,5 +1,5 @@
 import type { WindowTv } from '../../window/savedTvs'
-import { Chooser } from './Chooser'
+import { SinglePictureDialog } from './SinglePictureDialog'
 import { ImportScreen } from './ImportScreen'
 import type { StagedFile } from './stagedFiles'
 import type { StagingChoice } from './stagingChoice'
@@ -29,5 +29,9 @@ export interface ImageStagingProps {
 /** Asks where pictures are saved and sent. For photos from this computer, it also asks how they are framed. */
 export function ImageStaging({ isOpen, files = [], ...rest }: ImageStagingProps) {
   if (!isOpen) return null
-  return files.length > 0 ? <ImportScreen {...rest} isOpen files={files} /> : <Chooser {...rest} isOpen />
+  return files.length > 0 ? (
+    <ImportScreen {...rest} isOpen files={files} />
+  ) : (
+    <SinglePictureDialog {...rest} isOpen />
+  )
 }

@@ -16,14 +16,14 @@ import { FullDialog } from '../../parts/FullDialog'
 import { tvOrientationOr } from '../../tv/sendTarget'
 import { GuestNote } from './CollectionSelect'
 import type { ImageStagingProps } from './ImageStaging'
-import { ImportFoot } from './ImportFoot'
+import { ImportFooter } from './ImportFooter'
 import { importSettings, mostColumns } from './importSettings'
-import { fitsText } from './reviews'
+import { alreadyFitsText } from './photoReviews'
 import { StagingTile } from './StagingTile'
 import type { StagedFile } from './stagedFiles'
-import { useStagedPhotos, type StagedPhoto } from './useStagedPhotos'
-import { useStaging } from './useStaging'
-import { useStagingTarget } from './useStagingTarget'
+import { useImportedPhotos, type StagedPhoto } from './useImportedPhotos'
+import { useSaveAndSendChoice } from './useSaveAndSendChoice'
+import { useChosenOrSuggestedTv } from './useChosenOrSuggestedTv'
 import styles from './ImportScreen.module.css'
 
 type ImportScreenProps = ImageStagingProps & { files: readonly StagedFile[] }
@@ -36,9 +36,9 @@ export function ImportScreen(props: ImportScreenProps) {
   const { files, onClose, onRemoveFile, onSelectCollage, tempOnlyTvSend = false } = props
   const appOrientation = useStoreState((state) => state.orientationMode.value)
   const isGuest = useStoreState(isStoreBuildGuest)
-  const target = useStagingTarget(props.tv)
+  const target = useChosenOrSuggestedTv(props.tv)
   const orientationMode = tvOrientationOr(target.tv, appOrientation)
-  const { photos, areShaped, fit, chooseFit, toggleTooSmall, edit, dropEdits } = useStagedPhotos(
+  const { photos, areShaped, fit, chooseFit, toggleTooSmall, edit, dropEdits } = useImportedPhotos(
     files,
     orientationMode,
   )
@@ -50,7 +50,7 @@ export function ImportScreen(props: ImportScreenProps) {
   const opened = photos.find(({ file }) => file.path === openPath)
   // Photos that have just been dropped aren't among the usable ones until their size is known.
   const areMeasured = photos.every(({ review }) => review)
-  const staging = useStaging(props, target, usable, {
+  const staging = useSaveAndSendChoice(props, target, usable, {
     areShaped,
     isChanging: opened !== undefined || !areMeasured,
   })
@@ -113,7 +113,7 @@ export function ImportScreen(props: ImportScreenProps) {
             <GuestNote onSignIn={staging.signIn} />
           </div>
         )}
-        <ImportFoot
+        <ImportFooter
           staging={staging}
           count={areMeasured ? usable.length : 0}
           hidesCollections={tempOnlyTvSend}
@@ -172,7 +172,7 @@ function Summary({ photos, onDropEdits }: { photos: StagedPhoto[]; onDropEdits()
   const used = usedOf(photos)
   const skipped = photos.length - used.length
   const edited = photos.filter(({ isEdited }) => isEdited).length
-  const fits = fitsText(used.map(({ review }) => review))
+  const fits = alreadyFitsText(used.map(({ review }) => review))
   return (
     <div className={styles.summary}>
       <h1>{photos.length === 1 ? '1 photo' : `${photos.length} photos`}</h1>

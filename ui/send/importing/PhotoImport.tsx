@@ -5,12 +5,12 @@ import { useGo } from '../../window/place'
 import { useStoreActions, useStoreState } from '../../store/appStore'
 import type { ImportRequest } from '../../collections/store/userCollections'
 import { toUserMessage } from '../../window/toUserMessage'
-import { photoOfFile } from '../collage/collagePictures'
-import type { CollageEntryState } from '../collage/openCollage'
+import { artworkOfPhotoFile } from '../collage/collagePictures'
+import type { CollageEntryState } from '../collage/initialCollage'
 import { useSingleSend } from '../sending/useSingleSend'
 import { ImageStaging } from './ImageStaging'
 import { importPhotos } from './importPhotos'
-import { deleteCopies, toStagedFile, type StagedFile } from './stagedFiles'
+import { deleteTempCopies, toStagedFile, type StagedFile } from './stagedFiles'
 import type { StagingChoice } from './stagingChoice'
 
 interface Staged {
@@ -56,13 +56,13 @@ export function PhotoImport() {
 
   const removeFile = (index: number) => {
     if (!staged) return
-    deleteCopies([staged.files[index]!])
+    deleteTempCopies([staged.files[index]!])
     const files = staged.files.toSpliced(index, 1)
     setStaged(files.length > 0 ? { ...staged, files } : null)
   }
   const handOn = (files: readonly StagedFile[] = []) => {
     const used = new Set(files.map(({ path }) => path))
-    deleteCopies(staged?.files.filter(({ path }) => !used.has(path)))
+    deleteTempCopies(staged?.files.filter(({ path }) => !used.has(path)))
     setStaged(null)
   }
   const start = (choice: StagingChoice) => {
@@ -70,7 +70,7 @@ export function PhotoImport() {
     handOn(choice.files)
   }
   const combine = (files: StagedFile[]) => {
-    const images = files.map(({ path, name }) => photoOfFile(path, name))
+    const images = files.map(({ path, name }) => artworkOfPhotoFile(path, name))
     go('/collage', { state: { images, spread: images.length === 1 } satisfies CollageEntryState })
     handOn(files)
   }
@@ -85,7 +85,7 @@ export function PhotoImport() {
       onSelectAuto={start}
       onSelectCollage={combine}
       onClose={() => {
-        deleteCopies(staged?.files)
+        deleteTempCopies(staged?.files)
         setStaged(null)
       }}
     />

@@ -11,7 +11,7 @@ import { resolveAdjustment, type ImageAdjustment } from '../framing/adjustment'
 import { cropPctToRect } from '../framing/framing'
 import { estimateOutputSharpness, sharpnessOpening, stretchTooltip } from '../framing/outputSharpness'
 import { TvComposer } from '../framing/TvComposer'
-import { cannotOpen, type PhotoReview } from './reviews'
+import { cannotOpen, type PhotoReview } from './photoReviews'
 import type { StagedFile } from './stagedFiles'
 import styles from './StagingTile.module.css'
 

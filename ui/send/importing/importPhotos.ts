@@ -3,7 +3,7 @@ import { renderAdjusted, renderAutomatically } from '../framing/crop/renderAdjus
 import { frameAndSendOrSave } from '../sending/frameAndSendOrSave'
 import { sendOrSaveImportedPhotos } from '../sending/sendOrSaveBatch'
 import type { useSingleSend } from '../sending/useSingleSend'
-import { deleteCopies, type StagedFile } from './stagedFiles'
+import { deleteTempCopies, type StagedFile } from './stagedFiles'
 import type { StagingChoice } from './stagingChoice'
 
 /** Makes the photos of an import as the user has framed them, and saves or sends them. */
@@ -16,7 +16,7 @@ export async function importPhotos(
   if (image && others.length === 0) {
     await withSendCard((card) => frameAndSendOrSave({ image, adjustment, tv, collection }, card))
   } else await sendOrSaveImportedPhotos({ photos, tv, collection })
-  deleteCopies(files)
+  deleteTempCopies(files)
 }
 
 function toPhoto(file: StagedFile, index: number) {

@@ -21,7 +21,7 @@ export const toStagedFile = (path: string, name = fileNameOf(path)): StagedFile 
 })
 
 /** Deletes the temp copies of an import. The user's own files are kept. */
-export function deleteCopies(files: readonly ImportedFile[] | null | undefined): void {
+export function deleteTempCopies(files: readonly ImportedFile[] | null | undefined): void {
   for (const { isCopy, path } of files ?? []) {
     if (!isCopy) continue
     hostBridge.file

@@ -13,7 +13,7 @@ import { PlaceProvider } from '../../window/place'
 import { appStore } from '../../store/appStore'
 import { ImageStaging, type ImageStagingProps } from './ImageStaging'
 import { PhotoImport } from './PhotoImport'
-import { fitsText, type PhotoReview } from './reviews'
+import { alreadyFitsText, type PhotoReview } from './photoReviews'
 import { toStagedFile } from './stagedFiles'
 import type { StagingChoice } from './stagingChoice'
 
@@ -221,7 +221,7 @@ test.each([
   [['ready', 'needs_crop'], '1 already fit the screen'],
   [['needs_crop'], null],
 ])('the header for photos with the reviews %s says: %s', (reviews, text) => {
-  expect(fitsText(reviews.map((status) => ({ status }) as PhotoReview))).toBe(text)
+  expect(alreadyFitsText(reviews.map((status) => ({ status }) as PhotoReview))).toBe(text)
 })
 
 test('photos that are dropped during an import join it, and it can’t be sent without them', async () => {

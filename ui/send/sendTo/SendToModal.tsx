@@ -8,8 +8,8 @@ import { useTvLiveStates, type TvLiveStates } from '../../tv/useTvLiveStates'
 import { SingleTvIcon, WallIcon } from '../../parts/WallIcon'
 import { type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../store/appStore'
-import { nowhere, presenceOn } from './presence'
-import { canHangOnWall, sendToPlaces, type SendToRequest } from './sendTo'
+import { noPresences, presenceOn } from './presence'
+import { canHangOnWall, groupSendTargets, type SendToRequest } from './sendTo'
 import styles from './SendToModal.module.css'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
@@ -38,7 +38,7 @@ function SendToPanel({ request, onChooseTv, onChooseWall }: SendToPanelProps) {
   const savedWalls = useStoreState((state) => state.walls.items)
   const primaryKey = useStoreState((state) => state.primaryTvKey.value)
   const liveStates = useTvLiveStates({ withArt: false })
-  const { loose, walls } = sendToPlaces(saved, savedWalls, primaryKey)
+  const { loose, walls } = groupSendTargets(saved, savedWalls, primaryKey)
   const isWallOffered = canHangOnWall(images)
 
   const rows = (tvs: WindowTv[]) =>
@@ -79,7 +79,7 @@ function SendToPanel({ request, onChooseTv, onChooseWall }: SendToPanelProps) {
 }
 
 function usePresences({ presences }: SendToRequest) {
-  const [known, setKnown] = useState(nowhere)
+  const [known, setKnown] = useState(noPresences)
   useEffect(() => {
     let isCurrent = true
     void presences.then((found) => isCurrent && setKnown(found))

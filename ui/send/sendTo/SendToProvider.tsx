@@ -6,8 +6,8 @@ import type { WindowTv } from '../../window/savedTvs'
 import { useStore } from '../../store/appStore'
 import { announceSendResults } from '../sending/sendResults'
 import { AlreadyOnTvPrompt, type AlreadyOnTv } from './AlreadyOnTvPrompt'
-import { lookUpPresence, presenceOn } from './presence'
-import { canHangOnWall, SendToContext, sendToPlaces, type OpenSendTo, type SendToRequest } from './sendTo'
+import { findTvsWithArtwork, presenceOn } from './presence'
+import { canHangOnWall, SendToContext, groupSendTargets, type OpenSendTo, type SendToRequest } from './sendTo'
 import { SendToModal } from './SendToModal'
 
 /** How long another click on the same artwork and TV counts as a part of a double-click. */
@@ -59,8 +59,8 @@ export function SendToProvider({ children }: { children: ReactNode }) {
       const tvs = tvManagement.selectedTVs
       if (tvs.length === 0) return void toast.error('No TVs saved. Add a TV in Settings first.')
       const isWallOffered =
-        canHangOnWall(images) && sendToPlaces(tvs, walls.items, primaryTvKey.value).walls.length > 0
-      const request: SendToRequest = { images, onSendToTv, presences: lookUpPresence(images) }
+        canHangOnWall(images) && groupSendTargets(tvs, walls.items, primaryTvKey.value).walls.length > 0
+      const request: SendToRequest = { images, onSendToTv, presences: findTvsWithArtwork(images) }
       if (tvs.length === 1 && !isWallOffered) void choose(request, tvs[0]!)
       else setRequest(request)
     },

@@ -7,14 +7,14 @@ import type { WindowTv } from '../../window/savedTvs'
 /** The TVs that already have an artwork, with any crop or mat. */
 export type Presences = ReadonlyMap<TvKey, TvPresence>
 
-export const nowhere: Presences = new Map()
+export const noPresences: Presences = new Map()
 
 /** How long a send waits for the lookup, which can take long because the host may ask a TV. */
 const lookupLimitMs = 3000
 
 /** Finds the TVs that have the artwork. Returns none for several artworks, and if the lookup fails or takes too long. */
-export async function lookUpPresence(images: readonly Artwork[]): Promise<Presences> {
-  if (images.length !== 1) return nowhere
+export async function findTvsWithArtwork(images: readonly Artwork[]): Promise<Presences> {
+  if (images.length !== 1) return noPresences
   let timer: ReturnType<typeof setTimeout> | undefined
   const limit = new Promise<never>((_, reject) => {
     timer = setTimeout(() => reject(new Error('The lookup takes too long')), lookupLimitMs)
@@ -23,7 +23,7 @@ export async function lookUpPresence(images: readonly Artwork[]): Promise<Presen
     const [presence] = await Promise.race([hostBridge.tvTracking.getSourcePresence([...images]), limit])
     return new Map(presence?.tvs.filter(({ contentId }) => contentId).map((entry) => [entry.tvKey, entry]))
   } catch {
-    return nowhere
+    return noPresences
   } finally {
     clearTimeout(timer)
   }

@@ -22,7 +22,7 @@ export type OpenSendTo = (images: readonly (Artwork | null | undefined)[], optio
 export const SendToContext = createContext<OpenSendTo>(() => {})
 
 /** The saved TVs, grouped by wall. Walls without a saved TV are left out. */
-export function sendToPlaces(tvs: readonly WindowTv[], walls: readonly Wall[], primaryKey: TvKey | null) {
+export function groupSendTargets(tvs: readonly WindowTv[], walls: readonly Wall[], primaryKey: TvKey | null) {
   const groups = groupTvs(tvs, walls, primaryKey)
   return { ...groups, walls: groups.walls.filter(({ tvs }) => tvs.length > 0) }
 }

@@ -9,7 +9,7 @@ import {
   toCollageSourceImage,
 } from '../../../shared/collageLayouts'
 import { createDefaultMatSettings } from '../../../shared/frameMatting'
-import { layOutPhotos, type Collage } from './collage'
+import { placePhotosInSlots, type Collage } from './collage'
 import { collageImageKey } from './collagePictures'
 
 /** The router state with which a screen opens "/collage". */
@@ -31,7 +31,7 @@ export interface SavedCollage {
   image: Artwork
 }
 
-interface OpenedCollage {
+interface InitialCollage {
   collage: Collage
   /** The photo that will be spread over all openings once its size is known. */
   toSpread: Artwork | null
@@ -39,7 +39,7 @@ interface OpenedCollage {
   saved: SavedCollage | null
 }
 
-export function openCollage(entry: CollageEntryState | null, orientation: Orientation): OpenedCollage {
+export function initialCollage(entry: CollageEntryState | null, orientation: Orientation): InitialCollage {
   const { images = [], placed, spread = false, edit } = entry ?? {}
   const reopened = edit && collageRecipeToEditorState(edit.recipe, orientation)
   if (reopened) {
@@ -58,7 +58,7 @@ export function openCollage(entry: CollageEntryState | null, orientation: Orient
   })
   // Until the size of the photo to spread is known, every opening shows the middle of that photo.
   const photos = toSpread ? Array.from({ length: MAX_COLLAGE_CELLS }, () => toSpread) : laidOut
-  const slots = layOutPhotos(photos, settings.templateId)
+  const slots = placePhotosInSlots(photos, settings.templateId)
   return { collage: { tray, slots, settings, selected: 0, swapping: null }, toSpread, saved: null }
 }
 

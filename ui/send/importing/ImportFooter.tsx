@@ -8,8 +8,8 @@ import { AddTvModal } from '../../tv/adding/AddTvModal'
 import { reachTv } from '../../tv/reachTv'
 import { TvSelectModal } from '../sending/TvSelectModal'
 import { CollectionSelect } from './CollectionSelect'
-import type { Staging } from './useStaging'
-import styles from './ImportFoot.module.css'
+import type { Staging } from './useSaveAndSendChoice'
+import styles from './ImportFooter.module.css'
 
 interface ImportFootProps {
   staging: Staging
@@ -20,7 +20,7 @@ interface ImportFootProps {
 }
 
 /** The choice of collection and TV, and the buttons that save and send the photos. */
-export function ImportFoot({ staging, count, hidesCollections, onCollage }: ImportFootProps) {
+export function ImportFooter({ staging, count, hidesCollections, onCollage }: ImportFootProps) {
   const { target, isConnecting, canCollect, canSave, canSend, hasCollections, isLoading, choose } = staging
   if (!canCollect) {
     return (

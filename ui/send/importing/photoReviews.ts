@@ -32,7 +32,7 @@ export const isSkipped = (review: PhotoReview | undefined, isIncludedAnyway: boo
   cannotOpen(review) || (review?.status === 'too_small' && !isIncludedAnyway)
 
 /** How a photo will be framed. Null if the photo can't be read or its size isn't known yet. */
-export function adjustmentOf(
+export function adjustmentOfPhoto(
   { path }: StagedFile,
   { width, height }: Partial<Size>,
   orientationMode: Orientation,
@@ -48,7 +48,7 @@ export function adjustmentOf(
 }
 
 /** The text in the header about photos that already have the aspect ratio of the screen. */
-export function fitsText(reviews: readonly (PhotoReview | undefined)[]): string | null {
+export function alreadyFitsText(reviews: readonly (PhotoReview | undefined)[]): string | null {
   const ready = reviews.filter((review) => review?.status === 'ready').length
   if (ready === 0) return null
   if (ready < reviews.length) return `${ready} already fit the screen`

@@ -7,7 +7,7 @@ import type { Collage } from './collage'
  * Updates the paths of library photos in a collage. The paths change if the library is moved, and at the first
  * sign-in. The photos are found by their ids, which stay the same.
  */
-export function findLibraryPhotos(
+export function updateLibraryPaths(
   collage: Collage,
   collections: ReadonlyArray<Pick<UserCollection, 'localArtifacts'>>,
 ): Collage {

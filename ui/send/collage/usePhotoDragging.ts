@@ -7,7 +7,7 @@ import {
   type DragEndEvent,
   type DragOverEvent,
 } from '@dnd-kit/core'
-import { slotUnderPointer, type Drag, type Dragged } from './dragging'
+import { slotUnderPointer, type Drag, type Dragged } from './collageAfterDrop'
 import type { CollageActions } from './useCollage'
 
 const placeBelow = ({ over }: DragOverEvent | DragEndEvent) =>
@@ -17,7 +17,7 @@ const placeBelow = ({ over }: DragOverEvent | DragEndEvent) =>
 const pointerOptions = { activationConstraint: { distance: 6 } }
 
 /** Lets the user drag photos from the tray into slots, and from one slot to another. */
-export function useDragging(actions: CollageActions) {
+export function usePhotoDragging(actions: CollageActions) {
   const [drag, setDrag] = useState<Drag | null>(null)
   const sensors = useSensors(useSensor(PointerSensor, pointerOptions))
   const context: DndContextProps = {
@@ -31,9 +31,9 @@ export function useDragging(actions: CollageActions) {
     onDragOver: (event) => setDrag((current) => current && { ...current, over: placeBelow(event) }),
     onDragEnd(event) {
       const dragged = event.active.data.current as Dragged
-      const place = placeBelow(event)
-      if (place !== null && dragged.from === undefined) actions.dropPhoto(dragged.photo, place)
-      else if (place !== null && dragged.from !== undefined) actions.dropSlot(dragged.from, place)
+      const slotIndex = placeBelow(event)
+      if (slotIndex !== null && dragged.from === undefined) actions.dropPhoto(dragged.photo, slotIndex)
+      else if (slotIndex !== null && dragged.from !== undefined) actions.dropSlot(dragged.from, slotIndex)
       setDrag(null)
     },
     onDragCancel: () => setDrag(null),

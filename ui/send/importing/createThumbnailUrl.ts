@@ -1,7 +1,7 @@
 import { hostBridge } from '../../bridge'
 
 /** A small copy of a picture file as a data URL. The host makes it. */
-export async function thumbnailUrl(filePath: string, maxEdge: number): Promise<string> {
+export async function createThumbnailUrl(filePath: string, maxEdge: number): Promise<string> {
   return toJpegUrl(await hostBridge.image.createThumbnail(filePath, maxEdge))
 }
 

@@ -2,35 +2,35 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { getCollageCanvasAspectRatio, getCollageCellAspectRatio } from '../../../shared/collageLayouts'
-import { isSpread, collageForOrientation, type Collage } from './collage'
+import { hasSpreadPhoto, adaptCollageToOrientation, type Collage } from './collage'
 import type { CroppedPhoto } from './CollageCropModal'
 import { measureImageSize } from './collagePictures'
 import type { ChosenCrop, CollageActions } from './useCollage'
 
 /** Opens the crop dialog for the photo in a slot, or for the photo that is spread over all slots. */
-export function useCropping(collage: Collage, orientation: Orientation, actions: CollageActions) {
+export function useSlotCropDialog(collage: Collage, orientation: Orientation, actions: CollageActions) {
   const [cropped, setCropped] = useState<(CroppedPhoto & { place: number | null }) | null>(null)
   const latest = useRef({ collage, orientation })
   useEffect(() => {
     latest.current = { collage, orientation }
   })
 
-  const open = useCallback(async (place: number) => {
+  const open = useCallback(async (slotIndex: number) => {
     const { collage, orientation } = latest.current
-    const isWhole = isSpread(collage)
-    const slot = isWhole ? collage.slots.find(Boolean) : collage.slots[place]
+    const isWhole = hasSpreadPhoto(collage)
+    const slot = isWhole ? collage.slots.find(Boolean) : collage.slots[slotIndex]
     if (!slot) return
     const imageSize = slot.imageSize ?? (await measureImageSize(slot.image))
     if (!imageSize) return void toast.error("Couldn't open this photo for cropping.")
-    const { settings } = collageForOrientation(collage, orientation)
+    const { settings } = adaptCollageToOrientation(collage, orientation)
     setCropped({
-      place: isWhole ? null : place,
+      place: isWhole ? null : slotIndex,
       photo: slot.image,
       imageSize,
       cropPct: isWhole ? (settings.span?.cropPct ?? null) : slot.cropPct,
       aspect: isWhole
         ? getCollageCanvasAspectRatio(orientation)
-        : getCollageCellAspectRatio(place, orientation, settings),
+        : getCollageCellAspectRatio(slotIndex, orientation, settings),
     })
   }, [])
 
@@ -38,7 +38,7 @@ export function useCropping(collage: Collage, orientation: Orientation, actions:
   const apply = (chosen: ChosenCrop) => {
     if (!cropped) return
     if (cropped.place === null) void actions.spread(cropped.photo, chosen)
-    else actions.crop(cropped.place, chosen)
+    else actions.setSlotCrop(cropped.place, chosen)
     close()
   }
   return { cropped, open, apply, close }

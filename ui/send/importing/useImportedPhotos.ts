@@ -7,9 +7,16 @@ import { hostBridge } from '../../bridge'
 import { toUserMessage } from '../../window/toUserMessage'
 import type { ImageAdjustment, ImportFit } from '../framing/adjustment'
 import { readInitialMat } from '../framing/mat/readInitialMat'
-import { thumbnailUrl } from './photoFiles'
+import { createThumbnailUrl } from './createThumbnailUrl'
 import { importSettings } from './importSettings'
-import { adjustmentOf, cannotOpen, isSkipped, reviewPhoto, type ByPath, type Measured } from './reviews'
+import {
+  adjustmentOfPhoto,
+  cannotOpen,
+  isSkipped,
+  reviewPhoto,
+  type ByPath,
+  type Measured,
+} from './photoReviews'
 import type { StagedFile } from './stagedFiles'
 
 const previewEdgePx = 640
@@ -18,7 +25,7 @@ const photosAtOnce = 4
 /**
  * Finds out for each photo of an import whether it can be used and how it will be framed, and keeps the user's changes.
  */
-export function useStagedPhotos(files: readonly StagedFile[], orientationMode: Orientation) {
+export function useImportedPhotos(files: readonly StagedFile[], orientationMode: Orientation) {
   const sizes = useSizes(files)
   const { previews, coverCrops } = usePreviews(files, sizes, orientationMode)
   const [fit, setFit] = useState(importSettings.fit)
@@ -45,7 +52,7 @@ export function useStagedPhotos(files: readonly StagedFile[], orientationMode: O
           isSkipped: isSkipped(review, isIncludedAnyway),
           isEdited: file.path in edits,
           preview: previews[file.path] ?? null,
-          adjustment: adjustmentOf(file, review ?? {}, orientationMode, {
+          adjustment: adjustmentOfPhoto(file, review ?? {}, orientationMode, {
             edits,
             fit,
             matSettings,
@@ -84,7 +91,7 @@ export function useStagedPhotos(files: readonly StagedFile[], orientationMode: O
   return { photos, areShaped, fit, ...actions }
 }
 
-export type StagedPhoto = ReturnType<typeof useStagedPhotos>['photos'][number]
+export type StagedPhoto = ReturnType<typeof useImportedPhotos>['photos'][number]
 
 /**
  * The sizes of the photos, or why they can't be opened. All sizes are set at once, so that the numbers in the
@@ -138,7 +145,7 @@ function usePreviews(files: readonly StagedFile[], sizes: ByPath<Measured>, orie
     const readable = files.filter(({ path }) => sizes[path] && 'width' in sizes[path])
     void mapConcurrently(photosAtOnce, readable, async ({ path, thumbnail }) => {
       if (isNew(path)) {
-        const preview = await thumbnailUrl(path, previewEdgePx).catch(() => thumbnail)
+        const preview = await createThumbnailUrl(path, previewEdgePx).catch(() => thumbnail)
         setPreviews((known) => ({ ...known, [path]: preview }))
       }
       const key = cropKey(path, orientationMode)

@@ -9,13 +9,13 @@ import { tooltip } from '../../parts/Tooltip'
 import { useStoreState } from '../../store/appStore'
 import { CollectionSelect, GuestNote } from './CollectionSelect'
 import type { ImageStagingProps } from './ImageStaging'
-import { useStaging, type Staging } from './useStaging'
-import { useStagingTarget } from './useStagingTarget'
-import styles from './Chooser.module.css'
+import { useSaveAndSendChoice, type Staging } from './useSaveAndSendChoice'
+import { useChosenOrSuggestedTv } from './useChosenOrSuggestedTv'
+import styles from './SinglePictureDialog.module.css'
 
 /** The dialog for one catalogue picture: which collection it is saved in, and which TV it is sent to. */
-export function Chooser(props: ImageStagingProps) {
-  const staging = useStaging(props, useStagingTarget(props.tv), null)
+export function SinglePictureDialog(props: ImageStagingProps) {
+  const staging = useSaveAndSendChoice(props, useChosenOrSuggestedTv(props.tv), null)
   const isGuest = useStoreState(isStoreBuildGuest)
   const { form, canCollect, canSend } = staging
   const isSendOnly = Boolean(props.tempOnlyTvSend)

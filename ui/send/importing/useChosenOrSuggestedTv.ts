@@ -24,7 +24,7 @@ const isConnecting = (state: TvConnectionState | undefined) =>
  * suggestion stays the same if the window opens another TV. It changes if the user chooses another TV or removes this
  * one.
  */
-export function useStagingTarget(given: WindowTv | null = null): StagingTarget {
+export function useChosenOrSuggestedTv(given: WindowTv | null = null): StagingTarget {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const { value: lastKey } = useStoreState((state) => state.sendTargetTvKey)
   const setLastKey = useStoreActions((actions) => actions.sendTargetTvKey.set)

@@ -16,7 +16,7 @@ import type { ImageStagingProps } from './ImageStaging'
 import { importSettings } from './importSettings'
 import type { StagedFile } from './stagedFiles'
 import type { StagingChoice } from './stagingChoice'
-import type { StagingTarget } from './useStagingTarget'
+import type { StagingTarget } from './useChosenOrSuggestedTv'
 
 interface Wish {
   sendToTv: boolean
@@ -28,7 +28,7 @@ interface Wish {
  * The logic that the dialog for one picture and the screen for an import share: the collections to choose from, the TV,
  * and what the buttons do. `photos` are the usable photos of an import, or null for one picture.
  */
-export function useStaging(
+export function useSaveAndSendChoice(
   {
     tv: given,
     onlySaves = false,
@@ -176,7 +176,7 @@ export function useStaging(
   }
 }
 
-export type Staging = ReturnType<typeof useStaging>
+export type Staging = ReturnType<typeof useSaveAndSendChoice>
 
 /**
  * Whether photos can be added to the collection. False for published collections, which contain only catalogue art, and

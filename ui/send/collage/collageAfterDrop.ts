@@ -1,6 +1,6 @@
 import type { CollisionDetection } from '@dnd-kit/core'
 import type { Artwork } from '../../../shared/artwork'
-import { isSpread, placePhoto, swapSlots, type Collage } from './collage'
+import { hasSpreadPhoto, placePhoto, swapSlots, type Collage } from './collage'
 
 /** The dragged photo. `from` is its slot, unless it comes from the tray. */
 export type Dragged = { photo: Artwork; from?: undefined } | { photo: Artwork; from: number }
@@ -12,8 +12,8 @@ export interface Drag {
 }
 
 /** The collage as it would look if the user dropped the photo now. Unchanged if a photo is spread over all openings. */
-export function previewDrop(collage: Collage, drag: Drag | null): Collage {
-  if (!drag || drag.over === null || isSpread(collage)) return collage
+export function collageAfterDrop(collage: Collage, drag: Drag | null): Collage {
+  if (!drag || drag.over === null || hasSpreadPhoto(collage)) return collage
   const { dragged, over } = drag
   return dragged.from === undefined
     ? placePhoto(collage, dragged.photo, over)

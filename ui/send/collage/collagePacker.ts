@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { photoKey, type Collage } from './collage'
+import { keyOfTrayPhoto, type Collage } from './collage'
 import { collageImageKey } from './collagePictures'
 import type { CollageSlot } from './collageSlots'
 
@@ -11,7 +11,7 @@ interface PackedCollage extends Omit<Collage, 'tray' | 'slots'> {
 }
 
 /** Converts a layout for the storage and back. `opened` is the layout with which the editor was opened. */
-export const packedBeside = (opened: Pick<Collage, 'tray'>) => ({
+export const collagePacker = (opened: Pick<Collage, 'tray'>) => ({
   pack(collage: Collage): PackedCollage {
     const { tray, slots, ...others } = collage
     const keys = tray.map(collageImageKey)
@@ -21,7 +21,7 @@ export const packedBeside = (opened: Pick<Collage, 'tray'>) => ({
       slots: slots.map((slot) => {
         if (!slot) return null
         const { image, ...crop } = slot
-        return { ...crop, photo: keys.indexOf(photoKey(collage, image)) }
+        return { ...crop, photo: keys.indexOf(keyOfTrayPhoto(collage, image)) }
       }),
     }
   },

@@ -5,7 +5,7 @@ import { getCollectionDisplayImages } from '../../collections/collectionDisplayI
 import { appStore } from '../../store/appStore'
 import { deleteTempPictureOnceHidden } from '../sending/deleteTempPictureOnceHidden'
 import type { Collage } from './collage'
-import { recipeOf, renderEditorCollage } from './renderCollage'
+import { collageRecipeAndKey, renderEditorCollage } from './renderCollage'
 
 /**
  * The new versions of replaced collages. The same collage can be open at several places in the history. After it was
@@ -18,7 +18,7 @@ const newVersions = new Map<string, Artwork>()
  * it removes the old one, so that nothing is lost. If the removal fails, calling the function again doesn't add a second
  * copy. The function returns the new entry, or null if the collection doesn't list it yet.
  */
-export function replaceSavedCollage(collectionId: string, image: Artwork) {
+export function createCollageReplacer(collectionId: string, image: Artwork) {
   let outdated = [image]
   const removed: Artwork[] = []
   let addedKey: string | null = null
@@ -34,7 +34,7 @@ export function replaceSavedCollage(collectionId: string, image: Artwork) {
     tell: (step: string) => void,
   ): Promise<Artwork | null> => {
     const { addImageThunk, removeImageThunk } = appStore.getActions().userCollections
-    const { variantKey } = recipeOf(shown, orientation)
+    const { variantKey } = collageRecipeAndKey(shown, orientation)
 
     if (variantKey === null || variantKey !== addedKey) {
       const earlier = addedKey && findByKey(collectionId, addedKey, outdated)

@@ -16,21 +16,21 @@ import { announceSendResults } from '../sending/sendResults'
 import { deleteTempPictureOnceHidden } from '../sending/deleteTempPictureOnceHidden'
 import { useSingleSend } from '../sending/useSingleSend'
 import { useSendTo } from '../sendTo/useSendTo'
-import { collageForOrientation, type Collage } from './collage'
-import { collageArtwork, renderEditorCollage } from './renderCollage'
-import { replaceSavedCollage } from './replaceSavedCollage'
-import type { SavedCollage } from './openCollage'
+import { adaptCollageToOrientation, type Collage } from './collage'
+import { createCollageArtwork, renderEditorCollage } from './renderCollage'
+import { createCollageReplacer } from './createCollageReplacer'
+import type { SavedCollage } from './initialCollage'
 import type { useCollage } from './useCollage'
 
 export type CollageTask = 'send' | 'save' | 'update'
 
 /** Sends a collage to a TV, saves it in a collection, or replaces a saved collage by it. */
-export function useCollageWork(
+export function useSendOrSaveCollage(
   collage: Collage,
   orientation: Orientation,
   { saved, finish, keepSaved }: Pick<ReturnType<typeof useCollage>, 'saved' | 'finish' | 'keepSaved'>,
 ) {
-  const shown = collageForOrientation(collage, orientation)
+  const shown = adaptCollageToOrientation(collage, orientation)
   const { openSendTo } = useSendTo()
   const { sendPreparedImageToTV } = useSingleSend()
   const [task, setTask] = useState<CollageTask | null>(null)
@@ -68,7 +68,7 @@ export function useCollageWork(
         const hangs = tvOrientationOr(tv, orientation)
         const { imagePath, artwork } = await renderEditorCollage(
           // The user may have changed the collage while the TV was chosen and asked whether it has it.
-          collageForOrientation(latest.current, hangs),
+          adaptCollageToOrientation(latest.current, hangs),
           hangs,
           setStep,
         )
@@ -82,7 +82,8 @@ export function useCollageWork(
         }
       }),
     )
-  const send = () => openSendTo([collageArtwork(shown, orientation)], { onSendToTv: (_, tv) => sendTo(tv) })
+  const send = () =>
+    openSendTo([createCollageArtwork(shown, orientation)], { onSendToTv: (_, tv) => sendTo(tv) })
 
   const save = () =>
     run('save', null, async () => {
@@ -92,7 +93,7 @@ export function useCollageWork(
     })
 
   const [replace] = useState(() =>
-    saved?.collectionId ? replaceSavedCollage(saved.collectionId, saved.image) : null,
+    saved?.collectionId ? createCollageReplacer(saved.collectionId, saved.image) : null,
   )
   const update = () =>
     run('update', null, async () => {
