@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { SyncCollectionStep } from '../../shared/bridge/automations'
 import type { Host } from '../host'
-import { applyCollectionToConnectedTv } from '../sending/collectionSync/collectionSync'
+import { syncCollectionToTv } from '../sending/collectionSync/collectionSync'
 import type { OneTvRun } from './stepRuns'
 import { tvKeyOf } from '../../shared/tvKeys'
 
@@ -32,7 +32,7 @@ export async function syncCollection({ host, tv }: OneTvRun, params: SyncCollect
     remoteImages,
   }
   await otherSyncEnded(host)
-  const status = await applyCollectionToConnectedTv(host, request, () => host.tvConnections.reach(tv))
+  const status = await syncCollectionToTv(host, request, () => host.tvConnections.reach(tv))
   if (status.state === 'completed') return status
   // If a sync was stopped or lost its TV, the run must fail. Otherwise, a one-time automation would count as completed.
   const reason = status.state === 'failed' ? 'Some images failed to sync to the TV.' : 'The sync was stopped.'

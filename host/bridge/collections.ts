@@ -5,7 +5,7 @@ import type {
   LibraryAccessMissing,
 } from '../../shared/bridge/library'
 import type { Host } from '../host'
-import { applyCollectionToConnectedTv } from '../sending/collectionSync/collectionSync'
+import { syncCollectionToTv } from '../sending/collectionSync/collectionSync'
 import { simulateCollectionTvSync } from '../sending/collectionSync/simulatedSync'
 import type { Handlers } from './registry'
 import { reachTv } from './tvConnection'
@@ -86,7 +86,7 @@ export const collectionsHandlers = (host: Host): Handlers => {
     'collections.picturesChanged': (_context, collectionId, remoteImages) =>
       collectionSyncRuns.picturesChanged(collectionId, remoteImages),
     'collections.applyCollectionToConnectedTv': (context, request) =>
-      applyCollectionToConnectedTv(host, request, (tv) => reachTv(host, context, tv)),
+      syncCollectionToTv(host, request, (tv) => reachTv(host, context, tv)),
     'collections.simulateCollectionTvSync': (_context, request) => simulateCollectionTvSync(host, request),
     'collections.cancelCollectionTvSync': (_context, target) =>
       collectionSyncRuns.handleCancelCollectionTvSync(target),

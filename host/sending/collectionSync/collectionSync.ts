@@ -64,7 +64,7 @@ function clearScopeOf(
  * Sends a collection to the requested TV, which `reach` connects first. Resolves with the status, even if some pictures
  * have failed. The user can stop a sync and resume it later.
  */
-export async function applyCollectionToConnectedTv(
+export async function syncCollectionToTv(
   host: Host,
   request: CollectionSyncRequest,
   reach: (tv: TvRecord) => Promise<void>,

@@ -1,5 +1,6 @@
-import { useLayoutEffect, useMemo, useRef } from 'react'
+import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { Artwork } from '../../../shared/artwork'
+import type { TvPresence } from '../../../shared/bridge/sending'
 import { DragFrame } from '../../parts/grid/DragFrame'
 import {
   countColumns,
@@ -15,12 +16,14 @@ import type { WindowTv } from '../../window/savedTvs'
 import { ArtTile } from './ArtTile'
 import { picturesTouching } from './columnLayout'
 import { gridColumnStore } from './gridColumnStore'
+import { TvTrackingModal } from './TvTrackingModal'
 import { useColumnLayout } from './useColumnLayout'
 import { useGridColumns } from './useGridColumns'
 import { usePicturesInSight } from './usePicturesInSight'
 import { useShapes } from './useShapes'
 import { placeOf, useTileFocus } from './useTileFocus'
-import { useTiles } from './useTiles'
+import { useTileActions } from './useTileActions'
+import { useTileMarks } from './useTileMarks'
 import styles from './ArtGrid.module.css'
 
 type ForOne = (image: Artwork) => void
@@ -130,7 +133,9 @@ export function ArtGrid(props: ArtGridProps) {
     reset: () => onResetSelection?.(),
   })
 
-  const { marksOf, tvList, actions } = useTiles(props)
+  const marksOf = useTileMarks(props)
+  const [tvList, setTvList] = useState({ title: 'On Your TVs', tvs: [] as readonly TvPresence[] })
+  const actions = useTileActions(props, (tvs, title) => setTvList({ tvs, title }))
   const focus = useTileFocus(grid, keys, layout)
   const isLarge = layout.tileWidth > widestThumbnail
   return (
@@ -170,7 +175,12 @@ export function ArtGrid(props: ArtGridProps) {
         })}
         <DragFrame ref={frame} />
       </div>
-      {tvList}
+      <TvTrackingModal
+        isOpen={tvList.tvs.length > 0}
+        tvTargets={tvList.tvs}
+        title={tvList.title}
+        onClose={() => setTvList(({ title }) => ({ title, tvs: [] }))}
+      />
     </div>
   )
 }

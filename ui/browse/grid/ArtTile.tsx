@@ -6,6 +6,7 @@ import { isDesktopOnlyImage } from '../../collections/collectionDisplayImages'
 import type { CollectionBadge } from '../../collections/membership'
 import { previewUrlOf } from '../preview/previewUrl'
 import { ImageWithLoader } from './ImageWithLoader'
+import type { TileMarks } from './useTileMarks'
 
 export interface TileActions {
   onSelect?(event: MouseEvent, image: Artwork): void
@@ -19,7 +20,7 @@ export interface TileActions {
   onTvBadgeClick?(tvs: readonly TvPresence[], image: Artwork): void
 }
 
-interface ArtTileProps {
+interface ArtTileProps extends TileMarks {
   image: Artwork
   id: string
   url: string | null | undefined
@@ -28,9 +29,6 @@ interface ArtTileProps {
   isLarge: boolean
   selected: boolean
   note: string | null | undefined
-  badges: readonly CollectionBadge[]
-  tvs: readonly TvPresence[]
-  isDownloaded: boolean
   actions: TileActions
 }
 

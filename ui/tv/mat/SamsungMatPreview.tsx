@@ -3,7 +3,14 @@ import type { MatteColor } from '../../../shared/bridge/tv'
 import { classes } from '../../parts/classes'
 import { Picture } from '../../parts/Picture'
 import { matteColorToHex } from '../library/mattes'
-import { getMatGeometry, pictureArea, pictureInSlot, screenAspect, slotSize, type Rect } from './matGeometry'
+import {
+  getMatGeometry,
+  pictureArea,
+  pictureInSlot,
+  screenAspect,
+  slotSizeInPercent,
+  type Rect,
+} from './matGeometry'
 import { usePictureSize } from './usePictureSize'
 import styles from './SamsungMatPreview.module.css'
 
@@ -68,7 +75,7 @@ export function SamsungMatPreview({
               )}
               style={
                 {
-                  ...placed({ ...slot, ...slotSize(slot, aspect) }),
+                  ...placed({ ...slot, ...slotSizeInPercent(slot, aspect) }),
                   '--opening-stroke': geometry.openingStroke,
                 } as CSSProperties
               }

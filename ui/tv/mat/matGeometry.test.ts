@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { getMatGeometry, pictureArea, pictureInSlot, screenAspect, slotSize, type Rect } from './matGeometry'
+import {
+  getMatGeometry,
+  pictureArea,
+  pictureInSlot,
+  screenAspect,
+  slotSizeInPercent,
+  type Rect,
+} from './matGeometry'
 
 const rounded = (box: Rect | null) =>
   box && [box.x, box.y, box.width, box.height].map((value) => Math.round(value * 100) / 100 + 0)
@@ -41,7 +48,7 @@ test('the mat with three squares shows three parts of the picture, side by side 
     [34, 42],
     [34, 64],
   ])
-  const { width, height } = slotSize(upright[0]!, screenAspect(true))
+  const { width, height } = slotSizeInPercent(upright[0]!, screenAspect(true))
   expect([width, height].map((value) => value.toFixed(2))).toEqual(['28.44', '16.00'])
 })
 

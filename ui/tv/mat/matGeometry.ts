@@ -114,7 +114,7 @@ export function pictureArea({ artworkRect }: MatGeometry, picture: PictureSize |
   return rect(x, y + (height - covering) / 2, width, covering)
 }
 
-export function slotSize({ width, height, aspectRatio }: Slot, aspect: number): PictureSize {
+export function slotSizeInPercent({ width, height, aspectRatio }: Slot, aspect: number): PictureSize {
   return { width, height: aspectRatio ? (width / aspectRatio) * aspect : height }
 }
 
@@ -125,7 +125,7 @@ export function pictureInSlot(
   picture: PictureSize | null,
   aspect: number,
 ): Rect | null {
-  const size = slotSize(slot, aspect)
+  const size = slotSizeInPercent(slot, aspect)
   if (!size.width || !size.height) return null
   if (slot.independentCrop) return picture && ownCrop(slot, size, picture, aspect)
   return rect(

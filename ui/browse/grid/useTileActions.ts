@@ -1,0 +1,35 @@
+import type { Artwork } from '../../../shared/artwork'
+import type { TvPresence } from '../../../shared/bridge/sending'
+import { useStableCallbacks } from '../../parts/useStableCallbacks'
+import { useSendTo } from '../../send/sendTo/useSendTo'
+import { useGo } from '../../window/place'
+import type { ArtGridProps } from './ArtGrid'
+import type { TileActions } from './ArtTile'
+import { useGridMenu } from './useGridMenu'
+
+/**
+ * What happens when the user clicks on a tile, its buttons and its badges. `showTvs` lists the TVs that have the
+ * picture.
+ */
+export function useTileActions(
+  props: ArtGridProps,
+  showTvs: (tvs: readonly TvPresence[], title: string) => void,
+): TileActions {
+  const { pickOnly, onSendToTV } = props
+  const { chooseAndSend } = useSendTo()
+  const openMenu = useGridMenu(props)
+  const go = useGo()
+  return useStableCallbacks({
+    onSelect: props.onSelect,
+    onPreview: props.onPreview,
+    onDownload: props.onDownload,
+    onSendToTV:
+      onSendToTV &&
+      ((image: Artwork) => void chooseAndSend([image], { onSendToTv: (_, tv) => onSendToTV(image, tv) })),
+    onAddToCollection: props.onAddToCollection,
+    onEditCollage: props.onEditCollage,
+    onContextMenu: pickOnly ? undefined : (event, image) => void openMenu(event, image),
+    onCollectionBadgeClick: ({ id }) => go('/collections', { state: { viewUserCollection: id } }),
+    onTvBadgeClick: (tvs, { title, username }) => showTvs(tvs, title || username || 'On Your TVs'),
+  } satisfies TileActions)
+}

@@ -1,0 +1,31 @@
+import type { Artwork } from '../../../shared/artwork'
+import type { TvPresence } from '../../../shared/bridge/sending'
+import { lookupCollectionBadges, membershipOf, type CollectionBadge } from '../../collections/membership'
+import { useStoreState } from '../../store/appStore'
+import { downloadedKeys } from '../../store/downloadImages'
+import { isImageDownloaded } from '../../window/imageDownloadKey'
+import type { ArtGridProps } from './ArtGrid'
+import { useTvTracking } from './useTvTracking'
+
+const noBadges: readonly CollectionBadge[] = []
+const noImages: readonly Artwork[] = []
+
+/** What a tile shows about its picture: the collections and TVs that have it, and whether it is saved. */
+export interface TileMarks {
+  badges: readonly CollectionBadge[]
+  isDownloaded: boolean
+  tvs: readonly TvPresence[]
+}
+
+/** Returns a function that finds out the marks of a picture's tile. */
+export function useTileMarks(props: ArtGridProps): (image: Artwork) => TileMarks {
+  const { showCollectionStatus = true, pickOnly, images } = props
+  const index = useStoreState((state) => membershipOf(state.userCollections.collections))
+  const saved = useStoreState((state) => downloadedKeys(state.downloadImages))
+  const tvsOf = useTvTracking(pickOnly ? noImages : images)
+  return (image) => {
+    const badges = showCollectionStatus ? lookupCollectionBadges(index, image) : noBadges
+    const isDownloaded = showCollectionStatus && badges.length === 0 && isImageDownloaded(saved, image)
+    return { badges, isDownloaded, tvs: tvsOf(image) }
+  }
+}
