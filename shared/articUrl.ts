@@ -1,4 +1,4 @@
-import { IMAGE_PROXY_PATH, isOnDomain, pictureHosts } from './pictureHosts'
+import { IMAGE_PROXY_PATH, imageProxyUrl, isOnDomain, pictureHosts } from './pictureHosts'
 
 /**
  * The museum may need minutes to create a large picture that nobody has requested lately. The timeout is longer than
@@ -27,6 +27,4 @@ export function isArticImageUrl(rawUrl: unknown): boolean {
  * those that already lead through a proxy, stay as they are.
  */
 export const proxyArticImageUrl = (rawUrl: string, apiBaseUrl: string): string =>
-  apiBaseUrl && isMuseumUrl(rawUrl)
-    ? `${apiBaseUrl}${IMAGE_PROXY_PATH}?url=${encodeURIComponent(rawUrl)}`
-    : rawUrl
+  apiBaseUrl && isMuseumUrl(rawUrl) ? imageProxyUrl(rawUrl, apiBaseUrl) : rawUrl

@@ -55,6 +55,8 @@ export interface Artwork extends ArtworkOtherSpellings {
   title?: string | null
   description?: string | null
   urls?: ArtworkUrls | null
+  /** Set by a search if the picture's website only gives it to the account server's image proxy. */
+  needsProxy?: boolean
   username?: string | null
   profile_image?: string | null
   quality?: string | null

@@ -7,6 +7,7 @@ import {
   sentUrlOf,
   shownSourceOf,
   shownTitleOf,
+  smallUrlOf,
   trackedSourceOf,
   trackedTitleOf,
   trackedUrlOf,
@@ -29,10 +30,14 @@ test.each<[string, Artwork, string[]]>([
 
 test('each function prefers the size that suits its purpose', () => {
   const sized: Artwork = { urls: { thumb: 't', regular: 'r', full: 'f', raw: 'w' }, url: 'u' }
-  expect([downloadUrlOf(sized), sentUrlOf(sized), largeUrlOf(sized)]).toEqual(['w', 'w', 'r'])
+  const chosen = [downloadUrlOf, sentUrlOf, largeUrlOf, smallUrlOf].map((choose) => choose(sized))
+  expect(chosen).toEqual(['w', 'w', 'r', 't'])
 
   const small: Artwork = { urls: { thumb: 't', regular: 'r', full: '' }, full_url: 'f' }
   expect([downloadUrlOf(small), sentUrlOf(small), largeUrlOf(small)]).toEqual(['r', 'f', 'r'])
+
+  const file: Artwork = { localPath: '/a.jpg', url: 'u' }
+  expect([smallUrlOf(file), smallUrlOf({ url: 'u' })]).toEqual(['local-file://%2Fa.jpg', 'u'])
 
   const render: Artwork = { urls: {}, originalRemoteEntry: { urls: { full: 'f' } } }
   expect([downloadUrlOf(render), trackedUrlOf(render)]).toEqual([null, 'f'])

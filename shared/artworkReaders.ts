@@ -1,5 +1,6 @@
 import type { Artwork, ArtworkUrls } from './artwork'
 import { trimmedOrNull } from './trimmedOrNull'
+import { localFileUrl } from './localFileUrl'
 
 /**
  * Records of artworks come from many servers and versions, so a fact may be stored under one of several names. These
@@ -78,6 +79,21 @@ export const trackedUrlOf = (artwork: Artwork): string | null =>
 export const sentUrlOf = ({ urls, full_url, url }: Artwork): string | null =>
   first(urls?.raw, urls?.full, full_url, url)
 
+/**
+ * The address of the picture for tiles and progress cards: a medium size if the record has no thumbnail, but never the
+ * original, which can be very large.
+ */
+export const smallUrlOf = (artwork: Artwork): string | null =>
+  first(
+    artwork.urls?.thumb,
+    artwork.urls?.small,
+    flatUrlsOf(artwork).thumb,
+    localFileUrl(artwork.localPath),
+    artwork.urls?.regular,
+    artwork.regular_url,
+    artwork.url,
+  )
+
 /** The address of the picture for a large preview: a thumbnail if the record has no larger size. */
 export const largeUrlOf = (artwork: Artwork): string | null =>
   first(
@@ -89,6 +105,7 @@ export const largeUrlOf = (artwork: Artwork): string | null =>
     artwork.thumbnail,
     artwork.thumbnail_url,
     artwork.thumb_url,
+    artwork.urls?.thumb,
   )
 
 export const shownTitleOf = ({ metadata, title, name, file_name, username }: Artwork): string | null =>

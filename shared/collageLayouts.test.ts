@@ -16,7 +16,7 @@ import {
   pickDefaultTemplateId,
   toCollageSourceImage,
   toPortableCollageRecipe,
-  toProxiedImageUrl,
+  collagePhotoDownloadUrl,
 } from './collageLayouts'
 import { unwrapImageProxyUrl } from './collageLayouts/imageProxy'
 
@@ -325,11 +325,11 @@ describe('addresses behind the image proxy', () => {
   })
 
   it('uses the proxy only for pictures from hosts that need it', () => {
-    expect(toProxiedImageUrl(wrap(picture), 'http://home/')).toBe(
+    expect(collagePhotoDownloadUrl(wrap(picture), 'http://home/')).toBe(
       `http://home/api/image-proxy?url=${encodeURIComponent(picture)}`,
     )
-    expect(toProxiedImageUrl(wrap(picture))).toBe(picture)
-    expect(toProxiedImageUrl(wrap('https://notwikimedia.org/a.jpg'), 'http://home')).toBe(
+    expect(collagePhotoDownloadUrl(wrap(picture))).toBe(picture)
+    expect(collagePhotoDownloadUrl(wrap('https://notwikimedia.org/a.jpg'), 'http://home')).toBe(
       'https://notwikimedia.org/a.jpg',
     )
   })

@@ -12,5 +12,9 @@ export const pictureHosts = {
 /** The path of the account server's image proxy. The picture's address is its parameter "url". */
 export const IMAGE_PROXY_PATH = '/api/image-proxy'
 
+/** The address for loading a picture through the image proxy of an account server. */
+export const imageProxyUrl = (url: string, accountServer: string): string =>
+  `${accountServer.replace(/\/+$/, '')}${IMAGE_PROXY_PATH}?url=${encodeURIComponent(url)}`
+
 export const isOnDomain = (host: string, domain: string) =>
   host.toLowerCase() === domain || host.toLowerCase().endsWith(`.${domain}`)

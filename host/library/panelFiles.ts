@@ -4,7 +4,7 @@ import {
   getCollageCellSourceUrl,
   isCollageRecipe,
   isPortableCollageRecipe,
-  toProxiedImageUrl,
+  collagePhotoDownloadUrl,
   type CollageRecipe,
   type CollageRenderOptions,
 } from '../../shared/collageLayouts'
@@ -124,7 +124,7 @@ export class PanelFiles {
     try {
       const cells: CollageRenderOptions['cells'] = []
       for (const cell of recipe.cells) {
-        const url = toProxiedImageUrl(getCollageCellSourceUrl(cell), accountServer)
+        const url = collagePhotoDownloadUrl(getCollageCellSourceUrl(cell), accountServer)
         if (!cell || !url) {
           cells.push(null)
           continue

@@ -1,4 +1,4 @@
-import { IMAGE_PROXY_PATH, isOnDomain, pictureHosts } from '../pictureHosts'
+import { IMAGE_PROXY_PATH, imageProxyUrl, isOnDomain, pictureHosts } from '../pictureHosts'
 
 const MAX_WRAPPERS = 3
 
@@ -29,12 +29,16 @@ function readProxiedUrl(url: string): string | null {
 }
 
 /**
- * The address from which this device downloads a picture: through its account server's proxy, if the host needs that.
+ * The address from which this device downloads a photo of a collage: through its account server's proxy, if the photo's
+ * website needs that.
  */
-export function toProxiedImageUrl(url: string | null | undefined, apiBaseUrl?: string | null): string | null {
+export function collagePhotoDownloadUrl(
+  url: string | null | undefined,
+  apiBaseUrl?: string | null,
+): string | null {
   const address = unwrapImageProxyUrl(url)
   if (!address || !apiBaseUrl) return address || null
   const host = /^https?:\/\/([^/:?#]*)/i.exec(address)?.[1] ?? ''
   if (!pictureHosts.proxiedDomains.some((domain) => isOnDomain(host, domain))) return address
-  return `${apiBaseUrl.replace(/\/+$/, '')}${IMAGE_PROXY_PATH}?url=${encodeURIComponent(address)}`
+  return imageProxyUrl(address, apiBaseUrl)
 }

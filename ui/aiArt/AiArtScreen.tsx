@@ -11,13 +11,12 @@ import { GridZoom } from '../parts/grid/GridZoom'
 import { useImageSelection } from '../parts/grid/useImageSelection'
 import { Screen } from '../parts/Screen'
 import { Spinner } from '../parts/Spinner'
+import { thumbnailUrlOf } from '../window/imageUrls'
 import { useAiArtActions } from './useAiArtActions'
 import { useDeletePainting } from './useDeletePainting'
 import { usePaintings } from './usePaintings'
 import { useSignInFirst } from './useSignInFirst'
 import styles from './AiArtScreen.module.css'
-
-const thumbnailOf = ({ urls }: Artwork) => urls?.thumb
 
 /** The screen with the AI paintings that are stored in the user's account. */
 export function AiArtScreen() {
@@ -87,7 +86,7 @@ export function AiArtScreen() {
         <>
           <ArtGrid
             images={paintings}
-            getImageUrl={thumbnailOf}
+            getImageUrl={thumbnailUrlOf}
             showCollectionStatus={false}
             isSelected={selection.isSelected}
             onSelect={onSelect}

@@ -1,7 +1,7 @@
 import type { Artwork } from '../../shared/artwork'
+import { smallUrlOf } from '../../shared/artworkReaders'
 import { COLLECTION_COLORS } from '../../shared/collectionColours'
 import type { TvKey } from '../../shared/tvKeys'
-import { localFileUrl } from '../../shared/localFileUrl'
 import { hostBridge } from '../bridge'
 import { toCollectionImageData } from '../collections/adding/collectionImageData'
 import { getCollectionDisplayImages } from '../collections/collectionDisplayImages'
@@ -25,8 +25,6 @@ const collectionActions = () => appStore.getActions().userCollections
 
 const artworkImageUrl = ({ urls, url }: Artwork) => urls?.full || urls?.regular || url || null
 const artworkTitle = ({ title, metadata }: Artwork) => title || metadata?.title || null
-const artworkThumbnail = ({ thumbnail_url, urls, localPath }: Artwork) =>
-  thumbnail_url || urls?.thumb || urls?.small || urls?.regular || localFileUrl(localPath)
 const artworkCredit = ({ username, metadata }: Artwork) =>
   username || metadata?.username || metadata?.artist_name || null
 
@@ -34,7 +32,7 @@ const described = (artwork: Artwork) => ({
   artwork_id: String(artwork.id),
   title: artworkTitle(artwork),
   credit: artworkCredit(artwork),
-  thumbnail: artworkThumbnail(artwork),
+  thumbnail: smallUrlOf(artwork),
 })
 
 const isManagedCollection = ({ isProtected, isSystemCollection }: UserCollection) =>
@@ -265,7 +263,7 @@ export const collectionOperations: Operations = {
         ...(collection.isLocalOnly && { on_this_computer_only: true }),
         preview: artworks.slice(0, PREVIEWED_OF_A_DELETION).map((artwork) => ({
           label: artworkTitle(artwork) ?? artworkCredit(artwork),
-          thumbnail: artworkThumbnail(artwork),
+          thumbnail: smallUrlOf(artwork),
         })),
         next_step: `Nothing was deleted. The images are a few of its artworks. Tell the person what this would delete and ask them to confirm. If they agree, call delete_collection again with confirm_name "${name}".`,
       }

@@ -1,5 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
 import { MirroredRows } from '../../shared/mirroredRows'
+import { thumbnailUrlOf } from '../window/imageUrls'
 import { isLocalOnlyCollection, isLocalSource } from './libraryRecords'
 import type { UserCollection } from './userCollection'
 
@@ -77,6 +78,5 @@ export function getCollectionCoverThumbnail(collection: Collection): string | nu
         (image.source || image.source_name) === cover.image_source &&
         String(image.image_id || image.remoteImageId) === String(cover.image_id),
     )
-  const { urls } = chosen ?? images[0] ?? {}
-  return urls?.thumb || urls?.regular || null
+  return thumbnailUrlOf(chosen ?? images[0] ?? {})
 }

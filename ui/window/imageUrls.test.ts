@@ -1,6 +1,13 @@
 // @vitest-environment jsdom
 import { beforeAll, expect, test } from 'vitest'
-import { routeArticImageUrl, toDisplayImageUrl, toProxiedUrl } from './imageUrls'
+import type { Artwork } from '../../shared/artwork'
+import {
+  directThumbnailUrlOf,
+  largePictureUrlOf,
+  thumbnailUrlOf,
+  toDisplayImageUrl,
+  toProxiedUrl,
+} from './imageUrls'
 
 const server = 'http://127.0.0.1:4000'
 const met = 'https://images.metmuseum.org/a b.jpg?size=1'
@@ -41,8 +48,25 @@ test.each([
   expect(toDisplayImageUrl(url)).toBe(shown)
 })
 
-test('only pictures from artic.edu are routed through the proxy', () => {
-  const artic = 'https://www.artic.edu/iiif/2/1/full/843,/0/default.jpg'
-  expect(routeArticImageUrl(artic)).toBe(wrapped(artic))
-  expect(routeArticImageUrl(met)).toBe(met)
+const artic = 'https://www.artic.edu/iiif/2/a/full/843,/0/default.jpg'
+const unsplash = 'https://images.unsplash.com/1'
+test.each<[string, Artwork, string | null]>([
+  ['a museum that gives its pictures to everybody', { url: met }, met],
+  ['a museum whose pictures only load through the proxy', { url: artic }, wrapped(artic)],
+  ['the Smithsonian', { source: 'smithsonian', url: met }, wrapped(met)],
+  [
+    'a saved picture from the Smithsonian',
+    { source: 'smithsonian', url: 'local-file://%2F1' },
+    'local-file://%2F1',
+  ],
+  ['a picture marked by the server', { needsProxy: true, url: met }, wrapped(met)],
+  ['the photo service, marked or not', { needsProxy: true, urls: { regular: unsplash } }, unsplash],
+  ['a record without any address', {}, null],
+])('the large picture of %s', (_, image, address) => {
+  expect(largePictureUrlOf(image)).toBe(address)
+})
+
+test('a thumbnail takes the direct way only where the pictures say whether they need the proxy', () => {
+  const image = { urls: { thumb: met } }
+  expect([thumbnailUrlOf(image), directThumbnailUrlOf(image)]).toEqual([wrapped(met), met])
 })

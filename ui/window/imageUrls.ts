@@ -1,5 +1,7 @@
 import { isArticImageUrl } from '../../shared/articUrl'
-import { IMAGE_PROXY_PATH, isOnDomain, pictureHosts } from '../../shared/pictureHosts'
+import type { Artwork } from '../../shared/artwork'
+import { largeUrlOf, shownSourceOf, smallUrlOf } from '../../shared/artworkReaders'
+import { IMAGE_PROXY_PATH, imageProxyUrl, isOnDomain, pictureHosts } from '../../shared/pictureHosts'
 import { accountServerHosts, accountServerOrigin } from './account/accountServer'
 
 const mostWrappers = 5
@@ -13,22 +15,38 @@ export function toProxiedUrl(url: string | null | undefined): string | null {
     if (!inner) break
     address = inner
   }
-  return `${accountServerOrigin()}${IMAGE_PROXY_PATH}?url=${encodeURIComponent(address)}`
+  return imageProxyUrl(address, accountServerOrigin())
 }
 
 /** The address from which the page loads a picture. Most websites only give their pictures to the proxy. */
-export function toDisplayImageUrl(url: string | null | undefined): string | null {
+export function toDisplayImageUrl(url: string | null | undefined, { source }: Artwork = {}): string | null {
   if (!url) return null
-  if (/^(local-file:\/\/|data:|blob:)/.test(url) || !URL.canParse(url)) return url
-  const { hostname } = new URL(url)
-  return pictureHosts.openDomains.some((domain) => isOnDomain(hostname, domain)) ? url : toProxiedUrl(url)
+  return source === 'unsplash' || loadsDirectly(url) ? url : toProxiedUrl(url)
 }
 
 /**
- * Routes pictures from artic.edu through the proxy, because they can't be loaded directly. Returns others unchanged.
+ * Like `toDisplayImageUrl`, but uses the proxy only for pictures that are known to need it, because the direct way is
+ * faster. For search results, which say whether they need the proxy, and for large pictures.
  */
-export function routeArticImageUrl<T extends string | null | undefined>(url: T): T | string | null {
-  return isArticImageUrl(url) ? toProxiedUrl(url) : url
+const toDirectImageUrl = (url: string | null, image: Artwork): string | null =>
+  image.needsProxy || shownSourceOf(image)?.toLowerCase() === 'smithsonian' || isArticImageUrl(url)
+    ? toDisplayImageUrl(url, image)
+    : url
+
+/** The address from which the page loads an artwork's small picture. */
+export const thumbnailUrlOf = (image: Artwork): string | null => toDisplayImageUrl(smallUrlOf(image), image)
+
+/** Like `thumbnailUrlOf`, but without the detour through the proxy if the picture isn't known to need it. */
+export const directThumbnailUrlOf = (image: Artwork): string | null =>
+  toDirectImageUrl(smallUrlOf(image), image)
+
+/** The address from which the page loads an artwork's large picture. */
+export const largePictureUrlOf = (image: Artwork): string | null => toDirectImageUrl(largeUrlOf(image), image)
+
+function loadsDirectly(url: string): boolean {
+  if (/^(local-file:\/\/|data:|blob:)/.test(url) || !URL.canParse(url)) return true
+  const { hostname } = new URL(url)
+  return pictureHosts.openDomains.some((domain) => isOnDomain(hostname, domain))
 }
 
 function wrappedBy(address: string): string | null {

@@ -7,6 +7,7 @@ import type { ArtworkSnapshot, SpecificArtworkStep } from '../../../shared/bridg
 import { ArtGrid } from '../../browse/grid/ArtGrid'
 import { getCollectionDisplayImages } from '../../collections/collectionDisplayImages'
 import type { CollectionsById, UserCollection } from '../../collections/userCollection'
+import { thumbnailUrlOf } from '../../window/imageUrls'
 import { makeArtworkSnapshot } from '../form/artworkSnapshots'
 import type { StepFormProps, StepType } from '../stepTypes'
 import { CollectionCards } from '../wizard/CollectionCards'
@@ -139,7 +140,7 @@ function ArtworkChoice({ collection, chosen, onChoose }: ArtworkChoiceProps) {
           pickOnly
           showCollectionStatus={false}
           images={images}
-          getImageUrl={thumbnailOf}
+          getImageUrl={thumbnailUrlOf}
           getNote={(image) =>
             image.title || image.file_name || image.username || `Artwork ${images.indexOf(image) + 1}`
           }
@@ -150,6 +151,3 @@ function ArtworkChoice({ collection, chosen, onChoose }: ArtworkChoiceProps) {
     </section>
   )
 }
-
-const thumbnailOf = ({ urls, full_url, url }: Artwork) =>
-  urls?.thumb || urls?.regular || urls?.full || full_url || url

@@ -9,11 +9,10 @@ import { EmptyState } from '../../parts/EmptyState'
 import { Picture } from '../../parts/Picture'
 import { Screen } from '../../parts/Screen'
 import { artistsApi } from '../../window/clients/artistsApi'
-import { toDisplayImageUrl } from '../../window/imageUrls'
+import { thumbnailUrlOf, toDisplayImageUrl } from '../../window/imageUrls'
 import { useMainScrollReset } from '../../window/useMainScrollReset'
 import { ArtGrid } from '../grid/ArtGrid'
 import { MediaGridSkeleton } from '../grid/MediaGridSkeleton'
-import { artistArtImageUrl } from '../tileUrls'
 import { useArtActions } from '../useArtActions'
 import { withAuthor } from '../withAuthor'
 import type { Artist } from './artist'
@@ -76,7 +75,7 @@ function ArtistPage({ slug, given, onRetry }: ArtistPageProps) {
       {loading && images.length === 0 ? (
         <MediaGridSkeleton count={12} />
       ) : images.length > 0 ? (
-        <ArtGrid {...art.grid} images={images} getImageUrl={artistArtImageUrl} />
+        <ArtGrid {...art.grid} images={images} getImageUrl={thumbnailUrlOf} />
       ) : (
         !error && (
           <EmptyState icon={<Palette />} title="No art available yet">

@@ -12,6 +12,7 @@ import { Screen } from '../../parts/Screen'
 import { Tag } from '../../parts/Tag'
 import { tooltip, tooltipWhenCut } from '../../parts/Tooltip'
 import { TvSelectModal } from '../../send/sending/TvSelectModal'
+import { thumbnailUrlOf } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStoreActions } from '../../store/appStore'
 import { toUserMessage } from '../../window/toUserMessage'
@@ -25,7 +26,6 @@ import { useCollectionSync, type SyncedTv } from '../../collections/sync/useColl
 import type { UserCollection } from '../../collections/userCollection'
 import { CollectionMenu } from '../../collections/CollectionMenu'
 import { CollectionNotices } from '../../collections/CollectionNotices'
-import { collectionImageUrl } from '../tileUrls'
 import { NewCollageButton } from '../NewCollageButton'
 import styles from './UserCollectionScreen.module.css'
 
@@ -112,7 +112,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
     >
       <CollectionNotices collection={collection} />
       {images.length > 0 ? (
-        <ArtGrid {...art.grid} images={images} getImageUrl={collectionImageUrl} />
+        <ArtGrid {...art.grid} images={images} getImageUrl={thumbnailUrlOf} />
       ) : (
         <EmptyState title="No images in this collection yet">
           {isPublic

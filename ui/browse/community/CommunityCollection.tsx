@@ -8,13 +8,13 @@ import { EmptyState } from '../../parts/EmptyState'
 import { Screen } from '../../parts/Screen'
 import { tooltip } from '../../parts/Tooltip'
 import { communityApi } from '../../window/clients/communityApi'
+import { thumbnailUrlOf } from '../../window/imageUrls'
 import { useGo } from '../../window/place'
 import { RequestFailure, serverText } from '../../window/requestFailure'
 import { useStoreActions, useStoreState } from '../../store/appStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import { ArtGrid } from '../grid/ArtGrid'
 import { MediaGridSkeleton } from '../grid/MediaGridSkeleton'
-import { collectionImageUrl } from '../tileUrls'
 import { useArtActions } from '../useArtActions'
 import { normalizeCommunityDetail, type CommunityDetail } from './communityRecords'
 import styles from './CommunityCollection.module.css'
@@ -48,7 +48,7 @@ export function CommunityCollection({ id }: { id: string }) {
       {!detail ? (
         <MediaGridSkeleton count={12} />
       ) : images.length > 0 ? (
-        <ArtGrid {...art.grid} images={images} getImageUrl={collectionImageUrl} />
+        <ArtGrid {...art.grid} images={images} getImageUrl={thumbnailUrlOf} />
       ) : (
         <EmptyState title="No images in this collection yet" />
       )}

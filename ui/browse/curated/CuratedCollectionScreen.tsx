@@ -6,10 +6,10 @@ import { useArtActions } from '../useArtActions'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
 import { Screen } from '../../parts/Screen'
+import { thumbnailUrlOf } from '../../window/imageUrls'
 import { curatedIdOf, type CuratedCollection } from './curatedCollections'
 import { useCuratedCollections } from './useCuratedCollections'
 import { emojiOf } from './curatedSections'
-import { collectionImageUrl } from '../tileUrls'
 import { NewCollageButton } from '../NewCollageButton'
 
 /** The pictures of a curated collection. */
@@ -48,7 +48,7 @@ export function CuratedCollectionScreen({ collection: given }: { collection: Cur
       {loadingImages ? (
         <MediaGridSkeleton count={12} />
       ) : images.length > 0 ? (
-        <ArtGrid {...art.grid} images={images} getImageUrl={collectionImageUrl} />
+        <ArtGrid {...art.grid} images={images} getImageUrl={thumbnailUrlOf} />
       ) : error ? (
         <EmptyState
           icon={<CloudOff />}

@@ -10,7 +10,7 @@ import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
 import { appendUniqueById } from '../../window/appendUniqueById'
 import { unsplashApi, type Photographer } from '../../window/clients/unsplashApi'
-import { collectionImageUrl } from '../tileUrls'
+import { thumbnailUrlOf } from '../../window/imageUrls'
 import styles from './MuseumScreen.module.css'
 
 /** A museum's works on Unsplash. They are loaded page by page. */
@@ -27,7 +27,7 @@ export function MuseumScreen({ museum }: { museum: Museum }) {
       onClickBackground={art.selection.resetSelection}
     >
       {images.length > 0 ? (
-        <ArtGrid {...art.grid} images={images} getImageUrl={collectionImageUrl} />
+        <ArtGrid {...art.grid} images={images} getImageUrl={thumbnailUrlOf} />
       ) : hasEnded ? (
         <EmptyState title="No images found." />
       ) : hasFailed ? (

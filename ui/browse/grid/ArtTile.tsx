@@ -4,7 +4,7 @@ import type { TvPresence } from '../../../shared/bridge/sending'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { isDesktopOnlyImage } from '../../collections/collectionDisplayImages'
 import type { CollectionBadge } from '../../collections/membership'
-import { previewUrlOf } from '../preview/previewUrl'
+import { largePictureUrlOf } from '../../window/imageUrls'
 import { ImageWithLoader } from './ImageWithLoader'
 import type { TileMarks } from './useTileMarks'
 
@@ -56,7 +56,7 @@ export const ArtTile = memo(function ArtTile({
   return (
     <ImageWithLoader
       imageId={id}
-      src={(hasLarge && previewUrlOf(image)) || url}
+      src={(hasLarge && largePictureUrlOf(image)) || url}
       preview={hasLarge ? url : null}
       alt={image.username || image.title || 'Art'}
       title={image.username && image.title}

@@ -11,9 +11,8 @@ import { useStoreState } from '../../store/appStore'
 import { downloadedKeys } from '../../store/downloadImages'
 import { useMainScrollReset } from '../../window/useMainScrollReset'
 import { ArtGrid } from '../grid/ArtGrid'
-import { popularImageUrl } from '../tileUrls'
 import { useArtActions } from '../useArtActions'
-import { popularRanges, type PopularRange } from './popularChart'
+import { popularImageUrl, popularRanges, type PopularRange } from './popularChart'
 import {
   countActivePopularFilters,
   filterPopularChart,

@@ -6,8 +6,7 @@ import type { AccountServer } from '../../../simulators/account/server'
 import { buildCollectionMembershipIndex } from '../../collections/membership'
 import type { UserCollection } from '../../collections/userCollection'
 import { startTestAccount } from '../../window/account/testAccount'
-import { popularImageUrl } from '../tileUrls'
-import type { PopularRange } from './popularChart'
+import { popularImageUrl, type PopularRange } from './popularChart'
 import {
   countActivePopularFilters,
   filterPopularChart,

@@ -1,8 +1,10 @@
 import type { Artwork } from '../../../shared/artwork'
+import { smallUrlOf } from '../../../shared/artworkReaders'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type { Tab } from '../../parts/Tabs'
 import { unwrapList } from '../../window/clients/answers'
 import { popularArtApi } from '../../window/clients/popularArtApi'
+import { toDisplayImageUrl } from '../../window/imageUrls'
 import { RequestFailure } from '../../window/requestFailure'
 import { withAuthor } from '../withAuthor'
 
@@ -24,3 +26,7 @@ export async function loadPopularChart(range: PopularRange, orientation: Orienta
   })
   return unwrapList<Artwork>(answer, ['images', 'results']).map(withAuthor)
 }
+
+/** The picture for a tile of the chart. The regular size is preferred, because these tiles are large. */
+export const popularImageUrl = (item: Artwork): string | null =>
+  toDisplayImageUrl(item.regular_url || item.urls?.regular || smallUrlOf(item), item)

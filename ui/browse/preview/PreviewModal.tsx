@@ -10,10 +10,10 @@ import { Picture } from '../../parts/Picture'
 import { Tag } from '../../parts/Tag'
 import { tooltip } from '../../parts/Tooltip'
 import { useSendTo } from '../../send/sendTo/useSendTo'
+import { directThumbnailUrlOf, largePictureUrlOf } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
 import { TvScreenIcon } from '../grid/TvScreenIcon'
 import { detailsOf, isOwnPhoto, sourceNameOf, tagsOf } from './pictureFacts'
-import { previewUrlOf, thumbnailUrlOf } from './previewUrl'
 import styles from './PreviewModal.module.css'
 
 interface PreviewModalProps {
@@ -38,8 +38,8 @@ export function PreviewModal({ isOpen, image, onClose, ...actions }: PreviewModa
       beside={
         image && (
           <Picture
-            src={previewUrlOf(image)}
-            preview={thumbnailUrlOf(image)}
+            src={largePictureUrlOf(image)}
+            preview={directThumbnailUrlOf(image)}
             alt={title}
             fit="contain"
             eager

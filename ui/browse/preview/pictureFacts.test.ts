@@ -1,9 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
-import type { Artwork } from '../../../shared/artwork'
-import { toProxiedUrl } from '../../window/imageUrls'
 import { detailsOf, sourceNameOf, tagsOf } from './pictureFacts'
-import { previewUrlOf } from './previewUrl'
 
 test('details are read from lists, numbers and strings', () => {
   const metadata = { medium: ['oil ', '', 'gold'], dimensions: 120, style: ' ', period: {} } as never
@@ -33,24 +30,4 @@ test.each([
   [' ', null],
 ])('the source %j is shown as %s', (source, name) => {
   expect(sourceNameOf({ source })).toBe(name)
-})
-
-const museum = 'https://www.artic.edu/iiif/2/a/full/843,/0/default.jpg'
-test.each<[string, Artwork & { needsProxy?: boolean }, string | null]>([
-  ['a museum whose pictures only load through the proxy', { url: museum }, toProxiedUrl(museum)],
-  ['the Smithsonian', { source: 'smithsonian', url: 'https://a/1' }, toProxiedUrl('https://a/1')],
-  [
-    'a saved picture from the Smithsonian',
-    { source: 'smithsonian', url: 'local-file://%2F1' },
-    'local-file://%2F1',
-  ],
-  ['a picture marked by the server', { needsProxy: true, url: 'https://a/1' }, toProxiedUrl('https://a/1')],
-  [
-    'the photo service, marked or not',
-    { needsProxy: true, urls: { regular: 'https://images.unsplash.com/1' } },
-    'https://images.unsplash.com/1',
-  ],
-  ['a record without any address', {}, null],
-])('the large picture of %s', (_, image, address) => {
-  expect(previewUrlOf(image)).toBe(address)
 })

@@ -7,12 +7,12 @@ import { EmptyState } from '../../parts/EmptyState'
 import { ScreenBar } from '../../parts/ScreenBar'
 import { Spinner } from '../../parts/Spinner'
 import { Tabs } from '../../parts/Tabs'
+import { directThumbnailUrlOf } from '../../window/imageUrls'
 import { useMainScrollReset } from '../../window/useMainScrollReset'
 import { ArtGrid } from '../grid/ArtGrid'
 import { useArtActions } from '../useArtActions'
 import { useMorePages } from '../useMorePages'
 import { artSources } from './artSources'
-import { searchResultImageUrl } from './searchResultImageUrl'
 import { useArtSourceSearch } from './useArtSourceSearch'
 import styles from './SearchResultsScreen.module.css'
 
@@ -61,7 +61,7 @@ export function SearchResultsScreen() {
               <Spinner /> Searching...
             </p>
           )}
-          <ArtGrid {...actions.grid} images={images} getImageUrl={searchResultImageUrl} />
+          <ArtGrid {...actions.grid} images={images} getImageUrl={directThumbnailUrlOf} />
           <div className={styles.more} role="status">
             {loading && !isStale && (
               <>

@@ -1,4 +1,4 @@
-import { toDisplayImageUrl } from '../../window/imageUrls'
+import { thumbnailUrlOf, toDisplayImageUrl } from '../../window/imageUrls'
 import { curatedTypeLabel, type CuratedCollection } from '../curated/curatedCollections'
 import { artistLifespan, type Artist } from '../artists/artist'
 import { unsplashMuseums } from '../curated/museums'
@@ -42,7 +42,7 @@ export function fromUserCollections(collections: readonly UserCollection[]): Sug
     id,
     name,
     subtitle: images.length > 0 ? `Your collection · ${images.length} artworks` : 'Your collection',
-    image: toDisplayImageUrl(images[0]?.urls?.thumb || localArtifacts[0]?.urls?.thumb),
+    image: thumbnailUrlOf(images[0] ?? localArtifacts[0] ?? {}),
     emoji,
     square: true,
   }))

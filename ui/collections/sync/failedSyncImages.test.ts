@@ -20,7 +20,7 @@ test('failed pictures are listed as their collection shows them', () => {
     { id: 'local-2', assetId: 'asset-2', localPath: 'C:\\Pictures\\lake.jpg' },
   ]
   expect(getFailedSyncImages({ items }, images)).toMatchObject([
-    { label: 'lake.jpg', thumbnail: null, error: 'The TV is full.' },
+    { label: 'lake.jpg', thumbnail: 'local-file://C%3A%5CPictures%5Clake.jpg', error: 'The TV is full.' },
     { label: 'Image 1', thumbnail: 'thumb.jpg', error: 'Upload failed' },
     { label: 'Image 3', thumbnail: null, error: 'Upload failed' },
   ])

@@ -13,9 +13,8 @@ import { filterPickableCollections } from '../../collections/pickableCollections
 import { Button } from '../../parts/Button'
 import { Picture } from '../../parts/Picture'
 import { tooltipWhenCut } from '../../parts/Tooltip'
-import { toDisplayImageUrl } from '../../window/imageUrls'
+import { thumbnailUrlOf } from '../../window/imageUrls'
 import { useStoreState } from '../../store/appStore'
-import { imageThumbUrl } from './sceneForm'
 import styles from './ScenePicker.module.css'
 
 /** Lists the user's collections, or the pictures of the collection that was opened. */
@@ -38,7 +37,7 @@ export function SceneCollectionsTab({ onChoose }: { onChoose(image: Artwork): vo
           <ArtGrid
             pickOnly
             images={images}
-            getImageUrl={imageThumbUrl}
+            getImageUrl={thumbnailUrlOf}
             showCollectionStatus={false}
             onSelect={(_event, image) => onChoose(image)}
           />
@@ -60,7 +59,7 @@ export function SceneCollectionsTab({ onChoose }: { onChoose(image: Artwork): vo
               onClick={() => setOpenId(String(collection.id))}
               {...tooltipWhenCut(collection.name)}
             >
-              <Picture src={toDisplayImageUrl(cover)} alt="" aspect={16 / 9} />
+              <Picture src={cover} alt="" aspect={16 / 9} />
               <span className={styles.collection}>
                 <span aria-hidden>{collection.emoji || defaultCollection.emoji}</span>
                 <span className={styles.name}>{collection.name}</span>

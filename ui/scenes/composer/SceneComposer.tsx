@@ -17,6 +17,7 @@ import { CropAdjustModal } from '../../send/framing/crop/CropAdjustModal'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { TvLabel } from '../../tv/TvLabel'
 import { WallIcon } from '../../parts/WallIcon'
+import { thumbnailUrlOf } from '../../window/imageUrls'
 import { useGoIfStillHere } from '../../window/place'
 import { useStoreState } from '../../store/appStore'
 import { useUnfinished } from '../../window/useUnfinished'
@@ -28,7 +29,6 @@ import { useScenes } from '../useScenes'
 import { ComposerTile } from './ComposerTile'
 import {
   composerTvs,
-  imageThumbUrl,
   isMadeFromRecipe,
   sceneRequestOf,
   sceneSlotStatusLabel,
@@ -108,7 +108,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
       return next
     })
   const setArt = (tvKey: TvKey, image: Artwork, adjustment: ImageAdjustment) =>
-    setSlot(tvKey, { kind: 'art', image, adjustment, preview: imageThumbUrl(image) })
+    setSlot(tvKey, { kind: 'art', image, adjustment, preview: thumbnailUrlOf(image) })
   /** Adds what these TVs show now to the scene. Returns false if none of them reports a piece. */
   const fillFromLive = (tvKeys: readonly TvKey[]): boolean => {
     const shown = tvKeys.flatMap((tvKey): [TvKey, SceneSlot][] => {

@@ -11,12 +11,10 @@ import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { buildArtworkVariantKey } from '../../../shared/frameMatting'
 import { isUnchangedFill, recipeFromAdjustment, type ImageAdjustment } from '../../send/framing/adjustment'
 import type { TvLiveState } from '../../tv/useTvLiveStates'
-import { toDisplayImageUrl } from '../../window/imageUrls'
 import { type WindowTv } from '../../window/savedTvs'
 import { orientationOf } from '../sceneRules'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
-import { localFileUrl } from '../../../shared/localFileUrl'
 
 /** A TV in the scene editor. */
 export interface ComposerTv {
@@ -75,12 +73,6 @@ export const sceneSlotStatusLabel = (slot: SceneSlot): string =>
   slot.kind === 'art' || (slot.kind === 'saved' && !slot.item.contentId)
     ? 'Sent when first shown'
     : 'On the TV'
-
-export function imageThumbUrl({ localPath, urls, ...image }: Artwork): string | null {
-  const address =
-    urls?.thumb || urls?.small || image.thumb_url || image.thumbnail || urls?.regular || image.regular_url
-  return localFileUrl(localPath) ?? toDisplayImageUrl(address)
-}
 
 /** True for a collage from another computer. It is rendered from its recipe, so the user can't frame it. */
 export const isMadeFromRecipe = ({ localPath, recipe }: Artwork): boolean =>

@@ -1,10 +1,11 @@
 import type { Artwork } from '../../../shared/artwork'
+import { largeUrlOf } from '../../../shared/artworkReaders'
 import type { Size } from '../../../shared/bridge/pictures'
 import { localFileUrl } from '../../../shared/localFileUrl'
 import { hostBridge } from '../../bridge'
 import { measurePicture } from '../../parts/measurePicture'
 import { pictureAddress } from '../../parts/pictureAddress'
-import { toDisplayImageUrl } from '../../window/imageUrls'
+import { thumbnailUrlOf, toDisplayImageUrl } from '../../window/imageUrls'
 import { FULL_CROP } from '../framing/framing'
 import { fileNameOf } from '../importing/stagedFiles'
 
@@ -30,29 +31,11 @@ const copyOf = ({ localPath, pictureArea }: Artwork, width: number): string | nu
 
 /** The address of the picture in a slot. */
 export const collageCellImageUrl = (image: Artwork | null | undefined): string | null =>
-  image
-    ? (copyOf(image, slotCopyPx) ??
-      toDisplayImageUrl(
-        image.urls?.regular ||
-          image.regular_url ||
-          image.urls?.full ||
-          image.full_url ||
-          image.localUrl ||
-          image.url ||
-          image.thumbnail ||
-          image.thumb_url ||
-          image.urls?.thumb,
-      ))
-    : null
+  image ? (copyOf(image, slotCopyPx) ?? toDisplayImageUrl(largeUrlOf(image), image)) : null
 
 /** The address of the small picture in the tray and during a drag. */
 export const collageThumbUrl = (image: Artwork | null | undefined): string | null =>
-  image
-    ? (copyOf(image, trayCopyPx) ??
-      toDisplayImageUrl(
-        image.thumb_url || image.urls?.thumb || image.urls?.regular || image.thumbnail || image.localUrl,
-      ))
-    : null
+  image ? (copyOf(image, trayCopyPx) ?? thumbnailUrlOf(image)) : null
 
 /** The record of a photo file for the tray. */
 export const artworkOfPhotoFile = (localPath: string, title = fileNameOf(localPath)): Artwork => ({

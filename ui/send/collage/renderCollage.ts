@@ -12,7 +12,7 @@ import {
   buildCollageVariantKey,
   getCollageTemplate,
   isPortableCollageRecipe,
-  toProxiedImageUrl,
+  collagePhotoDownloadUrl,
 } from '../../../shared/collageLayouts'
 import { hasCode } from '../../../shared/errorCodes'
 import { hostBridge } from '../../bridge'
@@ -78,7 +78,7 @@ export async function renderEditorCollage(
 async function prepareCollageSource(photo: Artwork): Promise<string> {
   const { localPath } = photo
   try {
-    const raw = toProxiedImageUrl(sentUrlOf(photo), accountServerOrigin())
+    const raw = collagePhotoDownloadUrl(sentUrlOf(photo), accountServerOrigin())
     const original = await fetchOriginal({ ...photo, isLocal: Boolean(localPath), urls: { raw } })
     return localPath && photo.pictureArea ? await cropPicture(original, photo.pictureArea) : original
   } catch (error) {

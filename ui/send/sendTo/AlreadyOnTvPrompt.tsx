@@ -7,8 +7,8 @@ import { Button } from '../../parts/Button'
 import { withConnectionInUse } from '../../tv/connectionInUse'
 import { showPieceOn } from '../../tv/showPiece'
 import { tvOrientationOr } from '../../tv/sendTarget'
+import { thumbnailUrlOf } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
-import { artPreviewUrl } from '../framing/artPreviewUrl'
 import { PromptCard } from '../sending/PromptCard'
 import { sendCardsId } from '../sending/SendCards'
 import { isMissingOnTv, sendFailureMessage } from '../../window/sendFailureMessage'
@@ -52,7 +52,7 @@ export function AlreadyOnTvPrompt({ tv, entry, request, onClose, onSendAgain }: 
       busy={isShowing}
       onClose={onClose}
       tvName={name}
-      previewUrl={artPreviewUrl(request.images[0]!)}
+      previewUrl={thumbnailUrlOf(request.images[0]!)}
       orientation={tvOrientationOr(tv, 'landscape')}
       alreadyThere
       eyebrowText={missing ? 'No longer on' : null}

@@ -4,7 +4,6 @@ import type { Orientation } from '../../../shared/bridge/pictures'
 import { classes } from '../../parts/classes'
 import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
-import { toDisplayImageUrl } from '../../window/imageUrls'
 import { stepProgressTexts, type StepProgressState } from './stepProgressTexts'
 import styles from './StepProgress.module.css'
 
@@ -35,7 +34,7 @@ export function StepProgress({
       <div className={styles.art}>
         <div className={classes(styles.frame, orientation === 'portrait' && styles.upright)}>
           {previewUrl ? (
-            <Picture src={toDisplayImageUrl(previewUrl)} alt="" eager />
+            <Picture src={previewUrl} alt="" eager />
           ) : (
             <span className={styles.placeholder}>{title ? <Monitor /> : <Image />}</span>
           )}

@@ -2,11 +2,11 @@ import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import { tvNameOf } from '../../../shared/tvName'
 import { tvOrientationOr } from '../../tv/sendTarget'
+import { thumbnailUrlOf } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../store/appStore'
 import { withWorkUnderWay } from '../../window/workUnderWay'
 import type { ImageAdjustment } from '../framing/adjustment'
-import { artPreviewUrl } from '../framing/artPreviewUrl'
 import { renderAdjusted, renderAutomatically, type Rendered } from '../framing/crop/renderAdjusted'
 import { addSavedToCollection, type ChosenCollection } from './addSavedToCollection'
 import { savePicture, saveAndSendPicture, sendPicture } from './saveAndSendPicture'
@@ -67,7 +67,7 @@ function makePanelFile({ image, adjustment, tv }: PictureJob, card: SendCard): P
     currentImage: 1,
     currentStep: image.isLocal ? 'Preparing image...' : 'Downloading image...',
     tvName: tv && tvNameOf(tv),
-    previewUrl: artPreviewUrl(image),
+    previewUrl: thumbnailUrlOf(image),
     orientation,
   })
   return adjustment ? renderAdjusted(image, adjustment, orientation) : renderAutomatically(image, orientation)

@@ -3,9 +3,9 @@ import type { Orientation } from '../../../shared/bridge/pictures'
 import { isOutOfReach } from '../../../shared/errorCodes'
 import { hostBridge } from '../../bridge'
 import { tvOrientationOr } from '../../tv/sendTarget'
+import { thumbnailUrlOf } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../store/appStore'
-import { artPreviewUrl } from '../framing/artPreviewUrl'
 import type { Rendered } from '../framing/crop/renderAdjusted'
 import { savePicture, saveAndSendPicture } from './saveAndSendPicture'
 import type { SendCard } from './sendCard'
@@ -63,7 +63,7 @@ export async function processBatch(
     card.show({
       currentImage: index + 1,
       currentStep: 'Downloading...',
-      previewUrl: artPreviewUrl(picture.image),
+      previewUrl: thumbnailUrlOf(picture.image),
     })
     const outcome = await process(picture).catch((failure: unknown): Outcome => ({ failure }))
     if (outcome.failure) console.error(`Failed to process image ${index + 1}:`, outcome.failure)

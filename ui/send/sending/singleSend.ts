@@ -4,10 +4,10 @@ import type { UploadResult } from '../../../shared/bridge/sending'
 import { tvNameOf } from '../../../shared/tvName'
 import { localFileUrl } from '../../../shared/localFileUrl'
 import { hostBridge } from '../../bridge'
+import { thumbnailUrlOf } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../store/appStore'
 import { withConnectionInUse } from '../../tv/connectionInUse'
-import { artPreviewUrl } from '../framing/artPreviewUrl'
 import { withoutFraming } from '../framing/pictureRecipes'
 import { prepareImageForSend } from './prepareImageForSend'
 import { connectAndAwaitOrientation } from './connectAndAwaitOrientation'
@@ -63,7 +63,7 @@ export async function sendImage(
   const tell = (currentStep: string) => card.show({ isProcessing: true, currentStep, currentImage: 1 })
   try {
     const result = await withConnectionInUse(async () => {
-      const preview = artPreviewUrl(image)
+      const preview = thumbnailUrlOf(image)
       card.show({ tvName: tvNameOf(chosen), previewUrl: preview })
       tell(image.isLocal ? 'Preparing image...' : 'Downloading image...')
       const tv = await connectAndAwaitOrientation(chosen, { onConnecting: () => tell('Connecting...') })

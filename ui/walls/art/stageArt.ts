@@ -1,24 +1,8 @@
 import type { Artwork } from '../../../shared/artwork'
 import { sentUrlOf } from '../../../shared/artworkReaders'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
-import { localFileUrl } from '../../../shared/localFileUrl'
 import { hostBridge } from '../../bridge'
-import { toDisplayImageUrl } from '../../window/imageUrls'
 import type { StagedArt } from './wallArt'
-
-/** A picture to show in the tray while the art itself is being loaded. */
-export function thumbnailOf(artwork: Artwork): string | null {
-  const { localPath, urls } = artwork
-  if (localPath) return localFileUrl(localPath)
-  const address =
-    urls?.thumb ||
-    urls?.small ||
-    artwork.thumb_url ||
-    artwork.thumbnail ||
-    urls?.regular ||
-    artwork.regular_url
-  return toDisplayImageUrl(address)
-}
 
 /** Makes a copy of an artwork that can be sent. Null if the artwork can't be loaded or read. */
 export async function stageArt(artwork: Artwork): Promise<StagedArt | null> {

@@ -2,7 +2,8 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import type { WallPanel } from '../../../shared/bridge/settings'
-import { deleteStaged, stageArt, thumbnailOf } from './stageArt'
+import { thumbnailUrlOf } from '../../window/imageUrls'
+import { deleteStaged, stageArt } from './stageArt'
 import { noArt, removeSent, withoutMissingTvs, type StagedArt, type WallArt } from './wallArt'
 
 /** A picture that is being loaded for the tray. */
@@ -40,7 +41,11 @@ export function useWallArt(panels: readonly WallPanel[]) {
     const turn = ++staging.current
     const isCurrent = () => turn === staging.current
     setPreparing(
-      artworks.map((artwork, index) => ({ key: `${index}`, thumbnail: thumbnailOf(artwork), isDone: false })),
+      artworks.map((artwork, index) => ({
+        key: `${index}`,
+        thumbnail: thumbnailUrlOf(artwork),
+        isDone: false,
+      })),
     )
     const staged: StagedArt[] = []
     for (const [index, artwork] of artworks.entries()) {

@@ -5,7 +5,7 @@ import { localFileUrl } from '../../../../shared/localFileUrl'
 import { hostBridge } from '../../../bridge'
 import { measurePicture } from '../../../parts/measurePicture'
 import { localCopyUrl } from '../../../parts/pictureAddress'
-import { routeArticImageUrl } from '../../../window/imageUrls'
+import { directThumbnailUrlOf, largePictureUrlOf } from '../../../window/imageUrls'
 
 export interface PicturePreview {
   /** The address of the large picture. Null until it has loaded. */
@@ -32,10 +32,10 @@ const copyPx = 1920
 export function usePicturePreview(image: Artwork, isSmallEnough = false): PicturePreview {
   const [small, setSmall] = useState<Loaded | null>(null)
   const [large, setLarge] = useState<Loaded | null>(null)
-  const { id, urls, thumbnail, url } = image
+  const { id } = image
   const filePath = (image.isLocal && image.localPath) || null
-  const smallSrc = routeArticImageUrl(urls?.thumb || thumbnail || null)
-  const largeSrc = routeArticImageUrl(urls?.regular || thumbnail || url || null)
+  const smallSrc = directThumbnailUrlOf(image)
+  const largeSrc = largePictureUrlOf(image)
 
   useEffect(() => {
     let isCurrent = true
