@@ -2,8 +2,6 @@ import type { Artwork } from './artwork'
 import { catalogueIdsOf, trackedSourceOf, trackedUrlOf } from './artworkReaders'
 import { hashString } from './frameMatting/recipe'
 
-export { catalogueIdsOf as getRemoteImageIds, trackedSourceOf as getRemoteImageSource }
-
 export interface ArtworkTrackingPayload {
   /**
    * The keys under which the record of sent art stores an artwork. There are several, so that the artwork is recognised

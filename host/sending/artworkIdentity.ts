@@ -1,5 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
-import { getRemoteImageIds, getRemoteImageSource } from '../../shared/artworkTrackingKeys'
+import { catalogueIdsOf, trackedSourceOf } from '../../shared/artworkReaders'
 import type { ArtworkIdentity, TvArtEntry } from '../account/accountPayloads'
 import { isObject } from '../../shared/jsonObject'
 
@@ -10,12 +10,12 @@ const LONGEST_TITLE = 300
  * as the user's own files, pictures of another user, and collages, because a collage changes when it is edited.
  */
 export function identityOf(artwork: Artwork): ArtworkIdentity | null {
-  const source = getRemoteImageSource(artwork)
+  const source = trackedSourceOf(artwork)
   if (source === 'collage' || artwork.isAnotherUsers) return null
   const { image_id, remoteImageId, sourceImageId, sourceItemId, urls: sizes } = artwork
   const id =
     [image_id, remoteImageId, sourceImageId, sourceItemId].find((value) => value != null && value !== '') ??
-    getRemoteImageIds(artwork)[0]
+    catalogueIdsOf(artwork)[0]
   const hasId = source !== null && source !== 'local' && id !== undefined
   const urls = [sizes?.raw, sizes?.full, sizes?.regular, artwork.full_url, artwork.url].filter(isWebUrl)
   if (!hasId && urls.length === 0) return null

@@ -1,9 +1,8 @@
 import type { Artwork } from '../../shared/artwork'
-import { areOtherCatalogues } from '../../shared/artworkReaders'
+import { areOtherCatalogues, catalogueIdsOf } from '../../shared/artworkReaders'
 import type { ArtworkPresence, TrackedArtwork, TvPresence } from '../../shared/bridge/sending'
 import type { TvKey } from '../../shared/tvKeys'
 import {
-  getRemoteImageIds,
   getRemoteImageUrl,
   normalizeUrl,
   type ArtworkTrackingPayload,
@@ -33,7 +32,7 @@ export function getSourcePresenceFromState(
     const presences = new Map(statusOf(state, payload).map((presence) => [presence.tvKey, presence]))
     // The payload of a framed artwork has no web address, so the address of the original picture is used.
     const url = payload.remoteUrl ?? getRemoteImageUrl(artwork)
-    for (const { tvs, source } of versions.of(getRemoteImageIds(artwork), url))
+    for (const { tvs, source } of versions.of(catalogueIdsOf(artwork), url))
       if (!areOtherCatalogues(source, payload.source)) addLater(presences, Object.values(tvs))
     return { tvs: [...presences.values()] }
   })

@@ -1,13 +1,13 @@
 import type { Artwork } from '../../shared/artwork'
 import type { TrackedArtwork } from '../../shared/bridge/sending'
 import { SerialQueue } from '../../shared/serialQueue'
-import { getRemoteImageSource } from '../../shared/artworkTrackingKeys'
+import { trackedSourceOf } from '../../shared/artworkReaders'
 import type { TvKey } from '../../shared/tvKeys'
 import type { AccountCloudSyncService } from '../account/accountCloudSyncService'
 import { loggableMessageOf } from '../storage/loggable'
 import type { TvArtCloudItem, TvArtEntry, TvArtMatch } from '../account/accountPayloads'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
-import { uniqueContentIds } from '../tv/art/artItems'
+import { uniqueContentIds } from '../tv/art/artItemRules'
 import { isObject } from '../../shared/jsonObject'
 import { artworkFromCloud, identityOf } from './artworkIdentity'
 import { LISTED_LATE_MS } from './trackingChanges'
@@ -359,7 +359,7 @@ function deviceKeyFor({ deviceKey, deviceInfo }: TrackedTv): TvKey | null {
  */
 const itemsOf = (pieces: readonly TrackedArtwork[]): TvArtCloudItem[] =>
   pieces
-    .filter((artwork) => getRemoteImageSource(artwork) !== 'ai-art')
+    .filter((artwork) => trackedSourceOf(artwork) !== 'ai-art')
     .flatMap((artwork) => {
       const { trackedContentId, trackedCategoryId, trackedLastSentAt } = artwork
       const piece = {

@@ -1,7 +1,7 @@
 import type { Artwork } from '../../shared/artwork'
 import type { DisplayLabels } from '../../shared/bridge/tv'
 import type { TvKey } from '../../shared/tvKeys'
-import { isMyPhotosArtItem } from '../tv/art/artItems'
+import { isMyPhotosArtItem } from '../tv/art/artItemRules'
 import { isSamePiece } from '../tv/art/samePiece'
 import { isObject } from '../../shared/jsonObject'
 import { isLater } from './trackingLookups'

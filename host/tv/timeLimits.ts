@@ -3,35 +3,50 @@ const HEARTBEAT_SILENT_MS = 15_000
 const STALE_TOKEN_TIMEOUT_MS = 15_000
 export const LEGACY_PROBE_TIMEOUT_MS = 3000
 
-/** How long Orvella waits for a TV's answers, and between attempts, in milliseconds. Tests use shorter times. */
+/** How long Orvella waits for a TV's answers, in milliseconds. Tests use shorter times. */
 export interface TvTimeLimits {
-  /** How long a request for the device information may take. */
+  /** For the device information, at the start of each attempt to connect. */
   probe: number
   /** The pause before the device information is requested again. */
   probePause: number
+  /** For the device information, if it is requested only to find out the model. */
   modelQuestion: number
+  /** For the web socket to the TV's art application to open. */
   socketOpen: number
+  /** The pause between the pings that show whether a connected TV is still there. */
   heartbeatInterval: number
+  /** A TV that has answered pings, and then sends nothing for this time, counts as gone. */
   heartbeatSilent: number
+  /** The pause before Orvella pairs again with a TV that has rejected its saved token. */
   rePairing: number
   /** A TV that reports a timeout sooner than this hasn't asked its viewer, so the saved token is stale. */
   staleToken: number
+  /** For the viewer of a newer TV to choose Allow. */
   tokenApproval: number
+  /** For the answer to most requests. */
   answer: number
+  /** For the list of all pieces on the TV, and for deleting several of them. */
   artList: number
+  /** For requests that only older TVs know. */
   legacyAnswer: number
+  /** For the answer to a request for a thumbnail. */
   thumbnailAnswer: number
+  /** For the thumbnail itself, if the TV sends it over an extra connection. */
   thumbnailSocket: number
+  /** For an uploaded picture to be confirmed, from the start of the upload. */
   uploadConfirmation: number
   /**
    * The pause before Orvella searches the TV's list for a sent picture again. After the same time, an unclear
    * confirmation is accepted.
    */
   uploadLook: number
+  /** For writing a picture's file to the network. */
   sideTransfer: number
   /** How long the socket of a sent picture stays open after the last byte. */
   sideTransferLinger: number
+  /** How long the list of all pieces on the TV is cached. */
   artListFresh: number
+  /** How long the TV's Art Mode settings are cached. */
   artSettingsFresh: number
 }
 
@@ -56,4 +71,45 @@ export const defaultTimeLimits: TvTimeLimits = {
   sideTransferLinger: 2000,
   artListFresh: 5000,
   artSettingsFresh: 300_000,
+}
+
+/** How long and how often Orvella tries to connect its saved TVs, in milliseconds. Tests use shorter times. */
+export interface PoolTimeLimits {
+  /** The pause after the first failed attempt. It doubles with each further one, up to `longestReconnect`. */
+  reconnect: number
+  longestReconnect: number
+  /** How often the window asks each TV what it shows. */
+  artPoll: number
+  /**
+   * The pause before a thumbnail is requested again. TVs may refuse to send thumbnails for a moment after an upload.
+   */
+  thumbnailRetry: number
+  /** How long TVs may need to connect after Orvella has started or the computer has slept. */
+  startUp: number
+  /** The pause between the computer's wake-up and the first attempt, because its network needs a moment. */
+  wake: number
+  /** How long `reach` tries to connect a TV. A sleeping TV may refuse connections for 15 s after its wake-up packet. */
+  reach: number
+  /** `reach` gives up after this time if the TV hasn't answered at all, because it then probably has no power. */
+  silence: number
+  /** If the TV hasn't answered after this time, `reach` also looks for it at other addresses. */
+  lookElsewhere: number
+  /** How long `reach` waits for the TV's viewer to choose Allow. They may have to find the remote control first. */
+  question: number
+  /** How often `reach` checks the connection. */
+  look: number
+}
+
+export const defaultPoolTimeLimits: PoolTimeLimits = {
+  reconnect: 10_000,
+  longestReconnect: 300_000,
+  artPoll: 30_000,
+  thumbnailRetry: 1500,
+  startUp: 30_000,
+  wake: 2500,
+  reach: 20_000,
+  silence: 12_000,
+  lookElsewhere: 3000,
+  question: 30_000,
+  look: 100,
 }

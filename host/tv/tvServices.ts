@@ -83,7 +83,7 @@ export function createTvConnectionPool(host: PoolServices): TvConnectionPool {
     connectedTvChanged: (change) => pushes.toActiveWindow('tvConnection.onConnectionChange', change),
     message: (message) => pushes.tvMessage(message),
     lookElsewhere: () => void discovery.lookForMovedTvs().catch(warn),
-    async ownPreview(connection, contentId) {
+    async orvellaPreview(connection, contentId) {
       const piece = (await connection.getArtList()).find((item) => item.content_id === contentId)
       return thumbnails.getOrvellaPreview(connection.getTvKey(), contentId, piece?.image_date)
     },

@@ -1,6 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
-import { areOtherCatalogues } from '../../shared/artworkReaders'
-import { getRemoteImageIds, getRemoteImageSource } from '../../shared/artworkTrackingKeys'
+import { areOtherCatalogues, catalogueIdsOf, trackedSourceOf } from '../../shared/artworkReaders'
 import { defaultCollection } from './libraryRecords'
 import { filterPickableCollections } from './pickableCollections'
 import { rowsOf, type UserCollection } from './userCollection'
@@ -57,18 +56,18 @@ function contentsOf(collection: UserCollection): Contents {
   const keys = new Set<string>()
   const sources = new Map<string, (string | null)[]>()
   for (const entry of [...rowsOf(collection), ...(localArtifacts ?? []).filter(isFromCatalogue)]) {
-    const entryIds = getRemoteImageIds(entry)
+    const entryIds = catalogueIdsOf(entry)
     const direct = directKeys(entry, entryIds)
     if (direct.length === 0) continue
     for (const key of direct) keys.add(key)
-    for (const one of entryIds) sources.set(one, [...(sources.get(one) ?? []), getRemoteImageSource(entry)])
+    for (const one of entryIds) sources.set(one, [...(sources.get(one) ?? []), trackedSourceOf(entry)])
   }
   return { badge: { id, name, emoji: emoji || defaultCollection.emoji }, keys, sources }
 }
 
 function directKeys(entry: Artwork, [first, second]: string[]): string[] {
   if (entry.remoteImageKey) return [entry.remoteImageKey]
-  const source = getRemoteImageSource(entry)
+  const source = trackedSourceOf(entry)
   if (!source || !first) return []
   const named = first.startsWith('local-') ? [second] : [second, first]
   return named.flatMap((id) => (id ? [`${source}:${id}`] : []))
@@ -78,9 +77,9 @@ type Question = (contents: Pick<Contents, 'keys' | 'sources'>) => boolean
 
 /** The ways to find a picture in a collection, the most reliable first. */
 function questionsAbout(image: Artwork): Question[] {
-  const ids = getRemoteImageIds(image)
+  const ids = catalogueIdsOf(image)
   const source = image.source || image.source_name || image.image_source || image.remoteImageSource
-  const catalogue = getRemoteImageSource(image)
+  const catalogue = trackedSourceOf(image)
   return [
     ...(source
       ? ids.map(

@@ -1,10 +1,7 @@
 import type { TvArtItem } from '../../../shared/bridge/tv'
-import { isMyPhotosArtItem } from './artItems'
 import { isObject } from '../../../shared/jsonObject'
 
-/**
- * Different TVs use different field names for a piece's photo filter and its mat. The first one that exists is used.
- */
+/** TVs use different names for the fields with a piece's photo filter and mat. The first field that exists is read. */
 const FILTER_FIELD_CANDIDATES = [
   'filter_id',
   'photo_filter_id',
@@ -18,7 +15,19 @@ const MATTE_FIELD_CANDIDATES = ['matte_id', 'portrait_matte_id', 'matteId', 'por
 const FRAME_TV_WIDTH = 3840
 const FRAME_TV_HEIGHT = 2160
 
-/** Returns the ids trimmed, without empty ones and duplicates. */
+/** Whether a piece is one of the user's own photos, and not Samsung's art. TVs delete only the user's photos. */
+export function isMyPhotosArtItem(item: Partial<TvArtItem> | null | undefined): boolean {
+  const contentId = item?.content_id ?? ''
+  if (contentId.startsWith('SAM-')) return false
+  return /^MY[_-]/.test(contentId) || Boolean(item?.category_id?.startsWith('MY-C'))
+}
+
+/** Returns the ids without empty ones and duplicates. */
+export function uniqueContentIds(ids: readonly (string | null | undefined)[]): string[] {
+  return [...new Set(ids)].filter((id): id is string => Boolean(id))
+}
+
+/** Returns the ids in a list that the window has sent: trimmed, and without empty ones and duplicates. */
 export function normalizeContentIds(contentIds: unknown): string[] {
   if (!Array.isArray(contentIds)) return []
   const texts = contentIds.filter((id): id is string => typeof id === 'string').map((id) => id.trim())
@@ -42,9 +51,6 @@ export function supportsMattesForArtItem(item: Partial<TvArtItem>): boolean {
     .sort((a, b) => a - b)
   return short === FRAME_TV_HEIGHT && long === FRAME_TV_WIDTH
 }
-
-/** Whether a piece can be deleted. TVs allow this for the user's own photos, but not for Samsung's art. */
-export const isDeletableArtItem = isMyPhotosArtItem
 
 function textOfField(item: unknown, candidates: readonly string[], none: string): string | null {
   const field = isObject(item) ? candidates.find((candidate) => Object.hasOwn(item, candidate)) : undefined

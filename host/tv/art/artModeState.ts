@@ -1,4 +1,4 @@
-import type { TvAnswer } from '../../../shared/bridge/tv'
+import type { ArtmodeStatus, TvAnswer } from '../../../shared/bridge/tv'
 import { eventNameOf } from '../connection/tvMessage'
 import { textOf } from '../../../shared/jsonObject'
 
@@ -16,6 +16,12 @@ export function artmodeValueOf(answer: TvAnswer): string | null {
       .find((text) => text !== null)
       ?.toLowerCase() ?? null
   )
+}
+
+/** The Art Mode status in lower case, such as "on". Each generation of TVs uses another field name for it. */
+export function normalizeArtModeStatusValue(status: ArtmodeStatus | null | undefined): string | null {
+  const value = status?.value ?? status?.status ?? status?.mode ?? status?.artmode
+  return typeof value === 'string' ? value.toLowerCase() : null
 }
 
 /**

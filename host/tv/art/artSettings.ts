@@ -17,7 +17,7 @@ import {
 } from './artCapabilities'
 import type { ArtModeState } from './artModeState'
 import type { ArtRequests } from '../connection/artRequests'
-import type { ConnectionRecorder } from '../connection/connectionDiagnostics'
+import type { ConnectionRecorder } from '../connection/connectionRecorder'
 import type { TvTimeLimits } from '../timeLimits'
 import { notConnectedError } from '../tvErrors'
 import type { TvProfile } from '../tvProfile'

@@ -10,7 +10,7 @@ import { messageOf } from '../../../shared/messageOf'
 import {
   extractExactFilterId,
   extractMatteId,
-  isDeletableArtItem,
+  isMyPhotosArtItem,
   normalizeContentIds,
   supportsMattesForArtItem,
 } from './artItemRules'
@@ -98,13 +98,13 @@ export class TvMattesAndFilters {
     })
   }
 
-  getConnectionOrThrow(): MattesAndFiltersConnection {
+  private getConnectionOrThrow(): MattesAndFiltersConnection {
     const connection = this.getTvConnection()
     if (!connection) throw new Error('TV connection is not available')
     return connection
   }
 
-  async resolveExactFilterState(
+  private async readFilter(
     connection: MattesAndFiltersConnection,
     item: TvArtItem,
     currentArt: TvAnswer | null,
@@ -129,14 +129,14 @@ export class TvMattesAndFilters {
     options: FilterOptions,
   ): Promise<ArtItemSettings> {
     const onScreen = currentArt?.content_id === item.content_id ? currentArt : null
-    const filter = await this.resolveExactFilterState(connection, item, onScreen, options)
+    const filter = await this.readFilter(connection, item, onScreen, options)
     return {
       contentId: item.content_id,
       matteId: extractMatteId(item),
       filterId: filter.filterId,
       filterResolved: filter.status === 'known',
       supportsMattes: supportsMattesForArtItem(item),
-      isDeletable: isDeletableArtItem(item),
+      isDeletable: isMyPhotosArtItem(item),
       filterError: filter.status === 'error' ? filter.error : null,
     }
   }

@@ -1,8 +1,12 @@
 import { hostname } from 'node:os'
 import type { Lan } from '../../../platform/lan'
-import type { TvAnswer, TvRecord } from '../../../shared/bridge/tv'
+import type { TvAnswer, TvAuthorizationPrompt, TvConnectionState, TvRecord } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { tvNameOrNull } from '../../../shared/tvName'
+import type { summarizeArtCapabilities } from '../art/artCapabilities'
+import type { ArtOnTv } from '../art/artOnTv'
+import type { ArtSettings } from '../art/artSettings'
+import type { Thumbnails } from '../art/thumbnails'
 import { fetchDeviceInformation, type DeviceInformation } from '../deviceInformation'
 import {
   buildArtListSummary,
@@ -11,19 +15,26 @@ import {
   summarizeRawPayload,
   type ThumbnailProbeTarget,
 } from './diagnosticSummaries'
+import type { SocketState } from './artSocket'
+import type { ConnectionRecorder, DiagnosticEntry } from './connectionRecorder'
 import type { ImageTransferService } from '../transfer/imageTransferService'
-import type { SimpleTvConnection } from './simpleTvConnection'
 import type { TvTimeLimits } from '../timeLimits'
 import { notConnectedError } from '../tvErrors'
 
-/** `payload` has the bytes of a frame; the recorder stores only a summary of them. */
-export type DiagnosticEntry = { phase: string; payload?: Uint8Array; [field: string]: unknown }
-
-/** Records what happens on a connection. Must not throw, because that would break the recorded work. */
-export interface ConnectionRecorder {
-  recordSlideshow(entry: DiagnosticEntry): void
-  recordThumbnail(entry: DiagnosticEntry): void
-  recordMessage(entry: DiagnosticEntry): void
+/** The parts of a TV connection that a report reads. */
+export interface DiagnosedConnection
+  extends
+    Pick<ArtOnTv, 'getApiVersion' | 'getCurrentArt' | 'getArtList'>,
+    Pick<ArtSettings, 'getSlideshowStatus' | 'getCachedArtSettings'>,
+    Pick<Thumbnails, 'getThumbnail'> {
+  currentTv: TvRecord | null
+  connectionState: TvConnectionState
+  socketState: SocketState | 'NO_SOCKET'
+  isConnected(): boolean
+  authorizationPromptState: TvAuthorizationPrompt | null
+  isUsingStoredToken: boolean
+  apiVersionAssumed: boolean
+  artCapabilities: ReturnType<typeof summarizeArtCapabilities>
 }
 
 /** The state of a connection and its TV, for a report. Missing fields weren't requested or couldn't be read. */
@@ -33,7 +44,7 @@ export interface TvDiagnosticInfo {
   arch: string
   nodeVersion: string
   hostname: string
-  currentConnectionState: SimpleTvConnection['connectionState']
+  currentConnectionState: TvConnectionState
   websocket: { hasSocket: boolean; readyState: string; isOpen: boolean }
   authorizationPromptState: { phase: string; waiting: boolean; terminal: boolean } | null
   isUsingStoredToken: boolean
@@ -52,7 +63,7 @@ export interface TvDiagnosticInfo {
   liveSlideshowStatus?: unknown
   liveSlideshowStatusError?: string
   apiVersionAssumed?: boolean
-  artCapabilities?: SimpleTvConnection['artCapabilities']
+  artCapabilities?: ReturnType<typeof summarizeArtCapabilities>
   artListSummary?: ReturnType<typeof buildArtListSummary>
   thumbnailProbeTargets?: Omit<ThumbnailProbeTarget, 'matteId'>[]
   thumbnailProbeResults?: object[]
@@ -97,7 +108,7 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
   private readonly now: () => number
 
   constructor(
-    private readonly connection: SimpleTvConnection,
+    private readonly connection: DiagnosedConnection,
     private readonly options: DiagnosticsOptions,
   ) {
     this.now = options.now ?? Date.now
@@ -190,9 +201,9 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
   private async askTv(tv: TvRecord, info: TvDiagnosticInfo): Promise<void> {
     const { connection } = this
     const questions = {
-      apiVersion: connection.getApiVersion,
-      currentArt: connection.getCurrentArt,
-      liveSlideshowStatus: connection.getSlideshowStatus,
+      apiVersion: () => connection.getApiVersion(),
+      currentArt: () => connection.getCurrentArt(),
+      liveSlideshowStatus: () => connection.getSlideshowStatus(),
     }
     for (const [field, ask] of Object.entries(questions)) {
       try {

@@ -18,7 +18,7 @@ import type { BreadcrumbService } from '../../storage/breadcrumbService'
 import type { ErrorLogService } from '../../storage/errorLogService'
 import { AllowPrompt } from './allowPrompt'
 import { summarizeArtCapabilities } from '../art/artCapabilities'
-import { uniqueContentIds } from '../art/artItems'
+import { uniqueContentIds } from '../art/artItemRules'
 import { ArtOnTv, parseArtList, type ArtListOptions } from '../art/artOnTv'
 import { ArtModeState } from '../art/artModeState'
 import { ArtRequests } from './artRequests'
@@ -26,7 +26,7 @@ import { ArtSettings } from '../art/artSettings'
 import { ArtSocket, type SocketState } from './artSocket'
 import { openChannel } from './channel'
 import type { ConnectionDiagnostics } from './connectionDiagnostics'
-import { deviceIdForIp, type DeviceInformation } from '../deviceInformation'
+import type { DeviceInformation } from '../deviceInformation'
 import type { ImageTransferService } from '../transfer/imageTransferService'
 import { eventNameOf, type ParsedMessage } from './tvMessage'
 import { dispatchMessage, type DispatchContext } from './messageDispatch'
@@ -164,10 +164,6 @@ export class SimpleTvConnection {
     }
   }
 
-  static deviceIdForIp(ip: string): string | null {
-    return deviceIdForIp(ip)
-  }
-
   get isUsingStoredToken(): boolean {
     return this.pairing.isUsingStoredToken
   }
@@ -258,7 +254,7 @@ export class SimpleTvConnection {
     this.updateConnectionState('disconnected')
   }
 
-  closeSocket(): void {
+  private closeSocket(): void {
     this.art.clearCachedArtList()
     this.socket?.close()
     this.socket = null

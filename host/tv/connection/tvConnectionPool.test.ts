@@ -6,7 +6,8 @@ import type { TvConnectionState, TvRecord } from '../../../shared/bridge/tv'
 import { soon } from '../../testWait'
 import { SimpleTvConnection, type TvConnectionEvent } from './simpleTvConnection'
 import { createTestTvServices } from '../testTvServices'
-import { TvConnectionPool, type PoolTimeLimits } from './tvConnectionPool'
+import type { PoolTimeLimits } from '../timeLimits'
+import { TvConnectionPool } from './tvConnectionPool'
 
 type Push = [name: string, payload: { tvKey: string; state?: string; orientation?: string }]
 

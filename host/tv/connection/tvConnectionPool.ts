@@ -14,6 +14,8 @@ import { messageOf } from '../../../shared/messageOf'
 import { reportedPieceIds } from '../art/artOnTv'
 import type { Pushes } from '../../window/pushes'
 import { textOf } from '../../../shared/jsonObject'
+import { ShownThumbnails } from '../art/shownThumbnails'
+import { defaultPoolTimeLimits, type PoolTimeLimits } from '../timeLimits'
 import { notConnectedError, TvUnreachableError } from '../tvErrors'
 import { DELETED_EVENTS, SELECTED_EVENTS } from './artRequests'
 import type { SimpleTvConnection, TvConnectionEvent } from './simpleTvConnection'
@@ -27,45 +29,6 @@ import { tvNameOf } from '../../../shared/tvName'
  */
 const ART_CHANGE_EVENTS = [...SELECTED_EVENTS, ...DELETED_EVENTS, 'image_added', 'art_mode_changed']
 
-export interface PoolTimeLimits {
-  /** The pause after the first failed attempt. It doubles with each further one, up to `longestReconnect`. */
-  reconnect: number
-  longestReconnect: number
-  artPoll: number
-  /**
-   * The pause before a thumbnail is requested again. TVs may refuse to send thumbnails for a moment after an upload.
-   */
-  thumbnailRetry: number
-  /** How long TVs may need to connect after Orvella has started or the computer has slept. */
-  startUp: number
-  /** The pause between the computer's wake-up and the first attempt, because its network needs a moment. */
-  wake: number
-  /** How long `reach` tries. A sleeping TV may refuse connections for 15 s after its wake-up packet. */
-  reach: number
-  /** `reach` gives up after this time if the TV hasn't answered at all, because it then probably has no power. */
-  silence: number
-  /** If the TV hasn't answered after this time, `reach` also looks for it at other addresses. */
-  lookElsewhere: number
-  /** How long `reach` waits for the TV's viewer to choose Allow. They may have to find the remote control first. */
-  question: number
-  /** How often `reach` checks the connection. */
-  look: number
-}
-
-const defaultLimits: PoolTimeLimits = {
-  reconnect: 10_000,
-  longestReconnect: 300_000,
-  artPoll: 30_000,
-  thumbnailRetry: 1500,
-  startUp: 30_000,
-  wake: 2500,
-  reach: 20_000,
-  silence: 12_000,
-  lookElsewhere: 3000,
-  question: 30_000,
-  look: 100,
-}
-
 export interface TvConnectionPoolOptions {
   makeConnection(onEvent: (...event: TvConnectionEvent) => void): SimpleTvConnection
   push: Pushes['toActiveWindow']
@@ -75,11 +38,8 @@ export interface TvConnectionPoolOptions {
   connectedTvChanged?(change: TvConnectionChange): void
   /** Called with each message from the TV that is selected in the window. */
   message?(message: TvMessage): void
-  /**
-   * Returns Orvella's own preview of a piece, or null if there is none. TVs that hang upright need it, because their
-   * thumbnails show only a landscape strip of the picture.
-   */
-  ownPreview?(connection: SimpleTvConnection, contentId: string): Promise<string | null>
+  /** Returns the preview that Orvella has made of a piece, or null if there is none. TVs that hang upright need it. */
+  orvellaPreview?(connection: SimpleTvConnection, contentId: string): Promise<string | null>
   /** Searches the home for TVs that have got a new address. If one is found, `follow` is called with it. */
   lookElsewhere?(): void
   limits?: Partial<PoolTimeLimits>
@@ -120,10 +80,7 @@ interface PoolEntry {
   /** How many callers are waiting for the TV in `reach`. */
   awaited: number
   orientation: Orientation | null
-  /**
-   * The thumbnails by content id. They are promises, because a thumbnail may still be loading when it is needed again.
-   */
-  thumbnails: Map<string, Promise<string | null>>
+  thumbnails: ShownThumbnails
   stats: {
     addedAt: number
     connects: number
@@ -135,12 +92,6 @@ interface PoolEntry {
     lastError: string | null
   }
 }
-
-/**
- * How many thumbnails are cached for each TV. A slideshow may show thousands of pieces, and a thumbnail has about 60
- * kB.
- */
-const KEPT_THUMBNAILS = 20
 
 const isOffline = ({ state }: PoolEntry) => state === 'disconnected' || state === 'error'
 
@@ -171,7 +122,7 @@ export class TvConnectionPool {
   private hasEnded = false
 
   constructor(private readonly options: TvConnectionPoolOptions) {
-    this.limits = { ...defaultLimits, ...options.limits }
+    this.limits = { ...defaultPoolTimeLimits, ...options.limits }
     this.now = options.now ?? Date.now
     this.startedAt = this.now()
     this.questions = new AllowPromptsInWindow((prompt) =>
@@ -339,7 +290,7 @@ export class TvConnectionPool {
     return {
       contentId,
       categoryId: textOf(current?.category_id),
-      thumbnail: contentId && (await this.thumbnailOf(entry, contentId)),
+      thumbnail: contentId && (await entry.thumbnails.get(contentId)),
       artMode: textOf(artMode?.value)?.toLowerCase() ?? null,
     }
   }
@@ -378,14 +329,15 @@ export class TvConnectionPool {
   // Adding and removing TVs
 
   private add(tvKey: TvKey, tv: TvRecord): void {
+    const connection = this.options.makeConnection((...event) => {
+      if (this.has(entry)) this.handleEvent(entry, event)
+      // The window must not go on telling the user to choose Allow on a removed TV.
+      else if (event[0] === 'authorization-prompt') this.questions.withdraw(entry.tvKey, event[1], true)
+    })
     const entry: PoolEntry = {
       tvKey,
       tv,
-      connection: this.options.makeConnection((...event) => {
-        if (this.has(entry)) this.handleEvent(entry, event)
-        // The window must not go on telling the user to choose Allow on a removed TV.
-        else if (event[0] === 'authorization-prompt') this.questions.withdraw(entry.tvKey, event[1], true)
-      }),
+      connection,
       state: 'disconnected',
       reconnectTimer: undefined,
       failures: 0,
@@ -394,7 +346,12 @@ export class TvConnectionPool {
       hasAsked: false,
       awaited: 0,
       orientation: null,
-      thumbnails: new Map(),
+      thumbnails: new ShownThumbnails({
+        connection,
+        isUpright: () => (entry.orientation ?? entry.tv.orientation) === 'portrait',
+        orvellaPreview: this.options.orvellaPreview,
+        retryAfterMs: this.limits.thumbnailRetry,
+      }),
       stats: {
         addedAt: this.now(),
         connects: 0,
@@ -552,7 +509,7 @@ export class TvConnectionPool {
     entry.failures = 0
     entry.hasAsked = false
     // The TV's pieces may have changed while it wasn't connected.
-    entry.thumbnails.clear()
+    entry.thumbnails.forget()
     this.options.push('walls.onArtChanged', { tvKey })
     connection.getCurrentRotation().then(
       (orientation) => {
@@ -584,33 +541,7 @@ export class TvConnectionPool {
     }
     // The cached thumbnail may be of a deleted piece, whose id the TV has given to the new one.
     const pieces = reportedPieceIds(answer)
-    for (const contentId of pieces) thumbnails.delete(contentId)
-    if (pieces.length === 0) thumbnails.clear()
+    thumbnails.forget(pieces.length > 0 ? pieces : undefined)
     this.options.push('walls.onArtChanged', { tvKey, pieces })
-  }
-
-  private thumbnailOf(entry: PoolEntry, contentId: string): Promise<string | null> {
-    const { thumbnails } = entry
-    const known = thumbnails.get(contentId)
-    if (known) return known
-    const thumbnail = this.fetchThumbnail(entry, contentId)
-    thumbnails.set(contentId, thumbnail)
-    const [oldest] = thumbnails.keys()
-    if (thumbnails.size > KEPT_THUMBNAILS) thumbnails.delete(oldest!)
-    void thumbnail.then((picture) => {
-      if (!picture && thumbnails.get(contentId) === thumbnail) thumbnails.delete(contentId)
-    })
-    return thumbnail
-  }
-
-  private async fetchThumbnail(entry: PoolEntry, contentId: string): Promise<string | null> {
-    const { connection, tv } = entry
-    const isUpright = (entry.orientation ?? tv.orientation) === 'portrait'
-    const own = isUpright && (await this.options.ownPreview?.(connection, contentId).catch(() => null))
-    if (own) return own
-    const first = await connection.getThumbnail(contentId, { source: 'wall' })
-    if (first) return first
-    await pause(this.limits.thumbnailRetry)
-    return connection.getThumbnail(contentId, { source: 'wall' })
   }
 }

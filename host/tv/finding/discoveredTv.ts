@@ -32,31 +32,31 @@ const isFrame = ({ FrameTVSupport: support }: JsonObject) => support === true ||
 
 /**
  * Whether a TV has Art Mode, or may have it. Since 2025, some Samsung TVs other than The Frame also have it, but their
- * device information doesn't say so. With `manual`, any Samsung TV counts, because the user has entered its address.
+ * device information doesn't say so. If the user has entered the TV's address, any Samsung TV counts.
  */
-export function isArtCapableTv(info: JsonObject, manual = false): boolean {
+export function isArtCapableTv(info: JsonObject, { isChosenByUser = false } = {}): boolean {
   const device = deviceOf(info)
   if (!device) return false
   if (isFrame(device)) return true
   const isSamsung = /samsung/i.test(textOf(device.type) ?? '') || /tizen/i.test(textOf(device.OS) ?? '')
-  return isSamsung && (manual || extractModelYear(device.model) >= 25)
+  return isSamsung && (isChosenByUser || extractModelYear(device.model) >= 25)
 }
 
-/** Describes a TV for the window. `otherwise` has the name and id to use if the device information has none. */
+/** Describes a TV for the window. `fallback` has the name and id to use if the device information has none. */
 export function describeTv(
   ip: string,
   port: number,
   info: JsonObject,
-  otherwise: { name?: string; id?: string } = {},
+  fallback: { name?: string; id?: string } = {},
 ): DiscoveredTv {
   const device = deviceOf(info) ?? {}
   const modelName = textOf(device.modelName)
   return {
     ip,
-    name: decodeHtmlEntities(textOf(device.name) || otherwise.name || 'Samsung TV'),
+    name: decodeHtmlEntities(textOf(device.name) || fallback.name || 'Samsung TV'),
     modelName: modelName && decodeHtmlEntities(modelName),
     deviceInfo: {
-      id: textOf(device.id) || otherwise.id || `samsung-${ip}`,
+      id: textOf(device.id) || fallback.id || `samsung-${ip}`,
       manufacturer: 'Samsung',
       type: textOf(device.type),
       frameTVSupport: device.FrameTVSupport || null,

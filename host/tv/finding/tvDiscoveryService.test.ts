@@ -161,7 +161,10 @@ test.each([
   ['a TV without a model year', { OS: 'TIZEN', model: 'X_26' }, false, true],
   ['a TV of another maker', { type: 'SmartTV', OS: 'Linux', model: '26_X' }, false, false],
 ])('isArtCapableTv for %s', (_what, device, searched, manual) => {
-  expect([isArtCapableTv({ device }), isArtCapableTv({ device }, true)]).toEqual([searched, manual])
+  expect([isArtCapableTv({ device }), isArtCapableTv({ device }, { isChosenByUser: true })]).toEqual([
+    searched,
+    manual,
+  ])
 })
 
 test('a search in a silent network takes only two timeouts, and doesn’t block the host', async () => {

@@ -90,7 +90,7 @@ export class TvDiscoveryService {
     for (const port of [8001, 8002]) {
       try {
         const info = await fetchInfoFromPort(this.options.lan, ip, port, this.limits.deviceInformation)
-        if (isArtCapableTv(info, true)) {
+        if (isArtCapableTv(info, { isChosenByUser: true })) {
           const tv = describeTv(ip, port, info)
           await this.report(tv)
           await this.log('Manual TV discovery succeeded', { ip, port, name: tv.name })

@@ -11,7 +11,8 @@ import { testFolder } from '../../storage/testFolder'
 import { soon } from '../../testWait'
 import { createTestTvServices } from '../testTvServices'
 import type { TvTimeLimits } from '../timeLimits'
-import { formatDate, sideSocketHeader, uploadFileType } from './uploadMessages'
+import { formatTvDate } from './sentDates'
+import { sideSocketHeader, uploadFileType } from './uploadMessages'
 
 for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
@@ -316,7 +317,7 @@ test('the header before a picture has exactly the format that TVs expect', () =>
     '{"num": 0, "total": 1, "fileLength": 2048, "fileName": "dummy", "fileType": "JPEG", "secKey": "K", "version": "0.0.1"}'
   expect(header.readUInt32BE()).toBe(text.length)
   expect(header.toString('latin1', 4)).toBe(text)
-  expect(formatDate(new Date(2025, 2, 7, 9, 5, 1))).toBe('2025:03:07 09:05:01')
+  expect(formatTvDate(new Date(2025, 2, 7, 9, 5, 1))).toBe('2025:03:07 09:05:01')
   expect(['jpeg', 'PNG', 'gif', 'webp', undefined].map(uploadFileType)).toEqual([
     'JPEG',
     'PNG',

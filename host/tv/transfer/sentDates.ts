@@ -1,10 +1,12 @@
-import type { TvArtItem } from '../../../shared/bridge/tv'
+import type { TvArtItem, TvRecord } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { deviceIdForIp } from '../deviceInformation'
-import type { SimpleTvConnection } from '../connection/simpleTvConnection'
-import { formatDate, parseDate } from './uploadMessages'
+import type { ArtOnTv } from '../art/artOnTv'
 
-export type ArtLister = Pick<SimpleTvConnection, 'currentTv' | 'getArtList'>
+/** The parts of a TV connection that read the TV's art list. */
+export interface ArtLister extends Pick<ArtOnTv, 'getArtList'> {
+  currentTv: TvRecord | null
+}
 
 /** The TV that a picture was sent to, and the date that was sent along. */
 export interface SentPicture {
@@ -70,13 +72,13 @@ export class SentDates {
    */
   chooseDate(tvIp: string, latest: string | null = null): string {
     const dates = this.datesOf(tvIp)
-    if (dates.areListed === false) return formatDate(new Date(this.now()))
+    if (dates.areListed === false) return formatTvDate(new Date(this.now()))
     const usual = this.now() + AHEAD_MS
-    const before = latest ? parseDate(latest) : 0
+    const before = latest ? parseTvDate(latest) : 0
     // A date far in the future comes from a wrong clock.
     const isUsable = before < usual + MOST_AHEAD_MS
     dates.lastSentAt = Math.max(usual, dates.lastSentAt + 1000, isUsable ? before + 1000 : 0)
-    const date = formatDate(new Date(dates.lastSentAt))
+    const date = formatTvDate(new Date(dates.lastSentAt))
     dates.sent.add(date)
     return date
   }
@@ -156,4 +158,17 @@ async function readAnew(connection: ArtLister): Promise<TvArtItem[] | null> {
     console.warn('[Upload] The art list could not be read:', messageOf(error))
     return null
   }
+}
+
+/** Local time in the format that TVs use: 2025:03:07 09:05:01. */
+export function formatTvDate(date: Date): string {
+  const join = (...parts: number[]) => parts.map((part) => String(part).padStart(2, '0')).join(':')
+  const day = join(date.getFullYear(), date.getMonth() + 1, date.getDate())
+  return `${day} ${join(date.getHours(), date.getMinutes(), date.getSeconds())}`
+}
+
+/** The time of a text from `formatTvDate`, in milliseconds since 1970. */
+function parseTvDate(text: string): number {
+  const [year = 0, month = 1, day = 1, ...time] = text.split(/\D/).map(Number)
+  return new Date(year, month - 1, day, ...(time as [number, number, number])).getTime()
 }

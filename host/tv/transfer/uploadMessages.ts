@@ -8,19 +8,6 @@ const FILE_TYPES: Record<string, UploadFileType> = { png: 'PNG', gif: 'GIF', bmp
 export const uploadFileType = (format: string | null | undefined): UploadFileType =>
   FILE_TYPES[format?.toLowerCase() ?? ''] ?? 'JPEG'
 
-/** Local time in the format that TVs use: 2025:03:07 09:05:01. */
-export function formatDate(date: Date): string {
-  const join = (...parts: number[]) => parts.map((part) => String(part).padStart(2, '0')).join(':')
-  const day = join(date.getFullYear(), date.getMonth() + 1, date.getDate())
-  return `${day} ${join(date.getHours(), date.getMinutes(), date.getSeconds())}`
-}
-
-/** The time of a text from `formatDate`, in milliseconds since 1970. */
-export function parseDate(text: string): number {
-  const [year = 0, month = 1, day = 1, ...time] = text.split(/\D/).map(Number)
-  return new Date(year, month - 1, day, ...(time as [number, number, number])).getTime()
-}
-
 /** Asks the TV for a side socket to send a picture over. */
 export function createSocketUploadCommand(
   artUuid: string,

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest'
-import { isMyPhotosArtItem, normalizeArtModeStatusValue, uniqueContentIds } from './artItems'
+import { isMyPhotosArtItem, uniqueContentIds } from './artItemRules'
 
 it.each([
   [{ content_id: 'MY_F0001' }, true],
@@ -14,14 +14,4 @@ it.each([
 
 it('removes empty and repeated content ids', () => {
   expect(uniqueContentIds(['b', '', 'a', null, 'b', undefined])).toEqual(['b', 'a'])
-})
-
-it.each([
-  [{ value: 'ON' }, 'on'],
-  [{ status: 'off', mode: 'on' }, 'off'],
-  [{ artmode: 'On' }, 'on'],
-  [{ value: 1 as unknown as string }, null],
-  [null, null],
-])('reads the art mode of %j', (status, value) => {
-  expect(normalizeArtModeStatusValue(status)).toBe(value)
 })

@@ -1,0 +1,53 @@
+import { setTimeout as pause } from 'node:timers/promises'
+import type { SimpleTvConnection } from '../connection/simpleTvConnection'
+
+interface Context {
+  connection: SimpleTvConnection
+  /** Whether the TV hangs upright. */
+  isUpright(): boolean
+  /** Returns the preview that Orvella has made of a piece, or null if there is none. */
+  orvellaPreview?(connection: SimpleTvConnection, contentId: string): Promise<string | null>
+  /** The pause before a thumbnail is requested again. */
+  retryAfterMs: number
+}
+
+/** How many thumbnails are kept for each TV. Each has about 60 kB, and a slideshow may show thousands of pieces. */
+const MOST_KEPT = 20
+
+/** Loads the thumbnails of the pieces that one TV shows, and keeps the last ones in memory. */
+export class ShownThumbnails {
+  /** By content id. These are promises, so that simultaneous callers share one request. */
+  private readonly kept = new Map<string, Promise<string | null>>()
+
+  constructor(private readonly context: Context) {}
+
+  /** Returns the thumbnail as a data URI, or null if it can't be loaded. */
+  get(contentId: string): Promise<string | null> {
+    const known = this.kept.get(contentId)
+    if (known) return known
+    const thumbnail = this.load(contentId)
+    this.kept.set(contentId, thumbnail)
+    const [oldest] = this.kept.keys()
+    if (this.kept.size > MOST_KEPT) this.kept.delete(oldest!)
+    void thumbnail.then((picture) => {
+      if (!picture && this.kept.get(contentId) === thumbnail) this.kept.delete(contentId)
+    })
+    return thumbnail
+  }
+
+  /** Forgets the thumbnails of these pieces. Without `contentIds`, forgets all. */
+  forget(contentIds: Iterable<string> = [...this.kept.keys()]): void {
+    for (const contentId of contentIds) this.kept.delete(contentId)
+  }
+
+  private async load(contentId: string): Promise<string | null> {
+    const { connection, isUpright, orvellaPreview, retryAfterMs } = this.context
+    // TVs that hang upright return only a landscape strip of the picture as its thumbnail.
+    const preview = isUpright() && (await orvellaPreview?.(connection, contentId).catch(() => null))
+    if (preview) return preview
+    const thumbnail = await connection.getThumbnail(contentId, { source: 'wall' })
+    if (thumbnail) return thumbnail
+    await pause(retryAfterMs)
+    return connection.getThumbnail(contentId, { source: 'wall' })
+  }
+}
