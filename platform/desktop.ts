@@ -127,10 +127,12 @@ export interface PageTraffic {
   /** Called when a link or script wants to open another site or a new window. The browser doesn't open it. */
   onOutsideAddress(address: string): void
   /**
-   * Called when a page requests a local picture. `width` is the width at which the page shows it, or null if the
-   * request doesn't contain one. With a `part`, the page wants only that part of the picture. Call `serve` to send the file. If you pass `shrink`, the small copy that it returns is
-   * sent instead; `shrink` isn't called if the browser has the copy in its cache. To refuse the request, return a
-   * status.
+   * Called when a page requests a local picture. Call `serve` to send the file, or return a status to refuse the
+   * request. If you pass `shrink` to `serve`, the small copy that it returns is sent instead. `shrink` isn't called if
+   * the browser has that copy in its cache.
+   *
+   * `width` is the width at which the page shows the picture, if the request contains it. With a `part`, the page wants
+   * only that part of the picture.
    */
   onLocalFile(
     path: string,

@@ -14,7 +14,9 @@ export class EventListeners<Events extends { [E in keyof Events]: unknown[] }> {
     for (const { call } of this.listeners[event] ?? []) call(...args)
   }
 
-  /** Fires an event whose listeners can prevent what follows. Returns whether one of them has called `preventDefault`. */
+  /**
+   * Fires an event whose listeners can prevent what follows. Returns whether one of them has called `preventDefault`.
+   */
   fireCancelable<E extends keyof Events>(
     event: E,
     ..._none: Events[E] extends [{ preventDefault(): void }] ? [] : [never]

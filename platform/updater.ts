@@ -12,7 +12,7 @@ export interface Updater {
   quitAndInstall(): void
 }
 
-/** The command line of a start after an update that could not be installed. */
+/** Orvella gets this argument if it starts after an update that couldn't be installed. */
 export const UPDATE_FAILED_FLAG = '--update-failed'
 
 export interface UpdateDescription {

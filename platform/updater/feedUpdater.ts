@@ -111,8 +111,8 @@ export class FeedUpdater implements Updater {
   }
 
   /**
-   * Deletes the prepared update, because the developers may have withdrawn it, and all that is left of an earlier
-   * update.
+   * Deletes the prepared update, because the developers may have withdrawn it. Also deletes what is left of the last
+   * installed update.
    */
   private async clearUpdateFolder(): Promise<void> {
     if (this.downloading) return
@@ -126,7 +126,8 @@ export class FeedUpdater implements Updater {
     const { updateFolder } = this
     const [archive, copy] = [join(updateFolder, 'archive'), join(updateFolder, 'new')]
     try {
-      // A program of the last old copy may still be running there, such as the connector of an AI app.
+      // This can fail: the folder may still contain the previous copy of Orvella, and one of its programs may be
+      // running, such as the connector of an AI app.
       await rm(updateFolder, { recursive: true, force: true }).catch(() => {})
       await rm(copy, { recursive: true, force: true })
       await mkdir(copy, { recursive: true }).catch((cause: unknown) => {

@@ -11,7 +11,9 @@ export interface SwapOrder {
   updateFolder: string
   command: [program: string, script: string]
   restarts: boolean
-  /** Added to the command line if the old copy restarts. It isn't imported, because this script has to be a single file. */
+  /**
+   * Added to the command line if the old copy restarts. It isn't imported, because this script has to be a single file.
+   */
   failedFlag: string
 }
 

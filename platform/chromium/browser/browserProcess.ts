@@ -23,7 +23,10 @@ export interface BrowserEvents {
   onTabCrashed(tab: Tab): void
   /** The user has tried to close the page, but it still has work to finish. */
   onLeavingRefused(tab: Tab): void
-  /** The page or another program has tried to open an address in this browser that isn't one of Orvella's pages. */
+  /**
+   * The page or another program has tried to open an address in this browser that isn't one of Orvella's pages.
+   * `opensWindow` is true if the address was to get a new window.
+   */
   onOutsideAddress(address: string, opensWindow?: boolean): void
   onExit(crashed: boolean): void
 }
@@ -41,7 +44,9 @@ export class BrowserProcess {
   private readonly tabs: Tab[] = []
   private readonly targets = new Map<string, TargetInfo>()
   private readonly awaited = new Set<(target: TargetInfo) => void>()
+  /** The sessions of tabs that the host closes or reloads. Their pages can't prevent it, even with unfinished work. */
   private readonly leaving = new Set<string>()
+  /** The sessions of tabs that the user reloads. Their pages can prevent it. */
   private readonly reloading = new Set<string>()
   private readonly exited: Promise<void>
   private ending = false
@@ -255,7 +260,7 @@ export class BrowserProcess {
       void this.command(tab, 'Page.handleJavaScriptDialog', { accept }).catch(() => {})
       if (!accept && !this.reloading.delete(tab.sessionId)) this.events.onLeavingRefused(tab)
     })
-    // The tab has loaded another page. `leaving` and `reloading` only concerned the previous page.
+    // The tab has loaded another page, which may prevent the next attempt again.
     this.onTab('Page.frameNavigated', (tab) => {
       this.leaving.delete(tab.sessionId)
       this.reloading.delete(tab.sessionId)

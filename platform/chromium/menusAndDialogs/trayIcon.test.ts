@@ -1,9 +1,9 @@
 import { mkdtempSync, readFileSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { delimiter, join } from 'node:path'
-import { expect, it, vi } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { eventually } from '../../../script/eventually'
-import { TrayIcon } from './trayIcon'
+import { flattenMenu, TrayIcon } from './trayIcon'
 
 it.runIf(process.platform === 'linux')(
   "a TV's name can't give instructions to the program that shows the tray",
@@ -23,3 +23,29 @@ it.runIf(process.platform === 'linux')(
     expect(readFileSync(heard, 'utf8')).toBe(`tooltip:${oneLine}\nmenu:${oneLine}|居間 – Küche!echo 1\n`)
   },
 )
+
+describe('the menu of the tray', () => {
+  it('has one level with all actions', () => {
+    const runs = { evening: vi.fn(), a: vi.fn(), b: vi.fn() }
+    const rows = flattenMenu([
+      { label: 'Automations', enabled: false },
+      {
+        label: 'Evening',
+        submenu: [
+          { label: 'TV', enabled: false },
+          { label: 'Run Now', click: runs.evening },
+        ],
+      },
+      { type: 'separator' },
+      {
+        label: 'More',
+        submenu: [
+          { label: 'A', click: runs.a },
+          { label: 'B', click: runs.b },
+        ],
+      },
+    ])
+    expect(rows.map(({ label }) => label)).toEqual(['Automations', 'Evening', '', 'More: A', 'More: B'])
+    expect(rows.map(({ run }) => run)).toEqual([undefined, runs.evening, undefined, runs.a, runs.b])
+  })
+})

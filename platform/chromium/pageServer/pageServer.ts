@@ -131,10 +131,10 @@ export class PageServer {
     }
     const { pathname, searchParams } = new URL(address)
     if (pathname === '/launch' && request.method === 'POST') {
-      const news = admission.isFromOtherLaunch(request.headers)
+      const answer = admission.isFromOtherLaunch(request.headers)
         ? parts.onLaunch(await readText(request))
         : null
-      response.writeHead(news === null ? 403 : 200).end(news ?? '')
+      response.writeHead(answer === null ? 403 : 200).end(answer ?? '')
       return
     }
     const page = admission.hasOwnHostName(request.headers) && this.startPages.targetOf(pathname)

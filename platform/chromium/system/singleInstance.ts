@@ -20,9 +20,10 @@ interface Running {
 }
 
 /**
- * Makes sure that only one copy of Orvella runs on a data folder. Each folder has its own port, and the copy that
- * listens on it is the running one: the system gives a port to only one process, and frees it after a crash. The port
- * stays the same at each start unless another program uses it, because the page's local storage belongs to its address.
+ * Makes sure that only one copy of Orvella runs on a data folder. If there is another copy, it gets `argv`. Each folder
+ * has its own port, and the copy that listens on it is the running one: the system gives a port to only one process,
+ * and frees it after a crash. The port stays the same at each start unless another program uses it, because the page's
+ * local storage belongs to its address.
  */
 export async function claimSingleInstance(
   folder: string,
@@ -56,7 +57,7 @@ export async function claimSingleInstance(
 export async function showRunningInstance(folder: string, argv: string[]): Promise<string | null> {
   const running = readRunning(folder)
   const answer = running && (await contact(running, argv))
-  return answer?.news ?? null
+  return answer?.text ?? null
 }
 
 /**
@@ -73,7 +74,7 @@ async function isRunningCopy(
     const running = readRunning(folder)
     if (running?.port === port) {
       const answer = await contact(running, argv)
-      if (answer?.news !== undefined) return true
+      if (answer?.text !== undefined) return true
       // The copy is running, but too busy to answer. A second one would overwrite its data.
       const isLastTry = Date.now() + TRY_AGAIN_MS >= end
       if (isLastTry && !answer && isOfThisSession(folder) && isProcessRunning(running.pid)) return true
@@ -92,10 +93,10 @@ function isOfThisSession(folder: string): boolean {
 }
 
 /**
- * The answer of the running copy: `news` is its message for the user. Null if there was no answer in time, for example
- * because the copy is busy. Without `news`, the request has failed or another program has answered.
+ * What has answered at the port of the running copy. Null if there was no answer in time, for example because the copy
+ * is busy. Without a `text`, the request has failed or another program has refused it.
  */
-type Answer = { news?: string } | null
+type Answer = { text?: string } | null
 
 /**
  * Sends the command line to the running copy, after this has proved that it knows the key. Another user's program could
@@ -104,13 +105,13 @@ type Answer = { news?: string } | null
 async function contact(running: Running, argv: string[]): Promise<Answer> {
   const { port, key, pid, provesKey } = running
   if (!provesKey) {
-    // Any program could accept the key. One that also accepts a wrong key isn't Orvella, nor is one without the process.
+    // Another program may accept any key. So the answer counts only if a wrong key is refused and the process exists.
     const toWrongKey = await call(port, { key: 'wrong', argv: [] })
-    return toWrongKey?.news === undefined && isProcessRunning(pid) ? call(port, { key, argv }) : {}
+    return toWrongKey?.text === undefined && isProcessRunning(pid) ? call(port, { key, argv }) : {}
   }
   const challenge = randomBytes(24).toString('base64url')
   const proof = await call(port, { challenge })
-  return proof?.news === proofOf(key, challenge) ? call(port, { key, argv }) : proof && {}
+  return proof?.text === proofOf(key, challenge) ? call(port, { key, argv }) : proof && {}
 }
 
 const proofOf = (key: string, challenge: string) =>
@@ -125,9 +126,9 @@ function call(port: number, message: object): Promise<Answer> {
       { host: '127.0.0.1', port, path: '/launch', method: 'POST', signal },
       (answer) => {
         isSilent = false
-        let news = ''
-        answer.on('data', (part: Buffer) => (news += part.toString()))
-        answer.on('end', () => resolve(answer.statusCode === 200 ? { news } : {}))
+        let text = ''
+        answer.on('data', (part: Buffer) => (text += part.toString()))
+        answer.on('end', () => resolve(answer.statusCode === 200 ? { text } : {}))
       },
     )
     question.on('error', () => resolve(isSilent && signal.aborted ? null : {}))

@@ -39,9 +39,9 @@ const ROW_MS = 60_000
 const END_MS = 5000
 
 /**
- * Starts, changes and ends a browser so that it matches the host's windows. While a window is visible, the browser shows
- * it. While all are hidden, a headless browser keeps their pages running. Without windows, or while all of them rest, no
- * browser runs.
+ * Starts, changes and ends a browser so that it matches the host's windows. While a window is visible, the browser
+ * shows it. While all are hidden, a headless browser keeps their pages running. Without windows, or while all of them
+ * rest, no browser runs.
  */
 export class WindowBrowser implements BrowserOfWindow {
   readonly windows: ChromiumWindow[] = []

@@ -1,0 +1,41 @@
+import { describe, expect, it } from 'vitest'
+import { findBrowser } from './findBrowser'
+
+// Paths are written as on Linux and macOS.
+describe.runIf(process.platform !== 'win32')('the browser that findBrowser returns', () => {
+  const find = (
+    present: string[],
+    env: NodeJS.ProcessEnv,
+    platform: 'linux' | 'darwin' | 'win32' = 'linux',
+  ) => findBrowser({ env, platform, isProgram: (path) => present.includes(path) })
+
+  it.each([
+    ['the one that the user names', ['/mine', '/bin/chromium'], { ORVELLA_BROWSER: '/mine' }, '/mine'],
+    [
+      'none if the user names a missing one',
+      ['/bin/chromium'],
+      { ORVELLA_BROWSER: '/mine', PATH: '/bin' },
+      null,
+    ],
+    ['Chromium rather than Chrome', ['/a/google-chrome', '/b/chromium'], { PATH: '/a:/b' }, '/b/chromium'],
+    ['none if none is installed', [], { PATH: '/bin' }, null],
+  ])('is %s', (_name, present, env, expected) => {
+    expect(find(present, env)).toBe(expected)
+  })
+
+  const onMac = (name: string) => `/Applications/${name}.app/Contents/MacOS/${name}`
+  const [forTesting, chromium, edge, chrome] = [
+    'Google Chrome for Testing',
+    'Chromium',
+    'Microsoft Edge',
+    'Google Chrome',
+  ].map(onMac) as [string, string, string, string]
+  it.each([
+    [[chrome, edge, chromium, forTesting], forTesting],
+    [[chrome, edge, chromium], chromium],
+    [['/bin/google-chrome', chrome, edge], edge],
+    [[chrome], chrome],
+  ])("is the user's own Chrome on macOS only if there is no other", (present, expected) => {
+    expect(find(present, { PATH: '/bin', HOME: '/Users/me' }, 'darwin')).toBe(expected)
+  })
+})

@@ -1,0 +1,22 @@
+import { describe, expect, it, vi } from 'vitest'
+import { findItem, toDrawnItems } from './menuItems'
+
+describe('toDrawnItems', () => {
+  it('leaves out roles that don’t work here, and its keys still lead to the right items', () => {
+    const run = vi.fn()
+    const [line, hide] = [{ type: 'separator' as const }, { role: 'hide' as const }]
+    const menu = [
+      {
+        label: 'App',
+        submenu: [{ role: 'services' as const }, { label: 'Run', click: run }, line, hide, line],
+      },
+      { role: 'quit' as const },
+    ]
+    const drawn = toDrawnItems(menu)
+    expect(drawn[0]!.submenu!.map(({ label, type }) => label ?? type)).toEqual(['Run', 'separator'])
+    findItem(menu, drawn[0]!.submenu![0]!.key)!.click!()
+    expect(run).toHaveBeenCalled()
+    expect(drawn[1]).toMatchObject({ label: 'Quit', accelerator: 'CmdOrCtrl+Q' })
+    expect(findItem(menu, '5.1')).toBeUndefined()
+  })
+})
