@@ -22,7 +22,7 @@ const assistantBridge: Operations = {
   rebuildSteps: async (args) => (await automations()).rebuildSteps(args),
   // The window passes the new token on to the host.
   renewSession: async () => void (await authService.refreshToken()),
-  checkForUpdates: async () => (await import('../settings/updates/checkForUpdates')).checkForUpdates(),
+  checkForUpdates: async () => (await import('../updates/checkForUpdates')).checkForUpdates(),
 }
 
 /**

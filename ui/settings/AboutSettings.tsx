@@ -3,7 +3,7 @@ import { Button } from '../parts/Button'
 import { Card } from '../parts/Card'
 import { Row } from '../parts/Row'
 import { appVersion } from '../window/appVersion'
-import { WhatsNewDialog } from './updates/WhatsNewDialog'
+import { WhatsNewDialog } from '../updates/WhatsNewDialog'
 
 export function AboutSettings() {
   const [isOpen, setOpen] = useState(false)

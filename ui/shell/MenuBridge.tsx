@@ -4,7 +4,7 @@ import { signInWanted } from '../account/sessionEnded'
 import { hostBridge } from '../bridge'
 import { useGo } from '../window/place'
 import { useStoreActions, useStoreState } from '../store/appStore'
-import { checkForUpdates } from '../settings/updates/checkForUpdates'
+import { checkForUpdates } from '../updates/checkForUpdates'
 
 /** Carries out the commands of the application menu that concern the window. */
 export function MenuBridge() {

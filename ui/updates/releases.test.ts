@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test } from 'vitest'
-import { appVersion } from '../../window/appVersion'
+import { appVersion } from '../window/appVersion'
 import { releaseNotesText } from './promptUpdateDownload'
 import { changelogEntries, formatReleaseDate, markWhatsNewSeen, shouldShowWhatsNew } from './releases'
 import { compareVersions } from './versions'

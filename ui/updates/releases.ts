@@ -1,5 +1,5 @@
-import changelog from '../../../shared/changelog.json'
-import { appVersion } from '../../window/appVersion'
+import changelog from '../../shared/changelog.json'
+import { appVersion } from '../window/appVersion'
 import { compareVersions } from './versions'
 
 export interface Release {

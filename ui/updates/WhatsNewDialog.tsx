@@ -1,7 +1,7 @@
-import { Button } from '../../parts/Button'
-import { Dialog } from '../../parts/Dialog'
-import { Tag, type Tone } from '../../parts/Tag'
-import { appVersion } from '../../window/appVersion'
+import { Button } from '../parts/Button'
+import { Dialog } from '../parts/Dialog'
+import { Tag, type Tone } from '../parts/Tag'
+import { appVersion } from '../window/appVersion'
 import { formatReleaseDate, releaseNoteTypeLabels, visibleReleases } from './releases'
 import styles from './WhatsNewDialog.module.css'
 

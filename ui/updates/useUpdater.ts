@@ -4,9 +4,9 @@ import type {
   UpdateDownloadResult,
   UpdateInstallResult,
   UpdaterState,
-} from '../../../shared/bridge/application'
-import { messageOf } from '../../../shared/messageOf'
-import { hostBridge } from '../../bridge'
+} from '../../shared/bridge/application'
+import { messageOf } from '../../shared/messageOf'
+import { hostBridge } from '../bridge'
 
 const initialState = (): UpdaterState => ({
   status: hostBridge?.isStoreBuild ? 'unsupported' : 'idle',

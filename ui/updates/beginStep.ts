@@ -1,5 +1,5 @@
 import toast from 'react-hot-toast'
-import { toUserMessage } from '../../window/toUserMessage'
+import { toUserMessage } from '../window/toUserMessage'
 
 /** The messages for the user if the host gives no reason for a failure. */
 export const refusals = {

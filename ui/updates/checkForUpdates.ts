@@ -1,8 +1,8 @@
 import toast from 'react-hot-toast'
-import type { UpdaterState } from '../../../shared/bridge/application'
-import { hostBridge } from '../../bridge'
-import { appVersion } from '../../window/appVersion'
-import { toUserMessage } from '../../window/toUserMessage'
+import type { UpdaterState } from '../../shared/bridge/application'
+import { hostBridge } from '../bridge'
+import { appVersion } from '../window/appVersion'
+import { toUserMessage } from '../window/toUserMessage'
 import { beginStep, refusals } from './beginStep'
 import { promptUpdateDownload } from './promptUpdateDownload'
 

@@ -1,5 +1,5 @@
-import type { UpdateInfo } from '../../../shared/bridge/application'
-import { hostBridge } from '../../bridge'
+import type { UpdateInfo } from '../../shared/bridge/application'
+import { hostBridge } from '../bridge'
 import { beginStep, refusals } from './beginStep'
 
 const question = 'Download the update now? This may take a few minutes depending on your connection.'
