@@ -5,7 +5,7 @@ import type { Updater } from '../platform/updater'
 import { AccountAutomations } from './automations/accountAutomations'
 import { AccountCloudSyncService } from './account/accountCloudSyncService'
 import { AccountSession } from './signIn/accountSession'
-import { AccountState } from './account/accountState'
+import { AccountDataSync } from './account/accountDataSync'
 import { AppInstallationService } from './diagnostics/appInstallationService'
 import { OwedAutomations } from './automations/owedAutomations'
 import { OwedTvs } from './account/owedTvs'
@@ -163,7 +163,7 @@ export function createHost(options: HostOptions) {
     automations,
     owed: new OwedWalls(storage),
   })
-  const accountState = new AccountState({
+  const accountDataSync = new AccountDataSync({
     account,
     settings,
     owed,
@@ -176,7 +176,13 @@ export function createHost(options: HostOptions) {
     pushes,
     isConnected: (tv) => tvConnections.isConnected(tv),
   })
-  const savedTvs = new SavedTvs({ lan: options.lan, settings, accountState, records: tvDataStores, pushes })
+  const savedTvs = new SavedTvs({
+    lan: options.lan,
+    settings,
+    accountDataSync,
+    records: tvDataStores,
+    pushes,
+  })
   const discovery = new TvDiscoveryService({
     desktop,
     lan: options.lan,
@@ -278,11 +284,11 @@ export function createHost(options: HostOptions) {
     oldSavedSends,
     wallSync,
     account,
-    accountState,
+    accountDataSync,
     accountSession: new AccountSession({
       settings,
       account,
-      accountState,
+      accountDataSync,
       callbacks: signInCallbacks,
       scheduler,
       tray,

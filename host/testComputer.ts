@@ -17,7 +17,7 @@ import { RecentSends } from './walls/recentSends'
 import { AccountAutomations } from './automations/accountAutomations'
 import { AccountCloudSyncService } from './account/accountCloudSyncService'
 import { AccountSession } from './signIn/accountSession'
-import { AccountState } from './account/accountState'
+import { AccountDataSync } from './account/accountDataSync'
 import { OwedAutomations } from './automations/owedAutomations'
 import { OwedTvs } from './account/owedTvs'
 
@@ -64,7 +64,7 @@ export function createComputer({
     { cloud: account, settings, scenes, recentSends, automations, owed: new OwedWalls(storage) },
     checkAfterMs,
   )
-  const accountState = new AccountState(
+  const accountDataSync = new AccountDataSync(
     {
       account,
       settings,
@@ -84,13 +84,13 @@ export function createComputer({
     checkAfterMs,
   )
   const callbacks = { forgetPending() {} }
-  const session = new AccountSession({ settings, account, accountState, callbacks, scheduler, tray })
+  const session = new AccountSession({ settings, account, accountDataSync, callbacks, scheduler, tray })
 
   return {
     storage,
     settings,
     account,
-    accountState,
+    accountDataSync,
     session,
     scheduler,
     automations,
@@ -112,7 +112,7 @@ export function createComputer({
     recentSends,
     /** Resolves when all requested syncs with the account have ended. */
     async settled() {
-      await accountState.settled()
+      await accountDataSync.settled()
       // Saved scenes are stored before their upload is requested.
       await walls.pushScene('')
       await walls.settled()
@@ -122,8 +122,8 @@ export function createComputer({
     async changeTvs(selectedTVs: Partial<SavedTv>[], primaryTvIp?: string) {
       const before = settings.current().tv
       await settings.updateTvPreferences({ selectedTVs, primaryTvIp })
-      const stored = await accountState.tvPreferencesChanged(before)
-      await accountState.settled()
+      const stored = await accountDataSync.syncChangedTvs(before)
+      await accountDataSync.settled()
       return stored
     },
   }

@@ -7,7 +7,7 @@ import { isSameTv } from '../../shared/tvKeys'
 const KEY = 'accountOwed'
 
 interface Owed {
-  /** Keys of TVs that were added here and that no answer of the account has contained yet. */
+  /** Keys of the TVs that were added on this computer and aren't on the account yet. */
   tvs: string[]
   /**
    * The user's list before and after the changes that the account doesn't have yet. `before` is null if it has all
@@ -26,18 +26,18 @@ interface TvChanges {
 export class OwedTvs {
   constructor(private readonly storage: AtomicStorageService) {}
 
-  /** Notes that all TVs of this computer must be sent to the account. Call after a fresh sign-in. */
+  /** Records that all TVs of this computer must be sent to the account. */
   oweAllTvs(userId: string, tvs: readonly SavedTv[]): void {
     this.write(userId, { ...this.read(userId), tvs: keysOf(tvs) })
   }
 
   /** Call after the user has changed their TVs. `added` are the new ones. */
-  noteChange(userId: string, { before, after }: TvChanges, added: readonly SavedTv[]): void {
+  noteChangedTvs(userId: string, { before, after }: TvChanges, added: readonly SavedTv[]): void {
     const owed = this.read(userId)
     const isIn = ({ selectedTVs }: TvPreferences, tv: SavedTv) =>
       selectedTVs.some((other) => isSameTv(other, tv))
-    const base = this.changes(userId, after)?.before ?? before
-    // The account may already have got a TV that was added since and is removed now.
+    const base = this.changesToSend(userId, after)?.before ?? before
+    // The account may already have got a TV that was added after `base` and is removed now.
     const removed = before.selectedTVs.filter((tv) => !isIn(after, tv) && !isIn(base, tv))
     this.write(userId, {
       tvs: [...new Set([...owed.tvs, ...keysOf(added)])],
@@ -46,31 +46,31 @@ export class OwedTvs {
     })
   }
 
-  /** `local` are this computer's TVs. */
-  changes(userId: string, local: TvPreferences): TvChanges | null {
-    const { before, after = local } = this.read(userId)
+  /** Returns the user's TVs before and after the changes that must be sent. Null if the account has all changes. */
+  changesToSend(userId: string, localTvs: TvPreferences): TvChanges | null {
+    const { before, after = localTvs } = this.read(userId)
     const whole = (tv: DeepReadonly<TvPreferences>) => normalizeSettings({ tv: structuredClone(tv) }).tv
     return before && { before: whole(before), after: whole(after) }
   }
 
-  /** Returns the preferences `local` with only those TVs that the account doesn't have yet. */
-  among(userId: string, local: TvPreferences): TvPreferences {
+  /** Returns the preferences with only those TVs that the account doesn't have yet. */
+  unsentTvsAmong(userId: string, localTvs: TvPreferences): TvPreferences {
     const { tvs } = this.read(userId)
     // Comparing only the keys isn't enough: a TV that was added by its IP address may have got its device's key since.
     const isOwed = (tv: SavedTv) => tvs.some((deviceKey) => isSameTv({ deviceKey }, tv))
-    return { ...local, selectedTVs: local.selectedTVs.filter(isOwed) }
+    return { ...localTvs, selectedTVs: localTvs.selectedTVs.filter(isOwed) }
   }
 
-  /** Call with the account's answer. The TVs that it contains needn't be sent any more. */
-  settle(userId: string, answered: readonly RemoteTv[], local: TvPreferences): void {
-    const open = this.among(userId, local).selectedTVs.filter(
-      (tv) => !answered.some((other) => isSameTv(other, tv)),
+  /** Records that the TVs in the account's list needn't be sent any more. */
+  dropSentTvs(userId: string, accountTvs: readonly RemoteTv[], localTvs: TvPreferences): void {
+    const open = this.unsentTvsAmong(userId, localTvs).selectedTVs.filter(
+      (tv) => !accountTvs.some((other) => isSameTv(other, tv)),
     )
     this.write(userId, { ...this.read(userId), tvs: keysOf(open) })
   }
 
   /** Pass null if the account has all of the user's changes. */
-  setChanges(userId: string, changes: TvChanges | null): void {
+  replaceChanges(userId: string, changes: TvChanges | null): void {
     this.write(userId, { tvs: this.read(userId).tvs, before: null, ...changes })
   }
 

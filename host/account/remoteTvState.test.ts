@@ -1,7 +1,7 @@
 import { describe, expect, it, test } from 'vitest'
 import type { SavedTv, TvPreferences } from '../../shared/bridge/settings'
 import {
-  keepLocalOnlyFields,
+  withLocalOnlyFields,
   applyTvChanges,
   mapRemoteTvStateToLocalPreferences,
   mergeLocalTvsIntoRemote,
@@ -92,7 +92,7 @@ it('fields that only this computer knows of a TV stay, unless the account has a 
     tv('y', '2', { orientation: 'landscape' }),
     tv('z', '3'),
   ]
-  expect(keepLocalOnlyFields(incoming, saved).map(({ orientation }) => orientation)).toEqual([
+  expect(withLocalOnlyFields(incoming, saved).map(({ orientation }) => orientation)).toEqual([
     'portrait',
     'landscape',
     undefined,

@@ -77,7 +77,7 @@ export function mergeLocalTvsIntoRemote(
 }
 
 /** Fills in the fields that only this computer knows, in TV records that come from the account. */
-export function keepLocalOnlyFields(
+export function withLocalOnlyFields(
   incoming: Partial<SavedTv>[],
   saved: readonly SavedTv[],
 ): Partial<SavedTv>[] {
@@ -88,48 +88,55 @@ export function keepLocalOnlyFields(
   })
 }
 
-type IsNewer = (tv: Partial<SavedTv>, field: keyof SavedTv) => boolean
+type IsNewerInTarget = (tv: Partial<SavedTv>, field: keyof SavedTv) => boolean
 
 /**
- * Applies the user's changes between `before` and `after` to the list `over`. A field for which `isNewer` returns true keeps
- * its value.
+ * Returns the list `target` with the changes that the user made between `before` and `after`. If `isNewerInTarget`
+ * returns true for a field, the field keeps the target's value.
  */
 export function applyTvChanges(
   before: TvPreferences,
   after: TvPreferences,
-  over: TvPreferencesDraft,
-  isNewer?: IsNewer,
+  target: TvPreferencesDraft,
+  isNewerInTarget?: IsNewerInTarget,
 ): TvPreferencesDraft {
   const { primaryTvKey, autoReconnectEnabled } = after
   return {
-    selectedTVs: applyListChanges(before.selectedTVs, after.selectedTVs, over.selectedTVs, isNewer),
-    primaryTvKey: primaryTvKey === before.primaryTvKey ? over.primaryTvKey : primaryTvKey,
+    selectedTVs: applyTvListChanges(
+      before.selectedTVs,
+      after.selectedTVs,
+      target.selectedTVs,
+      isNewerInTarget,
+    ),
+    primaryTvKey: primaryTvKey === before.primaryTvKey ? target.primaryTvKey : primaryTvKey,
     autoReconnectEnabled:
-      autoReconnectEnabled === before.autoReconnectEnabled ? over.autoReconnectEnabled : autoReconnectEnabled,
+      autoReconnectEnabled === before.autoReconnectEnabled
+        ? target.autoReconnectEnabled
+        : autoReconnectEnabled,
   }
 }
 
-/** Does the same for lists of TVs. */
-export function applyListChanges(
+/** Does the same as `applyTvChanges`, but only for the list of TVs. */
+export function applyTvListChanges(
   before: readonly Partial<SavedTv>[],
   after: readonly Partial<SavedTv>[],
-  over: readonly Partial<SavedTv>[],
-  isNewer: IsNewer = () => false,
+  target: readonly Partial<SavedTv>[],
+  isNewerInTarget: IsNewerInTarget = () => false,
 ): Partial<SavedTv>[] {
   const find = (tvs: readonly Partial<SavedTv>[], tv: Partial<SavedTv>) =>
     tvs.find((other) => isSameTv(other, tv))
   const isGone = (tv: Partial<SavedTv>) => find(before, tv) && !find(after, tv)
-  const isNew = (tv: Partial<SavedTv>) => !find(before, tv) && !find(over, tv)
-  // Only the changed fields count, because another computer may have changed the others.
+  const isNew = (tv: Partial<SavedTv>) => !find(before, tv) && !find(target, tv)
+  // Applies only the changed fields, because another computer may have changed the others.
   const changesOf = (tv: Partial<SavedTv>) => {
     const was = find(before, tv)
     const is = find(after, tv) ?? {}
     const fields = Object.keys(is) as (keyof SavedTv)[]
     const changed = fields.filter(
-      (field) => !isDeepStrictEqual(is[field], was?.[field]) && !isNewer(tv, field),
+      (field) => !isDeepStrictEqual(is[field], was?.[field]) && !isNewerInTarget(tv, field),
     )
     return Object.fromEntries(changed.map((field) => [field, is[field]]))
   }
-  const left = over.filter((tv) => !isGone(tv))
+  const left = target.filter((tv) => !isGone(tv))
   return [...left.map((tv) => ({ ...tv, ...changesOf(tv) })), ...after.filter(isNew)]
 }

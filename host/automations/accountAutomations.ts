@@ -8,7 +8,7 @@ import type { SchedulerService } from './schedulerService'
 import { AccountRefusal, type AccountCloudSyncService } from '../account/accountCloudSyncService'
 import type { OwedAutomations, AutomationField } from './owedAutomations'
 import { loggableMessageOf } from '../storage/loggable'
-import { signedInUser, assertStillSignedIn } from '../account/signedInUser'
+import { signedInUserId, assertStillSignedIn } from '../account/signedInUser'
 
 /**
  * The two kinds of changes to send: an `edit` is what the user changed about an automation, an `outcome` is the result
@@ -38,7 +38,7 @@ export class AccountAutomations {
    * Sends the changes that the account doesn't have yet, then stores the account's list on this computer. Changes that
    * couldn't be sent are kept.
    */
-  join(userId: string): Promise<Automation[]> {
+  syncWithAccount(userId: string): Promise<Automation[]> {
     return this.queue.run(() => this.read(userId))
   }
 
@@ -46,7 +46,7 @@ export class AccountAutomations {
     const { account, scheduler, owed } = this.services
     const isLocal = record.storageScope === 'local' || (await this.needsThisComputer(record))
     const owner = isLocal ? null : scheduler.getSessionUser()
-    const userId = signedInUser(account)
+    const userId = signedInUserId(account)
     if (!owner || !userId) {
       if (owner) owed.rememberKnown(owner.id)
       return scheduler.createAutomation({ ...record, storageScope: owner ? 'account' : 'local' })
@@ -83,7 +83,7 @@ export class AccountAutomations {
       if (isLocal) return this.keepHere(current, edit)
     }
     const changes = scheduler.completed(id, edit)
-    const userId = signedInUser(account)
+    const userId = signedInUserId(account)
     if (userId && this.isOnAccount(userId, id, storageScope)) {
       return this.queue.run(async () => {
         await this.sendPart(userId, id, 'outcome').catch((error: unknown) => warnOfUntold(id, error))
@@ -106,7 +106,7 @@ export class AccountAutomations {
   async delete(id: string): Promise<{ ok: true }> {
     const { account, scheduler, owed } = this.services
     const { storageScope, ownerUserId } = await this.find(id)
-    const userId = signedInUser(account)
+    const userId = signedInUserId(account)
     if (userId && this.isOnAccount(userId, id, storageScope)) {
       await this.queue.run(async () => {
         assertStillSignedIn(account, userId)
@@ -125,14 +125,14 @@ export class AccountAutomations {
   /**
    * Sends the outcome of a run, or a change that the scheduler made by itself. If this fails, the change is sent later.
    */
-  async tell(
+  async sendChanges(
     { id, storageScope, ownerUserId }: Automation,
     fields: readonly AutomationField[],
   ): Promise<void> {
     if (storageScope !== 'account' || !ownerUserId) return
     const { account, owed } = this.services
     owed.noteChanged(ownerUserId, id, fields)
-    if (signedInUser(account) !== ownerUserId || !this.isOnAccount(ownerUserId, id, storageScope)) return
+    if (signedInUserId(account) !== ownerUserId || !this.isOnAccount(ownerUserId, id, storageScope)) return
     try {
       await this.queue.run(() => this.sendOwed(ownerUserId, id))
     } catch (error) {
@@ -143,13 +143,13 @@ export class AccountAutomations {
   /** Call this when a TV's key has changed. */
   async changeTvKey(from: TvKey, to: TvKey): Promise<void> {
     const moved = await this.services.scheduler.changeTvKey(from, to)
-    await Promise.all(moved.map((automation) => this.tell(automation, ['targetDeviceKey'])))
+    await Promise.all(moved.map((automation) => this.sendChanges(automation, ['targetDeviceKey'])))
   }
 
   /** Call this when a collection, scene or wall has got another id. */
   async followId(named: Named, from: string, to: string): Promise<void> {
     const moved = await this.services.scheduler.followId(named, from, to)
-    await Promise.all(moved.map((automation) => this.tell(automation, ['action'])))
+    await Promise.all(moved.map((automation) => this.sendChanges(automation, ['action'])))
   }
 
   /** Changes an automation of the account to one of this computer, and deletes it on the account. */
@@ -158,7 +158,7 @@ export class AccountAutomations {
     const automation = await scheduler.keepHere(id, edit)
     if (!ownerUserId) return automation
     owed.noteDeleted(ownerUserId, id)
-    if (signedInUser(account) === ownerUserId) {
+    if (signedInUserId(account) === ownerUserId) {
       // The next sync deletes it if this request fails.
       await this.deleteOnAccount(id).catch((error: unknown) => warnOfUntold(id, error))
     }

@@ -53,7 +53,7 @@ export class AccountRuns {
   /** Tells the account that a run has begun here. False if another computer has begun it at the same moment. */
   async claim(automation: Automation, isPlanned: boolean): Promise<boolean> {
     const { account, automations } = this.host
-    await inTime(this.times.answer, automations.tell(automation, ['lastRunAt']))
+    await inTime(this.times.answer, automations.sendChanges(automation, ['lastRunAt']))
     if (!isPlanned) return true
     await pause(this.times.settle)
     const list = await inTime(this.times.answer, account.getAutomations({ requireList: true }))
@@ -77,7 +77,7 @@ export class AccountRuns {
 
   private async readAccount(): Promise<void> {
     const userId = this.host.account.getSessionUser()?.id
-    if (userId) await inTime(this.times.answer, this.host.automations.join(userId))
+    if (userId) await inTime(this.times.answer, this.host.automations.syncWithAccount(userId))
   }
 }
 

@@ -62,7 +62,7 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
         inTurn: (read, run) => turns.inTurn(read, run),
         accountRuns: new AccountRuns(host as never, times),
         onRunNoted: (automation, patch) =>
-          void here.automations.tell(automation, Object.keys(patch) as AutomationField[]),
+          void here.automations.sendChanges(automation, Object.keys(patch) as AutomationField[]),
       },
     )
     await report(here)
@@ -74,7 +74,7 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
   const settled = () =>
     soon(() => expect(computers.map(({ scheduler }) => scheduler['runs'].size)).toEqual([0, 0]))
 
-  const read = (here: Computer) => here.automations.join(here.scheduler.getSessionUser()!.id)
+  const read = (here: Computer) => here.automations.syncWithAccount(here.scheduler.getSessionUser()!.id)
   const timingOf = ({ daily, once }: Partial<Wish>): Partial<Automation> =>
     once
       ? { scheduled: true, runType: 'one-time', oneTimeAt: new Date(once).toISOString() }

@@ -11,7 +11,7 @@ import type { AutomationField } from './owedAutomations'
 
 /** Connects the scheduler with the rest of the host, and starts the timers of the automations. */
 export async function startScheduler(host: Host): Promise<void> {
-  const { scheduler, automations, accountState, settings } = host
+  const { scheduler, automations, accountDataSync, settings } = host
   const syncs = (automation?: Automation) =>
     stepsOf(automation?.action).some(({ type }) => type === 'sync-collection')
   // Only one collection can be synced at a time, so syncs have a queue too.
@@ -32,9 +32,9 @@ export async function startScheduler(host: Host): Promise<void> {
     },
     accountRuns: new AccountRuns(host),
     onRunNoted: (automation, patch) =>
-      void automations.tell(automation, Object.keys(patch) as AutomationField[]),
+      void automations.sendChanges(automation, Object.keys(patch) as AutomationField[]),
     onMissedAccountRun: () =>
-      void accountState
+      void accountDataSync
         .hydrateAccountStateFromCloud()
         .catch((error: unknown) =>
           console.warn(`[Scheduler] A missed run waits for the account: ${loggableMessageOf(error)}`),

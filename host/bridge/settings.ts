@@ -1,5 +1,5 @@
 import type { Host } from '../host'
-import { applyListChanges } from '../account/remoteTvState'
+import { applyTvListChanges } from '../account/remoteTvState'
 import { applyWallChanges, wallChangesOf } from '../walls/wallChanges'
 import type { Handlers } from './registry'
 
@@ -7,7 +7,7 @@ import type { Handlers } from './registry'
 export const settingsHandlers = ({
   settings,
   library,
-  accountState,
+  accountDataSync,
   tvServices,
   tvDataStores,
   tray,
@@ -26,13 +26,13 @@ export const settingsHandlers = ({
       const { selectedTVs } = patch
       const isEdit = Array.isArray(selectedTVs) && seen
       const { tv } = await saved.updateTvPreferences(
-        isEdit ? { ...patch, selectedTVs: applyListChanges(seen, selectedTVs, before.selectedTVs) } : patch,
+        isEdit ? { ...patch, selectedTVs: applyTvListChanges(seen, selectedTVs, before.selectedTVs) } : patch,
       )
       void tray.updateTrayContextMenu()
       trackedArt.scheduleTvTrackingChangeBroadcast()
       await tvServices.tokens.forgetRemovedTvs(before.selectedTVs, tv.selectedTVs)
       await tvDataStores.changeTvKeys(before.selectedTVs, tv.selectedTVs)
-      return accountState.tvPreferencesChanged(before)
+      return accountDataSync.syncChangedTvs(before)
     },
     'settings.updateLibraryPreferences': (_context, patch) => library.updateLibraryPreferences(patch),
     'settings.updateMatPreferences': (_context, patch = {}) => saved.updateMatPreferences(patch),

@@ -5,14 +5,14 @@ import type { Tray } from '../desktop/tray/tray'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { normalizeSessionUser } from '../storage/settingsRecord'
 import type { AccountCloudSyncService } from '../account/accountCloudSyncService'
-import type { AccountState } from '../account/accountState'
+import type { AccountDataSync } from '../account/accountDataSync'
 import { loggableMessageOf } from '../storage/loggable'
 import type { SignInCallbacks } from './signInCallbacks'
 
 interface Services {
   settings: AppSettingsService
   account: AccountCloudSyncService
-  accountState: AccountState
+  accountDataSync: AccountDataSync
   callbacks: Pick<SignInCallbacks, 'forgetPending'>
   scheduler: SchedulerService
   tray: Pick<Tray, 'updateTrayContextMenu'>
@@ -24,18 +24,18 @@ export class AccountSession {
 
   /** Passes the new session to all services, and then reads the account's data. */
   async syncAuthenticatedSession(payload: SessionSync): Promise<SessionUser | null> {
-    const { settings, account, accountState, callbacks, scheduler, tray } = this.services
+    const { settings, account, accountDataSync, callbacks, scheduler, tray } = this.services
     const user = normalizeSessionUser(payload && 'user' in payload ? payload.user : payload)
     const before = settings.current().auth.sessionUser
     const stored = settings.updateSessionUser(user)
     account.setSession(user, payload?.accessToken)
     const armed = scheduler.setSessionUser(user)
     if (user) callbacks.forgetPending()
-    if (user && user.id !== before?.id) accountState.noteFreshSignIn(user.id)
+    if (user && user.id !== before?.id) accountDataSync.addLocalTvsAtNextSync(user.id)
     await Promise.all([stored, armed])
 
     try {
-      await accountState.hydrateAccountStateFromCloud()
+      await accountDataSync.hydrateAccountStateFromCloud()
     } catch (error) {
       console.warn(`Failed to hydrate account state from cloud: ${loggableMessageOf(error)}`)
     }

@@ -1,7 +1,7 @@
 import { createServer } from 'node:http'
 import type { IncomingMessage, Server, ServerResponse } from 'node:http'
 import type { AuthCallbackPayload, SignInProvider } from '../../shared/bridge/application'
-import { logFailedSignIn, SIGN_IN_FAILED_MESSAGE, signInPage } from './signInLinks'
+import { logFailedSignIn, SIGN_IN_FAILED_MESSAGE, signInPageUrl } from './signInLinks'
 
 export interface BrowserSignInOptions {
   accountServer: string
@@ -30,7 +30,7 @@ export class BrowserSignIn {
     try {
       await listen(server, port)
       setTimeout(() => close(server), lifeMs).unref()
-      await openExternal(signInPage(accountServer, provider, `http://127.0.0.1:${port}/auth/callback`))
+      await openExternal(signInPageUrl(accountServer, provider, `http://127.0.0.1:${port}/auth/callback`))
     } catch (error) {
       close(server)
       throw error

@@ -4,7 +4,12 @@ import { shouldUseNativeMacOAuth } from '../desktop/storeBuild'
 import { BrowserSignIn } from './browserSignIn'
 import { MacNativeAuthService } from './macNativeAuthService'
 import type { SignInCallbacks } from './signInCallbacks'
-import { AUTH_CALLBACK_SCHEME, checkProvider, extractAuthCallbackPayload, signInPage } from './signInLinks'
+import {
+  AUTH_CALLBACK_SCHEME,
+  toSignInProvider,
+  extractAuthCallbackPayload,
+  signInPageUrl,
+} from './signInLinks'
 
 export interface ProviderSignInOptions {
   accountServer: string
@@ -31,13 +36,17 @@ export class ProviderSignIn {
   }
 
   async startOAuth(provider: unknown): Promise<SignInStart> {
-    const known = checkProvider(provider)
+    const known = toSignInProvider(provider)
     return shouldUseNativeMacOAuth(this.desktop) ? this.startInSheet(known) : this.browser.start(known)
   }
 
   /** Resolves once the user has finished with the system's sign-in sheet. */
   private async startInSheet(provider: SignInProvider): Promise<SignInStart> {
-    const page = signInPage(this.options.accountServer, provider, `${AUTH_CALLBACK_SCHEME}://auth/callback`)
+    const page = signInPageUrl(
+      this.options.accountServer,
+      provider,
+      `${AUTH_CALLBACK_SCHEME}://auth/callback`,
+    )
     const signIn = provider === 'apple' ? this.native.signInWithApple : this.native.signInWithGoogle
     const result = await signIn.call(this.native, page, AUTH_CALLBACK_SCHEME, { ephemeral: true })
     this.callbacks.queueAuthCallbackPayload(extractAuthCallbackPayload(result.callbackUrl) ?? result)

@@ -17,13 +17,13 @@ export function extractAuthCallbackUrlFromArgv(argv: readonly string[]): string 
   return null
 }
 
-export function checkProvider(provider: unknown): SignInProvider {
+export function toSignInProvider(provider: unknown): SignInProvider {
   if (provider === 'google' || provider === 'apple') return provider
   throw new Error(`Unsupported OAuth provider: ${String(provider)}`)
 }
 
 /** The address of a provider's sign-in page, which returns to `callback` at the end. */
-export function signInPage(accountServer: string, provider: SignInProvider, callback: string): string {
+export function signInPageUrl(accountServer: string, provider: SignInProvider, callback: string): string {
   return `${accountServer}/api/auth/${provider}?desktop=true&redirect_uri=${encodeURIComponent(callback)}`
 }
 

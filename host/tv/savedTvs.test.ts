@@ -130,7 +130,7 @@ test('data stored by address follows the TVs if another computer has corrected t
     { ...other, ip: first.ip },
   ]
   await host.scheduler.setSessionUser({ id: ada.id, email: ada.email })
-  await host.accountState.hydrateAccountStateFromCloud()
+  await host.accountDataSync.hydrateAccountStateFromCloud()
   expect(heard('settings.onTvsChanged')).toHaveLength(1)
   expect(await send()).toMatchObject({ skippedDuplicate: true })
 })
@@ -138,10 +138,10 @@ test('data stored by address follows the TVs if another computer has corrected t
 test('a connected TV stays connected when the account has an address of another home', async () => {
   const { ada, first, host } = await start()
   await soon(() => expect(ada.tvList.tvs).toHaveLength(2))
-  await host.accountState.settled()
+  await host.accountDataSync.settled()
   ada.tvList.tvs = ada.tvList.tvs.map((tv) => ({ ...tv, ip: '192.168.77.99', customName: 'Salon' }))
   await host.scheduler.setSessionUser({ id: ada.id, email: ada.email })
-  await host.accountState.hydrateAccountStateFromCloud()
+  await host.accountDataSync.hydrateAccountStateFromCloud()
   expect(host.tvConnections.savedRecordOf(first)).toMatchObject({ ip: first.ip, customName: 'Salon' })
   expect(host.tvConnections.isConnected(first)).toBe(true)
 })

@@ -3,7 +3,7 @@ import type { SavedTv } from '../../shared/bridge/settings'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { textOf } from '../../shared/jsonObject'
 import { isManualKey, tvKeyOf, type TvKey } from '../../shared/tvKeys'
-import type { AccountState } from '../account/accountState'
+import type { AccountDataSync } from '../account/accountDataSync'
 import type { Pushes } from '../window/pushes'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { fetchDeviceInformation } from './deviceInformation'
@@ -12,7 +12,7 @@ import type { TvDataStores } from './tvDataStores'
 interface Context {
   lan: Lan
   settings: AppSettingsService
-  accountState: Pick<AccountState, 'tvPreferencesChanged'>
+  accountDataSync: Pick<AccountDataSync, 'syncChangedTvs'>
   records: Pick<TvDataStores, 'changeTvKey'>
   pushes: Pick<Pushes, 'toActiveWindow'>
 }
@@ -56,12 +56,12 @@ export class SavedTvs {
   }
 
   private async change(edit: (tv: SavedTv) => Partial<SavedTv> | null): Promise<void> {
-    const { settings, accountState, pushes } = this.context
+    const { settings, accountDataSync, pushes } = this.context
     const before = settings.current().tv
     const selectedTVs = before.selectedTVs.map((tv) => ({ ...tv, ...edit(tv) }))
     await settings.updateTvPreferences({ selectedTVs })
     pushes.toActiveWindow('settings.onTvsChanged')
-    void accountState.tvPreferencesChanged(before)
+    void accountDataSync.syncChangedTvs(before)
   }
 
   private async deviceIdAt(ip: string): Promise<string | null> {

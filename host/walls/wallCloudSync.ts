@@ -9,7 +9,7 @@ import type { TvKey } from '../../shared/tvKeys'
 import { AccountRefusal, type AccountCloudSyncService } from '../account/accountCloudSyncService'
 import { AccountList } from '../account/accountList'
 import type { RemoteWalls, ScenePayload, ScenePayloadPiece } from '../account/accountPayloads'
-import { signedInUser, SignedOutMeanwhile, assertStillSignedIn } from '../account/signedInUser'
+import { signedInUserId, SignedOutMeanwhile, assertStillSignedIn } from '../account/signedInUser'
 import { hasUnsentEdit, isOwnOrUnowned, type SceneService } from '../scenes/sceneService'
 import { replaceTvKeys, toSavedTvKeys, type ReplaceTvKey } from '../scenes/replaceTvKeys'
 import type { AppSettingsService } from '../storage/appSettingsService'
@@ -85,8 +85,8 @@ export class WallCloudSync {
     const user = cloud.getSessionUser()
     const changes = wallChangesOf(before, settings.current().walls)
     if (user) owed.addOwedChanges(user.id, changes)
-    this.accountWalls.noteEdit()
-    this.accountWalls.insistOn([...changes.changed, ...changes.deleted])
+    this.accountWalls.resetRetries()
+    this.accountWalls.overruleOtherDevices([...changes.changed, ...changes.deleted])
     // `accountWalls` repeats the request if it fails.
     return this.push((userId) => this.tellOfWalls(userId), [])
   }
@@ -151,7 +151,7 @@ export class WallCloudSync {
 
   private async inTurn<T>(work: (userId: string) => Promise<T>): Promise<T | null> {
     const { cloud, scenes, owed } = this.services
-    const userId = signedInUser(cloud)
+    const userId = signedInUserId(cloud)
     if (!userId) return null
     return this.queue
       .run(async () => {
@@ -179,7 +179,7 @@ export class WallCloudSync {
     let asked: Wall[] = []
     let doubles = new Map<string, string>()
     let lostScenes: Scene[] = []
-    const account = await this.accountWalls.change(userId, {
+    const account = await this.accountWalls.editOnAccount(userId, {
       read: async () => {
         assertStillSignedIn(cloud, userId)
         return this.asHere(userId, await cloud.getWalls({ requireList: true }))
@@ -192,8 +192,8 @@ export class WallCloudSync {
         asked = settings.current().walls
         const missing = idsOf(asked).filter((id) => !idsOf(account.walls).includes(id) && isNew(id))
         if (missing.length > 0) owed.addOwedChanges(userId, { changed: missing, deleted: [] })
-        this.accountWalls.insistOn(missing)
-        const isNewer = (id: string) => this.accountWalls.isNewer(id, entriesOf(account).get(id))
+        this.accountWalls.overruleOtherDevices(missing)
+        const isNewer = (id: string) => this.accountWalls.isChangedByOthers(id, entriesOf(account).get(id))
         const changes = filterWallChanges(owed.owedChanges(userId), (id) => !isNewer(id))
         const all = applyWallChanges(changes, asked, account.walls)
         doubles = findDuplicateWalls(all, account.walls)
@@ -212,7 +212,7 @@ export class WallCloudSync {
     const meanwhile = wallChangesOf(asked, settings.current().walls)
     owed.replaceOwedChanges(
       userId,
-      filterWallChanges(owed.owedChanges(userId), (id) => !this.accountWalls.isSure(id)),
+      filterWallChanges(owed.owedChanges(userId), (id) => !this.accountWalls.isConfirmed(id)),
     )
     owed.addOwedChanges(userId, meanwhile)
     return { account, meanwhile, lostScenes, doubles }

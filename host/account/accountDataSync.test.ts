@@ -162,7 +162,7 @@ describe('TVs', () => {
     const turn = async (orientation: 'portrait' | 'landscape') => {
       const before = here.settings.current().tv
       await here.settings.updateTvPreferences({ selectedTVs: [{ ...a, orientation }] })
-      await here.accountState.tvPreferencesChanged(before)
+      await here.accountDataSync.syncChangedTvs(before)
     }
     await turn('landscape')
     anna.tvList.tvs = [{ ...anna.tvList.tvs[0], customName: 'Salon' }]
@@ -322,7 +322,7 @@ describe('Automations', () => {
     await offline.automations.delete('deleted')
     await offline.automations.update('deleted there', { name: 'too late' })
     const ran = (await offline.scheduler.getAutomationById('ran'))!
-    await offline.automations.tell({ ...ran, lastRunStatus: 'failed' }, ['lastRunStatus'])
+    await offline.automations.sendChanges({ ...ran, lastRunStatus: 'failed' }, ['lastRunStatus'])
     Object.assign(anna.automations[3]!, { name: 'renamed on the phone' })
     anna.automations = anna.automations.filter((one) => one.id !== 'deleted there')
 
@@ -351,7 +351,7 @@ describe('Automations', () => {
     await here.scheduler.initialize(async () => {}, { id: anna.id, email: null })
     await here.scheduler.runNow('1')
     const ran = (await here.scheduler.getAutomationById('1'))!
-    await here.automations.tell(ran, ['lastRunAt', 'lastRunFinishedAt', 'lastRunStatus', 'lastError'])
+    await here.automations.sendChanges(ran, ['lastRunAt', 'lastRunFinishedAt', 'lastRunStatus', 'lastError'])
 
     const mend = server.fault('PATCH /api/user-automations/*', { status: 500 })
     await report(here)

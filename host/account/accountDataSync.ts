@@ -11,14 +11,14 @@ import type { OwedTvs } from './owedTvs'
 import { loggableMessageOf } from '../storage/loggable'
 import {
   buildRemoteTvStatePayload,
-  keepLocalOnlyFields,
+  withLocalOnlyFields,
   applyTvChanges,
   mapRemoteTvStateToLocalPreferences,
   mergeLocalTvsIntoRemote,
   type RemoteTvState,
   type TvPreferencesDraft,
 } from './remoteTvState'
-import { signedInUser, SignedOutMeanwhile, assertStillSignedIn } from './signedInUser'
+import { signedInUserId, SignedOutMeanwhile, assertStillSignedIn } from './signedInUser'
 import { isSameTv, tvKeyOf } from '../../shared/tvKeys'
 
 export interface HydratedState {
@@ -32,8 +32,8 @@ interface Services {
   owed: OwedTvs
   scheduler: { disableAutomationsWithMissingTargetTv(tvKeys: string[]): Promise<Automation[]> }
   automations: {
-    join(userId: string): Promise<Automation[]>
-    tell(automation: Automation, changed: readonly (keyof Automation)[]): Promise<void>
+    syncWithAccount(userId: string): Promise<Automation[]>
+    sendChanges(automation: Automation, changed: readonly (keyof Automation)[]): Promise<void>
   }
   tray: { updateTrayContextMenu(): Promise<void> }
   walls: { reconcile(): Promise<unknown> }
@@ -52,10 +52,10 @@ const entriesOf = ({ selectedTVs, primaryTvKey, autoReconnectEnabled }: TvPrefer
   ])
 
 /**
- * Keeps this computer's TVs and automations in line with the signed-in user's account. Except for the sync of walls,
- * all work runs in one queue. Each request and each write first checks that the same user is still signed in.
+ * Keeps this computer's TVs, automations and walls the same as on the signed-in user's account. Except for the sync of
+ * walls, all work runs in one queue. Each request and each write first checks that the same user is still signed in.
  */
-export class AccountState {
+export class AccountDataSync {
   private readonly queue = new SerialQueue()
   private waitingHydration: { userId: string; done: Promise<HydratedState | null> } | null = null
   private waitingPush: { userId: string; done: Promise<void> } | null = null
@@ -67,15 +67,15 @@ export class AccountState {
     checkAfterMs?: number,
   ) {
     const check = () => this.syncTvPreferencesToCloud().catch(warn)
-    this.accountTvs = new AccountList((list) => entriesOf(this.asHere(list)), check, checkAfterMs)
+    this.accountTvs = new AccountList((list) => entriesOf(this.asLocal(list)), check, checkAfterMs)
   }
 
-  /** Call when a user signs in who wasn't signed in before: the next sync adds this computer's TVs to their account. */
-  noteFreshSignIn(userId: string): void {
+  /** Call after a sign-in, but not after a token refresh: the next sync adds this computer's TVs to the user's account. */
+  addLocalTvsAtNextSync(userId: string): void {
     this.services.owed.oweAllTvs(userId, this.localTvs().selectedTVs)
   }
 
-  /** Brings the account's data to this computer. Calls for the same user that wait in the queue share one run. */
+  /** Syncs TVs, automations and walls with the account. If a call for the same user already waits, its result is used. */
   async hydrateAccountStateFromCloud(): Promise<HydratedState | null> {
     const userId = this.signedInUser()
     if (!userId) return null
@@ -95,25 +95,27 @@ export class AccountState {
     return entry.done
   }
 
-  /** Call after the user has changed their TVs; `before` is the old list. Returns the settings after the sync. */
-  async tvPreferencesChanged(before: TvPreferences): Promise<AppSettings> {
+  /** Call after the user has changed their TVs. Returns the settings after the sync. */
+  async syncChangedTvs(tvsBefore: TvPreferences): Promise<AppSettings> {
     const { account, owed, settings } = this.services
     const user = account.getSessionUser()
     const after = this.localTvs()
-    const added = after.selectedTVs.filter((tv) => !before.selectedTVs.some((other) => isSameTv(other, tv)))
-    if (user) owed.noteChange(user.id, { before, after }, added)
-    this.accountTvs.noteEdit()
+    const added = after.selectedTVs.filter(
+      (tv) => !tvsBefore.selectedTVs.some((other) => isSameTv(other, tv)),
+    )
+    if (user) owed.noteChangedTvs(user.id, { before: tvsBefore, after }, added)
+    this.accountTvs.resetRetries()
     await this.syncTvPreferencesToCloud().catch(warn)
     return settings.getSettings()
   }
 
-  /** Resolves when all requested syncs of TVs have ended, and their changes were found on the account. */
+  /** Resolves when all requested syncs of TVs have ended, and their changes were checked on the account. */
   async settled(): Promise<void> {
     await this.queue.idle()
     await this.accountTvs.settled()
   }
 
-  /** Sends this computer's changes to the account. Calls that wait in the queue share one run. */
+  /** Syncs only the TVs. If a call for the same user already waits in the queue, its result is used. */
   private async syncTvPreferencesToCloud(): Promise<void> {
     const userId = this.signedInUser()
     if (!userId) return
@@ -122,7 +124,7 @@ export class AccountState {
       userId,
       done: this.queue.run(() => {
         if (this.waitingPush === entry) this.waitingPush = null
-        return this.joinTvs(userId)
+        return this.syncTvs(userId)
           .catch(ignoreSignOut)
           .then(() => {})
       }),
@@ -133,8 +135,8 @@ export class AccountState {
 
   private async hydrate(userId: string): Promise<HydratedState> {
     this.assertStillSignedIn(userId)
-    const [joined] = await Promise.allSettled([this.services.automations.join(userId)])
-    const tvState = await this.joinTvs(userId)
+    const [joined] = await Promise.allSettled([this.services.automations.syncWithAccount(userId)])
+    const tvState = await this.syncTvs(userId)
     if (joined.status === 'rejected') throw joined.reason
     return { automations: joined.value, tvState }
   }
@@ -143,74 +145,78 @@ export class AccountState {
    * Adds this computer's new TVs and the user's other changes to the account's list, and stores the result on both
    * sides.
    */
-  private async joinTvs(userId: string): Promise<RemoteTvState> {
+  private async syncTvs(userId: string): Promise<RemoteTvState> {
     const { account, owed } = this.services
-    let asked = this.localTvs()
-    const isNewer = (tv: Partial<SavedTv>, field: keyof SavedTv) =>
-      this.accountTvs.isNewer(tvKeyOf(tv) ?? '', tv, (one) => (one as Partial<SavedTv>)[field])
-    const list = await this.accountTvs.change(userId, {
+    let localAtRequest = this.localTvs()
+    const isChangedByOthers = (tv: Partial<SavedTv>, field: keyof SavedTv) =>
+      this.accountTvs.isChangedByOthers(tvKeyOf(tv) ?? '', tv, (one) => (one as Partial<SavedTv>)[field])
+    const list = await this.accountTvs.editOnAccount(userId, {
       read: async () => {
         this.assertStillSignedIn(userId)
         return account.getTvs({ requireList: true })
       },
       deletesAll: ({ tvs }) => tvs.length === 0 && this.localTvs().selectedTVs.length > 0,
-      edit: (held) => {
+      edit: (onAccount) => {
         this.assertStillSignedIn(userId)
-        asked = this.localTvs()
-        const changes = owed.changes(userId, asked)
+        localAtRequest = this.localTvs()
+        const changes = owed.changesToSend(userId, localAtRequest)
         const changed = changes
           ? applyTvChanges(
               changes.before,
-              this.withoutDeleted(changes.after, held),
-              this.asHere(held),
-              isNewer,
+              this.withoutDeleted(changes.after, onAccount),
+              this.asLocal(onAccount),
+              isChangedByOthers,
             )
           : null
         const { state, added, removed } = mergeLocalTvsIntoRemote(
-          changed ? buildRemoteTvStatePayload(changed) : held,
-          owed.among(userId, this.withoutDeleted(asked, held)),
+          changed ? buildRemoteTvStatePayload(changed) : onAccount,
+          owed.unsentTvsAmong(userId, this.withoutDeleted(localAtRequest, onAccount)),
         )
-        const isSame = !changed || isDeepStrictEqual(this.asHere(held), this.completed(changed))
+        const isSame = !changed || isDeepStrictEqual(this.asLocal(onAccount), this.completed(changed))
         return isSame && added === 0 && removed === 0 ? null : state
       },
       write: (next) => account.replaceTvs(next),
     })
-    await this.storeAccountTvs(userId, list, asked)
+    await this.storeAccountTvs(userId, list, localAtRequest)
     return list
   }
 
   /**
-   * Stores the account's list on this computer. `asked` is the local list at the time of the request: what the user has
-   * changed since then is kept.
+   * Stores the account's list on this computer. What the user has changed since the request is kept: `localAtRequest` is
+   * the list that this computer had then.
    */
-  private async storeAccountTvs(userId: string, list: RemoteTvState, asked: TvPreferences): Promise<void> {
+  private async storeAccountTvs(
+    userId: string,
+    list: RemoteTvState,
+    localAtRequest: TvPreferences,
+  ): Promise<void> {
     const { owed } = this.services
     this.assertStillSignedIn(userId)
     const local = this.localTvs()
-    const isOpen = (tv: Partial<SavedTv>) => !this.accountTvs.isSure(tvKeyOf(tv) ?? '')
-    const isSure = (tv: Partial<SavedTv>) => !isOpen(tv)
-    owed.settle(userId, list.tvs.filter(isSure), local)
-    const missing = owed.among(userId, this.withoutDeleted(local, list))
-    const answered = this.asHere(mergeLocalTvsIntoRemote(list, missing).state)
-    const after = this.completed(applyTvChanges(asked, local, answered))
-    const sent = owed.changes(userId, local)
-    const onlyOpen = (tv: TvPreferences) => ({
-      ...(this.accountTvs.isSure(PRIMARY) ? answered : tv),
-      selectedTVs: tv.selectedTVs.filter(isOpen),
+    const isUnconfirmed = (tv: Partial<SavedTv>) => !this.accountTvs.isConfirmed(tvKeyOf(tv) ?? '')
+    const confirmed = list.tvs.filter((tv) => !isUnconfirmed(tv))
+    owed.dropSentTvs(userId, confirmed, local)
+    const missing = owed.unsentTvsAmong(userId, this.withoutDeleted(local, list))
+    const answered = this.asLocal(mergeLocalTvsIntoRemote(list, missing).state)
+    const after = this.completed(applyTvChanges(localAtRequest, local, answered))
+    const sent = owed.changesToSend(userId, local)
+    const onlyUnconfirmed = (tv: TvPreferences) => ({
+      ...(this.accountTvs.isConfirmed(PRIMARY) ? answered : tv),
+      selectedTVs: tv.selectedTVs.filter(isUnconfirmed),
     })
-    // The list that the account would have without the changes that may still be undone by other devices.
+    // Other devices may still undo some changes. This is the account's list without these changes.
     const before = sent
-      ? this.completed(applyTvChanges(onlyOpen(sent.after), onlyOpen(sent.before), answered))
+      ? this.completed(applyTvChanges(onlyUnconfirmed(sent.after), onlyUnconfirmed(sent.before), answered))
       : answered
-    owed.setChanges(userId, isDeepStrictEqual(after, before) ? null : { before, after })
-    this.accountTvs.noteTaken(list)
+    owed.replaceChanges(userId, isDeepStrictEqual(after, before) ? null : { before, after })
+    this.accountTvs.noteStoredHere(list)
     await this.applyLocalTvPreferences(userId, after)
   }
 
   private async applyLocalTvPreferences(userId: string, tv: TvPreferences): Promise<void> {
     const { settings, pushes, tvDataStores, isConnected } = this.services
     const before = settings.current().tv.selectedTVs
-    // The account's address may be missing or outdated, or come from another home of the user.
+    // The TV's address on the account may be missing or outdated, or come from another home of the user.
     const selectedTVs = tv.selectedTVs.map((one) => {
       const here = before.find(({ deviceKey }) => deviceKey === one.deviceKey)
       return here && (!one.ip || isConnected(here)) ? { ...one, ip: here.ip } : one
@@ -233,7 +239,9 @@ export class AccountState {
       return
     }
     if (disabled.length === 0) return
-    await Promise.all(disabled.map((automation) => automations.tell(automation, ['enabled', 'lastError'])))
+    await Promise.all(
+      disabled.map((automation) => automations.sendChanges(automation, ['enabled', 'lastError'])),
+    )
     await tray.updateTrayContextMenu()
   }
 
@@ -258,19 +266,20 @@ export class AccountState {
    * Adds the fields that only this computer knows of its TVs, and fills in defaults in the same way as the settings.
    */
   private completed(tv: TvPreferencesDraft): TvPreferences {
-    const selectedTVs = keepLocalOnlyFields(tv.selectedTVs, this.localTvs().selectedTVs)
+    const selectedTVs = withLocalOnlyFields(tv.selectedTVs, this.localTvs().selectedTVs)
     return normalizeSettings({ tv: { ...tv, selectedTVs } }).tv
   }
 
   /** Leaves out the TVs that another device has deleted from the account's `list` since they were sent. */
   private withoutDeleted(tv: TvPreferences, list: RemoteTvState): TvPreferences {
     const isKept = (one: SavedTv) =>
-      list.tvs.some((other) => isSameTv(other, one)) || !this.accountTvs.isNewer(one.deviceKey, undefined)
+      list.tvs.some((other) => isSameTv(other, one)) ||
+      !this.accountTvs.isChangedByOthers(one.deviceKey, undefined)
     return { ...tv, selectedTVs: tv.selectedTVs.filter(isKept) }
   }
 
-  /** The account's list as this computer would store it. */
-  private asHere(list: RemoteTvState): TvPreferences {
+  /** Converts the account's list into the form in which this computer stores it. */
+  private asLocal(list: RemoteTvState): TvPreferences {
     return this.completed(mapRemoteTvStateToLocalPreferences(list))
   }
 
@@ -279,7 +288,7 @@ export class AccountState {
   }
 
   private signedInUser(): string | null {
-    return signedInUser(this.services.account)
+    return signedInUserId(this.services.account)
   }
 
   private assertStillSignedIn(userId: string): void {
