@@ -12,7 +12,7 @@ import type { CollageActions } from './useCollage'
 import styles from './CollageCanvas.module.css'
 
 interface CollageCanvasProps {
-  /** The collage as it is shown, which includes the preview of a drag. */
+  /** The collage that is drawn. During a drag, it shows the photos as they would be after the drop. */
   collage: Collage
   orientation: Orientation
   drag: Drag | null
@@ -21,7 +21,10 @@ interface CollageCanvasProps {
   onCrop(slotIndex: number): void
 }
 
-/** Draws the collage as the TV will show it. The host renders the file by the same geometry. */
+/**
+ * Draws the collage as the TV will show it. The host calculates the positions in the final file with the same
+ * functions.
+ */
 export function CollageCanvas({ collage, orientation, drag, disabled, actions, onCrop }: CollageCanvasProps) {
   const wall = useRef<HTMLDivElement>(null)
   const box = useBoxSize(wall)
@@ -41,7 +44,7 @@ export function CollageCanvas({ collage, orientation, drag, disabled, actions, o
             {layout.cells.map(({ index, left, top, width, height }) => (
               <CollageSlotView
                 key={index}
-                place={index}
+                slotIndex={index}
                 slot={slots[index] ?? null}
                 area={{ left: left - layout.outer.left, top: top - layout.outer.top, width, height }}
                 cornerRadius={layout.cornerRadius}

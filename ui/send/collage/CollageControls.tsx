@@ -16,7 +16,7 @@ interface CollageControlsProps extends Required<Pick<CollageSettings, 'templateI
   isSpread: boolean
   photoCount: number
   orientation: Orientation
-  /** The picture that the suggested mat colours match. */
+  /** The mat colours that are suggested match this picture. */
   imageSrc: string | null
   disabled: boolean
   actions: CollageActions

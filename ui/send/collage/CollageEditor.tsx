@@ -24,7 +24,10 @@ import { useSlotCropDialog } from './useSlotCropDialog'
 import { usePhotoDragging } from './usePhotoDragging'
 import styles from './CollageEditor.module.css'
 
-/** The screen for collages: several photos in one mat, or one photo spread over all openings. */
+/**
+ * The screen on which the user makes a collage: several photos in one mat, or one photo spread over all slots of the
+ * mat.
+ */
 export function CollageEditor() {
   const { key, state } = useLocation()
   return <Editor key={key} entry={state as CollageEntryState | null} />

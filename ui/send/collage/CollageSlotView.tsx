@@ -14,7 +14,7 @@ import type { CollageActions } from './useCollage'
 import styles from './CollageSlotView.module.css'
 
 interface CollageSlotViewProps {
-  place: number
+  slotIndex: number
   slot: CollageSlot | null
   area: Rect
   cornerRadius: number
@@ -22,7 +22,7 @@ interface CollageSlotViewProps {
   /** True if one photo is spread over all slots. */
   isSpread: boolean
   isSelected: boolean
-  /** The slot whose photo will be swapped with the next slot that the user clicks. */
+  /** The index of the slot whose photo will be swapped with that of the next slot the user clicks. */
   swapping: number | null
   isTarget: boolean
   isDragged: boolean
@@ -37,7 +37,7 @@ const stop = (event: SyntheticEvent) => event.stopPropagation()
 
 /** One slot of the collage: an opening of the mat with its photo. */
 export const CollageSlotView = memo(function CollageSlotView({
-  place: slotIndex,
+  slotIndex,
   slot,
   area,
   cornerRadius,
@@ -53,7 +53,7 @@ export const CollageSlotView = memo(function CollageSlotView({
   onCrop,
 }: CollageSlotViewProps) {
   const photo = slot?.image
-  const target = useDroppable({ id: `slot-${slotIndex}`, data: { place: slotIndex } })
+  const target = useDroppable({ id: `slot-${slotIndex}`, data: { slotIndex } })
   const source = useDraggable({
     id: `photo-of-slot-${slotIndex}`,
     disabled: disabled || isSpread || !photo,
@@ -77,7 +77,7 @@ export const CollageSlotView = memo(function CollageSlotView({
       style={{ ...area, borderRadius: cornerRadius }}
       data-slot={slotIndex}
       {...source.listeners}
-      // Stops the event, because the preview would otherwise be moved or zoomed.
+      // Stops the event. Otherwise, the zoomable preview around the slots would move as well.
       onPointerDown={(event: PointerEvent) => {
         event.stopPropagation()
         source.listeners?.onPointerDown?.(event)

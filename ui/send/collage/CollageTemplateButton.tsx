@@ -8,7 +8,10 @@ interface CollageTemplateButtonProps {
   template: CollageTemplate
   orientation: Orientation
   isActive: boolean
-  /** How many photos the user has for the template. Null if a single photo is spread over all slots. */
+  /**
+   * How many photos are in the tray. The button is disabled if the template needs more. Null if a single photo is
+   * spread over all slots, which works with any template.
+   */
   photoCount: number | null
   disabled: boolean
   onChoose(id: string): void

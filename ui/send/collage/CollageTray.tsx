@@ -23,7 +23,7 @@ interface CollageTrayProps extends Pick<Collage, 'tray' | 'slots'> {
   className?: string
 }
 
-/** The smallest width and the height of a photo in the tray, in pixels and including the gap. */
+/** The smallest width of a photo in the tray, in pixels. Like `rowHeight`, it includes the gap. */
 const leastTileWidth = 92
 const rowHeight = 76
 

@@ -8,7 +8,7 @@ import {
   getCollageTemplates,
   normalizeCollageSettings,
 } from '../../../shared/collageLayouts'
-import { isImageFileDrag, isImportableImage } from '../importing/droppedImages'
+import { isImageFileDrag, isImportableImage } from '../importing/importableImages'
 import {
   addPhotos,
   changeMat,

@@ -25,9 +25,11 @@ import {
 
 /** The state of a collage in the editor. */
 export interface Collage {
-  /** All photos that the user can place, in order. */
+  /** All photos that the user can put into slots, in the order of the tray. */
   tray: readonly Artwork[]
-  /** One slot for each opening. If a photo is spread over all openings, only the first filled slot is used. */
+  /**
+   * One entry for each slot of the template. If a photo is spread over all slots, only the first filled entry is used.
+   */
   slots: CollageSlots
   settings: CollageSettings
   /** The index of the slot that gets the next photo. */
@@ -48,8 +50,8 @@ export const placePhotosInSlots = (photos: readonly Artwork[], templateId: strin
   )
 
 /**
- * Adapts mat and crops to the orientation of a screen. The preview, the file and the recipe are all made from the
- * result.
+ * Adapts the mat and the crops to a screen's orientation. Pass the result, and not the collage itself, to everything
+ * that draws, renders or stores the collage.
  */
 export function adaptCollageToOrientation(
   { settings, slots }: Pick<Collage, 'settings' | 'slots'>,
@@ -67,7 +69,7 @@ export function adaptCollageToOrientation(
 }
 
 /**
- * Changes the settings. If the mat hasn't changed, its object stays the same, so that its controls don't render again.
+ * Changes the settings. If the mat stays the same, its object does too, so that the mat's controls don't render again.
  */
 export function changeSettings(collage: Collage, change: Partial<CollageSettings>): Collage {
   const before = collage.settings
@@ -82,12 +84,12 @@ export const changeMat = (
   next: (mat: MatSettings) => MatSettings,
 ): Collage => changeSettings(collage, { mat: next(turnLinkedMat(collage.settings.mat, orientation)) })
 
-/** Resets the dividers to the positions in the template. */
+/** These settings put the dividers back to their positions in the template. */
 const untouched = { splits: undefined, flow: undefined }
 
 /**
- * Changes the template. Choosing the current one again only resets its dividers. A template with more slots than there
- * are photos is only possible for a spread photo.
+ * Changes the template. If it is the current one, only its dividers are reset. Nothing changes if the template has more
+ * slots than there are photos, unless a single photo is spread over all slots.
  */
 export function chooseTemplate(collage: Collage, templateId: string): Collage {
   const { settings, slots, selected } = collage
@@ -153,7 +155,7 @@ export const cancelSwap = (collage: Collage): Collage =>
 export const keyOfTrayPhoto = ({ tray }: Pick<Collage, 'tray'>, photo: Artwork): string =>
   collageImageKey(photo, tray.indexOf(photo))
 
-/** Handles a click on a photo in the tray: puts it into the collage, or removes it if it is there. */
+/** Puts a photo of the tray into the collage. If it is there already, removes it. */
 export function togglePhoto(collage: Collage, photo: Artwork): Collage {
   const { slots, selected } = collage
   const key = keyOfTrayPhoto(collage, photo)
@@ -166,7 +168,7 @@ export function togglePhoto(collage: Collage, photo: Artwork): Collage {
 
 /**
  * Adds photos to the tray and to empty slots. Chooses a larger template if there are too few slots. If a photo is spread
- * over all openings, only the tray changes.
+ * over all slots, only the tray changes.
  */
 export function addPhotos(collage: Collage, photos: readonly Artwork[]): Collage {
   const tray = [...collage.tray, ...photos]
@@ -185,7 +187,7 @@ export function addPhotos(collage: Collage, photos: readonly Artwork[]): Collage
   return { ...next, slots: next.slots.map(fill) }
 }
 
-/** Spreads one photo over all openings, like a print behind a mat. */
+/** Spreads one photo over all slots, like a print behind a mat. */
 export const spreadPhoto = (
   collage: Collage,
   image: Artwork,
@@ -198,11 +200,16 @@ export const spreadPhoto = (
   swapping: null,
 })
 
-/** The photo that is spread if the user hasn't chosen one: the selected, the first placed, or the first in the tray. */
+/**
+ * The photo to spread over all slots if the user hasn't chosen one: that of the selected slot, the first one in a slot,
+ * or the first one in the tray.
+ */
 export const photoToSpread = ({ slots, selected, tray }: Collage): Artwork | null =>
   (slots[selected] ?? slots.find(Boolean))?.image ?? tray[0] ?? null
 
-/** Puts the spread photo into the first slot, and the other photos of the tray into the next ones. */
+/**
+ * Ends the spreading of one photo: puts it into the first slot, and the other photos of the tray into the next ones.
+ */
 export function endSpread(collage: Collage): Collage {
   const { tray, slots, settings } = collage
   const spread = slots.find(Boolean)

@@ -2,7 +2,7 @@ import type { CollisionDetection } from '@dnd-kit/core'
 import type { Artwork } from '../../../shared/artwork'
 import { hasSpreadPhoto, placePhoto, swapSlots, type Collage } from './collage'
 
-/** The dragged photo. `from` is its slot, unless it comes from the tray. */
+/** The dragged photo. `from` is the index of its slot, or undefined if it comes from the tray. */
 export type Dragged = { photo: Artwork; from?: undefined } | { photo: Artwork; from: number }
 
 export interface Drag {
@@ -11,7 +11,7 @@ export interface Drag {
   over: number | null
 }
 
-/** The collage as it would look if the user dropped the photo now. Unchanged if a photo is spread over all openings. */
+/** The collage as it would look if the user dropped the photo now. Unchanged if a photo is spread over all slots. */
 export function collageAfterDrop(collage: Collage, drag: Drag | null): Collage {
   if (!drag || drag.over === null || hasSpreadPhoto(collage)) return collage
   const { dragged, over } = drag
@@ -21,8 +21,8 @@ export function collageAfterDrop(collage: Collage, drag: Drag | null): Collage {
 }
 
 /**
- * Finds the slot that is visible under the pointer. Comparing positions would also find parts of a zoomed slot outside
- * the frame.
+ * Finds the slot that is visible under the pointer. The default detection compares positions, and would also find parts
+ * of a zoomed slot that are hidden outside the frame.
  */
 export const slotUnderPointer: CollisionDetection = ({ pointerCoordinates, droppableContainers }) => {
   const hit = pointerCoordinates && document.elementFromPoint(pointerCoordinates.x, pointerCoordinates.y)

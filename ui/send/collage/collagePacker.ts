@@ -3,14 +3,20 @@ import { keyOfTrayPhoto, type Collage } from './collage'
 import { collageImageKey } from './collagePictures'
 import type { CollageSlot } from './collageSlots'
 
-/** A layout without the photos with which the editor was opened. There can be thousands. */
+/**
+ * A collage in the form that the page stores. It leaves out the photos with which the editor was opened, because there
+ * can be thousands.
+ */
 interface PackedCollage extends Omit<Collage, 'tray' | 'slots'> {
   added: readonly Artwork[]
-  /** Photos are stored as indexes in the tray. */
+  /** `photo` is the index of the slot's photo in the tray. */
   slots: ReadonlyArray<(Omit<CollageSlot, 'image'> & { photo: number }) | null>
 }
 
-/** Converts a layout for the storage and back. `opened` is the layout with which the editor was opened. */
+/**
+ * Returns functions that convert a collage to its stored form and back. `opened` is the collage with which the editor
+ * was opened.
+ */
 export const collagePacker = (opened: Pick<Collage, 'tray'>) => ({
   pack(collage: Collage): PackedCollage {
     const { tray, slots, ...others } = collage

@@ -9,17 +9,18 @@ import { thumbnailUrlOf, toDisplayImageUrl } from '../../window/imageUrls'
 import { FULL_CROP } from '../framing/framing'
 import { fileNameOf } from '../importing/stagedFiles'
 
-/** The width of the copy for a slot, enough for a slot as large as the screen. */
+/** The width of the photo copies for slots, enough for a slot as large as the screen. */
 const slotCopyPx = 1920
 /**
- * The width of the copy for the tray. Grids with small pictures use the same width, so the browser has often loaded the
- * copy already.
+ * The width of the photo copies for the tray. Grids with small pictures use the same width, so the browser has often
+ * loaded the copy already.
  */
 const trayCopyPx = 480
 
 /**
- * The address of a smaller copy that the host makes of a photo file. The file itself can be very large, or in a format
- * that browsers can't show. If it contains a mat, the copy has only the photo. Null for a picture without a local file.
+ * The address of a smaller copy that the host makes of a photo file, because the file can be very large, or in a format
+ * that browsers can't show. If the file contains a mat, the copy leaves it out. Null for a picture without a local
+ * file.
  */
 const copyOf = ({ localPath, pictureArea }: Artwork, width: number): string | null => {
   const file = localFileUrl(localPath)
@@ -37,7 +38,7 @@ export const collageCellImageUrl = (image: Artwork | null | undefined): string |
 export const collageThumbUrl = (image: Artwork | null | undefined): string | null =>
   image ? (copyOf(image, trayCopyPx) ?? thumbnailUrlOf(image)) : null
 
-/** The record of a photo file for the tray. */
+/** Makes an artwork record for a photo file, so that the file can be added to the tray. */
 export const artworkOfPhotoFile = (localPath: string, title = fileNameOf(localPath)): Artwork => ({
   id: `file:${localPath}`,
   source: 'local',
@@ -51,7 +52,7 @@ export const artworkOfPhotoFile = (localPath: string, title = fileNameOf(localPa
 export const collageImageKey = (image: Artwork, otherwise: string | number): string =>
   String(image.assetId || image.image_id || image.id || image.localPath || otherwise)
 
-/** The size in pixels of a photo file, or of a web picture as slots load it. Null if it can't be loaded. */
+/** The size in pixels of a photo file, or of the web picture that slots show. Null if the picture can't be loaded. */
 export async function measureImageSize(image: Artwork): Promise<Size | null> {
   if (image.localPath) {
     const file = await hostBridge.image.getDimensions(image.localPath).catch(() => null)

@@ -6,9 +6,9 @@ import { adaptCropPctToAspect, getCollageGeometry, getSpanCellCrops } from '../.
 export interface CollageSlot {
   image: Artwork
   /**
-   * The crop that the user has chosen, or null for the middle of the photo. The editor stores it unchanged, and
-   * `slotsWithVisibleCrops` returns copies that fit the slots. Otherwise a photo would stay zoomed in after it has been in a narrow
-   * slot.
+   * The crop that the user has chosen, or null for the middle of the photo. It stays as the user has chosen it, and
+   * `slotsWithVisibleCrops` adapts it to the slot's shape. If the adapted crop were stored, a photo that was once in a
+   * narrow slot would stay zoomed in.
    */
   cropPct: CropPct | null
   /** Undefined until the photo's size is known. */
@@ -25,7 +25,7 @@ export function changeSlotCount(slots: CollageSlots, count: number): CollageSlot
   return emptySlots(count).map((_, slotIndex) => filled[slotIndex] ?? null)
 }
 
-/** The slots with the crops that are visible, adapted to the aspect ratio of each slot. */
+/** Returns the slots with their crops adapted to the aspect ratio of each slot. */
 export function slotsWithVisibleCrops(
   slots: CollageSlots,
   settings: CollageSettings,

@@ -8,15 +8,15 @@ import type { Collage } from './collage'
 import { collageRecipeAndKey, renderEditorCollage } from './renderCollage'
 
 /**
- * The new versions of replaced collages. The same collage can be open at several places in the history. After it was
- * saved at one of them, the others still have the old version.
+ * The new version of each replaced collage. The window's history can contain several editors with the same collage.
+ * When one of them has saved a new version, the others need this map to find it.
  */
 const newVersions = new Map<string, Artwork>()
 
 /**
- * Returns a function that replaces a saved collage by its new version, also in automations. It adds the new version before
- * it removes the old one, so that nothing is lost. If the removal fails, calling the function again doesn't add a second
- * copy. The function returns the new entry, or null if the collection doesn't list it yet.
+ * Returns a function that replaces a saved collage by its new version, also in automations. That function adds the new
+ * version before it removes the old one, so that nothing is lost. If the removal fails, it can be called again and
+ * doesn't add a second copy. It returns the new entry, or null if the collection doesn't list the entry yet.
  */
 export function createCollageReplacer(collectionId: string, image: Artwork) {
   let outdated = [image]
@@ -51,8 +51,8 @@ export function createCollageReplacer(collectionId: string, image: Artwork) {
     tell('Updating collection...')
     while (outdated[0]) {
       const imageData = latestVersion(outdated[0])
-      // The account identifies a collage by its key. If the old entry has the key of the new version, both are the same
-      // entry, so it must stay.
+      // The account identifies a collage by its key. If the old entry has the same key as the new version, both are the
+      // same entry, so it isn't removed.
       const isStillRight = !imageData.assetId && imageData.variantKey === variantKey
       if (imageData.id && !isStillRight)
         await removeImageThunk({ collectionId, imageId: imageData.id, imageData })

@@ -15,8 +15,8 @@ const keyStep = 0.02
 export const dividerKey = ({ flow, nodeId, index }: DividerName) => `${flow}:${nodeId}:${index}`
 
 /**
- * Moves a divider by `share`, a fraction of the area that it divides. The distance is measured from the position in
- * `begun`. During a drag, these are the settings at its start.
+ * Moves a divider by `share`, a fraction of the area that it divides. The divider starts from its position in the
+ * settings `begun`. During a drag, these are the settings at the start of the drag.
  */
 export function moveDivider(
   collage: Collage,
@@ -29,8 +29,8 @@ export function moveDivider(
 }
 
 /**
- * Moves a divider by one step of an arrow key. Dividers of a grid snap to their neighbours. If that undoes the step, the
- * divider moves two steps instead, because it could never leave the neighbour otherwise.
+ * Moves a divider by one step of an arrow key. Dividers of a grid snap to dividers in the neighbouring row or column.
+ * If the snapping undoes the step, the divider moves two steps, because it would otherwise never leave that position.
  */
 export function nudgeDivider(
   collage: Collage,

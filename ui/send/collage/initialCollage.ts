@@ -12,13 +12,13 @@ import { createDefaultMatSettings } from '../../../shared/frameMatting'
 import { placePhotosInSlots, type Collage } from './collage'
 import { collageImageKey } from './collagePictures'
 
-/** The router state with which a screen opens "/collage". */
+/** The router state that a screen passes to "/collage" when it opens the editor. */
 export interface CollageEntryState {
   /** The photos for the tray. */
   images?: readonly Artwork[]
-  /** The photos that are placed in slots, in this order. By default all are. */
+  /** The photos that are put into slots at the start, in this order. By default, all photos of the tray. */
   placed?: readonly Artwork[]
-  /** Spreads the first photo over all openings. */
+  /** True if the first photo is spread over all slots. */
   spread?: boolean
   /** A saved collage that the user wants to edit. */
   edit?: SavedCollage
@@ -33,7 +33,7 @@ export interface SavedCollage {
 
 interface InitialCollage {
   collage: Collage
-  /** The photo that will be spread over all openings once its size is known. */
+  /** The photo that will be spread over all slots once its size is known. */
   toSpread: Artwork | null
   /** The saved collage that the user edits. Null for a new collage, which gets the user's default mat. */
   saved: SavedCollage | null
@@ -56,15 +56,15 @@ export function initialCollage(entry: CollageEntryState | null, orientation: Ori
     templateId: pickDefaultTemplateId(toSpread ? 3 : laidOut.length),
     mat: { ...createDefaultMatSettings(orientation), enabled: true },
   })
-  // Until the size of the photo to spread is known, every opening shows the middle of that photo.
+  // Until the size of the photo to spread is known, every slot shows the middle of that photo.
   const photos = toSpread ? Array.from({ length: MAX_COLLAGE_CELLS }, () => toSpread) : laidOut
   const slots = placePhotosInSlots(photos, settings.templateId)
   return { collage: { tray, slots, settings, selected: 0, swapping: null }, toSpread, saved: null }
 }
 
 /**
- * Finds the placed photos in the tray. They are compared by key, because `placed` may contain local copies of catalogue
- * pictures.
+ * Returns the tray's records of the photos in `placed`. They are compared by key, because `placed` may contain local
+ * copies of catalogue pictures.
  */
 function inTray(placed: readonly Artwork[], tray: readonly Artwork[]): Artwork[] {
   const keyOf = (photo: Artwork) => collageImageKey(photo, '')

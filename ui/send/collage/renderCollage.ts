@@ -25,13 +25,13 @@ import type { Collage } from './collage'
 /** A collage that `adaptCollageToOrientation` has adapted to the screen. */
 type ShownCollage = Pick<Collage, 'settings' | 'slots'>
 
-/** The recipe by which the collage can be made again, and its key. Equal collages have equal keys. */
+/** The recipe from which the collage can be made again, and its key. Equal collages have equal keys. */
 export function collageRecipeAndKey({ settings, slots }: ShownCollage, orientationMode: Orientation) {
   const recipe = buildCollageRecipe({ orientationMode, collageSettings: settings, cells: slots })
   return { recipe, variantKey: buildCollageVariantKey(recipe) }
 }
 
-/** Makes the file of a collage in the temp folder. The caller deletes it. */
+/** Makes the file of a collage for a TV's panel, in the temp folder. The caller deletes the file. */
 export async function renderEditorCollage(
   collage: ShownCollage,
   orientationMode: Orientation,
@@ -72,8 +72,8 @@ export async function renderEditorCollage(
 }
 
 /**
- * Returns a temp copy of a photo, which the render deletes. The proxied address is only used here and isn't stored in
- * the recipe.
+ * Returns a temp copy of a photo, which the host deletes after it has rendered the collage. A catalogue picture is
+ * downloaded through the account server's proxy. The proxy's address isn't stored in the recipe.
  */
 async function prepareCollageSource(photo: Artwork): Promise<string> {
   const { localPath } = photo
@@ -98,7 +98,7 @@ const inPixels = ({ xPct, yPct, widthPct, heightPct }: CropPct, { width, height 
   height: Math.round(height * heightPct),
 })
 
-/** The artwork record of a collage, without a file. */
+/** Makes the artwork record of a collage whose file doesn't exist yet. */
 export function createCollageArtwork(collage: ShownCollage, orientationMode: Orientation): Artwork {
   const { templateId, span } = collage.settings
   const { recipe, variantKey } = collageRecipeAndKey(collage, orientationMode)
@@ -111,7 +111,8 @@ export function createCollageArtwork(collage: ShownCollage, orientationMode: Ori
     variantKey,
     trackAsDistinctVariant: true,
     processingMode: 'collage',
-    // If all photos come from the web, other devices can make the collage too. They identify it by its key.
+    // If all photos come from the web, other devices can make the collage too. They identify it by its key, so the
+    // record contains the key as its catalogue id.
     ...(variantKey &&
       isPortableCollageRecipe(recipe) && {
         remoteImageId: variantKey,

@@ -45,7 +45,8 @@ export interface ChosenCrop {
 
 /** The state of the collage in the editor, and the actions that change it. */
 export function useCollage(entry: CollageEntryState | null, orientation: Orientation) {
-  // "Save Changes" replaces the saved collage, so the user who returns to the editor continues with the new one.
+  // "Save Changes" replaces the saved collage. A user who goes back to the editor afterwards continues with the new
+  // version.
   const [edit, , keepSaved] = useUnfinished('saved collage', () => entry?.edit ?? null)
   const [opened] = useState(() => initialCollage(edit ? { edit } : entry, orientation))
   const [collage, change, finish] = useUnfinished(
@@ -61,7 +62,10 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
   const collections = useStoreState((state) => state.userCollections.collections)
   useEffect(() => change((current) => updateLibraryPaths(current, collections)), [change, collections])
 
-  /** Counts the requests to spread a photo, so that only the latest one takes effect once its photo's size is known. */
+  /**
+   * Counts the requests to spread a photo. The photo's size must be loaded first, and only the latest request takes
+   * effect then.
+   */
   const spreads = useRef(0)
   const actions = useMemo(() => {
     const spread = async (photo: Artwork, chosen?: ChosenCrop) => {
@@ -81,7 +85,7 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
       )
     return {
       spread,
-      /** Cancels a request to spread a photo whose size isn't known yet. */
+      /** Cancels the request to spread a photo whose size is still being loaded. */
       cancelPendingSpread: () => void spreads.current++,
       toggleSpread(on: boolean) {
         const photo = photoToSpread(latest.current)
@@ -125,7 +129,7 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
         change((current) => changeSettings(current, patch)),
       changeMat: (next: (mat: MatSettings) => MatSettings) =>
         change((current) => changeMat(current, orientation, next)),
-      /** Begins a drag. The returned function moves the divider by the distance from the start of the drag. */
+      /** Begins to drag a divider. Call the returned function with the distance from the start of the drag. */
       beginDividerDrag(divider: DividerName) {
         const begun = latest.current.settings
         return (share: number) => change((current) => moveDivider(current, divider, share, begun))

@@ -10,10 +10,13 @@ import {
 import { slotUnderPointer, type Drag, type Dragged } from './collageAfterDrop'
 import type { CollageActions } from './useCollage'
 
-const placeBelow = ({ over }: DragOverEvent | DragEndEvent) =>
-  (over?.data.current?.place ?? null) as number | null
+const slotIndexBelow = ({ over }: DragOverEvent | DragEndEvent) =>
+  (over?.data.current?.slotIndex ?? null) as number | null
 
-/** Always the same object. A new one at each render would make every photo in the tray render again. */
+/**
+ * Defined outside the hook so that it stays the same object. Otherwise, every photo in the tray would render again each
+ * time.
+ */
 const pointerOptions = { activationConstraint: { distance: 6 } }
 
 /** Lets the user drag photos from the tray into slots, and from one slot to another. */
@@ -28,10 +31,10 @@ export function usePhotoDragging(actions: CollageActions) {
       actions.cancelSwap()
       setDrag({ dragged: active.data.current as Dragged, over: null })
     },
-    onDragOver: (event) => setDrag((current) => current && { ...current, over: placeBelow(event) }),
+    onDragOver: (event) => setDrag((current) => current && { ...current, over: slotIndexBelow(event) }),
     onDragEnd(event) {
       const dragged = event.active.data.current as Dragged
-      const slotIndex = placeBelow(event)
+      const slotIndex = slotIndexBelow(event)
       if (slotIndex !== null && dragged.from === undefined) actions.dropPhoto(dragged.photo, slotIndex)
       else if (slotIndex !== null && dragged.from !== undefined) actions.dropSlot(dragged.from, slotIndex)
       setDrag(null)

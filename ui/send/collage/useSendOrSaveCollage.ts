@@ -24,7 +24,7 @@ import type { useCollage } from './useCollage'
 
 export type CollageTask = 'send' | 'save' | 'update'
 
-/** Sends a collage to a TV, saves it in a collection, or replaces a saved collage by it. */
+/** The work of the editor's buttons: sends a collage to a TV, saves it in a collection, or replaces a saved collage. */
 export function useSendOrSaveCollage(
   collage: Collage,
   orientation: Orientation,
@@ -35,7 +35,7 @@ export function useSendOrSaveCollage(
   const { sendPreparedImageToTV } = useSingleSend()
   const [task, setTask] = useState<CollageTask | null>(null)
   const [step, setStep] = useState('')
-  /** The finished collage, while the user chooses a collection for it. */
+  /** The finished collage, while the dialog asks for its collection. Otherwise null. */
   const [toCollect, setToCollect] = useState<Artwork | null>(null)
   const running = useRef(false)
   const { isOpen, leave } = useLeave()
@@ -67,7 +67,7 @@ export function useSendOrSaveCollage(
         const tv = await connectAndAwaitOrientation(chosen, { onConnecting })
         const hangs = tvOrientationOr(tv, orientation)
         const { imagePath, artwork } = await renderEditorCollage(
-          // The user may have changed the collage while the TV was chosen and asked whether it has it.
+          // Renders the latest collage, because the user may have changed it since they clicked "Send".
           adaptCollageToOrientation(latest.current, hangs),
           hangs,
           setStep,
@@ -106,7 +106,9 @@ export function useSendOrSaveCollage(
       leave()
     })
 
-  /** Settles when adding the collage to a collection has succeeded or failed. Its temp file is deleted afterwards. */
+  /**
+   * Settles when the collage was added to a collection, or when that failed. Then the collage's temp file is deleted.
+   */
   const adding = useRef<Promise<unknown>>(Promise.resolve())
   useEffect(() => {
     const path = toCollect?.localPath
@@ -116,8 +118,9 @@ export function useSendOrSaveCollage(
   }, [toCollect])
 
   /**
-   * The dialog calls `onClose` and `onSuccess` together. If `onSuccess` comes later, the user has closed the dialog and
-   * may be editing the collage again, so the editor stays open.
+   * True for a moment after the dialog has called `onClose`. If it calls `onSuccess` in the same moment, it has closed
+   * by itself, and the editor closes too. If `onSuccess` comes later, the user had closed the dialog and may be editing
+   * again, so the editor stays open.
    */
   const isClosing = useRef(false)
   const closeDialog = () => {

@@ -7,9 +7,9 @@ import type { CroppedPhoto } from './CollageCropModal'
 import { measureImageSize } from './collagePictures'
 import type { ChosenCrop, CollageActions } from './useCollage'
 
-/** Opens the crop dialog for the photo in a slot, or for the photo that is spread over all slots. */
+/** The state of the crop dialog for a slot's photo, or for the photo that is spread over all slots. */
 export function useSlotCropDialog(collage: Collage, orientation: Orientation, actions: CollageActions) {
-  const [cropped, setCropped] = useState<(CroppedPhoto & { place: number | null }) | null>(null)
+  const [cropped, setCropped] = useState<(CroppedPhoto & { slotIndex: number | null }) | null>(null)
   const latest = useRef({ collage, orientation })
   useEffect(() => {
     latest.current = { collage, orientation }
@@ -24,7 +24,7 @@ export function useSlotCropDialog(collage: Collage, orientation: Orientation, ac
     if (!imageSize) return void toast.error("Couldn't open this photo for cropping.")
     const { settings } = adaptCollageToOrientation(collage, orientation)
     setCropped({
-      place: isWhole ? null : slotIndex,
+      slotIndex: isWhole ? null : slotIndex,
       photo: slot.image,
       imageSize,
       cropPct: isWhole ? (settings.span?.cropPct ?? null) : slot.cropPct,
@@ -37,8 +37,8 @@ export function useSlotCropDialog(collage: Collage, orientation: Orientation, ac
   const close = () => setCropped(null)
   const apply = (chosen: ChosenCrop) => {
     if (!cropped) return
-    if (cropped.place === null) void actions.spread(cropped.photo, chosen)
-    else actions.setSlotCrop(cropped.place, chosen)
+    if (cropped.slotIndex === null) void actions.spread(cropped.photo, chosen)
+    else actions.setSlotCrop(cropped.slotIndex, chosen)
     close()
   }
   return { cropped, open, apply, close }

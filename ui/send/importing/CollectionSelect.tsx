@@ -5,7 +5,7 @@ import { Button } from '../../parts/Button'
 import type { Staging } from './useSaveAndSendChoice'
 import styles from './CollectionSelect.module.css'
 
-/** The choice of the collection for the pictures. Shows nothing if there are no collections. */
+/** A menu in which the user chooses the collection for the pictures. Shows nothing if there are no collections. */
 export function CollectionSelect({ staging }: { staging: Staging }) {
   const { offered, collection, chooseCollection, isConnecting } = staging
   if (!collection) return null

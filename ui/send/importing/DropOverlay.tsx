@@ -4,7 +4,7 @@ import { Upload } from 'lucide-react'
 import toast from 'react-hot-toast'
 import { hostBridge } from '../../bridge'
 import { appStore } from '../../store/appStore'
-import { isImageFileDrag, isImportableImage } from './droppedImages'
+import { isImageFileDrag, isImportableImage } from './importableImages'
 import { toStagedFile, type StagedFile } from './stagedFiles'
 import styles from './DropOverlay.module.css'
 
@@ -20,11 +20,11 @@ export function DropOverlay({ children }: { children: ReactNode }) {
   return (
     <div
       className={styles.area}
-      // The browser drops on the element that was last under the pointer. Without the overlay, that can be a tile that has
-      // just been replaced, and the photo would be lost. So the overlay must appear at once.
+      // The overlay must appear at once. Browsers drop files on the element that was last under the pointer. Without
+      // the overlay, that can be a tile that has just been replaced, and the photo would be lost.
       onDragEnter={(event) => take(event, () => flushSync(() => setDragging(true)))}
       onDragOver={(event) => take(event)}
-      // Without `relatedTarget`, the drag has left the window, not only an element.
+      // If `relatedTarget` is missing, the drag has left the whole window, and not only one element in it.
       onDragLeave={({ relatedTarget }) => !relatedTarget && setDragging(false)}
       onDrop={(event) =>
         take(event, () => {
@@ -71,7 +71,8 @@ async function importDropped(dropped: File[]): Promise<void> {
 }
 
 /**
- * Uses the user's own file if its path is known, so that the photo can be framed again later. Otherwise, makes a copy.
+ * Uses the user's own file if its path is known, so that the photo can be framed again later. Otherwise, copies the
+ * photo into a temp file.
  */
 async function stage(file: File): Promise<StagedFile | null> {
   try {

@@ -6,19 +6,17 @@ import type { StagingChoice } from './stagingChoice'
 
 export interface ImageStagingProps {
   isOpen: boolean
-  /** The photos of an import. Left out for a single catalogue picture. */
+  /** The photos that are imported from this computer. Left out for a single catalogue picture. */
   files?: readonly StagedFile[]
   onRemoveFile?(index: number): void
   /** The TV that was already chosen. The user can't change it here. */
   tv?: WindowTv | null
-  /** The pictures are only saved, so no TV can be chosen. */
+  /** True if the pictures are only saved, so that no TV can be chosen. */
   onlySaves?: boolean
   preferredCollectionId?: string
-  /** The picture is sent without being saved on this computer. */
+  /** True if the picture is sent without being saved on this computer. */
   tempOnlyTvSend?: boolean
-  /**
-   * Called if the user wants to adjust the pictures by hand. The caller closes this dialog, also after `onSelectAuto`.
-   */
+  /** Called if the user wants to adjust the pictures by hand. The caller closes this dialog. */
   onSelectManual(choice: StagingChoice): void
   onSelectAuto(choice: StagingChoice): void
   onClose(): void

@@ -11,7 +11,7 @@ import { CollectionSelect } from './CollectionSelect'
 import type { Staging } from './useSaveAndSendChoice'
 import styles from './ImportFooter.module.css'
 
-interface ImportFootProps {
+interface ImportFooterProps {
   staging: Staging
   /** The number of photos that will be imported, without the skipped ones. */
   count: number
@@ -19,8 +19,10 @@ interface ImportFootProps {
   onCollage?(): void
 }
 
-/** The choice of collection and TV, and the buttons that save and send the photos. */
-export function ImportFooter({ staging, count, hidesCollections, onCollage }: ImportFootProps) {
+/**
+ * The footer of the import screen: menus for the collection and the TV, and the buttons that save and send the photos.
+ */
+export function ImportFooter({ staging, count, hidesCollections, onCollage }: ImportFooterProps) {
   const { target, isConnecting, canCollect, canSave, canSend, hasCollections, isLoading, choose } = staging
   if (!canCollect) {
     return (

@@ -48,7 +48,8 @@ export function ImportScreen(props: ImportScreenProps) {
   })
   const [openPath, setOpenPath] = useState<string | null>(null)
   const opened = photos.find(({ file }) => file.path === openPath)
-  // Photos that have just been dropped aren't among the usable ones until their size is known.
+  // The sizes of photos that have just been dropped are still unknown. Until then, these photos are missing in
+  // `usable`.
   const areMeasured = photos.every(({ review }) => review)
   const staging = useSaveAndSendChoice(props, target, usable, {
     areShaped,
@@ -145,7 +146,8 @@ interface PhotoAdjustingProps {
 
 function PhotoAdjusting({ photo, orientationMode, onApply, onClose }: PhotoAdjustingProps) {
   const { file, review, preview } = photo
-  // Keeps the first adjustment. The host may find a better crop later, which must not replace the user's changes.
+  // Ignores later values of `photo.adjustment`. The host may still find a better crop, but it must not replace the
+  // user's changes.
   const [start] = useState(photo.adjustment)
   return (
     <CropAdjustModal
@@ -167,7 +169,7 @@ function PhotoAdjusting({ photo, orientationMode, onApply, onClose }: PhotoAdjus
   )
 }
 
-/** The number of photos, and how many are skipped, already fit or are adjusted. */
+/** Shows how many photos there are, and how many of them are skipped, already have the TV's shape or were adjusted. */
 function Summary({ photos, onDropEdits }: { photos: StagedPhoto[]; onDropEdits(): void }) {
   const used = usedOf(photos)
   const skipped = photos.length - used.length
@@ -224,8 +226,8 @@ function FitSelector({ photos, fit, onChoose }: FitSelectorProps) {
 }
 
 /**
- * The number of columns for the photos, with functions that change it. `columns` is null until the user has chosen a
- * number.
+ * The number of columns in the grid of photos, and functions that change it. `columns` is null until the user has
+ * chosen a number.
  */
 function useColumns(grid: RefObject<HTMLElement | null>) {
   const [columns, setColumns] = useState(importSettings.columns)
@@ -238,7 +240,10 @@ function useColumns(grid: RefObject<HTMLElement | null>) {
   return { columns, setColumns: choose, zoomBy: (step: number) => choose(shown() + step) }
 }
 
-/** The largest height and smallest width of a tile, by the number of photos. Fewer photos get larger tiles. */
+/**
+ * The largest height and the smallest width (in pixels) of a tile. The keys are the largest numbers of photos for which
+ * the sizes apply: fewer photos get larger tiles.
+ */
 const tileSizes = {
   landscape: {
     1: ['58vh', 480],
@@ -257,7 +262,7 @@ function gridStyle(count: number, orientationMode: Orientation, columns: number 
     '--screen-aspect': orientationMode === 'portrait' ? 9 / 16 : 16 / 9,
     '--tile-height': columns === null ? height : '80vh',
     '--least-width': `${leastWidth}px`,
-    // Up to three tiles stay beside each other, however small the window is.
+    // A row has room for at least three tiles, even in the smallest window.
     '--least-share': `${100 / Math.min(count, 3)}%`,
     '--columns': columns,
   } as CSSProperties

@@ -16,13 +16,13 @@ import type { StagingChoice } from './stagingChoice'
 interface Staged {
   files: StagedFile[]
   preferredCollectionId: string
-  /** When the import began. It is the key of the screen, so that each import starts with a fresh state. */
+  /** When the import began. This is the screen's React key, so that each import starts with a fresh state. */
   at: number
 }
 
 /**
- * Imports photos from this computer. The Upload button, the File menu, dropped files and collections start an import by
- * a request in the store.
+ * Opens the import screen for photos from this computer. The Upload button, the File menu, dropped files and
+ * collections request an import through `importRequest` in the store.
  */
 export function PhotoImport() {
   const request = useStoreState((state) => state.userCollections.importRequest)
@@ -40,8 +40,8 @@ export function PhotoImport() {
     if (chosen.length === 0) return
     const added = chosen.map(({ path, name, isCopy }) => ({ ...toStagedFile(path, name), isCopy }))
     const preferredCollectionId = collectionId ?? activeCollectionId ?? ''
-    // More photos join the import that is open. If they replaced it, its photos and their adjustments would be lost, even
-    // after "Send" while the TV connects.
+    // If the import screen is open already, the photos are added to it. If they replaced its photos, the user would
+    // lose them and their adjustments, even after "Send" while the TV is still connecting.
     setStaged((open) => {
       if (!open) return { files: added, preferredCollectionId, at }
       const known = new Set(open.files.map(({ path }) => path))

@@ -13,7 +13,7 @@ import { useSaveAndSendChoice, type Staging } from './useSaveAndSendChoice'
 import { useChosenOrSuggestedTv } from './useChosenOrSuggestedTv'
 import styles from './SinglePictureDialog.module.css'
 
-/** The dialog for one catalogue picture: which collection it is saved in, and which TV it is sent to. */
+/** Asks for one catalogue picture in which collection it is saved, and whether it is sent to a TV. */
 export function SinglePictureDialog(props: ImageStagingProps) {
   const staging = useSaveAndSendChoice(props, useChosenOrSuggestedTv(props.tv), null)
   const isGuest = useStoreState(isStoreBuildGuest)

@@ -134,7 +134,7 @@ function Tile({
 }
 
 /**
- * Only renders again if this photo has changed. `adjustment` and `review` are compared by value, because they are often
+ * Renders again only if this photo has changed. `adjustment` and `review` are compared by value, because they are often
  * new objects with the same content.
  */
 export const StagingTile = memo(Tile, (before, after) =>

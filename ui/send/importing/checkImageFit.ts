@@ -4,7 +4,7 @@ export type ImageFitReview =
   /** The photo already has the aspect ratio of the screen. */
   | { status: 'ready'; reason?: undefined }
   | { status: 'needs_crop'; reason?: undefined }
-  /** `reason` is shown to the user. */
+  /** `reason` is the text that the user reads. */
   | { status: 'too_small' | 'error'; reason: string }
 
 const leastLongSide = 1500

@@ -1,6 +1,6 @@
 import { hostBridge } from '../../bridge'
 
-/** A small copy of a picture file as a data URL. The host makes it. */
+/** Has the host make a small copy of a picture file, and returns the copy as a data URL. */
 export async function createThumbnailUrl(filePath: string, maxEdge: number): Promise<string> {
   return toJpegUrl(await hostBridge.image.createThumbnail(filePath, maxEdge))
 }

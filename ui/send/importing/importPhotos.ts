@@ -6,7 +6,10 @@ import type { useSingleSend } from '../sending/useSingleSend'
 import { deleteTempCopies, type StagedFile } from './stagedFiles'
 import type { StagingChoice } from './stagingChoice'
 
-/** Makes the photos of an import as the user has framed them, and saves or sends them. */
+/**
+ * Makes files of the imported photos as the user has framed them, and sends them to the TV or only saves them. Then
+ * deletes the import's temp copies.
+ */
 export async function importPhotos(
   { files = [], tv, collection }: StagingChoice,
   withSendCard: ReturnType<typeof useSingleSend>['withSendCard'],
@@ -25,7 +28,7 @@ function toPhoto(file: StagedFile, index: number) {
     id: `local-${Date.now() + index}`,
     isLocal: true,
     localPath: path,
-    // The path can't provide the title: a dropped photo may be a temp copy with a generated name.
+    // The title doesn't come from the path, because a dropped photo may be a temp copy with a generated name.
     title: name,
     width,
     height,

@@ -1,6 +1,9 @@
 import { DEFAULT_FIT, isFitOption, type ImportFit } from '../framing/adjustment'
 
-/** The keys of the choices that are stored for the next import. If the storage fails, the defaults are used. */
+/**
+ * The keys in `localStorage` of the choices that the next import starts with. If they can't be read or stored, the
+ * defaults are used.
+ */
 const keys = {
   fit: 'orvella.importFit',
   columns: 'orvella.importColumns',

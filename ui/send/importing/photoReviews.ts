@@ -10,15 +10,15 @@ import { checkImageFit, type ImageFitReview } from './checkImageFit'
 import { centredCoverCrop } from '../framing/framing'
 import type { StagedFile } from './stagedFiles'
 
-/** Whether a photo can be used, and its size unless it can't be opened. */
+/** Whether a photo can be imported, and its size. The size is missing if the photo can't be opened. */
 export type PhotoReview = (ImageFitReview | { status: 'too_large'; reason: string }) & Partial<Size>
 
-/** The size of a photo, or why it can't be opened. */
+/** The size of a photo, the reason why it is too large to open, or null if it can't be read. */
 export type Measured = Size | { tooLarge: string } | null
 
 export type ByPath<T> = Readonly<Record<string, T>>
 
-/** Checks whether a photo can be used on a screen with this orientation. `size` is null if the photo can't be read. */
+/** Checks whether a photo can be shown on a screen with this orientation. `size` is null if the photo can't be read. */
 export function reviewPhoto(size: Measured, orientationMode: Orientation): PhotoReview {
   if (size && 'tooLarge' in size) return { status: 'too_large', reason: size.tooLarge }
   const review = checkImageFit(size?.width, size?.height, getTargetDimensions(orientationMode))
@@ -31,7 +31,10 @@ export const cannotOpen = (review: PhotoReview | undefined) =>
 export const isSkipped = (review: PhotoReview | undefined, isIncludedAnyway: boolean) =>
   cannotOpen(review) || (review?.status === 'too_small' && !isIncludedAnyway)
 
-/** How a photo will be framed. Null if the photo can't be read or its size isn't known yet. */
+/**
+ * How a photo will be framed: as the user has adjusted it, or else like all photos of the import. Null if the photo
+ * can't be read or its size isn't known yet.
+ */
 export function adjustmentOfPhoto(
   { path }: StagedFile,
   { width, height }: Partial<Size>,
@@ -47,7 +50,7 @@ export function adjustmentOfPhoto(
   })
 }
 
-/** The text in the header about photos that already have the aspect ratio of the screen. */
+/** Tells how many photos already have the aspect ratio of the screen. Null if none has. */
 export function alreadyFitsText(reviews: readonly (PhotoReview | undefined)[]): string | null {
   const ready = reviews.filter((review) => review?.status === 'ready').length
   if (ready === 0) return null

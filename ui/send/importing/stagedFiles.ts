@@ -4,7 +4,9 @@ import { hostBridge } from '../../bridge'
 import type { ImportedFile } from '../../collections/store/userCollections'
 import type { ImageAdjustment } from '../framing/adjustment'
 
-/** A photo of an import. `adjustment` and the size are set once the user has chosen how the photos look. */
+/**
+ * A photo that is being imported. `adjustment`, `width` and `height` are set when the user sends or saves the photos.
+ */
 export interface StagedFile extends ImportedFile, Partial<Size> {
   thumbnail: string
   /** A small copy of the photo. Undefined until it is made. */
@@ -20,7 +22,7 @@ export const toStagedFile = (path: string, name = fileNameOf(path)): StagedFile 
   thumbnail: localFileUrl(path) ?? '',
 })
 
-/** Deletes the temp copies of an import. The user's own files are kept. */
+/** Deletes those files that are temp copies. The user's own files are kept. */
 export function deleteTempCopies(files: readonly ImportedFile[] | null | undefined): void {
   for (const { isCopy, path } of files ?? []) {
     if (!isCopy) continue

@@ -9,8 +9,8 @@ export interface CollectionReference {
 }
 
 /**
- * Where the user wants to save and send the pictures. The dialog only returns this choice, and its caller does the
- * work.
+ * Where the user wants to save and send the pictures. The dialog (`ImageStaging`) only returns this choice, and its
+ * caller saves and sends them.
  */
 export interface StagingChoice {
   /** The TV that the pictures are made for and sent to; null if they are only saved. */
@@ -18,7 +18,7 @@ export interface StagingChoice {
   /** Whether the finished pictures are added to `collection`. */
   addToCollection: boolean
   collection: CollectionReference | null
-  /** The pictures are sent without being saved on this computer. */
+  /** True if the pictures are sent without being saved on this computer. */
   tempOnlyTvSend?: true
   /** Only for an import: the photos to use, with their adjustments. */
   files?: StagedFile[]

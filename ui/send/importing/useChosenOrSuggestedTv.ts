@@ -9,7 +9,7 @@ import { useStoreActions, useStoreState } from '../../store/appStore'
 import { isSameTv, tvKeyOf } from '../../../shared/tvKeys'
 
 export interface StagingTarget {
-  /** Null if there are no saved TVs, and until one can be suggested. */
+  /** Null if there are no saved TVs, or if none can be suggested yet. */
   tv: WindowTv | null
   name: string
   state: 'connected' | 'connecting' | 'none'
@@ -20,9 +20,9 @@ const isConnecting = (state: TvConnectionState | undefined) =>
   state === 'pre-check' || state === 'connecting' || state === 'awaiting_authorization'
 
 /**
- * The TV for the pictures, and the state of its connection. If the caller gives no TV, a saved one is suggested. The
- * suggestion stays the same if the window opens another TV. It changes if the user chooses another TV or removes this
- * one.
+ * The TV that the pictures are sent to, and the state of its connection. If the caller passes no TV, a saved one is
+ * suggested. The suggestion only changes if the user chooses another TV or removes this one, and not if the window
+ * opens another TV's screen.
  */
 export function useChosenOrSuggestedTv(given: WindowTv | null = null): StagingTarget {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
@@ -34,7 +34,7 @@ export function useChosenOrSuggestedTv(given: WindowTv | null = null): StagingTa
   const [own, setOwn] = useState<WindowTv | null>(null)
   const chosen = given ?? own
   const saved = chosen && tvs.find((tv) => isSameTv(tv, chosen))
-  // The suggestion waits for the host to report the connected TV, unless the TV of the last send is known.
+  // Before a TV is suggested, either the TV of the last send or the connected TV must be known.
   const canSuggest = isKnown || tvs.some((tv) => tvKeyOf(tv) === lastKey)
   const suggestion = !given && !saved && canSuggest ? suggestTv(tvs, { lastKey, connectedKey }) : null
   if (suggestion) setOwn(suggestion)

@@ -23,7 +23,8 @@ const previewEdgePx = 640
 const photosAtOnce = 4
 
 /**
- * Finds out for each photo of an import whether it can be used and how it will be framed, and keeps the user's changes.
+ * Finds out for each photo of an import whether it can be used and how it will be framed. Also stores the user's
+ * adjustments.
  */
 export function useImportedPhotos(files: readonly StagedFile[], orientationMode: Orientation) {
   const sizes = useSizes(files)
@@ -81,7 +82,10 @@ export function useImportedPhotos(files: readonly StagedFile[], orientationMode:
     }
   }, [])
 
-  /** True once the mat settings are loaded, and the crop of each photo that needs one is known for this orientation. */
+  /**
+   * True once the photos can be sent: the mat settings are loaded, and the host has found the crops for this
+   * orientation.
+   */
   const areShaped =
     savedMat?.orientationMode === orientationMode &&
     photos.every(
@@ -94,8 +98,8 @@ export function useImportedPhotos(files: readonly StagedFile[], orientationMode:
 export type StagedPhoto = ReturnType<typeof useImportedPhotos>['photos'][number]
 
 /**
- * The sizes of the photos, or why they can't be opened. All sizes are set at once, so that the numbers in the
- * header don't count up.
+ * The sizes of the photos, or why they can't be opened. All sizes are set at once. Otherwise, the numbers in the header
+ * would count up.
  */
 function useSizes(files: readonly StagedFile[]): ByPath<Measured> {
   const [sizes, setSizes] = useState<ByPath<Measured>>({})
@@ -128,7 +132,10 @@ const measure = (path: string): Promise<Measured> =>
 /** The key of a photo's crop. It contains the orientation, because each orientation needs another crop. */
 const cropKey = (path: string, orientationMode: Orientation) => `${orientationMode} ${path}`
 
-/** Small copies of the photos, and the crops by which they would fill the screen. The crops are stored by `cropKey`. */
+/**
+ * Small copies of the photos, and the crops with which they would fill the screen. The crops are stored under
+ * `cropKey`.
+ */
 function usePreviews(files: readonly StagedFile[], sizes: ByPath<Measured>, orientationMode: Orientation) {
   const [previews, setPreviews] = useState<ByPath<string>>({})
   const [coverCrops, setCoverCrops] = useState<ByPath<CropPct | undefined>>({})
@@ -138,8 +145,8 @@ function usePreviews(files: readonly StagedFile[], sizes: ByPath<Measured>, orie
     const { current } = asked
     let isCurrent = true
     /**
-     * True only for the first request of a key, so that removing a photo doesn't start the requests for the others
-     * again.
+     * True only the first time that a key is asked for. Removing a photo runs this effect again, and the work for the
+     * other photos must not be repeated.
      */
     const isNew = (key: string) => isCurrent && !current.has(key) && Boolean(current.add(key))
     const readable = files.filter(({ path }) => sizes[path] && 'width' in sizes[path])
@@ -163,8 +170,8 @@ function usePreviews(files: readonly StagedFile[], sizes: ByPath<Measured>, orie
 }
 
 /**
- * The first mat settings for new pictures. Null until they are loaded. For a moment after a change of the orientation,
- * they are still those for the other one.
+ * The mat settings with which new pictures start. Null until they are loaded. After the orientation has changed, they
+ * are still those for the old one for a moment.
  */
 function useSavedMat(orientationMode: Orientation) {
   const [saved, setSaved] = useState<{ orientationMode: Orientation; mat: MatSettings } | null>(null)

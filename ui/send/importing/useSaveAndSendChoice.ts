@@ -20,13 +20,13 @@ import type { StagingTarget } from './useChosenOrSuggestedTv'
 
 interface Wish {
   sendToTv: boolean
-  /** The user wants to adjust the pictures by hand. */
+  /** True if the user wants to adjust the pictures by hand. */
   isManual: boolean
 }
 
 /**
- * The logic that the dialog for one picture and the screen for an import share: the collections to choose from, the TV,
- * and what the buttons do. `photos` are the usable photos of an import, or null for one picture.
+ * The logic of the dialog for one picture (`SinglePictureDialog`) and of the import screen: the collections to choose
+ * from, the TV, and what the buttons do. `photos` are the usable photos of an import, or null for one picture.
  */
 export function useSaveAndSendChoice(
   {
@@ -57,7 +57,9 @@ export function useSaveAndSendChoice(
   const { collections, isLoading, isReady: hasCollections } = useCollections()
   const [isConnecting, setConnecting] = useState(false)
   const [chosenId, setChosenId] = useState('')
-  /** What the user wanted to do before they had to create a collection. */
+  /**
+   * The button that the user clicked before there was any collection. Its work continues when they have created one.
+   */
   const [waiting, setWaiting] = useState<Wish | null>(null)
 
   const offered = filterPickableCollections(collections).filter(takesFiles)
@@ -69,7 +71,7 @@ export function useSaveAndSendChoice(
     offered[0] ??
     null
 
-  // The latest choices on the screen, which the user can still change while the TV connects. Null once the screen is
+  // The latest state of the screen, because the user can change it while the TV connects. Null once the screen is
   // closed.
   const latest = useRef<{
     isShapedForTv: boolean
@@ -103,10 +105,10 @@ export function useSaveAndSendChoice(
         const reached = await connectAndAwaitOrientation(tv, {
           isReadyToSend: () => latest.current?.isShapedForTv ?? true,
         })
-        // A photo that the user began to adjust in the meantime must not be sent without the adjustment, and one that was
-        // added must not be left out.
+        // Waits until the user has finished adjusting or adding photos. Otherwise, a photo would be sent without its
+        // adjustment, or left out.
         while (latest.current?.isChanging) await new Promise((resolve) => setTimeout(resolve, 50))
-        // Called inside `withWorkUnderWay`, so that the page can't be closed before the next step has begun.
+        // `withWorkUnderWay` prevents the page from being closed until the caller has begun its work.
         latest.current?.handOn({ ...choice, tv: reached }, isManual)
       })
     } catch (error) {

@@ -25,7 +25,10 @@ interface AlreadyOnTvPromptProps extends AlreadyOnTv {
   onSendAgain(): void
 }
 
-/** Appears instead of a send if the TV already has the artwork, and offers to show it. */
+/**
+ * A card that appears if the user sends an artwork to a TV that already has it. It offers to show the artwork, or to
+ * send it again.
+ */
 export function AlreadyOnTvPrompt({ tv, entry, request, onClose, onSendAgain }: AlreadyOnTvPromptProps) {
   const [isShowing, setShowing] = useState(false)
   /** The message if the piece was deleted from the TV in the meantime. */

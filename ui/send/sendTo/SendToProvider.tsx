@@ -10,21 +10,23 @@ import { findTvsWithArtwork, presenceOn } from './presence'
 import { canHangOnWall, SendToContext, groupSendTargets, type OpenSendTo, type SendToRequest } from './sendTo'
 import { SendToModal } from './SendToModal'
 
-/** How long another click on the same artwork and TV counts as a part of a double-click. */
+/** A second click on the same artwork and TV within this time counts as a part of a double-click. */
 const doubleClickMs = 500
 
 /**
- * Lets the user choose a TV for artworks, and calls the caller's `onSendToTv` with it. If the user chooses a wall, its
- * screen opens instead. If there is only one TV and no wall to choose, the TV is chosen automatically.
+ * Provides the "Send to…" dialog. It asks for a TV, and calls the caller's `onSendToTv` with it. If the user chooses a
+ * wall, the wall's screen opens instead. If there is only one TV and no wall, the dialog is skipped.
  */
 export function SendToProvider({ children }: { children: ReactNode }) {
   const { getState, getActions } = useStore()
   const go = useGo()
   const [request, setRequest] = useState<SendToRequest | null>(null)
   const [already, setAlready] = useState<(AlreadyOnTv & { turn: number }) | null>(null)
-  /** Counts how often the user has begun to send something. */
+  /** Increases each time that the user begins to send something. */
   const turn = useRef(0)
-  /** The turns of the latest choices, by artworks and TV. They are forgotten when a double-click is over. */
+  /**
+   * The value of `turn` for each combination of artworks and TV that was chosen a moment ago. Recognises double-clicks.
+   */
   const chosen = useRef(new Map<string, number>())
 
   /** Sends the artworks. If there is only one and the TV already has it, a card offers to show it instead. */
@@ -43,7 +45,7 @@ export function SendToProvider({ children }: { children: ReactNode }) {
       }
       // The second click has closed the card of the first one, so it gets a card too.
       else if (own === turn.current) setAlready({ tv, entry, request, turn: own })
-      // The user is busy with the next artwork, so this one gets no card.
+      // The user has already begun to send something else, so only a message appears instead of the card.
       else if (chosen.current.get(choice) === own) announceSendResults([{ tv, skippedDuplicate: true }])
     },
     [getActions],

@@ -9,7 +9,7 @@ export type Presences = ReadonlyMap<TvKey, TvPresence>
 
 export const noPresences: Presences = new Map()
 
-/** How long a send waits for the lookup, which can take long because the host may ask a TV. */
+/** How long a send waits for the answer. The host may have to ask a TV, which can take long. */
 const lookupLimitMs = 3000
 
 /** Finds the TVs that have the artwork. Returns none for several artworks, and if the lookup fails or takes too long. */

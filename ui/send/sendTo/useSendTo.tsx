@@ -7,7 +7,7 @@ import { SendToContext, type SendToOptions } from './sendTo'
 const key = 'send-to'
 const label = 'Send to…'
 
-/** Functions that open the "Send to…" dialog, directly or from a menu. */
+/** Returns functions that open the "Send to…" dialog, directly or from a menu. */
 export function useSendTo() {
   const openSendTo = useContext(SendToContext)
   return useMemo(

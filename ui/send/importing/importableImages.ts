@@ -6,8 +6,8 @@ export function isImportableImage(fileName: string): boolean {
 }
 
 /**
- * True if files are dragged. If the data also contains a link or text, as from a web page, at least one file must be a
- * picture.
+ * Whether photos may be among the dragged data. True if a file has the type of a picture. Also true for files of other
+ * types, unless the data contains a link or text, as when something is dragged from a web page.
  */
 export function isImageFileDrag(data: Pick<DataTransfer, 'items' | 'types'> | null | undefined): boolean {
   if (!data) return false
