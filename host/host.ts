@@ -150,7 +150,7 @@ export function createHost(options: HostOptions) {
   })
   const tvDataStores = new TvDataStores(
     {
-      onceByAddress: () => [tvServices.tokens, tvServices.waker, ledger, tracking, library, thumbnails],
+      withOldAddressKeys: () => [tvServices.tokens, tvServices.waker, ledger, tracking, library, thumbnails],
       others: () => [automations, wallSync, collectionSyncRuns],
     },
     storage,

@@ -75,7 +75,7 @@ export function createComputer({
       walls,
       oldSavedSends: new OldSavedSends(recentSends, scenes),
       tvDataStores: new TvDataStores(
-        { onceByAddress: () => [], others: () => [automations, walls] },
+        { withOldAddressKeys: () => [], others: () => [automations, walls] },
         storage,
       ),
       pushes: { toActiveWindow() {} },

@@ -31,6 +31,6 @@ export function isSameTv(left: TvIdentity | null | undefined, right: TvIdentity 
   return leftKey === rightKey || standsFor(leftKey, left!, right!) || standsFor(rightKey, right!, left!)
 }
 
-/** Whether the TV with this manual key is at the other one's address. It may have got a new address itself. */
+/** True if the key was made from the other TV's address, and the TV with this key hasn't got a new address since. */
 const standsFor = (tvKey: TvKey, { ip }: TvIdentity, other: TvIdentity): boolean =>
   Boolean(other.ip) && tvKey === `manual:${other.ip}` && (!ip || ip === other.ip)

@@ -2,7 +2,7 @@ import type { HostBridge } from '../shared/bridge'
 import { createBridgeClient } from '../shared/bridge/client'
 import type { ServedPageValues } from '../shared/bridge/client'
 import { PageConnection } from '../shared/bridge/pageConnection'
-import type { Channel } from '../shared/bridge/pageConnection'
+import type { HostChannel } from '../shared/bridge/pageConnection'
 
 declare global {
   interface Window {
@@ -26,7 +26,7 @@ export function installBridge(bridge: HostBridge): void {
 
 const STOPPED = 'Orvella has stopped. Start it again to go on.'
 
-function openChannel(): Channel {
+function openChannel(): HostChannel {
   const socket = new WebSocket(`ws://${location.host}/bridge${location.search}`)
   socket.binaryType = 'arraybuffer'
   const unsent: (string | Uint8Array)[] = []

@@ -24,9 +24,9 @@ export class SavedTvs {
   constructor(private readonly context: Context) {}
 
   /**
-   * Call this when a TV has answered at this address. If it is a saved TV that has moved there, its new address is
-   * saved. If another TV was saved there, that one gets the old address: it may be there, and if not, its next attempt
-   * to connect finds that out.
+   * Call this when a device at this address has sent this id. If it is a saved TV that had another address, the new one
+   * is saved. If another TV was saved with the new address, it gets the old one, because routers exchange addresses. If
+   * it isn't there, its next attempt to connect finds that out.
    */
   async correctAddress(ip: string, deviceId: string): Promise<void> {
     const { settings } = this.context
@@ -44,7 +44,10 @@ export class SavedTvs {
     })
   }
 
-  /** Call this with the device id that a TV has sent. If the TV was saved without one, returns its new key. */
+  /**
+   * If a TV was saved by its address only, the device id that it has sent becomes its key. Returns the new key, or null
+   * if the key stays the same.
+   */
   async replaceManualKey(tv: TvRecord, deviceId: string): Promise<TvKey | null> {
     const { settings, records } = this.context
     const tvKey = tvKeyOf(tv)

@@ -5,13 +5,13 @@ export const LEGACY_PROBE_TIMEOUT_MS = 3000
 
 /** How long Orvella waits for a TV's answers, in milliseconds. Tests use shorter times. */
 export interface TvTimeLimits {
-  /** For the device information, at the start of each attempt to connect. */
+  /** How long a TV may take to send its device information when Orvella connects. */
   probe: number
-  /** The pause before the device information is requested again. */
+  /** The pause before a TV that hasn't sent its device information is asked again. */
   probePause: number
-  /** For the device information, if it is requested only to find out the model. */
+  /** How long a TV may take to tell its model, if the device information is requested only for this. */
   modelQuestion: number
-  /** For the web socket to the TV's art application to open. */
+  /** How long the web socket to a TV may take to open. */
   socketOpen: number
   /** The pause between the pings that show whether a connected TV is still there. */
   heartbeatInterval: number
@@ -21,26 +21,26 @@ export interface TvTimeLimits {
   rePairing: number
   /** A TV that reports a timeout sooner than this hasn't asked its viewer, so the saved token is stale. */
   staleToken: number
-  /** For the viewer of a newer TV to choose Allow. */
+  /** How long the viewer of a newer TV has to choose Allow. */
   tokenApproval: number
-  /** For the answer to most requests. */
+  /** How long a TV may take to answer most requests. */
   answer: number
-  /** For the list of all pieces on the TV, and for deleting several of them. */
+  /** How long a TV may take to list all its pieces, or to delete several of them. */
   artList: number
-  /** For requests that only older TVs know. */
+  /** How long a TV may take to answer requests that only older TVs know. */
   legacyAnswer: number
-  /** For the answer to a request for a thumbnail. */
+  /** How long a TV may take to answer a request for a thumbnail. */
   thumbnailAnswer: number
-  /** For the thumbnail itself, if the TV sends it over an extra connection. */
+  /** How long a thumbnail may take to arrive, if the TV sends it over an extra connection. */
   thumbnailSocket: number
-  /** For an uploaded picture to be confirmed, from the start of the upload. */
+  /** How long an upload may take, from its start until the TV confirms the picture. */
   uploadConfirmation: number
   /**
    * The pause before Orvella searches the TV's list for a sent picture again. After the same time, an unclear
    * confirmation is accepted.
    */
   uploadLook: number
-  /** For writing a picture's file to the network. */
+  /** How long it may take to write a picture to the network. */
   sideTransfer: number
   /** How long the socket of a sent picture stays open after the last byte. */
   sideTransferLinger: number

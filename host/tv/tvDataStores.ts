@@ -8,8 +8,8 @@ interface TvStore {
 }
 
 interface TvStores {
-  /** Earlier versions stored their data under the addresses of TVs. */
-  onceByAddress(): TvStore[]
+  /** The stores in which earlier versions of Orvella kept data under the TVs' addresses. */
+  withOldAddressKeys(): TvStore[]
   others(): TvStore[]
 }
 
@@ -22,12 +22,15 @@ export class TvDataStores {
     private readonly storage: Pick<AtomicStorageService, 'view' | 'atomicWrite'>,
   ) {}
 
-  /** Call this when a TV's key has changed, because it was added by its address and its device id is known now. */
+  /**
+   * Moves all data of a TV to its new key. A TV that was added by its address gets a new key once its device id is
+   * known.
+   */
   async changeTvKey(from: TvKey, to: TvKey): Promise<void> {
-    await moveIn([...this.stores.onceByAddress(), ...this.stores.others()], from, to)
+    await moveIn([...this.stores.withOldAddressKeys(), ...this.stores.others()], from, to)
   }
 
-  /** Call this when another list of saved TVs has replaced the old one. */
+  /** Moves the data of each saved TV that has another key in the new list. */
   async changeTvKeys(before: readonly SavedTv[], now: readonly SavedTv[]): Promise<void> {
     for (const tv of before) {
       if (now.some(({ deviceKey }) => deviceKey === tv.deviceKey)) continue
@@ -43,7 +46,7 @@ export class TvDataStores {
   async moveDataFromAddressesToKeys(savedTvs: readonly SavedTv[]): Promise<void> {
     if (this.storage.view(HAS_LEFT_ADDRESSES)) return
     for (const { ip, deviceKey } of savedTvs) {
-      if (ip) await moveIn(this.stores.onceByAddress(), ip, deviceKey)
+      if (ip) await moveIn(this.stores.withOldAddressKeys(), ip, deviceKey)
     }
     await this.storage.atomicWrite(HAS_LEFT_ADDRESSES, true)
   }

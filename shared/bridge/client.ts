@@ -1,6 +1,6 @@
 import { bridgeGroups, secondNames } from '../bridge'
 import type { HostBridge, PageValues } from '../bridge'
-import type { Connection, Listener } from './pageConnection'
+import type { HostConnection, Listener } from './pageConnection'
 import { userMessage } from './failures'
 import type { Member, MemberKind, TransportEvent } from './members'
 import { pathFinder } from './heldFiles'
@@ -29,7 +29,7 @@ export type ServedPageValues = PageValues & {
 type AnyMember = Member<MemberKind, unknown>
 
 /** Creates the page's `hostBridge`: a function for each member of the contract, all over one connection. */
-export function createBridgeClient(connection: Connection, values: PageValues): HostBridge {
+export function createBridgeClient(connection: HostConnection, values: PageValues): HostBridge {
   const groups: Record<string, Record<string, unknown>> = {}
   for (const [group, members] of Object.entries<Record<string, AnyMember>>(bridgeGroups)) {
     groups[group] = Object.fromEntries(
@@ -46,7 +46,7 @@ export function createBridgeClient(connection: Connection, values: PageValues): 
   return { ...groups, ...values, getPathForFile: pathFinder(connection) } as unknown as HostBridge
 }
 
-function pageSide(connection: Connection, name: string, kind: MemberKind): unknown {
+function pageSide(connection: HostConnection, name: string, kind: MemberKind): unknown {
   switch (kind) {
     case 'request':
       return (...args: unknown[]) =>

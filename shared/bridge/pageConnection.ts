@@ -3,8 +3,8 @@ import type { Frame } from './wire'
 
 export type Listener = (...payload: unknown[]) => void
 
-/** The connection between a page and its host. Messages arrive in the order in which they were sent. */
-export interface Channel {
+/** Carries messages between a page and its host, in the order in which they were sent. */
+export interface HostChannel {
   send(frame: Frame): void
   onFrame(listener: (frame: Frame) => void): void
   /** Calls the listener when the host has stopped. Open requests get no answer after that. */
@@ -13,8 +13,8 @@ export interface Channel {
   askBlocking(text: string): string
 }
 
-/** What the page's client needs: requests by name, and listeners by name. */
-export interface Connection {
+/** Sends requests to the host, and receives its events. Both are identified by their names. */
+export interface HostConnection {
   ask(name: string, args: unknown[]): Promise<unknown>
   askBlocking(name: string, args: unknown[]): unknown
   tell(name: string, args: unknown[]): void
@@ -53,7 +53,7 @@ export class Listeners {
 }
 
 /** Sends requests, matches their answers, and passes events to listeners, all over one channel. */
-export class PageConnection implements Connection {
+export class PageConnection implements HostConnection {
   private readonly waiting = new Map<
     number,
     { name: string; resolve: (value: unknown) => void; reject: (error: Error) => void }
@@ -62,7 +62,7 @@ export class PageConnection implements Connection {
   private lastId = 0
   private closed = false
 
-  constructor(private readonly channel: Channel) {
+  constructor(private readonly channel: HostChannel) {
     channel.onFrame((frame) => this.receive(frame))
     channel.onClosed(() => {
       this.closed = true

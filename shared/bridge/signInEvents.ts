@@ -1,11 +1,11 @@
-import type { Connection, Listener } from './pageConnection'
+import type { HostConnection, Listener } from './pageConnection'
 
 /**
  * Delivers each result of signing in with a provider to one listener, the newest: the open sign-in screen, or the window
  * itself if the user has left that screen. The host keeps a result until a listener has got it, and every new listener
  * asks for it.
  */
-export function signInEvents(connection: Connection) {
+export function signInEvents(connection: HostConnection) {
   const listeners = new Set<{ callback: Listener; served: boolean }>()
 
   const deliver = (to: typeof listeners, payload: unknown) => {

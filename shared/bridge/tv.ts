@@ -174,7 +174,7 @@ export type LabelledTvArtItem = TvArtItem & DisplayLabels
 /** A TV may show another piece now, or have other pieces. */
 export interface TvArtChange {
   tvKey: TvKey
-  /** Set if pieces were added or deleted: their ids, if the TV has reported them. */
+  /** Set if pieces were added or deleted. Has their ids, or is empty if the TV hasn't reported them. */
   pieces?: readonly string[]
 }
 

@@ -4,9 +4,9 @@ import { LEGACY_PROBE_TIMEOUT_MS } from '../timeLimits'
 import { isTvError } from '../tvErrors'
 
 /**
- * Which art requests a TV accepts: those of newer TVs or those of older ones. Orvella tries the newer ones first. It
- * changes to the older ones only if the TV refuses to read a setting. A refused write may just have an invalid value,
- * and a missing answer can have other causes. The result is stored, so that refused requests aren't repeated.
+ * Which form of each art request a TV accepts: that of newer TVs ("new") or that of older ones ("legacy"). Null until
+ * the TV has shown it. Only a refused request to read a setting counts: a refused write may just have an invalid value,
+ * and a missing answer can have other causes.
  */
 export interface ArtCapabilities {
   slideshow: 'new' | 'legacy' | 'unsupported' | null

@@ -1,12 +1,12 @@
 import type { TvKey } from '../../../shared/tvKeys'
 
 /**
- * Claims a TV for a choice of art. Returns false if other art was chosen for the TV later. Call it again after each
- * wait.
+ * Call this with a TV before showing the chosen art on it, and again after each wait. Returns false if other art has
+ * been chosen for this TV since.
  */
 export type ClaimTv = (tvKey: TvKey | null) => boolean
 
-/** Numbers the choices of what TVs show, so that an older one that ends late doesn't replace a later one. */
+/** Numbers each choice of what TVs show, so that a slow choice doesn't replace a later one. */
 export class ArtChoices {
   private count = 0
   private readonly latest = new Map<TvKey | null, number>()

@@ -34,8 +34,8 @@ export class ArtListCache {
   }
 
   /**
-   * Stores a list. `changesByOthers` must be the number from before the request, because another device may change the
-   * art while the list is being read.
+   * Stores a list. Pass the value that `changesByOthers` had before the list was requested: if another device changes
+   * the art while the list is being read, the list is out of date.
    */
   store(tvIp: string, { items, readable }: ArtList, changesByOthers: number): void {
     this.held = { items, readable, tvIp, timestamp: this.now(), changesByOthers }

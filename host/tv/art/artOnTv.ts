@@ -47,7 +47,7 @@ const LIST_EVENTS = ['get_content_list', 'content_list']
 const REST_LIST = '/api/v2/art/list'
 
 /**
- * Reads and changes the art on a TV. TVs use the same content ids for different pieces, so an operation with several
+ * Reads and changes the art on a TV. Two TVs may use the same id for different pieces, so an operation with several
  * requests stops if the connection changes to another TV meanwhile.
  */
 export class ArtOnTv {
@@ -322,7 +322,7 @@ function findArtContentDetailInPayload(payload: unknown, contentId: string): TvA
 
 const listOf = (field: unknown): unknown[] => readList(field) ?? []
 
-/** The ids of the pieces in a TV's report that pieces were added or deleted. */
+/** The ids in a TV's message that pieces were added or deleted. */
 export const reportedPieceIds = ({ content_id: contentId, content_id_list: list }: TvAnswer): string[] =>
   [contentId, ...listOf(list).map((item) => isObject(item) && item.content_id)].flatMap(
     (id) => textOf(id) || [],

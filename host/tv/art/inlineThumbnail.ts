@@ -1,6 +1,9 @@
 import { isObject, parseObject, textOf, wholeNumber, type JsonObject } from '../../../shared/jsonObject'
 
-/** A picture in one binary message on the art channel: the length of a JSON header, the header, and the picture. */
+/**
+ * A thumbnail that a TV sends in one binary message. The message has the length of a JSON header, the header, and the
+ * picture.
+ */
 export interface InlineThumbnail {
   transport: 'websocket-inline-binary'
   prefixSize: 2 | 4

@@ -143,7 +143,7 @@ export class TvMattesAndFilters {
 }
 
 interface BulkChange {
-  /** Reads the art list. Set this only for changes that require a listed piece with support for mats. */
+  /** Reads the TV's art list. If this is set, only listed pieces that can have a mat are changed. */
   list?(): Promise<TvArtItem[]>
   versions: PieceVersions
   change(contentId: string): Promise<unknown>

@@ -2,7 +2,7 @@ import { randomInt, randomUUID } from 'node:crypto'
 import type { Lan } from '../../../platform/lan'
 import type { TvAnswer } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
-import { artRequestEnvelope } from '../connection/artRequests'
+import { wrapArtRequest } from '../connection/artRequests'
 import type { ArtSocket } from '../connection/artSocket'
 import type { ConnectionRecorder } from '../connection/connectionRecorder'
 import { ART_MESSAGE } from '../connection/tvMessage'
@@ -116,7 +116,7 @@ export class Thumbnails {
         }
       })
       const timer = setTimeout(() => settle(null), this.context.limits.thumbnailAnswer)
-      socket.send(JSON.stringify(artRequestEnvelope(request))).catch(() => {})
+      socket.send(JSON.stringify(wrapArtRequest(request))).catch(() => {})
     })
   }
 

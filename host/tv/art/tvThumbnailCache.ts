@@ -21,10 +21,10 @@ type ContentId = string | null | undefined
 
 /**
  * Saves the thumbnails of each TV as files, so that its art appears at once, and also while the TV is off. Each TV has
- * its own folder, because TVs use the same ids for different pieces.
+ * its own folder, because two TVs may use the same id for different pieces.
  *
- * For portrait art, TVs return only a landscape strip as the thumbnail. If Orvella has sent the picture, it uses its
- * own preview instead.
+ * TVs return only a landscape strip of portrait art as its thumbnail. For pictures that Orvella has sent, this also saves
+ * a preview that Orvella has made.
  *
  * Errors are only logged, because a missing thumbnail can be loaded from the TV again.
  */
@@ -117,7 +117,7 @@ export class TvThumbnailCache {
     }
   }
 
-  /** Call this when a TV's key has changed. A TV without a folder has no thumbnails yet. */
+  /** Moves a TV's thumbnails to its new key. Does nothing if the TV has none. */
   async changeTvKey(from: TvKey, to: TvKey): Promise<void> {
     await this.changes.run(async () => {
       this.contents.clear()

@@ -77,7 +77,10 @@ export function buildAuthorizationPromptPayload(
     : { ...base, ...texts, phase, reason: phase, status: 'waiting', waiting: true, terminal: false }
 }
 
-/** Tells the user about the Allow question on a connection's TV. Each step is reported only once. */
+/**
+ * Tells the user when a TV asks its viewer whether to allow Orvella, and how that ended. Each step is reported only
+ * once.
+ */
 export class AllowPrompt {
   /** The last prompt that was sent and hasn't been withdrawn, or null. */
   outstanding: TvAuthorizationPrompt | null = null

@@ -10,28 +10,28 @@ export class AllowPromptsInWindow {
 
   constructor(private readonly send: (prompt: TvAuthorizationPrompt) => void) {}
 
-  /** Handles a prompt of a TV's connection. Set `isWanted` if the user should see it. */
-  handlePrompt(tvKey: TvKey, prompt: TvAuthorizationPrompt, isWanted: boolean): void {
+  /** Shows a TV's prompt if `isWanted`, or if the window has shown an earlier prompt of the same question. */
+  showIfWanted(tvKey: TvKey, prompt: TvAuthorizationPrompt, isWanted: boolean): void {
     if (prompt.waiting) this.waiting.set(tvKey, prompt)
     else this.waiting.delete(tvKey)
     if (isWanted || this.told.has(tvKey)) this.show(tvKey, prompt)
   }
 
-  /** Shows a TV's question again, for work that needs the answer now: the user may have closed the first message. */
+  /** Shows a TV's prompt again. The user may have closed it, but work on the TV needs their answer now. */
   showAgain(tvKey: TvKey): void {
     const prompt = this.waiting.get(tvKey)
     if (prompt) this.show(tvKey, prompt)
   }
 
   /** Withdraws a TV's prompt. An error message is only withdrawn if `isSolved`, so that the user can read it. */
-  withdraw(tvKey: TvKey, complete: TvAuthorizationPrompt, isSolved: boolean): void {
+  withdraw(tvKey: TvKey, completePrompt: TvAuthorizationPrompt, isSolved: boolean): void {
     this.waiting.delete(tvKey)
     this.told.delete(tvKey)
     if (this.shown?.tvKey !== tvKey || !(this.shown.waiting || isSolved)) return
     const next = [...this.waiting].findLast(([key]) => this.told.has(key))
     if (next) return this.show(...next)
     this.shown = null
-    this.send(complete)
+    this.send(completePrompt)
   }
 
   private show(tvKey: TvKey, prompt: TvAuthorizationPrompt): void {

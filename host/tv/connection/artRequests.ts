@@ -21,7 +21,7 @@ export const SELECTED_EVENTS = ['image_selected', 'select_image']
 export const DELETED_EVENTS = ['image_deleted', 'delete_image_list']
 
 /** Wraps a request for the TV's art application in the message that carries it. */
-export const artRequestEnvelope = (request: object) => ({
+export const wrapArtRequest = (request: object) => ({
   method: 'ms.channel.emit',
   params: { event: 'art_app_request', to: 'host', data: JSON.stringify(request) },
 })
@@ -66,7 +66,7 @@ export class ArtRequests {
     if (!socket?.isOpen) throw notConnectedError()
     this.context.sentRequests.add(request)
     // A failed send needs no handling here: the wait for the answer times out.
-    socket.send(JSON.stringify(artRequestEnvelope(request))).catch(() => {})
+    socket.send(JSON.stringify(wrapArtRequest(request))).catch(() => {})
   }
 
   /** Listens only to the socket that is in use now, even if the connection opens a new one meanwhile. */

@@ -4,14 +4,14 @@ import { parseMessage, type ParsedMessage } from './tvMessage'
 import type { TvTimeLimits } from '../timeLimits'
 import { notConnectedError, withoutToken } from '../tvErrors'
 
-export type MessageListener = (frame: ParsedMessage) => void
+export type MessageListener = (message: ParsedMessage) => void
 
 const SOCKET_STATES = ['CONNECTING', 'OPEN', 'CLOSING', 'CLOSED'] as const
 export type SocketState = (typeof SOCKET_STATES)[number]
 
 export interface ArtSocketReceiver {
   opened(): void
-  received(frame: ParsedMessage): void
+  received(message: ParsedMessage): void
   failed(error: Error): void
   closed(code: number, reason: string): void
 }
@@ -91,10 +91,10 @@ export class ArtSocket {
 
   private receive(data: Buffer): void {
     this.lastHeardAt = this.options.now()
-    const frame = parseMessage(data)
+    const message = parseMessage(data)
     for (const listener of [this.receiver.received, ...this.waiting]) {
       try {
-        listener(frame)
+        listener(message)
       } catch (error) {
         console.error(`[Simple] A message from ${this.tv.ip} could not be handled:`, error)
       }

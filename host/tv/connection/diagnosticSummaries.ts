@@ -5,8 +5,8 @@ const OWN_CATEGORY = 'MY-C'
 const SAMPLE = 5
 
 /**
- * Returns the size and first bytes of a frame for a report. Users send reports to the developers, so the preview stops
- * before a pairing token.
+ * Returns the size and first bytes of a message for a report. Users send reports to the developers, so the preview
+ * stops before a pairing token.
  */
 export function summarizeRawPayload(data: Uint8Array | string | null | undefined, maxPreviewBytes = 32) {
   if (!data?.length) return { type: 'empty', byteLength: 0, utf8Preview: '', hexPreview: '' }

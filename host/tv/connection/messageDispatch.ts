@@ -29,12 +29,12 @@ export interface DispatchContext {
  * confirm uploads, but they don't affect Art Mode and pairing, because the connection may be to another TV by now.
  */
 export async function dispatchMessage(
-  frame: ParsedMessage,
+  parsed: ParsedMessage,
   socket: ArtSocket,
   context: DispatchContext,
 ): Promise<void> {
-  const { message, answer } = frame
-  recordDetails(frame, context.recorder)
+  const { message, answer } = parsed
+  recordDetails(parsed, context.recorder)
   if (!message) return
   try {
     if (answer) {
@@ -72,8 +72,8 @@ function handleArtmodeEvent(answer: TvAnswer, socket: ArtSocket, context: Dispat
   if (eventNameOf(answer).includes('wakeup')) context.askArtmodeStatus().catch(() => {})
 }
 
-function recordDetails(frame: ParsedMessage, recorder: Pick<ConnectionRecorder, 'recordMessage'>): void {
-  const { raw: payload, message, answer, problem: error, thumbnail } = frame
+function recordDetails(parsed: ParsedMessage, recorder: Pick<ConnectionRecorder, 'recordMessage'>): void {
+  const { raw: payload, message, answer, problem: error, thumbnail } = parsed
   if (thumbnail) {
     const { requestId, headerLength, prefixSize, binaryLength, mimeType, header, innerData } = thumbnail
     const events = { headerEvent: header.event ?? null, innerEvent: innerData?.event ?? null }

@@ -80,7 +80,10 @@ export async function checkTvAndGetToken(
   return { ...result, token }
 }
 
-/** Only device ids are compared. A key that was made in another way stands for any TV at its address. */
+/**
+ * Compares only device ids. A TV that was saved by its address has none, so any TV at this address may be the saved
+ * one.
+ */
 function isOfAnotherTv(deviceId: string, tv: TvRecord): boolean {
   const tvKey = tvKeyOf(tv)
   return tvKey !== deviceId && [tvKey, deviceId].every((key) => /^uuid:[^:]+$/.test(key ?? ''))

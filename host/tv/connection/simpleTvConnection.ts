@@ -424,7 +424,7 @@ export class SimpleTvConnection {
             this.opened(socket)
             resolve()
           },
-          received: (frame) => this.received(frame, socket),
+          received: (message) => this.received(message, socket),
           failed: (error) => {
             clearTimeout(timer)
             this.failed(error, socket)
@@ -462,8 +462,8 @@ export class SimpleTvConnection {
     if (this.connectionState !== 'authorized') this.updateConnectionState('awaiting_authorization')
   }
 
-  private received(frame: ParsedMessage, socket: ArtSocket): void {
-    dispatchMessage(frame, socket, this.dispatch).catch((error: unknown) =>
+  private received(message: ParsedMessage, socket: ArtSocket): void {
+    dispatchMessage(message, socket, this.dispatch).catch((error: unknown) =>
       console.error(`[Simple] A message from ${socket.tv.ip} could not be handled:`, error),
     )
   }

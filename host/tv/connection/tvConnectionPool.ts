@@ -40,7 +40,7 @@ export interface TvConnectionPoolOptions {
   message?(message: TvMessage): void
   /** Returns the preview that Orvella has made of a piece, or null if there is none. TVs that hang upright need it. */
   orvellaPreview?(connection: SimpleTvConnection, contentId: string): Promise<string | null>
-  /** Searches the home for TVs that have got a new address. If one is found, `follow` is called with it. */
+  /** Searches the home for TVs that have got a new address. If one is found, `setSavedTvs` is called with it. */
   lookElsewhere?(): void
   limits?: Partial<PoolTimeLimits>
   now?: () => number
@@ -481,7 +481,7 @@ export class TvConnectionPool {
     if (prompt.waiting) this.options.push('walls.onTvState', { tvKey, state: 'awaiting_authorization' })
     const isNews = prompt.phase === 'token_waiting_for_approval' && !entry.hasAsked
     entry.hasAsked ||= isNews
-    this.questions.handlePrompt(tvKey, prompt, isNews || entry.awaited > 0 || tvKey === this.connectedKey)
+    this.questions.showIfWanted(tvKey, prompt, isNews || entry.awaited > 0 || tvKey === this.connectedKey)
   }
 
   private setState(entry: PoolEntry, state: TvConnectionState): void {

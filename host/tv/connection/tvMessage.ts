@@ -6,7 +6,7 @@ import { parseObject, textOf } from '../../../shared/jsonObject'
 /** A message from a TV, parsed once for all code that handles it. */
 export interface ParsedMessage {
   raw: Buffer
-  /** Null when the frame isn't JSON. */
+  /** Null if the message isn't JSON. */
   message: TvMessage | null
   /** The part that comes from the TV's art application; null if there is none. */
   answer: TvAnswer | null
@@ -18,15 +18,15 @@ export interface ParsedMessage {
 export const ART_MESSAGE = 'd2d_service_message'
 
 export function parseMessage(raw: Buffer): ParsedMessage {
-  const frame: ParsedMessage = { raw, message: null, answer: null, problem: null, thumbnail: null }
+  const message: ParsedMessage = { raw, message: null, answer: null, problem: null, thumbnail: null }
   try {
-    frame.message = parseObject(raw)
-    if (frame.message.event === ART_MESSAGE) frame.answer = parseObject(frame.message.data)
+    message.message = parseObject(raw)
+    if (message.message.event === ART_MESSAGE) message.answer = parseObject(message.message.data)
   } catch (error) {
-    frame.problem = messageOf(error)
-    if (!frame.message) frame.thumbnail = tryParseInlineBinaryThumbnailFrame(raw)
+    message.problem = messageOf(error)
+    if (!message.message) message.thumbnail = tryParseInlineBinaryThumbnailFrame(raw)
   }
-  return frame
+  return message
 }
 
 /** The event name of a message from the art application. */

@@ -157,18 +157,19 @@ export class TvTokenService {
   }
 
   /**
-   * Deletes the TV's token. If `refused` is given, only this token is deleted, because another connection may have
-   * stored a new one since.
+   * Deletes the TV's token. With `onlyToken`, another token is kept, because another connection may have stored it
+   * since.
    */
-  async clearTokenForTV(tv: TvIdentity, refused?: string): Promise<void> {
+  async clearTokenForTV(tv: TvIdentity, onlyToken?: string): Promise<void> {
     const { store } = this.options
-    const goes = (record: unknown) => isObject(record) && (refused === undefined || record.token === refused)
+    const goes = (record: unknown) =>
+      isObject(record) && (onlyToken === undefined || record.token === onlyToken)
     const key = keyOf(tv)
     if (goes(this.tokenCache.get(key))) this.tokenCache.delete(key)
     if (goes(await store.atomicRead(storeKey(key)))) await store.atomicDelete(storeKey(key))
   }
 
-  /** Call this when a TV's key has changed. */
+  /** Moves a TV's token and refusal to its new key. */
   async changeTvKey(from: TvKey, to: TvKey): Promise<void> {
     const { store } = this.options
     const [old, own] = await Promise.all([from, to].map((tvKey) => store.atomicRead(storeKey(tvKey))))

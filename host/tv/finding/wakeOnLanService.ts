@@ -32,7 +32,7 @@ export class WakeOnLanService {
     return canonical
   }
 
-  /** Call this when a TV's key has changed. */
+  /** Moves a TV's MAC address to its new key. */
   async changeTvKey(from: TvKey, to: TvKey): Promise<void> {
     await this.store(withKeyRenamed(this.known(), from, to))
   }

@@ -19,16 +19,18 @@ interface PiecesOnTv {
   getThumbnail(contentId: string): Promise<string | null>
 }
 
-/** How much two pictures may differ on average, for each pixel and colour from 0 to 255. */
+/**
+ * The largest average difference at which two pictures count as the same. Each pixel has three colours from 0 to 255.
+ */
 const MOST_DIFFERENCE = 8
-/** The least difference between two pictures that can be told apart. */
+/** The best match must be better than the second best by at least this much. */
 const LEAST_DIFFERENCE = 1
 const MOST_COMPARED = 12
 
 /**
- * Finds a picture that was sent, but not confirmed, on a TV that doesn't list its date. It is among the new pieces, and
- * so are photos that a phone has sent at the same time. Their sizes and thumbnails tell them apart. Null if it isn't
- * certain which piece is the picture.
+ * Finds out which new piece on a TV is a picture that Orvella has sent. This is for TVs that neither confirm the
+ * picture clearly nor list it under its date. A phone may have sent photos at the same time, so sizes and thumbnails
+ * are compared. Null if the result isn't certain.
  */
 export async function findPieceByThumbnail(
   sought: SoughtPicture,

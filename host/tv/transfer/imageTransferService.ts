@@ -11,7 +11,7 @@ import type { SharpLoader } from '../../images/sharpLoader'
 import { assertImageWithinLimits } from '../../images/imageLimits'
 import { isMyPhotosArtItem, uniqueContentIds } from '../art/artItemRules'
 import { findPieceByThumbnail, type SoughtPicture } from './findPieceByThumbnail'
-import { artRequestEnvelope } from '../connection/artRequests'
+import { wrapArtRequest } from '../connection/artRequests'
 import { textOf, type JsonObject } from '../../../shared/jsonObject'
 import { SentDates, tvIdAt, type ArtLister, type Confirmation, type SentPicture } from './sentDates'
 import { sendOverSideSocket } from './sideTransfer'
@@ -274,9 +274,9 @@ export class ImageTransferService {
   }
 
   /**
-   * The ids of the pieces that the TV has before an upload, if they are known. They help to find the picture if it isn't
-   * confirmed and the TV doesn't list the date that Orvella sends along. If the TV doesn't say either which upload it
-   * confirms, they are read from the TV, because only they tell the picture from a phone's photo.
+   * The ids of the pieces that are on the TV before an upload, so that the new piece can be found afterwards. Undefined
+   * if they aren't known, or if the TV lists pictures under the dates that Orvella sends. They are read from the TV
+   * only if nothing else can tell the picture from a phone's photo. Otherwise, only a cached list is used.
    */
   private async othersOn(
     tvIp: string,
@@ -403,7 +403,7 @@ export class ImageTransferService {
   private async askForSocket(upload: PendingUpload): Promise<void> {
     const { artUuid, fileType, imageData, connection, date } = upload
     const request = createSocketUploadCommand(artUuid, fileType, imageData.length, date!)
-    await connection.sendRawMessage(artRequestEnvelope(request))
+    await connection.sendRawMessage(wrapArtRequest(request))
     this.recordUpload('upload-command-sent', upload, { request })
   }
 

@@ -67,8 +67,8 @@ export class SentDates {
 
   /**
    * Returns the date to send along with the next picture. It is unique, unless the TV is known not to list these dates.
-   * `latest` is the last date that was sent before Orvella's last end. Many quick uploads may have used dates that are
-   * still to come.
+   * `latest` is the last date that was sent before Orvella was restarted. After many quick uploads, it may still be in
+   * the future.
    */
   chooseDate(tvIp: string, latest: string | null = null): string {
     const dates = this.datesOf(tvIp)

@@ -9,7 +9,8 @@ const LENGTH_BYTES = 4
 const MOST_BYTES = 32 * 1024 * 1024
 
 /**
- * Reads a picture from a side socket. The TV sends the length of a JSON header, the header, and the picture's bytes.
+ * Reads a thumbnail that a TV sends over an extra connection. The TV sends the length of a JSON header, the header, and
+ * the picture.
  */
 export class SideSocketPicture {
   private readonly chunks: Buffer[] = []

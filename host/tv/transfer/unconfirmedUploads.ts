@@ -58,7 +58,7 @@ export class UnconfirmedUploads {
     this.known = this.all.filter((upload) => !isMeant(upload))
   }
 
-  /** Call this when a piece of the TV turns out to be another picture. */
+  /** Records that a piece on the TV is none of the unconfirmed pictures. */
   async ruleOutPiece(tvIp: string, contentId: string): Promise<void> {
     const mayBeMeant = ({ tv, others }: StoredUpload) => tv === tvIdAt(tvIp) && others !== undefined
     if (!this.all.some(mayBeMeant)) return

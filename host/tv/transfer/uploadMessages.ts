@@ -8,7 +8,10 @@ const FILE_TYPES: Record<string, UploadFileType> = { png: 'PNG', gif: 'GIF', bmp
 export const uploadFileType = (format: string | null | undefined): UploadFileType =>
   FILE_TYPES[format?.toLowerCase() ?? ''] ?? 'JPEG'
 
-/** Asks the TV for a side socket to send a picture over. */
+/**
+ * The request to upload a picture. The TV answers with the address of a side socket, which is an extra connection for
+ * the picture.
+ */
 export function createSocketUploadCommand(
   artUuid: string,
   fileType: UploadFileType,
@@ -28,7 +31,7 @@ export function createSocketUploadCommand(
   }
 }
 
-/** The upload request and the picture in one message, for TVs without side sockets. */
+/** The upload request and the picture in one message, for old TVs that don't open an extra connection for it. */
 export function createWsBinarySendImagePayload(
   artUuid: string,
   fileType: UploadFileType,
@@ -43,7 +46,9 @@ export function createWsBinarySendImagePayload(
   return Buffer.concat([length, header, imageData])
 }
 
-/** The header before a picture on a side socket. TVs require a space after every colon and comma. */
+/**
+ * The header that is sent before a picture on its extra connection. TVs require a space after every colon and comma.
+ */
 export function sideSocketHeader(fileType: UploadFileType, fileLength: number, key: unknown): Buffer {
   const header = { num: 0, total: 1, fileLength, fileName: 'dummy', fileType, secKey: key, version: '0.0.1' }
   const text = Buffer.from(JSON.stringify(header).replace(/[:,]/g, '$& '), 'latin1')
