@@ -220,7 +220,7 @@ async function send(
   const imagePath = await downloadStepArtwork(host, artwork)
   try {
     const request = { panels: panels as WallPanel[], mode, imagePath, artwork: artwork as Artwork }
-    const outcomes = await host.wallSends.sendPictureToWall(request, { claim, sparesProgrammes: true })
+    const outcomes = await host.wallSends.sendPictureToWall(request, { claim, waitsForArtMode: true })
     // Deletes the thumbnails. They are only needed for a wall's list of recent sends, in which automations don't
     // appear.
     deleteThumbnails(outcomes)

@@ -68,8 +68,8 @@ async function prepareItem(
   const given = isLastingSource(item.source, tempFolders) ? item.source : null
   const { contentId } = item
   if (contentId) {
-    // If an item has a new thumbnail but no version, the user has just taken over the piece that the TV shows. The
-    // window doesn't know its version, so it is read from the TV's list.
+    // An item with a new thumbnail but no version is the piece that the TV shows now. The window doesn't know the
+    // piece's version, so it is read from the TV's list.
     const isNew = item.thumbData !== undefined && !item.version
     const version = isNew ? await pieceVersionOnTv(host, item.tvKey, contentId) : item.version
     const found = sent && findPieceSource(sent, item.tvKey, { contentId, version }, tempFolders)
@@ -92,16 +92,16 @@ async function prepareItem(
 }
 
 /**
- * Returns the wall to which a scene with these TVs belongs. A scene stays on its previous wall (`before`) as long as that
+ * Returns the wall to which a scene with these TVs belongs. A scene stays on its previous wall as long as that
  * wall has all of the scene's TVs. Otherwise, it belongs to the wall with exactly the same TVs, or to no wall (null).
  */
 export function wallOfScene(
   tvKeys: ReadonlySet<TvKey>,
   walls: readonly Wall[],
-  before?: string | null,
+  previousWallId?: string | null,
 ): string | null {
   const holds = ({ panels }: Wall) => [...tvKeys].every((key) => panels.some(({ tvKey }) => tvKey === key))
-  const former = walls.find((wall) => wall.id === before)
+  const former = walls.find((wall) => wall.id === previousWallId)
   if (former && holds(former)) return former.id
   const filled = walls.find(
     (wall) => wall.panels.length > 1 && holds(wall) && wall.panels.every(({ tvKey }) => tvKeys.has(tvKey)),

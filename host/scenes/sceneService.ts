@@ -96,12 +96,12 @@ export class SceneService {
       if (usable.length === 0) return null
 
       const owner = ownerAfter(existing, usable, draft.userId)
-      // The former owner's account keeps its scene, under the old id.
+      // The former owner's account keeps the scene under its id, so the edited scene gets a new id.
       const isTakenOver = existing?.cloudSyncedAt !== undefined && owner !== existing.owner
       const id = existing && !isTakenOver ? existing.id : randomUUID()
       const now = this.now().toISOString()
       const items = await Promise.all(
-        usable.map((item, place) => this.keepItem(id, place, item, existing?.items ?? [])),
+        usable.map((item, index) => this.keepItem(id, index, item, existing?.items ?? [])),
       )
       const scene: Scene = {
         createdAt: now,
@@ -149,10 +149,10 @@ export class SceneService {
         updatedAt: now,
         shownAt: null,
         items: await Promise.all(
-          source.items.map(async (item, place) => ({
+          source.items.map(async (item, index) => ({
             ...item,
-            thumb: item.thumb && (await this.thumbnails.copy(copyId, place, item.thumb)),
-            // Scenes from the account have only the address of their pictures.
+            thumb: item.thumb && (await this.thumbnails.copy(copyId, index, item.thumb)),
+            // An item that came from the account has no thumbnail file here, only the thumbnail's address.
             thumbUrl: item.thumb ? null : item.thumbUrl,
           })),
         ),
@@ -235,10 +235,10 @@ export class SceneService {
         shownAt: shownAt || null,
         ...(cloudSyncedAt && { cloudSyncedAt }),
         items: await Promise.all(
-          pieces.map(async ({ thumb, ...piece }, place) => ({
+          pieces.map(async ({ thumb, ...piece }, index) => ({
             ...unknownItem,
             ...cloudItem(piece),
-            thumb: thumb && (await this.thumbnails.copy(id, place, thumb, '.jpg')),
+            thumb: thumb && (await this.thumbnails.copy(id, index, thumb, '.jpg')),
           })),
         ),
       }
@@ -261,10 +261,10 @@ export class SceneService {
     })
   }
 
-  /** Makes the user the owner of all scenes that have no owner yet and for which `isMeant` returns true. */
-  setMissingOwners(userId: string, isMeant: (scene: Scene) => boolean): Promise<void> {
+  /** Makes the user the owner of all scenes that have no owner yet and for which `isIncluded` returns true. */
+  setMissingOwners(userId: string, isIncluded: (scene: Scene) => boolean): Promise<void> {
     return this.scenes.inTurn(async (scenes) => {
-      const claimed = scenes.filter((scene) => !scene.owner && isMeant(scene))
+      const claimed = scenes.filter((scene) => !scene.owner && isIncluded(scene))
       for (const scene of claimed) scene.owner = userId
       if (claimed.length > 0) await this.scenes.write(scenes)
     })
@@ -274,9 +274,9 @@ export class SceneService {
    * Marks scenes as never uploaded, for example because it isn't known which account has them. They and their thumbnails
    * are uploaded again. Returns them.
    */
-  markNotUploaded(isMeant: (scene: Scene) => boolean): Promise<Scene[]> {
+  markNotUploaded(isIncluded: (scene: Scene) => boolean): Promise<Scene[]> {
     return this.scenes.inTurn(async (scenes) => {
-      const known = scenes.filter((scene) => scene.cloudSyncedAt && isMeant(scene))
+      const known = scenes.filter((scene) => scene.cloudSyncedAt && isIncluded(scene))
       for (const scene of known) {
         delete scene.cloudSyncedAt
         for (const item of scene.items) if (item.thumb) item.thumbUrl = null
@@ -296,8 +296,9 @@ export class SceneService {
   }
 
   /**
-   * Removes a scene that another device has deleted, alone or with its wall. If it was never sent to the account, or edited
-   * since, it is kept, without its wall if that is gone. Returns false if nothing has changed.
+   * Removes a scene that another device has deleted from the account, alone or with its wall. A scene with edits that the
+   * account never got is kept. If its wall is gone, it becomes a scene without a wall. Returns false if nothing has
+   * changed.
    */
   removeDeletedElsewhere(id: string, isWallGone: boolean): Promise<boolean> {
     return this.scenes.inTurn(async (scenes) => {
@@ -330,7 +331,7 @@ export class SceneService {
   putFromCloud(remote: CloudScene): Promise<Scene | null> {
     return this.scenes.inTurn(async (scenes) => {
       const stored = scenes.find(({ id }) => id === remote.id)
-      // A scene that has only lost its wall was never uploaded, or counts as such.
+      // The user has taken this scene off its wall. If only the wall was deleted, the scene has no `cloudSyncedAt`.
       if (stored && !stored.wallId && stored.cloudSyncedAt) return null
       if (stored && hasUnsentEdit(stored)) {
         if (!stored.wallId) {
@@ -381,12 +382,12 @@ export class SceneService {
 
   private async keepItem(
     id: string,
-    place: number,
+    index: number,
     item: SceneSaveItem,
     before: readonly SceneItem[],
   ): Promise<SceneItem> {
     const { tvKey, tvName, thumbData, thumb, source } = item
-    // The scene may have been shown while the user was editing it, so the TV may have got the picture meanwhile.
+    // If the scene was shown while the user was editing it, the TV has got the picture meanwhile.
     const sent = item.contentId ? null : before.find((one) => one.tvKey === tvKey && hasSameSource(one, item))
     const { contentId, categoryId, version, thumbUrl } = sent ?? item
     const known = before.find((one) => contentId && isSameOnTv(one, { tvKey, contentId, version }))
@@ -397,9 +398,9 @@ export class SceneService {
       categoryId: (contentId && categoryId) || null,
       version: (contentId && version) || null,
       thumb: thumbData
-        ? await this.thumbnails.write(id, place, thumbData)
+        ? await this.thumbnails.write(id, index, thumbData)
         : thumb
-          ? await this.thumbnails.copyIfElsewhere(id, place, thumb)
+          ? await this.thumbnails.copyIfElsewhere(id, index, thumb)
           : null,
       // A new thumbnail has to be uploaded, so the address of the old one is dropped.
       thumbUrl: contentId && !thumbData ? (known ? known.thumbUrl : thumbUrl) || null : null,

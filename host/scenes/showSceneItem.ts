@@ -58,7 +58,7 @@ export async function showSceneItem(
   }
   const leave = (): SceneShowResult => ({ tvKey, success: true, skipped: true })
 
-  // An automation may leave the TV as it is, so it doesn't claim the TV yet.
+  // Only automations pass `isBusy`. They may leave the TV as it is, so they claim it only after they have asked the TV.
   const isReplaced = () => !isBusy && !claim(tvKey)
   if (isReplaced()) return leave()
   tell({ status: 'showing' })

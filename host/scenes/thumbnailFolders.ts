@@ -19,14 +19,14 @@ export class ThumbnailFolders {
   }
 
   /** Saves a thumbnail from a data URI and returns its path. */
-  async write(id: string, place: number, dataUri: string): Promise<string | null> {
+  async write(id: string, index: number, dataUri: string): Promise<string | null> {
     const [, base64] = dataUri.split(',', 2)
     if (!base64) return null
-    return this.put(id, this.newName(place), (file) => writeFile(file, Buffer.from(base64, 'base64')))
+    return this.put(id, this.newName(index), (file) => writeFile(file, Buffer.from(base64, 'base64')))
   }
 
-  copy(id: string, place: number, source: string, type = extname(source)): Promise<string | null> {
-    return this.put(id, this.newName(place, type), (file) => copyFile(source, file))
+  copy(id: string, index: number, source: string, type = extname(source)): Promise<string | null> {
+    return this.put(id, this.newName(index, type), (file) => copyFile(source, file))
   }
 
   /**
@@ -46,10 +46,10 @@ export class ThumbnailFolders {
    * Returns the path of an existing thumbnail for this scene. If it is in another scene's folder, it is copied. Null
    * for any file that isn't a saved thumbnail.
    */
-  async copyIfElsewhere(id: string, place: number, thumb: string): Promise<string | null> {
+  async copyIfElsewhere(id: string, index: number, thumb: string): Promise<string | null> {
     const file = resolve(thumb)
     if (!isPathInside(this.root, file) || !(await isFile(file))) return null
-    return dirname(file) === this.folderOf(id) ? file : this.copy(id, place, file)
+    return dirname(file) === this.folderOf(id) ? file : this.copy(id, index, file)
   }
 
   async removeAllExcept(id: string, kept: readonly (string | null)[]): Promise<void> {
@@ -70,8 +70,8 @@ export class ThumbnailFolders {
     }
   }
 
-  private newName(place: number, type = '.jpg'): string {
-    return `${place}-${randomBytes(6).toString('hex')}${type || '.jpg'}`
+  private newName(index: number, type = '.jpg'): string {
+    return `${index}-${randomBytes(6).toString('hex')}${type || '.jpg'}`
   }
 
   private async put(id: string, name: string, bring: (file: string) => Promise<unknown>) {

@@ -9,7 +9,7 @@ interface Known {
   /** The user of the last sync. */
   userId: string
   ids: string[]
-  /** The ids for earlier users of this computer. */
+  /** The ids of the walls of earlier users, by the id of the user. */
   others?: Record<string, string[]>
 }
 
@@ -26,7 +26,10 @@ const nothing: DeepReadonly<Owed> = { changed: [], deleted: [], deletedScenes: [
 export class OwedWalls {
   constructor(private readonly storage: AtomicStorageService) {}
 
-  /** Ids of all walls that the user's account has ever had at a sync. If it lacks one of them, it was deleted there. */
+  /**
+   * The ids of all walls that the user's account has ever had at a sync. If the account lacks one of them, another device
+   * has deleted that wall.
+   */
   knownWallIds(userId: string): readonly string[] {
     const known = this.storage.view<Known>(KNOWN_KEY, 'object')
     return (known?.userId === userId ? known.ids : known?.others?.[userId]) ?? []
@@ -40,11 +43,11 @@ export class OwedWalls {
     return this.storage.view<Known>(KNOWN_KEY, 'object')?.userId ?? null
   }
 
-  /** Also makes the user the one of the last sync. */
-  noteSync(userId: string, ids: readonly string[]): void {
+  /** Records that the user has synced, and that their account has these walls. */
+  noteSync(userId: string, wallIds: readonly string[]): void {
     const last = this.storage.view<Known>(KNOWN_KEY, 'object')
     const { [userId]: _, ...others } = { ...last?.others, ...(last && { [last.userId]: last.ids }) }
-    const known = { userId, ids: [...new Set([...this.knownWallIds(userId), ...ids])], others }
+    const known = { userId, ids: [...new Set([...this.knownWallIds(userId), ...wallIds])], others }
     if (!isDeepStrictEqual(known, last)) void this.storage.atomicWrite(KNOWN_KEY, known, 'object')
   }
 

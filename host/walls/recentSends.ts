@@ -131,8 +131,8 @@ export class RecentSends {
 
   private keepPieces(id: string, sent: readonly SentPiece[]): Promise<RecentSend['tvs']> {
     return Promise.all(
-      sent.map(async ({ tvKey, contentId, categoryId, version, thumbPath }, place) => {
-        const thumb = thumbPath && (await this.thumbnails.move(id, `${place}.jpg`, thumbPath))
+      sent.map(async ({ tvKey, contentId, categoryId, version, thumbPath }, index) => {
+        const thumb = thumbPath && (await this.thumbnails.move(id, `${index}.jpg`, thumbPath))
         if (!thumb) deleteFileQuietly(thumbPath)
         return { tvKey, contentId, categoryId, version, thumb: thumb || null }
       }),

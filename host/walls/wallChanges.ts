@@ -17,35 +17,35 @@ export const wallChangesOf = (before: readonly Wall[], after: readonly Wall[]): 
   deleted: idsOf(before).filter((id) => !find(after, id)),
 })
 
-/** Applies changes to the list `over`. The changed and added walls are taken from `walls`. */
+/** Returns `list` with the changes. Changed and added walls are taken from `changedWalls`, which may contain others too. */
 export function applyWallChanges(
   { changed, deleted }: WallChanges,
-  walls: readonly Wall[],
-  over: readonly Wall[],
+  changedWalls: readonly Wall[],
+  list: readonly Wall[],
 ): Wall[] {
-  const own = walls.filter(({ id }) => changed.includes(id))
-  const left = over.filter(({ id }) => !deleted.includes(id))
+  const own = changedWalls.filter(({ id }) => changed.includes(id))
+  const left = list.filter(({ id }) => !deleted.includes(id))
   return [...left.map((wall) => find(own, wall.id) ?? wall), ...own.filter(({ id }) => !find(left, id))]
 }
 
-/** Leaves out the changes to the walls for which `isMeant` returns false. */
+/** Leaves out the changes to the walls for which `isIncluded` returns false. */
 export const filterWallChanges = (
   { changed, deleted }: WallChanges,
-  isMeant: (id: string) => boolean,
-): WallChanges => ({ changed: changed.filter(isMeant), deleted: deleted.filter(isMeant) })
+  isIncluded: (id: string) => boolean,
+): WallChanges => ({ changed: changed.filter(isIncluded), deleted: deleted.filter(isIncluded) })
 
 /**
- * Finds walls that the account doesn't have yet, but whose TVs all hang on its other walls. Each TV hangs on one wall only,
- * so they would become empty. Returns for each of them the wall that has its TVs.
+ * Finds walls that the account doesn't have yet, although all their TVs hang on other walls of the account. A TV can hang
+ * on only one wall, so these walls would become empty. Returns their ids, each with the id of a wall that has its TVs.
  */
 export function findDuplicateWalls(walls: readonly Wall[], onAccount: readonly Wall[]): Map<string, string> {
   const known = walls.filter(({ id }) => find(onAccount, id))
   const wallOf = (panel?: WallPanel) =>
     known.find(({ panels }) => panels.some(({ tvKey }) => tvKey === panel?.tvKey))
-  const doubles = new Map<string, string>()
+  const duplicates = new Map<string, string>()
   for (const { id, panels } of walls) {
     const other = wallOf(panels[0])
-    if (other && !find(onAccount, id) && panels.every(wallOf)) doubles.set(id, other.id)
+    if (other && !find(onAccount, id) && panels.every(wallOf)) duplicates.set(id, other.id)
   }
-  return doubles
+  return duplicates
 }

@@ -18,9 +18,9 @@ const wall = (id: string, ...tvKeys: string[]): Wall => ({
   name: id,
   gapCm: 5,
   bezel: 'gray',
-  panels: tvKeys.map((tvKey, place) => ({
+  panels: tvKeys.map((tvKey, index) => ({
     tvKey,
-    x: place * 150,
+    x: index * 150,
     y: 0,
     sizeInches: 55,
     orientation: 'landscape',

@@ -40,7 +40,7 @@ interface Services {
 
 interface AccountWalls {
   /** The walls as the account stores them. */
-  held: Wall[]
+  asStored: Wall[]
   /** The same walls, with the keys that the TVs have on this computer. */
   walls: Wall[]
   scenes: ScenePayload[]
@@ -53,7 +53,7 @@ interface SentWalls {
   /** Scenes that have to be sent again. */
   lostScenes: Scene[]
   /** Walls that weren't sent, because their TVs hang on another wall, whose id is the value. */
-  doubles: Map<string, string>
+  duplicates: Map<string, string>
 }
 
 /**
@@ -64,8 +64,8 @@ export class WallCloudSync {
   private readonly queue = new SerialQueue()
   private readonly accountWalls: AccountList<AccountWalls, Wall>
   /**
-   * The scenes that were deleted here since the start, by their ids. Another computer may send one again that it has
-   * saved before, because it never got the account's answer.
+   * The scenes that were deleted on this computer since Orvella has started, by their ids. Another computer may send one
+   * of them again, because it got no answer the first time. The scene is then deleted again.
    */
   private readonly deletedHere = new Map<string, Scene>()
   /** Called after a sync has changed walls or scenes on this computer. */
@@ -75,7 +75,7 @@ export class WallCloudSync {
     private readonly services: Services,
     checkAfterMs?: number,
   ) {
-    const check = () => this.push((userId) => this.tellOfWalls(userId), [])
+    const check = () => this.push((userId) => this.sendOwedWalls(userId), [])
     this.accountWalls = new AccountList(entriesOf, check, checkAfterMs)
   }
 
@@ -87,8 +87,8 @@ export class WallCloudSync {
     if (user) owed.addOwedChanges(user.id, changes)
     this.accountWalls.resetRetries()
     this.accountWalls.overruleOtherDevices([...changes.changed, ...changes.deleted])
-    // `accountWalls` repeats the request if it fails.
-    return this.push((userId) => this.tellOfWalls(userId), [])
+    // Without retries, because `accountWalls` repeats the request if it fails.
+    return this.push((userId) => this.sendOwedWalls(userId), [])
   }
 
   async pushScene(sceneId: string): Promise<void> {
@@ -116,7 +116,7 @@ export class WallCloudSync {
 
   /** Syncs in both directions and returns how many walls and scenes the account has. */
   reconcile(): Promise<{ walls: number; scenes: number } | null> {
-    return this.inTurn((userId) => this.join(userId))
+    return this.inTurn((userId) => this.syncBothWays(userId))
   }
 
   /** Resolves when all requested syncs have ended, and their changes were found on the account. */
@@ -177,12 +177,12 @@ export class WallCloudSync {
   private async sendWalls(userId: string, isNew: (wallId: string) => boolean): Promise<SentWalls> {
     const { cloud, owed, scenes, settings } = this.services
     let asked: Wall[] = []
-    let doubles = new Map<string, string>()
+    let duplicates = new Map<string, string>()
     let lostScenes: Scene[] = []
     const account = await this.accountWalls.editOnAccount(userId, {
       read: async () => {
         assertStillSignedIn(cloud, userId)
-        return this.asHere(userId, await cloud.getWalls({ requireList: true }))
+        return this.toAccountWalls(userId, await cloud.getWalls({ requireList: true }))
       },
       deletesAll: (account) =>
         (account.walls.length === 0 && settings.current().walls.length > 0) ||
@@ -196,9 +196,9 @@ export class WallCloudSync {
         const isNewer = (id: string) => this.accountWalls.isChangedByOthers(id, entriesOf(account).get(id))
         const changes = filterWallChanges(owed.owedChanges(userId), (id) => !isNewer(id))
         const all = applyWallChanges(changes, asked, account.walls)
-        doubles = findDuplicateWalls(all, account.walls)
-        const walls = all.filter(({ id }) => !doubles.has(id))
-        return isDeepStrictEqual(walls, account.held) ? null : { ...account, walls }
+        duplicates = findDuplicateWalls(all, account.walls)
+        const walls = all.filter(({ id }) => !duplicates.has(id))
+        return isDeepStrictEqual(walls, account.asStored) ? null : { ...account, walls }
       },
       write: async ({ walls }, account) => {
         // If another device has deleted a wall, the account has deleted its scenes too.
@@ -206,7 +206,7 @@ export class WallCloudSync {
           isOwnOrUnowned(scene, userId) && !idsOf(account.walls).includes(scene.wallId!)
         lostScenes = await scenes.markNotUploaded((scene) => isLost(scene) && hasWall(walls, scene))
         assertStillSignedIn(cloud, userId)
-        return this.asHere(userId, await cloud.replaceWalls(walls))
+        return this.toAccountWalls(userId, await cloud.replaceWalls(walls))
       },
     })
     const meanwhile = wallChangesOf(asked, settings.current().walls)
@@ -215,37 +215,37 @@ export class WallCloudSync {
       filterWallChanges(owed.owedChanges(userId), (id) => !this.accountWalls.isConfirmed(id)),
     )
     owed.addOwedChanges(userId, meanwhile)
-    return { account, meanwhile, lostScenes, doubles }
+    return { account, meanwhile, lostScenes, duplicates }
   }
 
   /**
    * Sends the user's changes, but leaves this computer's walls as they are. `needed` is the id of a wall that is added if
    * the account lacks it.
    */
-  private async tellOfWalls(userId: string, needed?: string): Promise<void> {
+  private async sendOwedWalls(userId: string, needed?: string): Promise<void> {
     const { owed } = this.services
     if (!needed && !Object.values(owed.owedChanges(userId)).some((ids) => ids.length > 0)) return
-    const { account, lostScenes, doubles } = await this.sendWalls(userId, (id) => id === needed)
+    const { account, lostScenes, duplicates } = await this.sendWalls(userId, (id) => id === needed)
     owed.noteSync(userId, idsOf(account.walls))
-    if (doubles.size > 0) return void (await this.join(userId))
+    if (duplicates.size > 0) return void (await this.syncBothWays(userId))
     for (const scene of lostScenes) {
       if (hasWall(account.walls, scene)) await this.sendScene(userId, scene.id).catch(passOverRefusal)
     }
   }
 
-  private async join(userId: string): Promise<{ walls: number; scenes: number }> {
+  private async syncBothWays(userId: string): Promise<{ walls: number; scenes: number }> {
     await this.services.scenes.setMissingOwners(userId, ({ wallId }) => Boolean(wallId))
-    const account = await this.joinWalls(userId)
-    await this.joinScenes(userId, account)
+    const account = await this.syncWalls(userId)
+    await this.syncScenes(userId, account)
     return { walls: account.walls.length, scenes: account.scenes.length }
   }
 
   /** Adds this computer's new walls and changes to the account's walls, and stores the result on both sides. */
-  private async joinWalls(userId: string): Promise<AccountWalls> {
+  private async syncWalls(userId: string): Promise<AccountWalls> {
     const { automations, owed, scenes, settings, recentSends } = this.services
     const known = owed.knownWallIds(userId)
-    const { account, meanwhile, doubles } = await this.sendWalls(userId, (id) => !known.includes(id))
-    for (const [from, to] of doubles) {
+    const { account, meanwhile, duplicates } = await this.sendWalls(userId, (id) => !known.includes(id))
+    for (const [from, to] of duplicates) {
       await scenes.moveToWall(from, to, userId)
       await automations.followId('wall', from, to)
     }
@@ -261,7 +261,7 @@ export class WallCloudSync {
     return account
   }
 
-  private async joinScenes(userId: string, account: AccountWalls): Promise<void> {
+  private async syncScenes(userId: string, account: AccountWalls): Promise<void> {
     const { cloud, scenes, settings, owed } = this.services
     const here = { removed: 0, put: 0 }
     try {
@@ -285,7 +285,7 @@ export class WallCloudSync {
         assertStillSignedIn(cloud, userId)
         const tvs = replaceTvKeys(pieces, this.nameHere())
         const deleted = this.deletedHere.get(remote.id)
-        // A scene that was edited on another device since then stays.
+        // Another computer has sent a deleted scene again. If it was renamed or got other art there, it stays.
         const isBack =
           deleted?.owner === userId && deleted.name === remote.name && hasSamePieces(sentItems(deleted), tvs)
         const isDeleted = () => isBack || owed.owesDeletionOf(userId, remote.id)
@@ -316,7 +316,7 @@ export class WallCloudSync {
     const stored = await send().catch(async (error: unknown) => {
       if (!/foreign key|wall/i.test(messageOf(error))) throw error
       // Sends the scene's wall first, because the account may not have it yet.
-      await this.tellOfWalls(userId, payload.wallId)
+      await this.sendOwedWalls(userId, payload.wallId)
       return send()
     })
     assertStillSignedIn(cloud, userId)
@@ -336,16 +336,16 @@ export class WallCloudSync {
     owed.setDeletionOwed(userId, sceneId, false)
   }
 
-  private asHere(userId: string, { walls, scenes }: RemoteWalls): AccountWalls {
+  private toAccountWalls(userId: string, { walls, scenes }: RemoteWalls): AccountWalls {
     assertStillSignedIn(this.services.cloud, userId)
     // Fields that are missing in the answer keep their local values.
     const here = this.services.settings.current().walls
     const whole = walls.map((wall) => ({ ...here.find(({ id }) => id === wall.id), ...wall }))
-    const held = normalizeSettings({ walls: whole }).walls
+    const asStored = normalizeSettings({ walls: whole }).walls
     const name = this.nameHere()
     return {
-      held,
-      walls: held.map((wall) => ({ ...wall, panels: replaceTvKeys(wall.panels, name) })),
+      asStored: asStored,
+      walls: asStored.map((wall) => ({ ...wall, panels: replaceTvKeys(wall.panels, name) })),
       scenes,
     }
   }

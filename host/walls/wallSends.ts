@@ -49,7 +49,7 @@ export type SentPiece = SentToTv & { contentId: string }
 export const hasPieceId = (outcome: SendOutcome): outcome is SentPiece =>
   outcome.success && Boolean(outcome.contentId && outcome.tvKey)
 
-/** For callers that don't keep the thumbnails. */
+/** Deletes the files of the sent pictures' thumbnails, for callers that don't keep them. */
 export function deleteThumbnails(outcomes: readonly SendOutcome[]): void {
   for (const outcome of outcomes) if (outcome.success) deleteFileQuietly(outcome.thumbPath)
 }
@@ -76,10 +76,10 @@ interface Ready extends SentToTv {
 }
 
 interface ShowOptions {
-  /** From the moment when the pictures were chosen. By default, they are chosen now. */
+  /** The result of `artChoices.begin()` when the pictures were chosen. If it is missing, they count as chosen now. */
   claim?: ClaimTv
   /** If true, a TV that isn't in Art Mode shows its picture only when Art Mode begins. */
-  sparesProgrammes?: boolean
+  waitsForArtMode?: boolean
 }
 
 /**
@@ -95,7 +95,7 @@ export class WallSends {
    */
   async sendPictureToWall(
     request: WallSendRequest,
-    { claim = this.context.artChoices.begin(), sparesProgrammes = false }: ShowOptions = {},
+    { claim = this.context.artChoices.begin(), waitsForArtMode = false }: ShowOptions = {},
   ): Promise<SendOutcome[]> {
     const { pool } = this.context
     const piecesFor = await this.preparePieces(request)
@@ -111,7 +111,7 @@ export class WallSends {
       uploads.map(async ({ outcome }) => {
         const uploaded = await outcome
         await together
-        return 'tv' in uploaded ? this.show(uploaded, claim, sparesProgrammes) : uploaded
+        return 'tv' in uploaded ? this.show(uploaded, claim, waitsForArtMode) : uploaded
       }),
     )
   }
@@ -203,16 +203,12 @@ export class WallSends {
   }
 
   /** Shows the first picture on its TV, unless somebody has chosen other art for the TV during the send. */
-  private async show(
-    { tv, ...sent }: Ready,
-    claim: ClaimTv,
-    sparesProgrammes: boolean,
-  ): Promise<SendOutcome> {
+  private async show({ tv, ...sent }: Ready, claim: ClaimTv, waitsForArtMode: boolean): Promise<SendOutcome> {
     const { pool, onProgress } = this.context
     const { tvKey, contentId, categoryId, thumbPath } = sent
     try {
       const connection = pool.getConnection(tvKey)?.connection
-      const isFree = !sparesProgrammes || !connection || (await isInArtMode(connection))
+      const isFree = !waitsForArtMode || !connection || (await isInArtMode(connection))
       if (contentId && claim(tvKey)) {
         if (!connection) throw offlineError()
         await connection.selectImage(contentId, categoryId, isFree)

@@ -71,8 +71,8 @@ export interface SceneShowResult {
   tvKey: TvKey
   success: boolean
   /**
-   * True if the TV was left as it is. The reason is that somebody is watching a programme on it or, if no reason is
-   * given, that somebody has chosen other art for it meanwhile.
+   * True if the TV was left as it is. With the `reason` "not-in-art-mode", somebody is watching a programme on it.
+   * Without a reason, other art was chosen for the TV meanwhile.
    */
   skipped?: true
   reason?: 'not-in-art-mode'
