@@ -16,8 +16,8 @@ import { AssistantService } from './assistant/assistantService'
 import { AssistantWindowRequests } from './assistant/windowRequests'
 import { needsThisComputer } from './automations/needsThisComputer'
 import { PictureCycles } from './automations/pictureCycles'
-import { homeClock } from './automations/automationTimers'
-import { schedulerLog } from './automations/schedulerLog'
+import { simulatedHomeClock } from './automations/automationTimers'
+import { createSchedulerLog } from './automations/schedulerLog'
 import { SchedulerService } from './automations/schedulerService'
 import { PageStorage } from './window/pageStorage'
 import { Pushes } from './window/pushes'
@@ -127,15 +127,15 @@ export function createHost(options: HostOptions) {
     storage,
     errorLog,
     pictureCycles,
-    clock: options.lan.clock && homeClock(options.lan.clock),
-    log: schedulerLog(errorLog, { isDevelopment: configuration.developmentMode }),
+    clock: options.lan.clock && simulatedHomeClock(options.lan.clock),
+    log: createSchedulerLog(errorLog, { isDevelopment: configuration.developmentMode }),
     onChanged: () => {
       pushes.toActiveWindow('scheduler.onChanged')
       void tray.updateTrayContextMenu()
     },
   })
   // When a simulated clock is set forward, automations in the skipped time are handled as after sleep.
-  options.lan.clock?.onSet(() => scheduler.resume())
+  options.lan.clock?.onSet(() => scheduler.resumeAfterSleep())
   const scenes = new SceneService(storage, join(userData, 'scenes'))
   const recentSends = new RecentSends(storage, join(userData, 'wall-setups'))
   const oldSavedSends = new OldSavedSends(recentSends, scenes)

@@ -3,7 +3,7 @@ import { isDeepStrictEqual } from 'node:util'
 import type { Automation } from '../../shared/bridge/automations'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { TvKey } from '../../shared/tvKeys'
-import { withChanges, type Named } from './automationEdits'
+import { withChanges, type ReferencedKind } from './automationEdits'
 import type { SchedulerService } from './schedulerService'
 import { AccountRefusal, type AccountCloudSyncService } from '../account/accountCloudSyncService'
 import type { OwedAutomations, AutomationField } from './owedAutomations'
@@ -82,7 +82,7 @@ export class AccountAutomations {
         edit.storageScope === 'local' || (await this.needsThisComputer(withChanges(current, edit)))
       if (isLocal) return this.keepHere(current, edit)
     }
-    const changes = scheduler.completed(id, edit)
+    const changes = scheduler.changesWithConsequences(id, edit)
     const userId = signedInUserId(account)
     if (userId && this.isOnAccount(userId, id, storageScope)) {
       return this.queue.run(async () => {
@@ -141,21 +141,21 @@ export class AccountAutomations {
   }
 
   /** Call this when a TV's key has changed. */
-  async changeTvKey(from: TvKey, to: TvKey): Promise<void> {
-    const moved = await this.services.scheduler.changeTvKey(from, to)
+  async changeTvKey(oldKey: TvKey, newKey: TvKey): Promise<void> {
+    const moved = await this.services.scheduler.changeTvKey(oldKey, newKey)
     await Promise.all(moved.map((automation) => this.sendChanges(automation, ['targetDeviceKey'])))
   }
 
   /** Call this when a collection, scene or wall has got another id. */
-  async followId(named: Named, from: string, to: string): Promise<void> {
-    const moved = await this.services.scheduler.followId(named, from, to)
+  async changeReferencedId(kind: ReferencedKind, oldId: string, newId: string): Promise<void> {
+    const moved = await this.services.scheduler.changeReferencedId(kind, oldId, newId)
     await Promise.all(moved.map((automation) => this.sendChanges(automation, ['action'])))
   }
 
   /** Changes an automation of the account to one of this computer, and deletes it on the account. */
   private async keepHere({ id, ownerUserId }: Automation, edit: Partial<Automation>): Promise<Automation> {
     const { account, scheduler, owed } = this.services
-    const automation = await scheduler.keepHere(id, edit)
+    const automation = await scheduler.updateAndMakeLocal(id, edit)
     if (!ownerUserId) return automation
     owed.noteDeleted(ownerUserId, id)
     if (signedInUserId(account) === ownerUserId) {

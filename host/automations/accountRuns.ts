@@ -3,27 +3,27 @@ import type { Automation } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 import { loggableMessageOf } from '../storage/loggable'
 import { isUnderWay } from './runConditions'
-import { reachTvsOf } from './automationTvs'
+import { reachAnyTvOfAutomation } from './automationTvs'
 
 interface AccountRunTimes {
-  /** The computers ask the account after different pauses of up to this time. */
-  spread: number
-  /** A computer that doesn't reach the TVs waits for this time, so that another one can go first. */
-  away: number
+  /** Before a planned run, each computer waits for a random time up to this one, so that they don't begin together. */
+  randomWait: number
+  /** A computer that can't reach the TVs waits for this time too, so that another computer can run the automation. */
+  outOfReachWait: number
   /** The longest time to wait for the account's answer. After that, the run begins without it. */
-  answer: number
-  /** The time between the account's confirmation and the check whether another computer has told it the same. */
-  settle: number
+  accountTimeout: number
+  /** The pause between telling the account about a run and checking whether another computer has told it the same. */
+  checkDelay: number
   /** The first pause before the account is asked for the result of another computer's run. Each later one is longer. */
-  result: number
+  firstResultWait: number
 }
 
 const usualTimes: AccountRunTimes = {
-  spread: 2_000,
-  away: 30_000,
-  answer: 5_000,
-  settle: 1_000,
-  result: 3_000,
+  randomWait: 2_000,
+  outOfReachWait: 30_000,
+  accountTimeout: 5_000,
+  checkDelay: 1_000,
+  firstResultWait: 3_000,
 }
 const HOUR_MS = 3_600_000
 
@@ -40,34 +40,34 @@ export class AccountRuns {
     private readonly times = usualTimes,
   ) {}
 
-  /** Call before a run. Stores what the user's other computers have done to the automation. */
-  async before(automation: Automation, isPlanned: boolean): Promise<void> {
+  /** Waits for this computer's turn if the run is planned. Then stores what other computers have done to the automation. */
+  async readAccountBeforeRun(automation: Automation, isPlanned: boolean): Promise<void> {
     if (isPlanned) {
-      const { spread, away } = this.times
-      const isNear = await reachTvsOf(this.host, automation)
-      await pause((isNear ? 0 : away) + Math.random() * spread)
+      const { randomWait, outOfReachWait } = this.times
+      const isNear = await reachAnyTvOfAutomation(this.host, automation)
+      await pause((isNear ? 0 : outOfReachWait) + Math.random() * randomWait)
     }
     await this.readAccount()
   }
 
   /** Tells the account that a run has begun here. False if another computer has begun it at the same moment. */
-  async claim(automation: Automation, isPlanned: boolean): Promise<boolean> {
+  async claimRun(automation: Automation, isPlanned: boolean): Promise<boolean> {
     const { account, automations } = this.host
-    await inTime(this.times.answer, automations.sendChanges(automation, ['lastRunAt']))
+    await inTime(this.times.accountTimeout, automations.sendChanges(automation, ['lastRunAt']))
     if (!isPlanned) return true
-    await pause(this.times.settle)
-    const list = await inTime(this.times.answer, account.getAutomations({ requireList: true }))
+    await pause(this.times.checkDelay)
+    const list = await inTime(this.times.accountTimeout, account.getAutomations({ requireList: true }))
     const told = list?.find(({ id }) => id === automation.id)?.lastRunAt
     return !told || told === automation.lastRunAt
   }
 
   /** Reads the account until another computer has told it the result of a run, so that the user sees it here too. */
-  follow(id: string): void {
+  waitForResultOfOtherComputer(id: string): void {
     void this.followRun(id)
   }
 
   private async followRun(id: string): Promise<void> {
-    for (let wait = this.times.result; wait < HOUR_MS; wait *= 2) {
+    for (let wait = this.times.firstResultWait; wait < HOUR_MS; wait *= 2) {
       await pause(wait, null, { ref: false })
       await this.readAccount()
       const automation = await this.host.scheduler.getAutomationById(id)
@@ -77,7 +77,7 @@ export class AccountRuns {
 
   private async readAccount(): Promise<void> {
     const userId = this.host.account.getSessionUser()?.id
-    if (userId) await inTime(this.times.answer, this.host.automations.syncWithAccount(userId))
+    if (userId) await inTime(this.times.accountTimeout, this.host.automations.syncWithAccount(userId))
   }
 }
 

@@ -6,17 +6,22 @@ import type { TvArtItem } from '../../shared/bridge/tv'
 import { isObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
-import { findHeldPiece } from './heldArtwork'
+import { findArtworkOnTv } from './artworkOnTv'
 import { normalizeArtModeStatusValue } from '../tv/art/artModeState'
 import type { ClaimTv } from '../tv/art/artChoices'
 import { isInArtMode } from '../tv/art/isInArtMode'
 import { uniqueTvArt } from '../tv/art/artCategories'
 import { deleteThumbnails } from '../walls/wallSends'
-import { cycleOf, type CyclePick } from './pictureCycles'
-import { downloadStepArtwork, stepArtworkLabel, pickRandomArtwork, prepareStepArtwork } from './stepArtwork'
+import { cycleIdOf, type CyclePick } from './pictureCycles'
 import {
-  connectionTo,
-  onEachTv,
+  downloadStepArtwork,
+  stepArtworkLabel,
+  pickRandomArtwork,
+  renderStepArtworkForPanel,
+} from './stepArtwork'
+import {
+  connectionOrNull,
+  runOnEachTv,
   type OneTvRun,
   type Panel,
   type SeveralTvsRun,
@@ -32,7 +37,7 @@ export async function sendArtwork(run: OneTvRun, artwork: ArtworkSnapshot) {
   const { host, tv, source, log } = run
   const claim = host.artChoices.begin()
   const title = stepArtworkLabel(artwork)
-  const held = artwork && (await findHeldPiece(host, run.connection(), tv.orientation, artwork))
+  const held = artwork && (await findArtworkOnTv(host, run.connection(), tv.orientation, artwork))
   const result = held
     ? {
         ...{ success: true, skippedDuplicate: true },
@@ -41,14 +46,14 @@ export async function sendArtwork(run: OneTvRun, artwork: ArtworkSnapshot) {
     : await upload(run, artwork)
   const { content_id: contentId, category_id: categoryId = null, version } = result
   if (!contentId) throw new Error(`Failed to upload ${title} to the TV`)
-  const displayed = await select(run, { contentId, categoryId, version, title }, claim)
+  const displayed = await selectPiece(run, { contentId, categoryId, version, title }, claim)
   const event = displayed ? 'scheduled-artwork-displayed' : 'scheduled-artwork-staged'
   log(event, { source, tv, artworkTitle: title, contentId, categoryId })
   return { ...result, artworkTitle: title, displayed }
 }
 
 async function upload({ host, tv }: OneTvRun, artwork: ArtworkSnapshot) {
-  const file = await prepareStepArtwork(host, artwork, tv)
+  const file = await renderStepArtworkForPanel(host, artwork, tv)
   try {
     return await host.uploads.send(file, tv, { artwork: artwork as Artwork, attempts: 3 })
   } finally {
@@ -56,9 +61,9 @@ async function upload({ host, tv }: OneTvRun, artwork: ArtworkSnapshot) {
   }
 }
 
-/** Picks one of the pictures that are stored in a random artwork step. */
-export async function pickFromPool(
-  { host, automation, place, source, tv, log }: OneTvRun,
+/** Picks one of the pictures that are stored in a random artwork step. With fair rotation, each is shown once before any repeats. */
+export async function pickArtworkForOneTv(
+  { host, automation, stepIndex, source, tv, log }: OneTvRun,
   { imagePool, randomSource = 'collections', repeatBehavior = 'allow-repeat' }: RandomArtwork,
 ): Promise<ArtworkSnapshot> {
   const details = (item: ArtworkSnapshot) => ({
@@ -76,7 +81,7 @@ export async function pickFromPool(
   const pool = Array.isArray(imagePool) ? imagePool.filter(isObject) : []
   if (pool.length === 0) throw new Error('This random artwork schedule does not have any saved images.')
   const pick = await host.pictureCycles.pickNext(
-    cycleOf(automation, place),
+    cycleIdOf(automation, stepIndex),
     pool as ArtworkSnapshot[],
     getArtworkStableId,
   )
@@ -90,7 +95,7 @@ export async function pickFromPool(
  * shows now.
  */
 export async function showRandomPiece(run: OneTvRun, { repeatBehavior }: RandomArtwork) {
-  const { host, automation, place, connection, log, tv } = run
+  const { host, automation, stepIndex, connection, log, tv } = run
   const [list, current] = await Promise.all([
     connection().getArtList({ throwOnError: true }),
     connection()
@@ -107,7 +112,7 @@ export async function showRandomPiece(run: OneTvRun, { repeatBehavior }: RandomA
   let item: TvArtItem
   if (repeatBehavior === 'fair-rotation') {
     const next = () =>
-      host.pictureCycles.pickNext(cycleOf(automation, place), art, ({ content_id }) => content_id)
+      host.pictureCycles.pickNext(cycleIdOf(automation, stepIndex), art, ({ content_id }) => content_id)
     let pick = await next()
     if (pick.item?.content_id === shownId && art.length > 1) pick = await next()
     if (!pick.item) throw new Error(noTvArt)
@@ -121,7 +126,7 @@ export async function showRandomPiece(run: OneTvRun, { repeatBehavior }: RandomA
 
   const { artworkTitle: title, contentId, categoryId } = pieceDetails(item)
   if (!contentId) throw new Error('The selected TV artwork is missing a content id.')
-  const displayed = await select(run, { contentId, categoryId, version: item.image_date, title })
+  const displayed = await selectPiece(run, { contentId, categoryId, version: item.image_date, title })
   return {
     success: true,
     content_id: contentId,
@@ -154,12 +159,12 @@ interface Piece {
  * Selects a piece on a TV. A TV that isn't in Art Mode shows it only when Art Mode begins. Returns whether the piece is
  * shown now. Does nothing if other art was chosen for the TV since the run began.
  */
-async function select(
+async function selectPiece(
   run: OneTvRun,
   { contentId, categoryId, version, title }: Piece,
   claim: ClaimTv = run.host.artChoices.begin(),
 ): Promise<boolean> {
-  const isShown = await showsArt(run)
+  const isShown = await isArtShown(run)
   if (!claim(run.connection().getTvKey())) return false
   if (isShown) await run.host.piecesOnTv.show(run.connection(), { contentId, categoryId, version, title })
   else await run.connection().selectImage(contentId, categoryId, false, version)
@@ -167,7 +172,7 @@ async function select(
 }
 
 /** Whether the TV is in Art Mode. False if it doesn't answer, so that no programme is interrupted. */
-async function showsArt({ connection, source, tv, log }: OneTvRun): Promise<boolean> {
+async function isArtShown({ connection, source, tv, log }: OneTvRun): Promise<boolean> {
   try {
     const artModeValue = normalizeArtModeStatusValue(await connection().getArtmodeStatus())
     const shouldShow = artModeValue === 'on'
@@ -194,7 +199,7 @@ export async function sendArtworkToSeveralTvs(
   const picks = ready.map(pick)
   if (spread === 'different') {
     const sends = ready.map((panel, index) =>
-      send(host, picks[index]!, [panel], 'same', claim).catch((error: unknown): StepResult[] => [
+      sendToPanels(host, picks[index]!, [panel], 'same', claim).catch((error: unknown): StepResult[] => [
         { tvKey: panel.tvKey, success: false, error: messageOf(error) },
       ]),
     )
@@ -205,17 +210,17 @@ export async function sendArtworkToSeveralTvs(
   if (isSplit && skipped.length > 0) {
     return panels.map(({ tvKey }) => ({ tvKey, success: true, skipped: true, reason: 'wall-in-use' }))
   }
-  return [...(await send(host, picks[0]!, ready, isSplit ? 'split' : 'same', claim)), ...skipped]
+  return [...(await sendToPanels(host, picks[0]!, ready, isSplit ? 'split' : 'same', claim)), ...skipped]
 }
 
-async function send(
+async function sendToPanels(
   host: Pick<Host, 'files' | 'library' | 'panelFiles' | 'piecesOnTv' | 'pool' | 'tracking' | 'wallSends'>,
   artwork: ArtworkSnapshot,
   panels: readonly Panel[],
   mode: 'split' | 'same',
   claim: ClaimTv,
 ): Promise<StepResult[]> {
-  const shown = mode === 'same' && (await showHeld(host, artwork, panels))
+  const shown = mode === 'same' && (await showIfOnAllTvs(host, artwork, panels))
   if (shown) return shown
   const imagePath = await downloadStepArtwork(host, artwork)
   try {
@@ -230,24 +235,24 @@ async function send(
   }
 }
 
-/** Shows an artwork that all these TVs have already. Returns null if one of them needs it first. */
-async function showHeld(
+/** Shows an artwork if all these TVs have it already. Otherwise does nothing and returns null. */
+async function showIfOnAllTvs(
   host: Pick<Host, 'library' | 'piecesOnTv' | 'pool' | 'tracking'>,
   artwork: ArtworkSnapshot,
   panels: readonly Panel[],
 ): Promise<StepResult[] | null> {
   const pieces = await Promise.all(
     panels.map(({ tvKey, orientation }) => {
-      const connection = connectionTo(host, tvKey)
-      return connection && findHeldPiece(host, connection, orientation, artwork)
+      const connection = connectionOrNull(host, tvKey)
+      return connection && findArtworkOnTv(host, connection, orientation, artwork)
     }),
   )
   if (!pieces.every((piece) => piece !== null)) return null
-  return onEachTv(host, panels, (tv, index) => host.piecesOnTv.show(tv, pieces[index]!))
+  return runOnEachTv(host, panels, (tv, index) => host.piecesOnTv.show(tv, pieces[index]!))
 }
 
-/** Picks one of the stored pictures for several TVs. Fair rotation exists only for a single TV. */
-export function randomPictureOf(imagePool: RandomArtwork['imagePool']): ArtworkSnapshot {
+/** Picks one of the stored pictures at random. Fair rotation exists only for a single TV. */
+export function pickArtworkForSeveralTvs(imagePool: RandomArtwork['imagePool']): ArtworkSnapshot {
   if (!Array.isArray(imagePool) || !imagePool.some(isObject)) {
     throw new Error('This action has no artwork to choose from.')
   }
@@ -257,7 +262,7 @@ export function randomPictureOf(imagePool: RandomArtwork['imagePool']): ArtworkS
 /** Shows on each TV a random one of the pieces that it has already. */
 export async function showRandomPieceOnEachTv(run: SeveralTvsRun): Promise<StepResult[]> {
   const { ready, skipped } = await splitByArtMode(run)
-  const results = await onEachTv(run.host, ready, async (tv) => {
+  const results = await runOnEachTv(run.host, ready, async (tv) => {
     const art = uniqueTvArt(await tv.getArtList({ forceRefresh: true, throwOnError: true }))
     if (art.length === 0) throw new Error('There is no artwork available on the TV.')
     const { content_id, category_id, image_date } = pickRandomArtwork(art)
@@ -276,7 +281,7 @@ async function splitByArtMode({
 }: SeveralTvsRun): Promise<{ ready: Panel[]; skipped: StepResult[] }> {
   const isReady = await Promise.all(
     panels.map(async ({ tvKey }) => {
-      const connection = connectionTo(host, tvKey)
+      const connection = connectionOrNull(host, tvKey)
       return !connection || isInArtMode(connection)
     }),
   )

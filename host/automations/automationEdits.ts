@@ -6,10 +6,10 @@ import { normalizeAutomation } from './automationRecord'
 const timing = ['scheduled', 'runType', 'oneTimeAt', 'cronExpression'] as const
 
 /**
- * Completes the changes to an automation, so that a one-time automation runs once for each date. After its run, a new
- * date starts it again, or the button "Enable", which stands for the present time. Other changes don't.
+ * Adds to a user's changes what follows from them for a one-time automation. It is switched off after its run. A new
+ * date switches it on again, and so does the button "Enable", with which it runs now. Other changes leave it off.
  */
-export function withRunDecided(
+export function withOneTimeConsequences(
   current: Automation,
   changes: Partial<Automation>,
   now: number,
@@ -21,7 +21,7 @@ export function withRunDecided(
   const isRetimed = timing.some((field) => next[field] !== current[field])
   const isEnabled = changes.enabled === true && !current.enabled && changes.oneTimeAt === undefined
   if (!isRetimed && !isEnabled) return 'enabled' in changes ? { ...changes, enabled: false } : changes
-  // A date before the last run would count as done, but the user has just chosen it.
+  // A date before the last run would count as done. If the user has chosen such a date, the automation runs now.
   const earliest = Math.max(now, Date.parse(current.lastRunAt ?? '') + 1)
   return {
     ...changes,
@@ -45,22 +45,22 @@ export function withChanges(current: Automation, changes: Partial<Automation>): 
   })
 }
 
-/** What automations name by its id. */
-export type Named = 'collection' | 'scene' | 'wall'
+/** The kinds of things whose ids automations store. */
+export type ReferencedKind = 'collection' | 'scene' | 'wall'
 
-/** The action with a new id of a collection, scene or wall. Stored pictures name their collection too. */
-export function withIdMoved(
+/** Replaces the id of a collection, scene or wall everywhere in an action, also in its stored pictures. */
+export function withIdReplaced(
   action: AutomationAction,
-  named: Named,
-  from: string,
-  to: string,
+  kind: ReferencedKind,
+  oldId: string,
+  newId: string,
 ): AutomationAction {
   const move = (value: unknown, name?: string): unknown => {
     if (Array.isArray(value)) return value.map((one) => move(one, name))
     if (isObject(value)) {
       return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, move(member, key)]))
     }
-    return (name === `${named}Id` || name === `${named}Ids`) && value === from ? to : value
+    return (name === `${kind}Id` || name === `${kind}Ids`) && value === oldId ? newId : value
   }
   return move(action) as AutomationAction
 }

@@ -4,7 +4,12 @@ import type { SessionUser } from '../../shared/bridge/settings'
 import { isObject } from '../../shared/jsonObject'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import type { Clock } from './automationTimers'
-import { normalizeState, visibleAutomations, withAutomation, type SchedulerState } from './schedulerState'
+import {
+  normalizeSchedulerState,
+  visibleAutomations,
+  withAutomationReplaced,
+  type SchedulerState,
+} from './schedulerState'
 
 const STORAGE_KEY = 'schedulerState'
 
@@ -54,7 +59,7 @@ export class AutomationStore {
     })
     if (changed.length === 0) return []
     await this.write(
-      changed.reduce((state, next) => withAutomation(state, this.user, next.id, next), this.read()),
+      changed.reduce((state, next) => withAutomationReplaced(state, this.user, next.id, next), this.read()),
     )
     return changed
   }
@@ -62,7 +67,7 @@ export class AutomationStore {
   /** Don't change the result in place: later calls return the same objects. */
   read(): SchedulerState {
     const stored = this.services.storage.view(STORAGE_KEY)
-    if (this.lastRead?.stored !== stored) this.lastRead = { stored, state: normalizeState(stored) }
+    if (this.lastRead?.stored !== stored) this.lastRead = { stored, state: normalizeSchedulerState(stored) }
     return this.lastRead!.state
   }
 

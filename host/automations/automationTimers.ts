@@ -1,5 +1,5 @@
 import type { Automation } from '../../shared/bridge/automations'
-import { nextTime } from './cronTimes'
+import { nextCronTime } from './cronTimes'
 
 /**
  * The time and the timers of the scheduler. Tests replace them, so that they needn't wait for the time of an
@@ -19,8 +19,8 @@ export const realClock: Clock = {
   },
 }
 
-/** Tells the time of a simulated home, whose clock can be set. Its timers wait in real time. */
-export const homeClock = ({ now }: { now(): number }): Clock => ({ ...realClock, now })
+/** A clock with the time of a simulated home, which can be set. Its timers wait in real time. */
+export const simulatedHomeClock = ({ now }: { now(): number }): Clock => ({ ...realClock, now })
 
 /** The longest time that `setTimeout` can wait. */
 const MAX_TIMEOUT_MS = 2_147_483_647
@@ -69,7 +69,7 @@ export class AutomationTimers {
    * Starts an automation's timer. `earlier` is the timing of the timer that is replaced. If the timing hasn't
    * changed, the time of the next run stays, so that a restart at exactly that time neither skips nor repeats the run.
    */
-  arm(automation: Automation, earlier?: Timing): void {
+  start(automation: Automation, earlier?: Timing): void {
     const { runType, oneTimeAt, cronExpression: cron, timezone } = automation
     const kind = runType === 'one-time' ? 'one-time' : 'recurring'
     const isSame = earlier?.kind === 'recurring' && earlier.cron === cron && earlier.timezone === timezone
@@ -78,11 +78,11 @@ export class AutomationTimers {
         ? Date.parse(oneTimeAt ?? '')
         : isSame
           ? earlier.due
-          : nextTime(cron, timezone, this.clock.now())
+          : nextCronTime(cron, timezone, this.clock.now())
     this.wait({ automation, kind, due, cron, timezone, cancel: () => {} })
   }
 
-  disarm(id: string): boolean {
+  stop(id: string): boolean {
     this.armed.get(id)?.cancel()
     return this.armed.delete(id)
   }
@@ -102,7 +102,7 @@ export class AutomationTimers {
       entry.cancel()
       const { kind, cron, timezone } = entry
       const isLate = isSetBack && kind === 'recurring'
-      this.wait(isLate ? { ...entry, due: nextTime(cron, timezone, this.clock.now()) } : entry)
+      this.wait(isLate ? { ...entry, due: nextCronTime(cron, timezone, this.clock.now()) } : entry)
     }
   }
 
@@ -122,7 +122,7 @@ export class AutomationTimers {
   private onDue(entry: Armed, due: number): void {
     const now = this.clock.now()
     if (entry.kind === 'one-time') this.armed.delete(entry.automation.id)
-    else this.wait({ ...entry, due: nextTime(entry.cron, entry.timezone, Math.max(due, now)) })
+    else this.wait({ ...entry, due: nextCronTime(entry.cron, entry.timezone, Math.max(due, now)) })
     if (entry.kind === 'one-time' || now - due <= GRACE_MS) this.fire(entry.automation, entry.kind, due)
   }
 }

@@ -4,7 +4,7 @@ import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
 
 /** The TVs on which an automation works: those of its target, and those of its scenes. */
-export function tvsOf(
+export function tvKeysOfAutomation(
   { settings, scenes }: Pick<Host, 'settings' | 'scenes'>,
   automation: Automation,
 ): TvKey[] {
@@ -25,8 +25,11 @@ export function tvsOf(
 }
 
 /** Wakes and connects an automation's TVs. Resolves with true as soon as one of them is connected. */
-export const reachTvsOf = (host: Pick<Host, 'settings' | 'scenes' | 'pool'>, automation: Automation) =>
-  Promise.any(tvsOf(host, automation).map((tv) => host.pool.reach(tv))).then(
+export const reachAnyTvOfAutomation = (
+  host: Pick<Host, 'settings' | 'scenes' | 'pool'>,
+  automation: Automation,
+) =>
+  Promise.any(tvKeysOfAutomation(host, automation).map((tv) => host.pool.reach(tv))).then(
     () => true,
     () => false,
   )

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { getArtworkStableId } from '../../shared/artworkStableId'
-import { pickNextInCycle, type PictureCycle } from './pictureCycle'
+import { pickNextInCycle, type PictureCycle } from './pictureCycles'
 import { getSystemTimezone, normalizeAutomation } from './automationRecord'
-import { assertValidAutomation } from './automationRules'
-import { normalizeState } from './schedulerState'
+import { assertValidAutomation } from './automationValidation'
+import { normalizeSchedulerState } from './schedulerState'
 
 test('An empty record becomes a manual automation without an action', () => {
   expect(normalizeAutomation({})).toMatchObject({
@@ -41,7 +41,7 @@ test.each([
 
 test('Local automations of earlier versions move out of their user’s list, and broken records are left out', () => {
   const own = { id: 'own', storageScope: 'local', updatedAt: '2026-01-02T00:00:00Z', name: 'newer' }
-  const state = normalizeState({
+  const state = normalizeSchedulerState({
     deviceSchedules: [{ id: 'own', updatedAt: '2026-01-01T00:00:00Z' }, null, 7],
     users: {
       ' anna ': { schedules: [own, 'odd', { id: 'hers', storageScope: 'account' }] },
@@ -51,7 +51,7 @@ test('Local automations of earlier versions move out of their user’s list, and
   expect(state.deviceSchedules).toMatchObject([{ id: 'own', name: 'newer', ownerUserId: null }])
   expect(Object.keys(state.users)).toEqual(['anna'])
   expect(state.users.anna!.schedules).toMatchObject([{ id: 'hers', ownerUserId: 'anna' }])
-  expect(normalizeState(state)).toEqual(state)
+  expect(normalizeSchedulerState(state)).toEqual(state)
 })
 
 const art = { urls: { thumb: 'https://a/b' } }

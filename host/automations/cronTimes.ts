@@ -25,5 +25,5 @@ function canBeParsed(text: string): boolean {
 }
 
 /** The time of the first run later than `after`. Null if the automation never runs, for example on February 31. */
-export const nextTime = (text: string, timezone: string, after: number): number | null =>
+export const nextCronTime = (text: string, timezone: string, after: number): number | null =>
   new Cron(text, { timezone, paused: true }).nextRun(new Date(after))?.getTime() ?? null

@@ -7,7 +7,7 @@ import type { ErrorLogService } from '../storage/errorLogService'
 export type LogExecution = (event: string, details?: { tv?: SavedTv; [detail: string]: unknown }) => void
 
 /** Logs the details of a run, in the same file as the scheduler's own events (`schedulerLog.ts`). */
-export function executionLog(
+export function createExecutionLog(
   errorLog: Pick<ErrorLogService, 'writeToLogFile'>,
   { id, name, cronExpression, timezone, targetType, action }: Automation,
 ): LogExecution {

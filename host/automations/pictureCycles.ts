@@ -1,8 +1,18 @@
+import type { Automation } from '../../shared/bridge/automations'
 import { isObject } from '../../shared/jsonObject'
 import type { AtomicStorageService, DeepReadonly } from '../storage/atomicStorageService'
-import { pickNextInCycle, type PictureCycle } from './pictureCycle'
 
 const KEY = 'rotationState'
+
+/** How far an automation has come in showing each of its pictures once. */
+export interface PictureCycle {
+  /** The ids of all pictures, in the order in which this cycle shows them. */
+  order: string[]
+  /** The index of the next picture in `order`. */
+  cursor: number
+  lastShownId: string | null
+  updatedAt: string
+}
 
 export interface CyclePick<Item> {
   item: Item | null
@@ -10,10 +20,9 @@ export interface CyclePick<Item> {
   cycleLength: number
 }
 
-/** The key of a step's cycle. The first one has the automation's own id, as in earlier versions. */
-export const cycleOf = ({ id }: { id: string }, place: number) => ({
-  id: place > 0 ? `${id}#${place}` : id,
-})
+/** The id of a step's cycle. The cycle of the first step has the automation's own id, as in earlier versions. */
+export const cycleIdOf = ({ id }: Pick<Automation, 'id'>, stepIndex: number): string =>
+  stepIndex > 0 ? `${id}#${stepIndex}` : id
 
 /**
  * Stores how far each automation has come in showing its pictures. The automation's own record isn't used for this, because the
@@ -22,12 +31,12 @@ export const cycleOf = ({ id }: { id: string }, place: number) => ({
 export class PictureCycles {
   constructor(private readonly storage: AtomicStorageService) {}
 
-  async read(id: string): Promise<DeepReadonly<PictureCycle> | null> {
+  private async read(id: string): Promise<DeepReadonly<PictureCycle> | null> {
     const state = id ? this.all()[id] : null
     return isObject(state) ? (state as unknown as DeepReadonly<PictureCycle>) : null
   }
 
-  async write(id: string, state: PictureCycle): Promise<boolean> {
+  private async write(id: string, state: PictureCycle): Promise<boolean> {
     return Boolean(id) && this.storage.atomicWrite(KEY, { ...this.all(), [id]: state }, 'object')
   }
 
@@ -43,7 +52,7 @@ export class PictureCycles {
    * Picks the next candidate of the cycle, and stores that it was picked. Candidates with the same id count once.
    */
   async pickNext<Item>(
-    automation: { id: string },
+    cycleId: string,
     candidates: readonly Item[],
     idOf: (item: Item) => string,
   ): Promise<CyclePick<Item>> {
@@ -53,9 +62,9 @@ export class PictureCycles {
       if (id && !byId.has(id)) byId.set(id, item)
     }
     if (byId.size === 0) return { item: null, cursor: 0, cycleLength: 0 }
-    const prior = (await this.read(automation.id)) as Partial<PictureCycle> | null
+    const prior = (await this.read(cycleId)) as Partial<PictureCycle> | null
     const { chosenId, nextState } = pickNextInCycle([...byId.keys()], prior)
-    await this.write(automation.id, nextState)
+    await this.write(cycleId, nextState)
     return {
       item: byId.get(chosenId ?? '') ?? null,
       cursor: nextState.cursor,
@@ -66,4 +75,64 @@ export class PictureCycles {
   private all(): DeepReadonly<Record<string, unknown>> {
     return this.storage.view<Record<string, unknown>>(KEY, 'object') ?? {}
   }
+}
+
+type Random = () => number
+
+function shuffle<T>(list: readonly T[], random: Random = Math.random): T[] {
+  const shuffled = [...list]
+  for (let i = shuffled.length - 1; i > 0; i--) {
+    const j = Math.floor(random() * (i + 1))
+    ;[shuffled[i], shuffled[j]] = [shuffled[j]!, shuffled[i]!]
+  }
+  return shuffled
+}
+
+/**
+ * Picks the next picture: each one is shown once before any is shown again. Pictures may be added or removed in the
+ * middle of a cycle.
+ */
+export function pickNextInCycle(
+  candidateIds: readonly string[],
+  prior?: Partial<PictureCycle> | null,
+  random: Random = Math.random,
+): { chosenId: string | null; nextState: PictureCycle } {
+  const updatedAt = new Date().toISOString()
+  const pool = new Set(candidateIds.filter(Boolean))
+  if (pool.size === 0) {
+    return { chosenId: null, nextState: { order: [], cursor: 0, lastShownId: null, updatedAt } }
+  }
+  const lastShownId = typeof prior?.lastShownId === 'string' ? prior.lastShownId : null
+  let { order, cursor } = withoutRemoved(pool, prior)
+  const kept = new Set(order)
+  order = [
+    ...order,
+    ...shuffle(
+      [...pool].filter((id) => !kept.has(id)),
+      random,
+    ),
+  ]
+  if (cursor >= order.length) {
+    order = shuffle([...pool], random)
+    cursor = 0
+    if (order.length > 1 && order[0] === lastShownId) {
+      const j = 1 + Math.floor(random() * (order.length - 1))
+      ;[order[0], order[j]] = [order[j]!, order[0]!]
+    }
+  }
+  const chosenId = order[cursor]!
+  return { chosenId, nextState: { order, cursor: cursor + 1, lastShownId: chosenId, updatedAt } }
+}
+
+/** Takes removed pictures out of the cycle, which then continues with the same picture as before. */
+function withoutRemoved(pool: ReadonlySet<string>, prior?: Partial<PictureCycle> | null) {
+  const before = Array.isArray(prior?.order) ? prior.order : []
+  const shown = Number.isInteger(prior?.cursor) ? prior!.cursor! : 0
+  const order = new Set<string>()
+  let cursor = shown
+  before.forEach((id, place) => {
+    if (pool.has(id) && !order.has(id)) order.add(id)
+    else if (place < shown) cursor -= 1
+  })
+  return { order: [...order], cursor: Math.max(0, cursor) }
 }

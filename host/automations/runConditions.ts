@@ -1,6 +1,6 @@
 import { hasRunOnce, hasRunSince } from '../../shared/automationTiming'
 import type { Automation } from '../../shared/bridge/automations'
-import { nextTime } from './cronTimes'
+import { nextCronTime } from './cronTimes'
 
 const LONGEST_RUN_MS = 15 * 60_000
 
@@ -32,5 +32,5 @@ export const isUnderWay = ({ lastRunAt, lastRunFinishedAt }: Automation) =>
 /** False if the user has chosen another time while the automation waited for its turn. */
 function isPlannedFor({ runType, oneTimeAt, cronExpression, timezone }: Automation, due: number): boolean {
   if (runType === 'one-time') return Date.parse(oneTimeAt ?? '') === due
-  return runType === 'recurring' && nextTime(cronExpression, timezone, due - 1) === due
+  return runType === 'recurring' && nextCronTime(cronExpression, timezone, due - 1) === due
 }

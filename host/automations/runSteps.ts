@@ -18,13 +18,13 @@ interface StepRunResult {
   skipped: number
 }
 
-/** Whether an automation needs `runSteps`. False for a single step on a single TV. */
-export const needsStepRunner = (automation: Automation): boolean =>
-  automation.action?.type === SEQUENCE_ACTION ||
-  namesItsTvs(automation.action) ||
-  ['wall', 'all'].includes(readTarget(automation).kind)
+/** False for a scene, because it names its TVs itself. */
+export const isSingleStepOnOneTv = (automation: Automation): boolean =>
+  automation.action?.type !== SEQUENCE_ACTION &&
+  !hasOwnTvs(automation.action) &&
+  !['wall', 'all'].includes(readTarget(automation).kind)
 
-const namesItsTvs = (step: Parameters<typeof stepTypeOf>[0]): boolean => {
+const hasOwnTvs = (step: Parameters<typeof stepTypeOf>[0]): boolean => {
   const type = stepTypeOf(step)
   return type !== null && 'onOwnTvs' in type.run
 }
@@ -37,7 +37,7 @@ export async function runSteps(
   host: Host,
   automation: Automation,
   { source }: RunContext,
-  runOnOneTv: (automation: Automation, place: number) => Promise<unknown>,
+  runOnOneTv: (automation: Automation, stepIndex: number) => Promise<unknown>,
 ): Promise<StepRunResult> {
   const steps = stepsOf(automation.action)
   if (steps.length === 0 || !steps.every(stepTypeOf)) throw new Error(unsupported)
@@ -46,8 +46,8 @@ export async function runSteps(
   const tvKeys = severalTvs?.panels.map(({ tvKey }) => tvKey) ?? []
   await host.pool.waitForConnections(tvKeys)
   let results: StepResult[] = []
-  for (const [place, step] of steps.entries()) {
-    results = await runStep(step, place)
+  for (const [stepIndex, step] of steps.entries()) {
+    results = await runStep(step, stepIndex)
     if (results.length > 0 && !results.some(({ success }) => success)) {
       throw new Error(results[0]!.error || 'This automation failed on every TV')
     }
@@ -61,11 +61,11 @@ export async function runSteps(
     skipped: count(({ skipped }) => skipped),
   }
 
-  async function runStep(step: AutomationStep, place: number): Promise<StepResult[]> {
+  async function runStep(step: AutomationStep, stepIndex: number): Promise<StepResult[]> {
     const { run } = stepTypeOf(step)!
     if ('onOwnTvs' in run) return run.onOwnTvs(host, step.params)
     if (!severalTvs) {
-      const result = await runOnOneTv({ ...automation, action: step }, place)
+      const result = await runOnOneTv({ ...automation, action: step }, stepIndex)
       return [{ tvKey: automation.targetDeviceKey, success: true, result }]
     }
     // The user may have removed all TVs of the wall.

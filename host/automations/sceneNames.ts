@@ -3,7 +3,7 @@ import type { AutomationStep, Automation, AutomationAction } from '../../shared/
 import type { Host } from '../host'
 
 /** Returns automations with the present names of their scenes. The stored names may be older. */
-export function withSceneNames(
+export function withCurrentSceneNames(
   { scenes }: Pick<Host, 'scenes'>,
   automations: readonly Automation[],
 ): Automation[] {

@@ -46,7 +46,7 @@ export function summarizeRunResult(result: unknown): unknown {
 }
 
 /** Logs the scheduler's events: changes to automations, runs, and the reasons why an automation didn't run. */
-export function schedulerLog(
+export function createSchedulerLog(
   errorLog: Pick<ErrorLogService, 'writeToLogFile'>,
   { isDevelopment = false } = {},
 ): LogSchedulerEvent {

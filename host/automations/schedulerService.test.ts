@@ -66,7 +66,7 @@ test('After a sleep, a missed one-time automation runs once, and missed recurrin
   const { id } = await scheduler.createAutomation(once('2026-05-05T05:00:00Z'))
   await clock.advanceTo('2026-05-04T21:00:00Z')
   clock.sleepUntil('2026-05-05T09:00:00Z')
-  scheduler.resume()
+  scheduler.resumeAfterSleep()
   await clock.advanceTo('2026-05-05T21:59:00Z')
   expect(runs).toEqual(['07:30 07:30', 'once 09:00'])
   expect(await stored(id)).toMatchObject({
@@ -346,7 +346,7 @@ test.each(['slept', 'was off'])(
     const clock = what === 'slept' ? before.clock : new TestClock('2026-05-04T21:00:00Z')
     clock.sleepUntil('2026-05-04T21:00:00Z')
     const { scheduler, runs } = what === 'slept' ? before : await start({ storage: before.storage, clock })
-    scheduler.resume()
+    scheduler.resumeAfterSleep()
     await clock.advanceTo('2026-05-04T21:01:00Z')
     expect(runs).toEqual(['morning 21:00', 'evening 21:00'])
   },

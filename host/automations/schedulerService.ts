@@ -12,9 +12,9 @@ import type { AccountRuns } from './accountRuns'
 import { AutomationStore } from './automationStore'
 import { isCronExpression } from './cronTimes'
 import type { PictureCycles } from './pictureCycles'
-import { withChanges, withIdMoved, withRunDecided, type Named } from './automationEdits'
+import { withChanges, withIdReplaced, withOneTimeConsequences, type ReferencedKind } from './automationEdits'
 import { normalizeAutomation } from './automationRecord'
-import { assertValidAutomation } from './automationRules'
+import { assertValidAutomation } from './automationValidation'
 import {
   everyMinute,
   isMissed,
@@ -31,7 +31,7 @@ import {
   asLocalAutomation,
   visibleAutomations,
   withAccountAutomations,
-  withAutomation,
+  withAutomationReplaced,
 } from './schedulerState'
 
 const notFound = 'Automation not found'
@@ -49,7 +49,7 @@ interface Run {
   source: RunContext['source']
   /** The planned time. Null for runs that were started by hand. */
   due: number | null
-  /** The user who was signed in when the run began. They may have signed out since. Undefined before the begin. */
+  /** The user who was signed in when the run began. They may have signed out since. Undefined until the run begins. */
   owner?: SessionUser | null
   startedAt?: string
   /** The planned run that follows, because its time came while this run was still under way. */
@@ -61,7 +61,7 @@ interface InitializeOptions {
   /** Calls `run` when the automation's TVs are free. `read` returns the automation as it is at the time of the call. */
   inTurn?: <T>(read: () => Automation | undefined, run: () => Promise<T>) => Promise<T>
   /** Coordinates the runs of the account's automations with the user's other computers. */
-  accountRuns?: Pick<AccountRuns, 'before' | 'claim' | 'follow'>
+  accountRuns?: Pick<AccountRuns, 'readAccountBeforeRun' | 'claimRun' | 'waitForResultOfOtherComputer'>
   /**
    * Called when a one-time automation of the account was missed, for example during a sleep. Another computer of the
    * user may have run it, so the account's list must be read before it runs here. The call is repeated each minute
@@ -161,7 +161,7 @@ export class SchedulerService {
   }
 
   /** Call this after the computer slept or its clock was set, because timers may have stopped meanwhile. */
-  resume(): void {
+  resumeAfterSleep(): void {
     this.timers.restartAll()
   }
 
@@ -265,9 +265,12 @@ export class SchedulerService {
   async updateAutomation(id: string, changes: Partial<Automation> = {}): Promise<Automation> {
     const current = this.store.find(id)
     if (!current) throw new Error(notFound)
-    const next = withChanges(current, { ...this.completed(id, changes), updatedAt: this.store.timestamp() })
+    const next = withChanges(current, {
+      ...this.changesWithConsequences(id, changes),
+      updatedAt: this.store.timestamp(),
+    })
     assertValidAutomation(next)
-    await this.store.writeOrThrow(withAutomation(this.store.read(), this.store.user, id, next))
+    await this.store.writeOrThrow(withAutomationReplaced(this.store.read(), this.store.user, id, next))
     this.stopTimer(id)
     this.startTimer(next, { isFresh: true })
     this.services.log('updated', { schedule: summarizeAutomationForLog(next) })
@@ -275,28 +278,30 @@ export class SchedulerService {
   }
 
   /** Changes an automation of the account, and stores it as one of this computer. */
-  async keepHere(id: string, changes: Partial<Automation>): Promise<Automation> {
+  async updateAndMakeLocal(id: string, changes: Partial<Automation>): Promise<Automation> {
     const current = this.store.find(id)
     if (!current) throw new Error(notFound)
     const updatedAt = this.store.timestamp()
-    const next = asLocalAutomation(withChanges(current, { ...this.completed(id, changes), updatedAt }))
+    const next = asLocalAutomation(
+      withChanges(current, { ...this.changesWithConsequences(id, changes), updatedAt }),
+    )
     assertValidAutomation(next)
-    const others = withAutomation(this.store.read(), this.store.user, id, null)
+    const others = withAutomationReplaced(this.store.read(), this.store.user, id, null)
     await this.store.writeOrThrow({ ...others, deviceSchedules: [...others.deviceSchedules, next] })
     this.startTimer(next, { isFresh: true })
     return next
   }
 
-  /** Adds to the changes of an automation what follows from them for its next run. */
-  completed(id: string, changes: Partial<Automation>): Partial<Automation> {
+  /** Adds to a user's changes what follows from them, for example that a new date switches the automation on again. */
+  changesWithConsequences(id: string, changes: Partial<Automation>): Partial<Automation> {
     const current = this.store.find(id)
-    return current ? withRunDecided(current, changes, this.clock.now()) : changes
+    return current ? withOneTimeConsequences(current, changes, this.clock.now()) : changes
   }
 
   async deleteAutomation(id: string): Promise<{ ok: true }> {
     const automation = this.store.find(id)
     if (!automation) throw new Error(notFound)
-    await this.store.writeOrThrow(withAutomation(this.store.read(), this.store.user, id, null))
+    await this.store.writeOrThrow(withAutomationReplaced(this.store.read(), this.store.user, id, null))
     this.stopTimer(id)
     this.runs.delete(id)
     await this.forget(id)
@@ -334,16 +339,16 @@ export class SchedulerService {
   }
 
   /** Updates the automations of a saved TV whose key has changed, and returns them. */
-  async changeTvKey(from: TvKey, to: TvKey): Promise<Automation[]> {
+  async changeTvKey(oldKey: TvKey, newKey: TvKey): Promise<Automation[]> {
     return this.store.changeVisible(({ targetDeviceKey }) =>
-      targetDeviceKey === from ? { targetDeviceKey: to } : null,
+      targetDeviceKey === oldKey ? { targetDeviceKey: newKey } : null,
     )
   }
 
-  /** Updates the automations that name something that has got another id, and returns them. */
-  async followId(named: Named, from: string, to: string): Promise<Automation[]> {
+  /** Updates the automations that use a collection, scene or wall whose id has changed, and returns them. */
+  async changeReferencedId(kind: ReferencedKind, oldId: string, newId: string): Promise<Automation[]> {
     return this.store.changeVisible(({ action }) => {
-      const moved = withIdMoved(action, named, from, to)
+      const moved = withIdReplaced(action, kind, oldId, newId)
       return isDeepStrictEqual(moved, action) ? null : { action: moved }
     })
   }
@@ -359,21 +364,22 @@ export class SchedulerService {
   ): Promise<AutomationRunResult> {
     const current = this.runs.get(id)
     if (current) {
-      // A planned run that takes longer than its interval isn't followed by another one at once.
+      // If the automation was started by hand, its planned run follows. A planned run that takes longer than its
+      // interval isn't followed by another one.
       if (due !== null && current.due === null) {
         current.next = () => void this.runAtItsTime(id, source, due)
       }
       return this.skip({ id }, source, 'already-running')
     }
-    const asked = this.store.find(id)
-    if (!asked) throw new Error(notFound)
+    const requested = this.store.find(id)
+    if (!requested) throw new Error(notFound)
     const run: Run = { source, due }
     this.runs.set(id, run)
     const { inTurn = (_read, begin) => begin() } = this.options
     try {
       return await inTurn(
         () => this.store.find(id),
-        () => this.run(asked, run),
+        () => this.run(requested, run),
       )
     } finally {
       if (this.runs.get(id) === run) this.runs.delete(id)
@@ -381,42 +387,42 @@ export class SchedulerService {
     }
   }
 
-  private async run(asked: Automation, run: Run): Promise<AutomationRunResult> {
+  private async run(requested: Automation, run: Run): Promise<AutomationRunResult> {
     const { log } = this.services
     const { source, due } = run
-    const { id } = asked
+    const { id } = requested
     const isPlanned = due !== null
-    const accountRuns = asked.storageScope === 'account' ? this.options.accountRuns : undefined
+    const accountRuns = requested.storageScope === 'account' ? this.options.accountRuns : undefined
     // "Run Now" also runs a paused automation, but not one that was paused while it waited for its turn.
-    if (!isPlanned && asked.enabled && !this.store.find(id)?.enabled) {
-      return this.skip(asked, source, 'no-longer-due')
+    if (!isPlanned && requested.enabled && !this.store.find(id)?.enabled) {
+      return this.skip(requested, source, 'no-longer-due')
     }
-    await accountRuns?.before(asked, isPlanned)
+    await accountRuns?.readAccountBeforeRun(requested, isPlanned)
     const current = this.store.find(id)
-    if (!current) return this.skip(asked, source, 'no-longer-due')
+    if (!current) return this.skip(requested, source, 'no-longer-due')
     const now = this.clock.now()
     if (
       isPlanned ? hasRunForPlannedTime(current, due, now) : accountRuns && isRunningElsewhere(current, now)
     ) {
-      accountRuns?.follow(id)
-      return this.skip(asked, source, 'already-running')
+      accountRuns?.waitForResultOfOtherComputer(id)
+      return this.skip(requested, source, 'already-running')
     }
-    if (isPlanned && !isStillDue(current, due, now)) return this.skip(asked, source, 'no-longer-due')
+    if (isPlanned && !isStillDue(current, due, now)) return this.skip(requested, source, 'no-longer-due')
 
     run.owner = this.store.user
     run.startedAt = this.store.timestamp()
     const automation = { ...current, lastRunAt: run.startedAt }
-    // Lists of automations show only the result of a run, so they aren't informed yet.
     const begunRuns = Object.fromEntries(
       [...this.runs].flatMap(([other, { startedAt }]) => (startedAt ? [[other, startedAt]] : [])),
     )
+    // Lists of automations show only the result of a run, so they needn't be updated yet.
     await this.store.writeUnannounced({
-      ...withAutomation(this.store.read(), run.owner, id, automation),
+      ...withAutomationReplaced(this.store.read(), run.owner, id, automation),
       begunRuns,
     })
-    if (accountRuns && !(await accountRuns.claim(automation, isPlanned))) {
-      accountRuns.follow(id)
-      return this.skip(asked, source, 'already-running')
+    if (accountRuns && !(await accountRuns.claimRun(automation, isPlanned))) {
+      accountRuns.waitForResultOfOtherComputer(id)
+      return this.skip(requested, source, 'already-running')
     }
     const event = { schedule: summarizeAutomationForLog(automation), source, startedAt: run.startedAt }
     log('run-started', event)
@@ -464,7 +470,7 @@ export class SchedulerService {
       ...(isOver && { enabled: false, ...(lastError === null && { completedAt: finishedAt }) }),
     }
     const next = { ...automation, ...patch, updatedAt: finishedAt }
-    await this.store.write(withAutomation(state, owner, id, next))
+    await this.store.write(withAutomationReplaced(state, owner, id, next))
     if (next.storageScope === 'account') this.options.onRunNoted?.(next, patch)
     return finishedAt
   }
@@ -501,7 +507,7 @@ export class SchedulerService {
       return
     }
     try {
-      this.timers.arm(automation, earlier)
+      this.timers.start(automation, earlier)
     } catch (error) {
       const reason = 'scheduler-registration-failed'
       log('registration-skipped', { schedule: summary, reason, error: messageOf(error) })
@@ -512,7 +518,7 @@ export class SchedulerService {
   }
 
   private stopTimer(id: string): void {
-    if (this.timers.disarm(id)) this.services.log('unregistered', { schedule: { id } })
+    if (this.timers.stop(id)) this.services.log('unregistered', { schedule: { id } })
   }
 
   private fire(automation: Automation, kind: Timing['kind'], due: number): void {

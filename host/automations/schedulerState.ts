@@ -14,8 +14,8 @@ export interface SchedulerState {
   deviceSchedules: Automation[]
   users: Record<string, UserBucket>
   /**
-   * The runs that were under way on this computer when the last one began: when each began, by the automation's id.
-   * After a crash, this shows which runs were interrupted here, and not on another computer.
+   * The automations that were running on this computer when the last run began. The key is the automation's id, the
+   * value is the time at which its run began. After a crash, this shows which runs were interrupted here.
    */
   begunRuns?: Record<string, string>
 }
@@ -24,7 +24,7 @@ export interface SchedulerState {
  * Reads the stored state. Earlier versions stored this computer's automations in the list of the user who made them.
  * They move to `deviceSchedules`.
  */
-export function normalizeState(value: unknown): SchedulerState {
+export function normalizeSchedulerState(value: unknown): SchedulerState {
   const { deviceSchedules, users, begunRuns } = isObject(value) ? value : {}
   const own = new Map<string, Automation>()
   const addOwn = (record: unknown) => {
@@ -42,7 +42,7 @@ export function normalizeState(value: unknown): SchedulerState {
     const { ownerEmail: email, schedules: records } = isObject(bucket) ? bucket : {}
     const ownerEmail = trimmed(email)
     const automations = recordsOf(records).flatMap((record) => {
-      const automation = normalizeAutomation(owned(record, ownerUserId, ownerEmail))
+      const automation = normalizeAutomation(withOwner(record, ownerUserId, ownerEmail))
       if (automation.storageScope === 'account') return [automation]
       addOwn(automation)
       return []
@@ -58,7 +58,7 @@ export function normalizeState(value: unknown): SchedulerState {
 
 const recordsOf = (list: unknown): JsonObject[] => (Array.isArray(list) ? list.filter(isObject) : [])
 
-const owned = (record: JsonObject, ownerUserId: string, ownerEmail: string | null) => ({
+const withOwner = (record: JsonObject, ownerUserId: string, ownerEmail: string | null) => ({
   ...record,
   ownerUserId: record.ownerUserId || ownerUserId,
   ownerEmail: record.ownerEmail || ownerEmail,
@@ -76,7 +76,7 @@ export const asLocalAutomation = (record: unknown): Automation =>
 /** Converts a record to an automation of the user's account. */
 export const asAccountAutomation = (record: unknown, user: SessionUser): Automation =>
   normalizeAutomation({
-    ...owned(isObject(record) ? record : {}, user.id, user.email),
+    ...withOwner(isObject(record) ? record : {}, user.id, user.email),
     storageScope: 'account',
   })
 
@@ -102,7 +102,7 @@ export const withAccountAutomations = (
 }
 
 /** Replaces an automation that the user sees, or removes it if `next` is null. Other users' automations stay. */
-export function withAutomation(
+export function withAutomationReplaced(
   state: SchedulerState,
   user: SessionUser | null,
   id: string,

@@ -5,13 +5,19 @@ import type { AutomationField } from './owedAutomations'
 import { startAccounts, type Computer } from '../testAccounts'
 import { soon } from '../testWait'
 import { AccountRuns } from './accountRuns'
-import { nextTime } from './cronTimes'
+import { nextCronTime } from './cronTimes'
 import { TestClock } from './testClock'
 import { TvTurns } from './tvTurns'
 
 for (const level of ['warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
-const times = { spread: 20, away: 200, answer: 2000, settle: 40, result: 30 }
+const times = {
+  randomWait: 20,
+  outOfReachWait: 200,
+  accountTimeout: 2000,
+  checkDelay: 40,
+  firstResultWait: 30,
+}
 const MINUTE_MS = 60_000
 
 /** What the user wants of an automation. `value` is the brightness that it sets. */
@@ -134,7 +140,7 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
     // The computer at home must know what was changed on the other one. Computers read the account each hour.
     if (isLaptopAway) await read(computers[0]!)
     const dues = [...wishes].flatMap(([id, { daily, once, enabled }]) => {
-      const due = once ?? nextTime(daily!, 'UTC', clock.now())!
+      const due = once ?? nextCronTime(daily!, 'UTC', clock.now())!
       return enabled && due > clock.now() ? [{ id, due }] : []
     })
     if (dues.length === 0) continue

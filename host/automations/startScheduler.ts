@@ -3,9 +3,9 @@ import type { Automation } from '../../shared/bridge/automations'
 import { loggableMessageOf } from '../storage/loggable'
 import type { Host } from '../host'
 import { AccountRuns } from './accountRuns'
-import { tvsOf } from './automationTvs'
-import { createActionExecutor } from './executeAction'
-import { otherSyncEnded } from './syncCollection'
+import { tvKeysOfAutomation } from './automationTvs'
+import { createAutomationExecutor } from './executeAutomation'
+import { waitUntilNoSyncRuns } from './syncCollectionStep'
 import { TvTurns } from './tvTurns'
 import type { AutomationField } from './owedAutomations'
 
@@ -16,17 +16,17 @@ export async function startScheduler(host: Host): Promise<void> {
     stepsOf(automation?.action).some(({ type }) => type === 'sync-collection')
   // Only one collection can be synced at a time, so syncs have a queue too.
   const turns = new TvTurns((automation) => [
-    ...tvsOf(host, automation),
+    ...tvKeysOfAutomation(host, automation),
     ...(syncs(automation) ? ['syncs'] : []),
   ])
   const { sessionUser } = (await settings.getSettings()).auth
-  await scheduler.initialize(createActionExecutor(host), sessionUser, {
+  await scheduler.initialize(createAutomationExecutor(host), sessionUser, {
     inTurn: async (read, run) => {
       // Waits for the window, because TVs are connected only after it has opened. Automations that were missed while
       // the computer was off would otherwise run before that.
       await host.windows.opened
       return turns.inTurn(read, async () => {
-        if (syncs(read())) await otherSyncEnded(host)
+        if (syncs(read())) await waitUntilNoSyncRuns(host)
         return run()
       })
     },

@@ -28,7 +28,7 @@ export async function downloadStepArtwork(
 }
 
 /** Makes a file that fills the TV's panel. A mat or crop that the user has chosen for the picture isn't used. */
-export async function prepareStepArtwork(
+export async function renderStepArtworkForPanel(
   tools: Tools,
   artwork: ArtworkSnapshot | null | undefined,
   { orientation }: Pick<TvRecord, 'orientation'>,

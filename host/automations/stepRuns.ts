@@ -12,7 +12,7 @@ export interface OneTvRun {
   /** The automation, with only this step as its action. */
   automation: Automation
   /** The step's place among the automation's steps, counted from 0. */
-  place: number
+  stepIndex: number
   source: RunContext['source']
   tv: SavedTv
   /** Returns the TV's connection, for one request only. */
@@ -59,22 +59,22 @@ export interface OwnTvsRunner<Params> {
 type TvCommand<Params> = (tv: SimpleTvConnection, params: Params) => Promise<unknown>
 
 /** Makes the runner of a step that sends the same request to each TV. */
-export const tvCommand = <Params>(send: TvCommand<Params>): TargetRunner<Params> => ({
+export const sameRequestForEachTv = <Params>(send: TvCommand<Params>): TargetRunner<Params> => ({
   onOneTv: ({ connection }, params) => send(connection(), params),
-  onSeveralTvs: ({ host, panels }, params) => onEachTv(host, panels, (tv) => send(tv, params)),
+  onSeveralTvs: ({ host, panels }, params) => runOnEachTv(host, panels, (tv) => send(tv, params)),
 })
 
 /**
  * Calls `work` for all connected TVs at once. Each TV has its own result, so one that fails doesn't stop the others.
  */
-export const onEachTv = (
+export const runOnEachTv = (
   host: Pick<Host, 'pool'>,
   panels: readonly Panel[],
   work: (tv: SimpleTvConnection, index: number) => Promise<unknown>,
 ): Promise<StepResult[]> =>
   Promise.all(
     panels.map(async ({ tvKey }, index): Promise<StepResult> => {
-      const connection = connectionTo(host, tvKey)
+      const connection = connectionOrNull(host, tvKey)
       if (!connection) return { tvKey, success: false, offline: true, error: 'Not connected' }
       try {
         await work(connection, index)
@@ -86,7 +86,7 @@ export const onEachTv = (
   )
 
 /** Returns null while the TV isn't connected. */
-export const connectionTo = (
+export const connectionOrNull = (
   { pool }: Pick<Host, 'pool'>,
   tvKey: Panel['tvKey'],
 ): SimpleTvConnection | null => pool.getConnection(tvKey)?.connection ?? null

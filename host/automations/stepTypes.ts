@@ -3,15 +3,15 @@ import { hasArtworkSource } from '../../shared/artworkSnapshots'
 import type { JsonObject } from '../../shared/jsonObject'
 import { showSceneForAutomation } from '../scenes/showScene'
 import {
-  pickFromPool,
-  randomPictureOf,
+  pickArtworkForOneTv,
+  pickArtworkForSeveralTvs,
   sendArtwork,
   sendArtworkToSeveralTvs,
   showRandomPiece,
   showRandomPieceOnEachTv,
 } from './artworkSteps'
-import { tvCommand, type OwnTvsRunner, type TargetRunner } from './stepRuns'
-import { syncCollection } from './syncCollection'
+import { sameRequestForEachTv, type OwnTvsRunner, type TargetRunner } from './stepRuns'
+import { runSyncCollectionStep } from './syncCollectionStep'
 
 /**
  * All that the host knows about one type of step. To add a type, declare its parameters in
@@ -47,7 +47,7 @@ const stepTypes: StepTypes = {
     trayMark: '▤',
     trayText: ({ mode }) =>
       mode === 'off' ? 'Turn slideshow off' : `Set slideshow to ${mode || 'shuffled'}`,
-    run: tvCommand((tv, { mode = 'shuffled', duration = '60', categoryId }) =>
+    run: sameRequestForEachTv((tv, { mode = 'shuffled', duration = '60', categoryId }) =>
       mode === 'off'
         ? tv.setSlideshowStatus('0', 'off')
         : tv.setSlideshowStatus(duration, mode, categoryId || undefined),
@@ -59,7 +59,7 @@ const stepTypes: StepTypes = {
       check(isBetween(value, 0, 10), 'Brightness automations must use a value between 0 and 10'),
     trayMark: '☼',
     trayText: ({ value }) => `Set brightness to ${value}`,
-    run: tvCommand((tv, { value }) => tv.setBrightness(value)),
+    run: sameRequestForEachTv((tv, { value }) => tv.setBrightness(value)),
   },
 
   'set-color-temperature': {
@@ -70,7 +70,7 @@ const stepTypes: StepTypes = {
       const tone = Number(value) || 0
       return `Set color tone to ${tone > 0 ? '+' : ''}${tone}`
     },
-    run: tvCommand((tv, { value }) => tv.setColorTemperature(value)),
+    run: sameRequestForEachTv((tv, { value }) => tv.setColorTemperature(value)),
   },
 
   'display-specific-artwork': {
@@ -126,11 +126,11 @@ const stepTypes: StepTypes = {
       onOneTv: async (run, params) =>
         params.randomSource === 'tv-tracking'
           ? showRandomPiece(run, params)
-          : sendArtwork(run, await pickFromPool(run, params)),
+          : sendArtwork(run, await pickArtworkForOneTv(run, params)),
       onSeveralTvs: (run, { randomSource, imagePool, spread }) =>
         randomSource === 'tv-tracking'
           ? showRandomPieceOnEachTv(run)
-          : sendArtworkToSeveralTvs(run, spread || 'different', () => randomPictureOf(imagePool)),
+          : sendArtworkToSeveralTvs(run, spread || 'different', () => pickArtworkForSeveralTvs(imagePool)),
     },
     picturesIn: ({ randomSource }) => (randomSource === 'tv-tracking' ? null : 'imagePool'),
   },
@@ -146,7 +146,7 @@ const stepTypes: StepTypes = {
     trayMark: '↻',
     trayText: ({ collectionName }) => `Sync ${collectionName || 'collection'}`,
     run: {
-      onOneTv: syncCollection,
+      onOneTv: runSyncCollectionStep,
       onSeveralTvs() {
         throw new Error("Syncing a collection to several TVs at once isn't available on the Mac yet.")
       },

@@ -62,7 +62,11 @@ export const collectionsHandlers = (host: Host): Handlers => {
       library.matchWithAccount(collectionId, found),
     'collections.promoteLocalOnly': async (_context, request) => {
       const promoted = await library.promoteLocalOnlyCollection(request)
-      await automations.followId('collection', request.sourceCollectionId, request.targetCollectionId)
+      await automations.changeReferencedId(
+        'collection',
+        request.sourceCollectionId,
+        request.targetCollectionId,
+      )
       return promoted
     },
     'collections.deleteDesktopState': (_context, collectionId) => library.deleteCollection(collectionId),

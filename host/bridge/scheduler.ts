@@ -1,10 +1,10 @@
-import { withSceneNames } from '../automations/sceneNames'
+import { withCurrentSceneNames } from '../automations/sceneNames'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 
 export const schedulerHandlers = ({ scheduler, automations, scenes }: Host): Handlers => ({
   'scheduler.getSchedules': async () =>
-    withSceneNames({ scenes }, await scheduler.getAutomationsNewestFirst()),
+    withCurrentSceneNames({ scenes }, await scheduler.getAutomationsNewestFirst()),
   'scheduler.create': (_context, automation) => automations.create(automation),
   'scheduler.update': (_context, id, updates) => automations.update(id, updates),
   'scheduler.delete': (_context, id) => automations.delete(id),

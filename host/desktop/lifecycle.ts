@@ -78,7 +78,7 @@ export function registerPowerMonitorHandlers({
     // Closes the connections first, because they were lost during sleep, and automations that are due now must not use
     // them.
     pool.reconnectAfterSleep()
-    scheduler.resume()
+    scheduler.resumeAfterSleep()
   })
   desktop.on('unlock-screen', () => pool.connectOfflineTvsSoon())
 }

@@ -34,7 +34,7 @@ interface Services {
   settings: AppSettingsService
   scenes: SceneService
   recentSends: RecentSends
-  automations: { followId(named: 'wall', from: string, to: string): Promise<void> }
+  automations: { changeReferencedId(kind: 'wall', oldId: string, newId: string): Promise<void> }
   owed: OwedWalls
 }
 
@@ -247,7 +247,7 @@ export class WallCloudSync {
     const { account, meanwhile, duplicates } = await this.sendWalls(userId, (id) => !known.includes(id))
     for (const [from, to] of duplicates) {
       await scenes.moveToWall(from, to, userId)
-      await automations.followId('wall', from, to)
+      await automations.changeReferencedId('wall', from, to)
     }
     const { walls } = settings.current()
     const stored = applyWallChanges(meanwhile, walls, account.walls)

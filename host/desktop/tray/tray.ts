@@ -1,7 +1,7 @@
 import type { DesktopTray, MenuItem } from '../../../platform/desktop'
 import type { SavedTv } from '../../../shared/bridge/settings'
 import type { Host } from '../../host'
-import { withSceneNames } from '../../automations/sceneNames'
+import { withCurrentSceneNames } from '../../automations/sceneNames'
 import { requestAppQuit } from '../quit'
 import { isStoreBuild } from '../storeBuild'
 import { showMainWindow } from '../windows'
@@ -51,7 +51,7 @@ async function takeSnapshot({
   return {
     automations: await scheduler
       .getAutomations()
-      .then((automations) => withSceneNames({ scenes }, automations))
+      .then((automations) => withCurrentSceneNames({ scenes }, automations))
       .catch(insteadOf('Failed to read schedules for tray menu:', [])),
     isSignedIn: scheduler.getSessionUser() !== null,
     savedTvs: await settings

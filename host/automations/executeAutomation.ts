@@ -4,20 +4,24 @@ import type { SavedTv } from '../../shared/bridge/settings'
 import { hasCode } from '../../shared/errorCodes'
 import type { Host } from '../host'
 import { withCurrentPictures } from './currentPictures'
-import { executionLog, type LogExecution } from './executionLog'
-import { needsStepRunner, runSteps } from './runSteps'
+import { createExecutionLog, type LogExecution } from './executionLog'
+import { isSingleStepOnOneTv, runSteps } from './runSteps'
 import type { ActionExecutor, RunContext } from './schedulerService'
 import { stepTypeOf } from './stepTypes'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 
 /** Returns the function that runs an automation. */
-export function createActionExecutor(host: Host): ActionExecutor {
+export function createAutomationExecutor(host: Host): ActionExecutor {
   const { settings, tvConnections } = host
 
   /** Runs an automation with a single step on a single TV. */
-  async function executeOnOneTv(automation: Automation, { source }: RunContext, place = 0): Promise<unknown> {
-    const log = executionLog(host.errorLog, automation)
+  async function executeOnOneTv(
+    automation: Automation,
+    { source }: RunContext,
+    stepIndex = 0,
+  ): Promise<unknown> {
+    const log = createExecutionLog(host.errorLog, automation)
     log('action-dispatch', { source })
     const target = await targetTvOf(host, automation, log)
     await connect(host, target, log)
@@ -32,17 +36,21 @@ export function createActionExecutor(host: Host): ActionExecutor {
     // Reads the TV's record again, because the TV may have got another address while it was being connected.
     const tv = tvConnections.savedRecordOf(target) as SavedTv
     const connection = () => tvConnections.to(target)
-    return run.onOneTv({ host, automation, place, source, tv, connection, log }, params)
+    return run.onOneTv({ host, automation, stepIndex, source, tv, connection, log }, params)
   }
 
   return async (automation, context) => {
     const [only, ...others] = stepsOf(automation.action)
-    if (only && !needsStepRunner(automation)) return executeOnOneTv(automation, context)
+    if (only && isSingleStepOnOneTv(automation)) return executeOnOneTv(automation, context)
     const steps = [only, ...others].map((step) => step?.type)
     const { kind: target } = readTarget(automation)
-    executionLog(host.errorLog, automation)('action-dispatch', { source: context.source, steps, target })
+    createExecutionLog(host.errorLog, automation)('action-dispatch', {
+      source: context.source,
+      steps,
+      target,
+    })
     await settings.getSettings()
-    return runSteps(host, automation, context, (step, place) => executeOnOneTv(step, context, place))
+    return runSteps(host, automation, context, (step, stepIndex) => executeOnOneTv(step, context, stepIndex))
   }
 }
 

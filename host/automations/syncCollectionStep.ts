@@ -8,14 +8,14 @@ import { tvKeyOf } from '../../shared/tvKeys'
 const LOOK_MS = 500
 
 /** Waits while the user is syncing a collection, because only one sync can run at a time. */
-export async function otherSyncEnded({
+export async function waitUntilNoSyncRuns({
   collectionSyncRuns,
 }: Pick<Host, 'collectionSyncRuns'>): Promise<void> {
   while (collectionSyncRuns.getActiveCollectionSyncRun()) await pause(LOOK_MS)
 }
 
 /** Syncs a collection to one TV. The window shows the progress, as for a sync that the user starts in the window. */
-export async function syncCollection({ host, tv }: OneTvRun, params: SyncCollectionStep['params']) {
+export async function runSyncCollectionStep({ host, tv }: OneTvRun, params: SyncCollectionStep['params']) {
   const { collectionId, clearExisting, clearScope, orientationMode = 'landscape' } = params
   if (!collectionId) throw new Error('Choose a collection for this schedule')
   const remoteImages = Array.isArray(params.remoteImages) ? params.remoteImages : []
@@ -31,7 +31,7 @@ export async function syncCollection({ host, tv }: OneTvRun, params: SyncCollect
     orientationMode,
     remoteImages,
   }
-  await otherSyncEnded(host)
+  await waitUntilNoSyncRuns(host)
   const status = await syncCollectionToTv(host, request, () => host.tvConnections.reach(tv))
   if (status.state === 'completed') return status
   // If a sync was stopped or lost its TV, the run must fail. Otherwise, a one-time automation would count as completed.

@@ -7,23 +7,23 @@ import { isListed } from '../sending/heldPictures'
 import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
 import { tvKeyOf } from '../../shared/tvKeys'
 
-export interface HeldPiece {
+export interface ArtworkOnTv {
   contentId: string
   categoryId: string | null
   version: string | null
 }
 
 /**
- * Returns the piece that shows an artwork on a TV, or null if the TV doesn't have it. Such an artwork can be shown while
- * its source is away, and needn't be loaded again.
+ * Returns the piece on a TV that shows an artwork, or null if the TV doesn't have it. The piece can be shown without
+ * downloading the artwork again, even while its source is offline.
  */
-export async function findHeldPiece(
+export async function findArtworkOnTv(
   { tracking, library }: Pick<Host, 'tracking' | 'library'>,
   connection: SimpleTvConnection,
   orientation: string | null | undefined,
   artwork: ArtworkSnapshot,
-): Promise<HeldPiece | null> {
-  // A file on this computer may have been changed since it was sent, and is read quickly.
+): Promise<ArtworkOnTv | null> {
+  // A file on this computer may have changed since it was sent, so it is always sent again.
   if (artwork?.localPath && (await pathExists(await library.currentPathOf(artwork.localPath)))) return null
   const tvKey = tvKeyOf(connection.currentTv)
   const [known] = await tracking.getStatusesForArtworkPayloads([artwork as Artwork])
@@ -35,7 +35,7 @@ export async function findHeldPiece(
   const entry = { contentId, uploadedAt: lastSentAt ?? '', ...(version && { version }) }
   if (!isListed(listed, entry)) return null
   const { width, height } = listed.get(contentId)!
-  // The TV may have been turned since.
+  // If the TV was turned after the artwork was sent, the artwork no longer fits.
   const isTurned = width && height && isPortraitDimensions({ width, height }) !== (orientation === 'portrait')
   return isTurned ? null : { contentId, categoryId, version }
 }
