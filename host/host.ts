@@ -50,7 +50,7 @@ import { BreadcrumbService } from './storage/breadcrumbService'
 import { ErrorLogService } from './storage/errorLogService'
 import { FileSystemService } from './storage/fileSystemService'
 import { deviceIdForIp } from './tv/deviceInformation'
-import { SavedTvs } from './tv/savedTvs'
+import { SavedTvCorrections } from './tv/savedTvCorrections'
 import { TvDiscoveryService } from './tv/finding/tvDiscoveryService'
 import type { PoolTimeLimits } from './tv/timeLimits'
 import { ArtChoices } from './tv/art/artChoices'
@@ -176,7 +176,7 @@ export function createHost(options: HostOptions) {
     pushes,
     isConnected: (tv) => tvConnections.isConnected(tv),
   })
-  const savedTvs = new SavedTvs({
+  const savedTvCorrections = new SavedTvCorrections({
     lan: options.lan,
     settings,
     accountDataSync,
@@ -187,14 +187,14 @@ export function createHost(options: HostOptions) {
     desktop,
     lan: options.lan,
     breadcrumbs,
-    answered: ({ ip, deviceInfo }) => savedTvs.correctAddress(ip, deviceInfo.id),
+    answered: ({ ip, deviceInfo }) => savedTvCorrections.correctAddress(ip, deviceInfo.id),
     found: (tv) => pushes.toActiveWindow('tvDiscovery.onTvFound', tv),
     progress: (progress) => pushes.toActiveWindow('tvDiscovery.onScanProgress', progress),
   })
   const pool = createTvConnectionPool({
     ...options,
     tvServices,
-    savedTvs,
+    savedTvCorrections,
     discovery,
     pushes,
     tray,
@@ -258,7 +258,7 @@ export function createHost(options: HostOptions) {
     tvServices,
     tvConnections,
     tvDataStores,
-    savedTvs,
+    savedTvCorrections,
     discovery,
     pool,
     thumbnails,

@@ -4,7 +4,7 @@ import { createTvConnection } from '../tv/tvServices'
 import type { Handlers } from './registry'
 
 export const tvDiscoveryHandlers = (
-  host: Pick<Host, 'discovery' | 'pushes' | 'savedTvs' | 'tvServices'>,
+  host: Pick<Host, 'discovery' | 'pushes' | 'savedTvCorrections' | 'tvServices'>,
 ): Handlers => {
   return {
     'tvDiscovery.startScan': () => host.discovery.discoverTVs(),

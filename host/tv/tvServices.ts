@@ -14,7 +14,7 @@ import {
 import { TvConnectionPool } from './connection/tvConnectionPool'
 import { defaultTimeLimits } from './timeLimits'
 import { TvTokenService } from './connection/tvTokenService'
-import { WakeOnLanService } from './finding/wakeOnLanService'
+import { WakeOnLanService } from './connection/wakeOnLanService'
 
 export interface TvServicesDependencies extends Pick<TvConnectionServices, 'errorLog' | 'breadcrumbs'> {
   lan: Lan
@@ -49,19 +49,19 @@ export function createTvServices({
 }
 
 export function createTvConnection(
-  { tvServices, savedTvs }: Pick<Host, 'tvServices' | 'savedTvs'>,
+  { tvServices, savedTvCorrections }: Pick<Host, 'tvServices' | 'savedTvCorrections'>,
   options: TvConnectionOptions,
 ): SimpleTvConnection {
   return new SimpleTvConnection(tvServices, {
     ...options,
-    otherTvAnswered: savedTvs.correctAddress.bind(savedTvs),
-    deviceIdReceived: savedTvs.replaceManualKey.bind(savedTvs),
+    otherTvAnswered: savedTvCorrections.correctAddress.bind(savedTvCorrections),
+    deviceIdReceived: savedTvCorrections.replaceManualKey.bind(savedTvCorrections),
   })
 }
 
 type PoolServices = Pick<
   Host,
-  'tvServices' | 'savedTvs' | 'discovery' | 'pushes' | 'tray' | 'thumbnails' | 'poolLimits'
+  'tvServices' | 'savedTvCorrections' | 'discovery' | 'pushes' | 'tray' | 'thumbnails' | 'poolLimits'
 > & {
   piecesGone: TvConnectionOptions['piecesGone']
 }

@@ -6,7 +6,7 @@ import { tvNameOrNull } from '../../../shared/tvName'
 import type { summarizeArtCapabilities } from '../art/artCapabilities'
 import type { ArtOnTv } from '../art/artOnTv'
 import type { ArtSettings } from '../art/artSettings'
-import type { Thumbnails } from '../art/thumbnails'
+import type { ThumbnailRequests } from '../art/thumbnailRequests'
 import { fetchDeviceInformation, type DeviceInformation } from '../deviceInformation'
 import {
   buildArtListSummary,
@@ -26,7 +26,7 @@ export interface DiagnosedConnection
   extends
     Pick<ArtOnTv, 'getApiVersion' | 'getCurrentArt' | 'getArtList'>,
     Pick<ArtSettings, 'getSlideshowStatus' | 'getCachedArtSettings'>,
-    Pick<Thumbnails, 'getThumbnail'> {
+    Pick<ThumbnailRequests, 'getThumbnail'> {
   currentTv: TvRecord | null
   connectionState: TvConnectionState
   socketState: SocketState | 'NO_SOCKET'

@@ -6,7 +6,7 @@ import { testStore } from '../../storage/testStore'
 import { soon } from '../../testWait'
 import { createTestTvServices } from '../testTvServices'
 import type { TvTimeLimits } from '../timeLimits'
-import { WakeOnLanService } from '../finding/wakeOnLanService'
+import { WakeOnLanService } from './wakeOnLanService'
 
 const first = { ip: '192.168.77.21', name: 'Living Room' }
 const second = { ip: '192.168.77.22', name: 'Bedroom' }

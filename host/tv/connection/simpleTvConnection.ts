@@ -24,16 +24,16 @@ import { ArtModeState } from '../art/artModeState'
 import { ArtRequests } from './artRequests'
 import { ArtSettings } from '../art/artSettings'
 import { ArtSocket, type SocketState } from './artSocket'
-import { openChannel } from './channel'
+import { openChannel } from './openChannel'
 import type { ConnectionDiagnostics } from './connectionDiagnostics'
 import type { DeviceInformation } from '../deviceInformation'
 import type { ImageTransferService } from '../transfer/imageTransferService'
 import { eventNameOf, type ParsedMessage } from './tvMessage'
 import { dispatchMessage, type DispatchContext } from './messageDispatch'
 import type { SentRequests } from './sentRequests'
-import { Pairing } from './pairing'
-import { checkTvAndGetToken, type PreCheckContext } from './preCheck'
-import { Thumbnails, type ThumbnailOptions } from '../art/thumbnails'
+import { Pairing } from './pairingMessages'
+import { checkTvAndGetToken, type PreCheckContext } from './checkTvAndGetToken'
+import { ThumbnailRequests, type ThumbnailOptions } from '../art/thumbnailRequests'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
 import { notConnectedError } from '../tvErrors'
 import { newTvProfile } from '../tvProfile'
@@ -92,7 +92,7 @@ export class SimpleTvConnection {
   private readonly pairing: Pairing
   private readonly art: ArtOnTv
   private readonly settings: ArtSettings
-  private readonly thumbnails: Thumbnails
+  private readonly thumbnails: ThumbnailRequests
   private readonly dispatch: DispatchContext
   private readonly waitingForAuthorization = new Set<() => void>()
   /** True if somebody has switched the TV off. Reconnecting then doesn't wake it; only `wakeIfSwitchedOff` does. */
@@ -131,7 +131,7 @@ export class SimpleTvConnection {
     const requests = new ArtRequests(line)
     this.art = new ArtOnTv({ ...line, requests })
     this.settings = new ArtSettings({ ...line, requests })
-    this.thumbnails = new Thumbnails({ ...line, getApiVersion: () => this.getApiVersion() })
+    this.thumbnails = new ThumbnailRequests({ ...line, getApiVersion: () => this.getApiVersion() })
     this.pairing = new Pairing({
       ...line,
       prompt: this.prompt,

@@ -14,7 +14,7 @@ import { findPieceByThumbnail, type SoughtPicture } from './findPieceByThumbnail
 import { wrapArtRequest } from '../connection/artRequests'
 import { textOf, type JsonObject } from '../../../shared/jsonObject'
 import { SentDates, tvIdAt, type ArtLister, type Confirmation, type SentPicture } from './sentDates'
-import { sendOverSideSocket } from './sideTransfer'
+import { sendOverSideSocket } from './sendOverSideSocket'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
 import { UnconfirmedUploads, type UnconfirmedUpload } from './unconfirmedUploads'
 import { notConnectedError, UploadRefusedError } from '../tvErrors'

@@ -12,7 +12,7 @@ const MOST_BYTES = 32 * 1024 * 1024
  * Reads a thumbnail that a TV sends over an extra connection. The TV sends the length of a JSON header, the header, and
  * the picture.
  */
-export class SideSocketPicture {
+export class SideSocketThumbnail {
   private readonly chunks: Buffer[] = []
   private received = 0
   private headerEnd: number | null = null

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from 'vitest'
 import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { tryParseInlineBinaryThumbnailFrame } from './inlineThumbnail'
-import { SideSocketPicture } from '../transfer/sideSocketPicture'
+import { SideSocketThumbnail } from '../transfer/sideSocketThumbnail'
 import { createTestTvServices } from '../testTvServices'
 
 const first = { ip: '192.168.77.21', name: 'Living Room' }
@@ -48,13 +48,15 @@ test('a picture from a side socket is read correctly however its bytes are split
   const header = Buffer.from('{"fileLength":"5"}')
   const bytes = Buffer.from([0, 0, 0, header.length, ...header, 1, 2, 3, 4, 5, 6, 7])
   for (let cut = 1; cut < bytes.length; cut++) {
-    const picture = new SideSocketPicture()
+    const picture = new SideSocketThumbnail()
     const complete = picture.add(bytes.subarray(0, cut)) ?? picture.add(bytes.subarray(cut))
     expect(complete).toEqual(Buffer.from([1, 2, 3, 4, 5]))
   }
-  expect(() => new SideSocketPicture().add(Buffer.from([0, 0, 0, 1, 0x7b]))).toThrow('Invalid header JSON: ')
+  expect(() => new SideSocketThumbnail().add(Buffer.from([0, 0, 0, 1, 0x7b]))).toThrow(
+    'Invalid header JSON: ',
+  )
 
-  const endless = new SideSocketPicture()
+  const endless = new SideSocketThumbnail()
   const megabyte = Buffer.alloc(1024 * 1024, 0xff)
   expect(() => Array.from({ length: 100 }, () => endless.add(megabyte))).toThrow('too large')
 })

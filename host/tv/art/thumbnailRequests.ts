@@ -9,7 +9,7 @@ import { ART_MESSAGE } from '../connection/tvMessage'
 import type { InlineThumbnail } from './inlineThumbnail'
 import { parseObject, wholeNumber, type JsonObject } from '../../../shared/jsonObject'
 import { isSecured, openSideSocket, type SideSocketAddress } from '../transfer/sideSocket'
-import { SideSocketPicture } from '../transfer/sideSocketPicture'
+import { SideSocketThumbnail } from '../transfer/sideSocketThumbnail'
 import type { TvTimeLimits } from '../timeLimits'
 import { reportedHostOrKnown } from '../tvAddress'
 import { TvError } from '../tvErrors'
@@ -38,7 +38,7 @@ type RecordStep = (phase: string, details?: JsonObject) => void
  * Some TVs send the picture on the art channel, others return the address of a side socket, which is an extra
  * connection for one picture.
  */
-export class Thumbnails {
+export class ThumbnailRequests {
   constructor(private readonly context: ThumbnailsContext) {}
 
   /** Returns the thumbnail as a data URI, or null. */
@@ -128,7 +128,7 @@ export class Thumbnails {
         () => socket.destroy(new Error('TCP thumbnail fetch timeout')),
         this.context.limits.thumbnailSocket,
       )
-      const picture = new SideSocketPicture()
+      const picture = new SideSocketThumbnail()
       socket.on('data', (chunk: Buffer) => {
         try {
           const complete = picture.add(chunk)

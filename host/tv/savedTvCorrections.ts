@@ -20,7 +20,7 @@ interface Context {
 const ANSWER_MS = 2000
 
 /** Corrects the records of saved TVs when a TV answers at a new address, or sends its device id for the first time. */
-export class SavedTvs {
+export class SavedTvCorrections {
   constructor(private readonly context: Context) {}
 
   /**
