@@ -1,9 +1,8 @@
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium } from 'playwright-core'
 import { build, preview } from 'vite'
-import { findBrowser } from '../platform/chromium/browser/findBrowser'
+import { launchBrowser } from '../script/launchBrowser'
 
 /**
  * Opens the page of samples in a real browser. Each picture has a single colour, so that painting it takes hardly any
@@ -20,12 +19,9 @@ export async function openSamplesPage({ tiles = 200, width = 1400, height = 900,
   await build(samples)
   const [server, browser] = await Promise.all([
     preview(samples),
-    chromium.launch({
-      executablePath: findBrowser() ?? undefined,
-      args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
-    }),
+    launchBrowser([], { viewport: { width, height } }),
   ])
-  const page = await browser.newPage({ viewport: { width, height } })
+  const page = await browser.context.newPage()
   const works = Array.from({ length: 40 }, (_, id) => ({
     id,
     title: `Work ${id}`,

@@ -3,15 +3,13 @@ import { cpSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, write
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { createInterface } from 'node:readline'
-import { chromium } from 'playwright-core'
 import { expect, it as itAnywhere, onTestFinished } from 'vitest'
-import { findBrowser } from '../platform/chromium/browser/findBrowser'
 import type { HostBridge } from '../shared/bridge'
 import { startAccountServer } from '../simulators/account/server'
 import { startFeedServer } from '../simulators/feed/server'
 import { eventually } from './eventually'
+import { launchBrowser } from './launchBrowser'
 import { packageOrvella } from './package.mjs'
-import { patienceMs } from './patience'
 
 declare const hostBridge: HostBridge
 
@@ -76,10 +74,9 @@ it('a packaged copy updates itself when its user agrees, and comes back with its
     address = /http:\S+\?key=\S+/.exec(line)?.[0] ?? ''
     if (address) break
   }
-  const browser = await chromium.launch({ executablePath: findBrowser()!, args: ['--no-sandbox'] })
+  const browser = await launchBrowser()
   onTestFinished(() => browser.close())
-  const page = await browser.newPage()
-  page.setDefaultTimeout(patienceMs)
+  const page = await browser.context.newPage()
   await page.goto(address)
 
   const statusOf = () => page.evaluate(async () => (await hostBridge.updater.getStatus()).status)

@@ -5,12 +5,11 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest'
-import { chromium } from 'playwright-core'
-import type { Browser, BrowserContext, Page } from 'playwright-core'
+import type { BrowserContext, Page } from 'playwright-core'
 import { WebSocket as Driver } from 'ws'
 import { buildAll } from '../../script/build.mjs'
 import { eventually } from '../../script/eventually'
-import { findBrowser } from './browser/findBrowser'
+import { launchBrowser } from '../../script/launchBrowser'
 import { devToolsAddress, connectPlaywright, openTestDesktop, plainWindow } from './testDesktop'
 
 const picture = Buffer.from(
@@ -189,8 +188,8 @@ describe('a window', () => {
 
 describe('without a display', () => {
   let opened: Awaited<ReturnType<typeof openTestDesktop>>
-  let driver: Browser
   let browser: BrowserContext
+  let closeBrowser: () => Promise<void>
   let address: string
   let origin: string
 
@@ -201,12 +200,11 @@ describe('without a display', () => {
     address = /http:\S+/.exec(String(said.mock.calls.at(-1)))![0]
     said.mockRestore()
     origin = new URL(address).origin
-    driver = await chromium.launch({ executablePath: findBrowser()!, args: ['--no-sandbox'] })
-    browser = await driver.newContext()
+    ;({ context: browser, close: closeBrowser } = await launchBrowser())
     await (await browser.newPage()).goto(address)
   })
   afterAll(async () => {
-    await driver.close()
+    await closeBrowser()
     await opened.end()
   })
 
@@ -244,7 +242,7 @@ describe('without a display', () => {
     const window = opened.desktop.windows()[0]!
     window.hide()
     const answer = opened.desktop.showMessageBox({ message: 'Seen?', buttons: ['Yes'] })
-    await browser.pages()[0]!.getByRole('button', { name: 'Yes' }).click({ timeout: 5000 })
+    await browser.pages()[0]!.getByRole('button', { name: 'Yes' }).click()
     expect(await answer).toEqual({ response: 0 })
   })
 

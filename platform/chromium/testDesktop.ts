@@ -78,14 +78,14 @@ export async function connectPlaywright(
   userData: string,
   profile?: 'questions',
 ): Promise<{ browser: Browser; page: Page }> {
-  for (;;) {
+  for (let answerMs = 3000; ; answerMs *= 2) {
     const browser = await chromium.connectOverCDP(devToolsAddress(userData, profile), {
       timeout: patienceMs,
     })
     const pages = browser.contexts().flatMap((context) => context.pages())
     const page = pages.find((candidate) => !candidate.url().includes('/enter/'))
     // If Playwright connects while the window is loading its page, it never finds that page, and has to connect again.
-    if (page && (await Promise.race([page.evaluate('true').catch(() => false), wait(3000)]))) {
+    if (page && (await Promise.race([page.evaluate('true').catch(() => false), wait(answerMs)]))) {
       page.context().setDefaultTimeout(patienceMs)
       return { browser, page }
     }

@@ -6,9 +6,10 @@ import { fileURLToPath } from 'node:url'
 import { chromium, type BrowserContext, type Page } from 'playwright-core'
 import { readConfiguration } from '../../host/configuration'
 import type { Artwork } from '../../shared/artwork'
-import { findBrowser } from '../../platform/chromium/browser/findBrowser'
 import type { appStore } from '../../ui/store/appStore'
+import { launchOptions } from '../launchBrowser'
 import { completeOnboarding } from '../openOrvella'
+import { patienceMs } from '../patience'
 
 const program = fileURLToPath(new URL('../../dist/orvella.js', import.meta.url))
 
@@ -72,10 +73,8 @@ export class Computer {
         if (found) resolve(found)
       })
     })
-    this.browser ??= await chromium.launchPersistentContext(join(this.folder, 'browser'), {
-      executablePath: findBrowser()!,
-      args: process.getuid?.() === 0 ? ['--no-sandbox'] : [],
-    })
+    this.browser ??= await chromium.launchPersistentContext(join(this.folder, 'browser'), launchOptions())
+    this.browser.setDefaultTimeout(patienceMs)
     this.page ??= this.browser.pages()[0]!
     await this.page.goto(address)
     await this.page.locator('aside').waitFor()

@@ -1,9 +1,9 @@
 import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { chromium, type Browser, type FrameLocator, type Page } from 'playwright-core'
+import type { FrameLocator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
-import { findBrowser } from '../../../platform/chromium/browser/findBrowser'
+import { launchBrowser } from '../../../script/launchBrowser'
 import { startHome, type SimulatedHome } from '../../../simulators/home'
 import { soon } from '../../testWait'
 import { artPreviewPage } from './artPreview'
@@ -25,7 +25,7 @@ require('node:readline').createInterface({ input: process.stdin }).on('line', (l
 
 const folder = mkdtempSync(join(tmpdir(), 'orvella-test-'))
 let home: SimulatedHome
-let browser: Browser
+let browser: Awaited<ReturnType<typeof launchBrowser>>
 let page: Page
 beforeAll(async () => {
   const { content } = artPreviewPage()
@@ -35,10 +35,8 @@ beforeAll(async () => {
   const aiAppLauncher = process.platform === 'win32' ? `${program}.cmd` : program
   home = await startHome({ aiAppLauncher })
   // With a process for each preview, a busy machine now and then never shows one of them to the test.
-  const args = ['--disable-features=IsolateSandboxedIframes']
-  if (process.getuid?.() === 0) args.push('--no-sandbox')
-  browser = await chromium.launch({ executablePath: findBrowser()!, args })
-  page = await browser.newPage()
+  browser = await launchBrowser(['--disable-features=IsolateSandboxedIframes'])
+  page = await browser.context.newPage()
   await page.goto(`${home.address}/ai-app`)
   await page.getByRole('button', { name: 'Start' }).click()
 })
@@ -150,7 +148,7 @@ test('an error is shown with its own message', async () => {
 })
 
 test('the page doesn’t wait for a font service that doesn’t answer', async () => {
-  const alone = await browser.newPage()
+  const alone = await browser.context.newPage()
   await alone.route(/^https:/, () => {})
   const { text } = artPreviewPage().content
   await alone.route('http://chat/', (route) => route.fulfill({ contentType: 'text/html', body: text }))

@@ -304,5 +304,5 @@ test('a message of more than 8 MB closes the connection instead of blocking the 
   const { tv, main } = await start([{ kind: 'frame-2022', person: 'allows' }])
   await main.pair(first)
   tv.sendFrame(Buffer.alloc(9 * 1024 * 1024, '{}'))
-  await vi.waitFor(() => expect(main.connection.connectionState).not.toBe('authorized'))
+  await soon(() => expect(main.connection.connectionState).not.toBe('authorized'))
 })

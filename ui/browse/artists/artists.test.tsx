@@ -10,6 +10,7 @@ import { openTestWindow } from '../../testWindow'
 import { artistLifespan } from './artist'
 import { ArtistDetailScreen } from './ArtistDetailScreen'
 import { ArtistsScreen } from './ArtistsScreen'
+import { eventually } from '../../../script/eventually'
 
 let server: AccountServer
 let navigate: NavigateFunction
@@ -83,7 +84,7 @@ test("a slow answer never puts one artist's pictures under another's name", asyn
   await screen.findByRole('heading', { name: 'Wenna Hartigal' })
   await act(async () => {
     answer()
-    await vi.waitFor(() => expect(server.requests.every(({ status }) => status > 0)).toBe(true))
+    await eventually(() => expect(server.requests.every(({ status }) => status > 0)).toBe(true))
     await new Promise((resolve) => setTimeout(resolve, 50))
   })
   screen.getByRole('heading', { name: 'Wenna Hartigal' })

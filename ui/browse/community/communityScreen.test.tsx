@@ -11,6 +11,7 @@ import { authService } from '../../window/account/authService'
 import { startTestAccount } from '../../window/account/testAccount'
 import { openTestWindow } from '../../testWindow'
 import { CommunityScreen } from './CommunityScreen'
+import { eventually } from '../../../script/eventually'
 
 const ada = { email: 'ada@home.example', password: 'secret of Ada' }
 let server: AccountServer
@@ -164,7 +165,7 @@ test('a slow save only marks its own collection as saved, not another one that t
   await screen.findByRole('heading', { name: other!.name })
   await act(async () => {
     answer()
-    await vi.waitFor(() => expect(told).toHaveBeenCalledWith('Collection saved to My Collections'))
+    await eventually(() => expect(told).toHaveBeenCalledWith('Collection saved to My Collections'))
   })
   screen.getByRole('button', { name: 'Save Collection' })
   await act(() => navigate(`/community/${one!.id}`))

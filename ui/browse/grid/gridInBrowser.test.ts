@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { openSamplesPage } from '../../../bench/samplesPage'
+import { eventually } from '../../../script/eventually'
 
 let page: Page
 let showTile: (id: string) => Promise<void>
@@ -141,7 +142,7 @@ test('a drag over three screens selects all pictures that it touches, also those
   const last = Math.max(...inColumn)
   const length = (last - 40) / step + 1
   expect(length).toBeGreaterThan(8)
-  await expect.poll(() => page.getByText(`${length} Selected`).count()).toBe(1)
+  await page.getByText(`${length} Selected`).waitFor()
   await showTile('tile-40')
   expect(await isSelected('tile-40')).toBe('true')
   expect(await isSelected('tile-41')).toBe('false')
@@ -151,10 +152,14 @@ test('a drag with Shift adds to the selection', async () => {
   await showTile('tile-90')
   const one = page.locator('[data-id="tile-90"]')
   const other = page.locator('[data-id="tile-91"]')
-  const selected = async () => {
-    // Waits a fixed time, because no event shows that a cleared selection has been rendered.
+  const expectSelected = async (...expected: [string, string]) => {
+    // Gives the page time to clear the selection by mistake, because nothing else shows that it hasn't.
     await page.waitForTimeout(100)
-    return [await one.getAttribute('aria-pressed'), await other.getAttribute('aria-pressed')]
+    await eventually(async () =>
+      expect([await one.getAttribute('aria-pressed'), await other.getAttribute('aria-pressed')]).toEqual(
+        expected,
+      ),
+    )
   }
   const { x, y, width, height } = (await one.boundingBox())!
   const [middle, top, below] = [x + width / 2, y + 20, y + height + 10]
@@ -168,19 +173,19 @@ test('a drag with Shift adds to the selection', async () => {
   await page.keyboard.down('Shift')
   await drag(middle + 50, below, below)
   await page.keyboard.up('Shift')
-  expect(await selected()).toEqual(['true', 'false'])
+  await expectSelected('true', 'false')
 
   await drag(middle + width, top + 5)
-  expect(await selected()).toEqual(['true', 'true'])
+  await expectSelected('true', 'true')
   await one.click({ modifiers: ['Control'], position: { x: 10, y: 10 } })
-  expect(await selected()).toEqual(['false', 'true'])
+  await expectSelected('false', 'true')
 
   await page.keyboard.down('Shift')
   await drag(middle, top + 10)
-  expect(await selected()).toEqual(['true', 'true'])
+  await expectSelected('true', 'true')
   await drag(middle, below)
   await page.keyboard.up('Shift')
-  expect(await selected()).toEqual(['true', 'true'])
+  await expectSelected('true', 'true')
 })
 
 test('the Tab key follows the order of the list, and visits the actions of each picture', async () => {

@@ -16,6 +16,7 @@ import {
 } from './popularFilters'
 import { seededShuffle } from './seededShuffle'
 import { popularChartCache, usePopularChart } from './usePopularChart'
+import { eventually } from '../../../script/eventually'
 
 const route = 'GET /api/downloads/popular/chart'
 let server: AccountServer
@@ -46,7 +47,7 @@ test('a slow chart isn’t shown after the user has chosen another one, and each
   const month = result.current.images
   await act(async () => {
     answerWeek()
-    await vi.waitFor(() => expect(popularChartCache.size).toBe(2))
+    await eventually(() => expect(popularChartCache.size).toBe(2))
   })
   expect(result.current.images).toBe(month)
 
