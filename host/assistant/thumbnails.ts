@@ -1,10 +1,10 @@
 import { readFile } from 'node:fs/promises'
 import { pathOfLocalFileUrl } from '../../shared/localFileUrl'
 import { messageOf } from '../../shared/messageOf'
-import { pictureHeaders } from '../images/downloads'
+import { pictureRequestHeaders } from '../images/downloads'
 import { encodeForPanel } from '../images/encoding'
 import type { SharpLoader } from '../images/sharpLoader'
-import { readAtMost } from '../images/readAtMost'
+import { readBodyUpTo } from '../images/readBodyUpTo'
 import { isWebAddress, MAX_DATA_BYTES } from './imageInput'
 
 const PREVIEW_WIDTH = 320
@@ -53,13 +53,13 @@ async function read(source: string, contact?: string): Promise<Buffer> {
   if (!isWebAddress(source)) throw new Error('Not the address of a picture')
   const response = await fetch(source, {
     signal: AbortSignal.timeout(LINK_TIMEOUT_MS),
-    headers: pictureHeaders(contact),
+    headers: pictureRequestHeaders(contact),
   })
   if (!response.ok) {
     await response.body?.cancel()
     throw new Error(`HTTP ${response.status}`)
   }
-  const bytes = await readAtMost(response, MAX_DATA_BYTES)
+  const bytes = await readBodyUpTo(response, MAX_DATA_BYTES)
   if (!bytes) throw new Error('The picture is too large')
   return bytes
 }

@@ -5,10 +5,10 @@ import { toOrientationMode } from '../../shared/frameMatting'
 import type { RawPicture } from './encoding'
 import { encodeForPanel, toRaw } from './encoding'
 import type { SharpModule } from './sharpLoader'
-import { buildDepthLayers, buildFrameShadow } from './openingLayers'
+import { buildMatDepthLayers, buildFrameShadowLayers } from './matDepthLayers'
 import type { PictureTools } from './pictureTools'
-import { cropOf, openUpright, readHeader } from './source'
-import { buildRoundedMaskSvg } from './svgLayers'
+import { cropInPixels, openUpright, readHeader } from './openPicture'
+import { buildRoundedMaskSvg } from './matDepthSvgs'
 
 /**
  * Renders a collage: a mat with a slot for each picture. An empty slot shows plain mat. Deletes the source files
@@ -36,11 +36,11 @@ export async function renderCollage(
     // Renders one slot after another, so that only one source is in memory at a time.
     for (const { place, imagePath, cropData } of filled) {
       const header = await readHeader(images, imagePath)
-      const crop = cropOf(header, cropData)
+      const crop = cropInPixels(header, cropData)
       const photo = await openUpright(images, imagePath, { header, crop })
       // A photo without a crop shows its middle, as in the collage editor.
       const art = await toRaw(photo.resize(place.width, place.height, { fit: 'cover', position: 'centre' }))
-      const { below, above } = await buildDepthLayers(sharp, { place, canvas, radius }, detail)
+      const { below, above } = await buildMatDepthLayers(sharp, { place, canvas, radius }, detail)
       const { left, top } = place
       layers.push(
         ...below,
@@ -48,10 +48,10 @@ export async function renderCollage(
         ...above,
       )
     }
-    if (detail.outerShadow) layers.push(...(await buildFrameShadow(sharp, canvas, detail.outerShadow)))
+    if (detail.outerShadow) layers.push(...(await buildFrameShadowLayers(sharp, canvas, detail.outerShadow)))
     const mat = sharp({ create: { ...canvas, channels: 3, background: settings.mat.color } })
     await files.save(target, await encodeForPanel(mat.composite(layers)))
-    for (const source of sources) await files.discard(source, 'Could not delete collage source:')
+    for (const source of sources) await files.deleteSourceFile(source, 'Could not delete collage source:')
   })
   return target.outputPath
 }

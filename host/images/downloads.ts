@@ -4,7 +4,7 @@ import { normalizeUnsplashSourceUrl } from '../../shared/unsplashUrl'
 import { encodeForPanel } from './encoding'
 import type { PictureTools } from './pictureTools'
 import { assertImageWithinLimits } from './imageLimits'
-import { readAtMost } from './readAtMost'
+import { readBodyUpTo } from './readBodyUpTo'
 
 /** The size limit of a download. Without a limit, a server could send data until the memory is full. */
 const MOST_BYTES = 200 * 1024 * 1024
@@ -55,7 +55,7 @@ export const resolveArticDownload = (
     : { imageUrl, timeout: defaultTimeout }
 
 /** The headers of each request for a picture. Museums refuse programs that send no contact address. */
-export const pictureHeaders = (contact?: string, product = 'Orvella/1.0') => ({
+export const pictureRequestHeaders = (contact?: string, product = 'Orvella/1.0') => ({
   'User-Agent': contact ? `${product} (${contact})` : product,
 })
 
@@ -77,7 +77,7 @@ async function fetchBytes(
       : "Orvella couldn't download the picture. Check your internet connection, then try again."
     return new Error(reason, { cause })
   }
-  const response = await fetch(imageUrl, { signal, headers: pictureHeaders(contact, product) }).catch(
+  const response = await fetch(imageUrl, { signal, headers: pictureRequestHeaders(contact, product) }).catch(
     (error) => {
       throw failed(error)
     },
@@ -86,7 +86,7 @@ async function fetchBytes(
     await response.body?.cancel()
     throw new Error(`Request failed with status code ${response.status}`)
   }
-  const bytes = await readAtMost(response, MOST_BYTES).catch((error) => {
+  const bytes = await readBodyUpTo(response, MOST_BYTES).catch((error) => {
     throw failed(error)
   })
   if (!bytes) throw new Error('The picture is too large to download.')

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import sharp from 'sharp'
 import type { OverlayOptions } from 'sharp'
 import { buildEdgeLayers } from './edgeLayers'
-import { buildClippedDropShadow } from './openingLayers'
+import { buildClippedDropShadow } from './matDepthLayers'
 import {
   buildDropShadowSvg,
   buildEdgeShadowSvg,
@@ -10,7 +10,7 @@ import {
   buildMatBevelSvg,
   buildRoundedInnerShadowSvg,
   innerShadowReach,
-} from './svgLayers'
+} from './matDepthSvgs'
 
 const canvas = { width: 400, height: 300 }
 const bevel = { width: 7, top: '#111111', right: '#555555', bottom: '#eeeeee', left: '#333333' }

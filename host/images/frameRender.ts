@@ -4,9 +4,9 @@ import { BLURRED_SURROUND, getFrameGeometry, toArtworkBackground } from '../../s
 import type { RawPicture } from './encoding'
 import { encodeForPanel, toRaw } from './encoding'
 import type { SharpModule } from './sharpLoader'
-import { buildDepthLayers, buildFrameShadow } from './openingLayers'
+import { buildMatDepthLayers, buildFrameShadowLayers } from './matDepthLayers'
 import type { PictureTools } from './pictureTools'
-import { cropOf, openFilling, readHeader } from './source'
+import { cropInPixels, openResizedToFill, readHeader } from './openPicture'
 
 /**
  * Renders a picture for a TV's panel. The picture fills the panel, lies in a mat, or lies whole on a background.
@@ -21,12 +21,12 @@ export async function renderForFrame(
   const target = await files.resolveSavePath('frame-final', saveFolder)
   await files.withAccess([imagePath, target.saveDir], async () => {
     const header = await readHeader(images, imagePath)
-    const crop = cropOf(header, options.cropData)
+    const crop = cropInPixels(header, options.cropData)
     const layout = layOut(options, crop)
-    const art = await openFilling(images, imagePath, layout.place, { header, crop })
+    const art = await openResizedToFill(images, imagePath, layout.place, { header, crop })
     const finished = await mount(images.getSharp(), art, layout)
     await files.save(target, finished)
-    await files.discard(imagePath, 'Could not delete render source:')
+    await files.deleteSourceFile(imagePath, 'Could not delete render source:')
   })
   return target.outputPath
 }
@@ -66,8 +66,10 @@ async function mount(
     background: around,
   })
   if (!detail) return encodeForPanel(widened)
-  const { below, above } = await buildDepthLayers(sharp, { place, canvas, radius: 0 }, detail)
-  const frameShadow = detail.outerShadow ? await buildFrameShadow(sharp, canvas, detail.outerShadow) : []
+  const { below, above } = await buildMatDepthLayers(sharp, { place, canvas, radius: 0 }, detail)
+  const frameShadow = detail.outerShadow
+    ? await buildFrameShadowLayers(sharp, canvas, detail.outerShadow)
+    : []
   return encodeForPanel(widened.composite([...below, ...above, ...frameShadow]))
 }
 

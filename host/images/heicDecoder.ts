@@ -5,7 +5,7 @@ import type * as WorkerThreads from 'node:worker_threads'
 import type { Metadata } from 'sharp'
 import { DEFAULT_MAT_COLOR, type Size } from '../../shared/frameMatting'
 import { assertImageWithinLimits } from './imageLimits'
-import { PixelRoom } from './pixelRoom'
+import { PixelBudget } from './pixelBudget'
 import { buildTiffHeader } from './tiffHeader'
 
 interface HeicJob {
@@ -45,7 +45,7 @@ const paper = [...Buffer.from(DEFAULT_MAT_COLOR.slice(1), 'hex')]
 
 /** Decodes HEIC photos in worker threads, so that the host can still talk to TVs meanwhile. */
 export class HeicDecoder {
-  private readonly room = new PixelRoom(MAX_PIXELS_UNDER_WAY)
+  private readonly pixelBudget = new PixelBudget(MAX_PIXELS_UNDER_WAY)
 
   /**
    * Returns the photo as an uncompressed TIFF, already upright. This format is fast to write and read, and contains the
@@ -58,7 +58,7 @@ export class HeicDecoder {
   ): Promise<Buffer> {
     const size = assertImageWithinLimits({ width, height })
     const headerRoom = HEADER_ROOM_BESIDES_PROFILE + profile.length
-    const { bytes, ...found } = await this.room.run(width * height + PIXELS_OF_DECODER, async () => {
+    const { bytes, ...found } = await this.pixelBudget.run(width * height + PIXELS_OF_DECODER, async () => {
       const file = typeof source === 'string' ? await readFile(source) : source
       return runWorker({ file, size, headerRoom })
     })

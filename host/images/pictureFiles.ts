@@ -44,7 +44,7 @@ export class PictureFiles {
   }
 
   /** Deletes a source file. A failure is only logged. */
-  async discard(path: string, warning: string): Promise<void> {
+  async deleteSourceFile(path: string, warning: string): Promise<void> {
     await unlink(path).catch((error: unknown) => console.warn(warning, error))
   }
 }

@@ -5,7 +5,7 @@ import sharp from 'sharp'
 import type { Rect } from '../../shared/frameMatting'
 import { IMAGE_TOO_LARGE_MESSAGE } from './imageLimits'
 import type { ImageProcessor } from './imageProcessor'
-import { getOrientedDimensions, validateCropData } from './source'
+import { getOrientedDimensions, validateCropData } from './openPicture'
 import { BLUE, RED, createTestPictures, isAbout, openPixels, phonePhotos, plain } from './testPictures'
 
 beforeEach(() => {

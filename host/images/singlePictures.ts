@@ -7,9 +7,9 @@ import {
   type OrientationMode,
   type Size,
 } from '../../shared/frameMatting'
-import { encodeCutOut, encodeForPanel, encodeForUpload, layOnPaper } from './encoding'
+import { encodeLikeOriginal, encodeForPanel, encodeForUpload, fillTransparentParts } from './encoding'
 import type { PictureTools } from './pictureTools'
-import { cropOf, describeSize, openFilling, openUpright, readHeader } from './source'
+import { cropInPixels, pictureSizeOf, openResizedToFill, openUpright, readHeader } from './openPicture'
 
 export const DEFAULT_THUMBNAIL_EDGE_PX = 480
 const MIN_THUMBNAIL_EDGE_PX = 64
@@ -28,9 +28,9 @@ export async function cropImage(
   const target = await files.resolveSavePath('frame-cropped', saveFolder)
   await files.withAccess([imagePath, target.saveDir], async () => {
     const header = await readHeader(images, imagePath)
-    const cutOut = await openUpright(images, imagePath, { header, crop: cropOf(header, cropData) })
-    await files.save(target, encodeCutOut(cutOut, header))
-    await files.discard(imagePath, 'Could not delete original file:')
+    const cutOut = await openUpright(images, imagePath, { header, crop: cropInPixels(header, cropData) })
+    await files.save(target, encodeLikeOriginal(cutOut, header))
+    await files.deleteSourceFile(imagePath, 'Could not delete original file:')
   })
   return target.outputPath
 }
@@ -45,9 +45,9 @@ export async function resizeImage(
   const target = await files.resolveSavePath('frame-final', saveFolder)
   await files.withAccess([imagePath, target.saveDir], async () => {
     const header = await readHeader(images, imagePath)
-    const filled = await openFilling(images, imagePath, dimensions, { header })
+    const filled = await openResizedToFill(images, imagePath, dimensions, { header })
     await files.save(target, encodeForPanel(filled))
-    await files.discard(imagePath, 'Could not delete cropped file:')
+    await files.deleteSourceFile(imagePath, 'Could not delete cropped file:')
   })
   return target.outputPath
 }
@@ -82,10 +82,10 @@ export const createSmallCopy = (
   files.withAccess(imagePath, async () => {
     const source = await images.toSmallDecodable(imagePath)
     const sharp = images.getSharp()
-    const whole = layOnPaper(sharp(source)).autoOrient()
+    const whole = fillTransparentParts(sharp(source)).autoOrient()
     const header = part && (await sharp(source).metadata())
-    const { width: w = 0, height: h = 0 } = header ? describeSize(header) : {}
-    const crop = header && cropOf(header, resolveCropPctToPixels(part, w, h))
+    const { width: w = 0, height: h = 0 } = header ? pictureSizeOf(header) : {}
+    const crop = header && cropInPixels(header, resolveCropPctToPixels(part, w, h))
     return (crop ? whole.extract(crop) : whole)
       .resize({ width, withoutEnlargement: true })
       .webp({ quality: 80, effort: 1 })
@@ -117,7 +117,10 @@ export async function exportPartForUploadBase64(
   if (!isAbsolutePath(imagePath)) throw new Error('Invalid upload source path')
   return files.withAccess(imagePath, async () => {
     const header = await readHeader(images, imagePath)
-    const part = await openFilling(images, imagePath, dimensions, { header, crop: cropOf(header, cropData) })
+    const part = await openResizedToFill(images, imagePath, dimensions, {
+      header,
+      crop: cropInPixels(header, cropData),
+    })
     return (await encodeForPanel(part).toBuffer()).toString('base64')
   })
 }
@@ -126,7 +129,7 @@ export const getImageDimensions = (
   { images, files }: PictureTools,
   imagePath: string,
 ): Promise<PictureSize> =>
-  files.withAccess(imagePath, async () => describeSize(await readHeader(images, imagePath)))
+  files.withAccess(imagePath, async () => pictureSizeOf(await readHeader(images, imagePath)))
 
 /** The crop to the panel's shape that keeps the part that stands out most. Uses a small copy, which is faster. */
 export function getAutoCropPct(
@@ -137,7 +140,7 @@ export function getAutoCropPct(
   return files.withAccess(imagePath, async () => {
     const sharp = images.getSharp()
     // The small copy is made separately, because sharp only applies the last `resize` of a pipeline.
-    const { data, info: copy } = await layOnPaper(sharp(await images.toSmallDecodable(imagePath)))
+    const { data, info: copy } = await fillTransparentParts(sharp(await images.toSmallDecodable(imagePath)))
       .autoOrient()
       .resize(AUTO_CROP_COPY_EDGE_PX, AUTO_CROP_COPY_EDGE_PX, { fit: 'inside', withoutEnlargement: true })
       .raw()

@@ -11,7 +11,7 @@ import {
 } from '../../shared/frameMatting'
 import type { TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
-import { readHeader } from '../images/source'
+import { readHeader } from '../images/openPicture'
 import { isFramingKey } from '../sending/trackingKeys'
 import type { ArtworkOnTvs, TrackingState } from '../sending/trackingRecord'
 import { isPathInside } from '../storage/isPathInside'

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import type { PresetMatSettings, SavedTv, Wall, WallPanel } from '../../shared/bridge/settings'
+import type { MatPresetSettings, SavedTv, Wall, WallPanel } from '../../shared/bridge/settings'
 import { normalizeSettings } from './settingsRecord'
 
 const savedTvs = (...selectedTVs: unknown[]) => normalizeSettings({ tv: { selectedTVs } }).tv.selectedTVs
@@ -121,7 +121,7 @@ it('accepts only a number as migration version, not a string', () => {
 })
 
 describe('mat presets', () => {
-  it.each<[unknown, Partial<PresetMatSettings>]>([
+  it.each<[unknown, Partial<MatPresetSettings>]>([
     [
       { topPct: 50, rightPct: -3, bottomPct: '12.5%', leftPct: 'wide' },
       { topPct: 45, rightPct: 0, bottomPct: 12.5, leftPct: 10 },

@@ -5,7 +5,7 @@ import type {
   LibraryPreferences,
   MatPreferences,
   MatPreset,
-  PresetMatSettings,
+  MatPresetSettings,
   SavedTv,
   SessionUser,
   TvPreferences,
@@ -122,7 +122,7 @@ function normalizeMatPreset(value: unknown): MatPreset {
   return { id: trimmedText(id), name: trimmedText(name), settings: normalizePresetMat(settings) }
 }
 
-function normalizePresetMat(value: unknown): PresetMatSettings {
+function normalizePresetMat(value: unknown): MatPresetSettings {
   const mat = membersOf(value)
   const border = (percent: unknown) => clamped(percent, 0, 45, 10)
   return {

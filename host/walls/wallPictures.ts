@@ -5,7 +5,7 @@ import { messageOf } from '../../shared/messageOf'
 import { encodeForPanel, toRaw } from '../images/encoding'
 import type { SharpLoader } from '../images/sharpLoader'
 import { explainPixelLimitError } from '../images/imageLimits'
-import { getOrientedDimensions, openUpright, readHeader } from '../images/source'
+import { getOrientedDimensions, openUpright, readHeader } from '../images/openPicture'
 
 const PANEL_QUALITY = 92
 const THUMBNAIL_EDGE_PX = 480

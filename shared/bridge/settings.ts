@@ -1,5 +1,8 @@
-import type { MatSettings, Orientation } from './pictures'
+import type { MatPreferences } from '../frameMatting'
 import type { TvKey } from '../tvKeys'
+import type { Orientation } from './pictures'
+
+export type { MatPreferences, MatPreset, MatPresetSettings } from '../frameMatting'
 
 export interface SavedTv {
   ip: string
@@ -22,15 +25,6 @@ export interface SavedTv {
 export interface SessionUser {
   id: string
   email: string | null
-}
-
-/** A mat as it is stored in the settings. Whether a mat is enabled isn't stored there. */
-export type PresetMatSettings = Omit<MatSettings, 'enabled'>
-
-export interface MatPreset {
-  id: string
-  name: string
-  settings: PresetMatSettings
 }
 
 export type BezelColor = 'gray' | 'white' | 'beige' | 'teak' | 'brown' | 'red'
@@ -71,13 +65,6 @@ export interface LibraryPreferences {
   saveFolderPath: string | null
   defaultDownloadsCollectionId: string
   migrationVersion: number
-}
-
-export interface MatPreferences {
-  presets: MatPreset[]
-  defaultPresetId: string | null
-  alwaysApply: boolean
-  lastUsedSettings: PresetMatSettings | null
 }
 
 export interface AppSettings {

@@ -1,5 +1,11 @@
 import type { CropPct, Loose, MatDetail, OrientationMode, Rect, Size } from '../frameMatting'
-import { fitCanvas, getMatDetail, getMatRoom, getTargetDimensions, scaleMatDetail } from '../frameMatting'
+import {
+  fitCanvasIntoBox,
+  getMatDetail,
+  getAreaInsideBorders,
+  getTargetDimensions,
+  scaleMatDetail,
+} from '../frameMatting'
 import { normalizeCropPct } from './crops'
 import type { CollageDivider } from './dividers'
 import { listDividers } from './dividers'
@@ -58,7 +64,7 @@ export function getCollageGeometry(
   const normalized = normalizeCollageSettings(settings)
   const { mat, gutterPct, cornerPct = 0, flow = 'main', splits } = normalized
   const template = getCollageTemplate(normalized.templateId, orientationMode)
-  const inner = getMatRoom(target, mat)
+  const inner = getAreaInsideBorders(target, mat)
   const halfGutter = (shortSide * gutterPct) / 100 / 2
 
   const cells = resolveLayout(getActiveLayout(template, flow), splits).cells.map(({ x, y, w, h }, index) => {
@@ -109,7 +115,7 @@ export function getCollagePreviewLayout(
   if (!containerWidth || !containerHeight) return null
   const geometry = getCollageGeometry(orientationMode, settings)
   const { target, inner } = geometry
-  const { scale, outer } = fitCanvas(target, containerWidth, containerHeight)
+  const { scale, outer } = fitCanvasIntoBox(target, containerWidth, containerHeight)
 
   const toGrip = ({ nodeId, index, flow, orientation, ...line }: CollageDivider): CollageGrip => {
     const isVertical = orientation === 'vertical'

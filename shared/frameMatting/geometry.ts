@@ -22,7 +22,7 @@ export interface MatGeometry {
 const ARTWORK_FIT_TOLERANCE = 0.02
 
 /** The area inside the mat's borders. Borders are limited to 45 %, so at least a tenth of each side remains. */
-export function getMatRoom({ width, height }: Size, mat: MatBorders): Rect {
+export function getAreaInsideBorders({ width, height }: Size, mat: MatBorders): Rect {
   const top = Math.round((height * mat.topPct) / 100)
   const right = Math.round((width * mat.rightPct) / 100)
   const bottom = Math.round((height * mat.bottomPct) / 100)
@@ -97,7 +97,7 @@ export function getMatGeometry(
   const mat = normalizeMatSettings(settings)
   if (!mat.enabled) return { target, mat, opening: { left: 0, top: 0, ...target } }
 
-  const room = getMatRoom(target, mat)
+  const room = getAreaInsideBorders(target, mat)
   const takesArtworkShape =
     artworkAspect !== null &&
     Number.isFinite(artworkAspect) &&
@@ -135,7 +135,7 @@ export function scaleMatDetail(detail: MatDetail, scale: number): MatDetail {
 }
 
 /** Scales a canvas to the largest size that fits into a box, and centres it there. */
-export function fitCanvas(
+export function fitCanvasIntoBox(
   { width, height }: Size,
   containerWidth: number,
   containerHeight: number,

@@ -122,7 +122,7 @@ export function getLinkedBorderPct(
 }
 
 /** Adapts a linked mat that was made for the other orientation, so that its border keeps its width. */
-export function turnLinkedMat<Mat extends MatPresetSettings>(
+export function adaptLinkedMatToOrientation<Mat extends MatPresetSettings>(
   mat: Mat,
   orientationMode: OrientationMode,
 ): Mat {

@@ -1,8 +1,8 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { TvRecord } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
-import { pictureHeaders } from '../../images/downloads'
-import { readAtMost } from '../../images/readAtMost'
+import { pictureRequestHeaders } from '../../images/downloads'
+import { readBodyUpTo } from '../../images/readBodyUpTo'
 import type { ToolHandlers } from '../controlServer'
 import {
   ImageInputError,
@@ -42,14 +42,16 @@ export async function downloadToTemp(
     const reason = signal.aborted ? 'it took too long' : messageOf(error)
     return new ToolError(`Couldn't download ${url}: ${reason}`)
   }
-  const response = await fetch(url, { signal, headers: pictureHeaders(contact) }).catch((error: unknown) => {
-    throw failed(error)
-  })
+  const response = await fetch(url, { signal, headers: pictureRequestHeaders(contact) }).catch(
+    (error: unknown) => {
+      throw failed(error)
+    },
+  )
   if (!response.ok) {
     await response.body?.cancel()
     throw new ToolError(`Couldn't download ${url} (it answered ${response.status}).`)
   }
-  const bytes = await readAtMost(response, MAX_DATA_BYTES).catch((error: unknown) => {
+  const bytes = await readBodyUpTo(response, MAX_DATA_BYTES).catch((error: unknown) => {
     throw failed(error)
   })
   if (!bytes) {

@@ -13,7 +13,7 @@ import {
   normalizeCollageSettings,
   pickDefaultTemplateId,
 } from '../../../shared/collageLayouts'
-import { turnLinkedMat } from '../../../shared/frameMatting'
+import { adaptLinkedMatToOrientation } from '../../../shared/frameMatting'
 import { collageImageKey } from './collagePictures'
 import {
   emptySlots,
@@ -62,7 +62,7 @@ export function adaptCollageToOrientation(
   const cropPct = span && adaptCropPctToAspect(span.cropPct, slots.find(Boolean)?.imageSize, aspect)
   const shown = {
     ...others,
-    mat: turnLinkedMat(settings.mat, orientation),
+    mat: adaptLinkedMatToOrientation(settings.mat, orientation),
     ...(cropPct && { span: { cropPct } }),
   }
   return { settings: shown, slots: slotsWithVisibleCrops(slots, shown, orientation) }
@@ -82,7 +82,8 @@ export const changeMat = (
   collage: Collage,
   orientation: Orientation,
   next: (mat: MatSettings) => MatSettings,
-): Collage => changeSettings(collage, { mat: next(turnLinkedMat(collage.settings.mat, orientation)) })
+): Collage =>
+  changeSettings(collage, { mat: next(adaptLinkedMatToOrientation(collage.settings.mat, orientation)) })
 
 /** These settings put the dividers back to their positions in the template. */
 const untouched = { splits: undefined, flow: undefined }

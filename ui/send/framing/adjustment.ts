@@ -3,7 +3,7 @@ import {
   buildArtworkRecipe,
   getMatOpeningAspectRatio,
   toArtworkBackground,
-  turnLinkedMat,
+  adaptLinkedMatToOrientation,
 } from '../../../shared/frameMatting'
 import type {
   ArtworkBackground,
@@ -98,7 +98,7 @@ export function adaptAdjustmentToOrientation(
 ): ImageAdjustment {
   const { shape, framing, orientationMode: madeFor = orientationMode } = adjustment
   if (madeFor === orientationMode) return { ...adjustment, orientationMode }
-  const matSettings = turnLinkedMat(adjustment.matSettings, orientationMode)
+  const matSettings = adaptLinkedMatToOrientation(adjustment.matSettings, orientationMode)
   const turned = { ...adjustment, matSettings, orientationMode }
   if (shape !== 'fill') return turned
   const roomAspect = getMatOpeningAspectRatio(orientationMode, matSettings)

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react'
-import { createDefaultMatSettings, turnLinkedMat } from '../../../shared/frameMatting'
+import { createDefaultMatSettings, adaptLinkedMatToOrientation } from '../../../shared/frameMatting'
 import type { CropPct, MatSettings, Orientation } from '../../../shared/bridge/pictures'
 import { mapConcurrently } from '../../../shared/mapConcurrently'
 import { hasCode } from '../../../shared/errorCodes'
@@ -34,7 +34,8 @@ export function useImportedPhotos(files: readonly StagedFile[], orientationMode:
   const savedMat = useSavedMat(orientationMode)
   const mat = matForAll ?? savedMat?.mat
   const matSettings = useMemo(
-    () => (mat ? turnLinkedMat(mat, orientationMode) : createDefaultMatSettings(orientationMode)),
+    () =>
+      mat ? adaptLinkedMatToOrientation(mat, orientationMode) : createDefaultMatSettings(orientationMode),
     [mat, orientationMode],
   )
   const [edits, setEdits] = useState<ByPath<ImageAdjustment>>({})

@@ -2,7 +2,7 @@ import type { Artwork } from '../../../../shared/artwork'
 import {
   createDefaultMatSettings,
   getMatOpeningAspectRatio,
-  turnLinkedMat,
+  adaptLinkedMatToOrientation,
 } from '../../../../shared/frameMatting'
 import type {
   ArtworkBackground,
@@ -84,7 +84,7 @@ export function createEditing(
 /** Adapts the choices to a TV with another orientation. */
 export const adaptEditingToOrientation = (editing: Editing, orientationMode: Orientation): Editing => ({
   ...editing,
-  matSettings: turnLinkedMat(editing.matSettings, orientationMode),
+  matSettings: adaptLinkedMatToOrientation(editing.matSettings, orientationMode),
 })
 
 /**
@@ -104,7 +104,10 @@ export function restoreEarlierCrop(
 }
 
 const matOf = ({ mat }: ArtworkRecipe, orientationMode: Orientation): MatSettings =>
-  turnLinkedMat({ ...createDefaultMatSettings(orientationMode), ...mat, enabled: true }, orientationMode)
+  adaptLinkedMatToOrientation(
+    { ...createDefaultMatSettings(orientationMode), ...mat, enabled: true },
+    orientationMode,
+  )
 
 /** Changes the shape. Switches the mat off for "Fill", and on when the user leaves "Fill". */
 export function chooseShape(editing: Editing, shape: CropShape): Editing {

@@ -6,7 +6,7 @@ import {
   getLinkedBorderPct,
   getLinkedInsetPcts,
   normalizeHexColor,
-  turnLinkedMat,
+  adaptLinkedMatToOrientation,
 } from '../../../../shared/frameMatting'
 import type { MatSettings, Orientation } from '../../../../shared/bridge/pictures'
 import { IconButton } from '../../../parts/IconButton'
@@ -53,7 +53,7 @@ export const MatBuilder = memo(function MatBuilder({
         <>
           <MatPresetBar
             matSettings={matSettings}
-            onApplyPreset={(settings) => set(turnLinkedMat(settings, orientationMode))}
+            onApplyPreset={(settings) => set(adaptLinkedMatToOrientation(settings, orientationMode))}
             disabled={disabled}
             imageSrc={imageSrc}
           />

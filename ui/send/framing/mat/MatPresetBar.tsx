@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, type KeyboardEvent } from 'react'
 import { ChevronDown, Pencil, Plus, Star, Trash2 } from 'lucide-react'
 import type { MatSettings } from '../../../../shared/bridge/pictures'
-import type { MatPreset, PresetMatSettings } from '../../../../shared/bridge/settings'
+import type { MatPreset, MatPresetSettings } from '../../../../shared/bridge/settings'
 import { Button } from '../../../parts/Button'
 import { classes } from '../../../parts/classes'
 import { IconButton } from '../../../parts/IconButton'
@@ -14,7 +14,7 @@ import styles from './MatPresetBar.module.css'
 
 interface MatPresetBarProps {
   matSettings: MatSettings
-  onApplyPreset(settings: PresetMatSettings): void
+  onApplyPreset(settings: MatPresetSettings): void
   disabled?: boolean
   imageSrc?: string | null
 }

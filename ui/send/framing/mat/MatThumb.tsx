@@ -1,10 +1,10 @@
-import type { PresetMatSettings } from '../../../../shared/bridge/settings'
+import type { MatPresetSettings } from '../../../../shared/bridge/settings'
 import { classes } from '../../../parts/classes'
 import { pictureAddress } from '../../../parts/pictureAddress'
 import styles from './MatThumb.module.css'
 
 interface MatThumbProps {
-  settings: PresetMatSettings
+  settings: MatPresetSettings
   imageSrc?: string | null
   size?: number
   /** The width of the visible border, as a fraction of `size`. By default it follows the mat's own border. */

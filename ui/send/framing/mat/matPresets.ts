@@ -1,6 +1,6 @@
-import { turnLinkedMat } from '../../../../shared/frameMatting'
+import { adaptLinkedMatToOrientation } from '../../../../shared/frameMatting'
 import type { MatSettings } from '../../../../shared/bridge/pictures'
-import type { MatPreset, PresetMatSettings } from '../../../../shared/bridge/settings'
+import type { MatPreset, MatPresetSettings } from '../../../../shared/bridge/settings'
 
 const untitled = 'Untitled mat'
 
@@ -13,12 +13,12 @@ const pickPresetSettings = ({
   bottomPct,
   leftPct,
   linked,
-}: PresetMatSettings): PresetMatSettings => ({ type, color, topPct, rightPct, bottomPct, leftPct, linked })
+}: MatPresetSettings): MatPresetSettings => ({ type, color, topPct, rightPct, bottomPct, leftPct, linked })
 
 /** Compares two mats. Linked mats for different orientations can be equal, although their percentages differ. */
-export function sameMatSettings(one: PresetMatSettings, other: PresetMatSettings): boolean {
-  const a = turnLinkedMat(one, 'landscape')
-  const b = turnLinkedMat(other, 'landscape')
+export function sameMatSettings(one: MatPresetSettings, other: MatPresetSettings): boolean {
+  const a = adaptLinkedMatToOrientation(one, 'landscape')
+  const b = adaptLinkedMatToOrientation(other, 'landscape')
   const sides = ['topPct', 'rightPct', 'bottomPct', 'leftPct'] as const
   return (
     a.type === b.type &&

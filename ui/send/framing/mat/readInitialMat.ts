@@ -1,7 +1,7 @@
 import {
   createDefaultMatSettings,
   resolveInitialMatSettings,
-  turnLinkedMat,
+  adaptLinkedMatToOrientation,
 } from '../../../../shared/frameMatting'
 import type { MatSettings, Orientation } from '../../../../shared/bridge/pictures'
 import { hostBridge } from '../../../bridge'
@@ -12,7 +12,7 @@ import { hostBridge } from '../../../bridge'
 export async function readInitialMat(orientationMode: Orientation): Promise<MatSettings> {
   try {
     const { mat } = await hostBridge.settings.get()
-    return turnLinkedMat(resolveInitialMatSettings(mat, orientationMode), orientationMode)
+    return adaptLinkedMatToOrientation(resolveInitialMatSettings(mat, orientationMode), orientationMode)
   } catch (error) {
     console.warn('Failed to read the saved mats:', error)
     return createDefaultMatSettings(orientationMode)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { PixelRoom } from './pixelRoom'
+import { PixelBudget } from './pixelBudget'
 
 test.each([
   [[12, 12, 12, 12, 12], 4],
@@ -8,7 +8,7 @@ test.each([
   [[100, 100], 1],
   [[12, 100, 12, 12, 12, 12], 4],
 ])('with pictures of %j megapixels, at most %i are processed at the same time', async (pictures, most) => {
-  const room = new PixelRoom(50)
+  const pixelBudget = new PixelBudget(50)
   const begun: number[] = []
   let underWay = 0
   let seen = 0
@@ -19,7 +19,7 @@ test.each([
     underWay -= 1
     if (pixels === 24) throw new Error('A damaged one makes room, too')
   }
-  await Promise.allSettled(pictures.map((pixels) => room.run(pixels, work(pixels))))
+  await Promise.allSettled(pictures.map((pixels) => pixelBudget.run(pixels, work(pixels))))
   expect(seen).toBe(most)
   expect(begun).toEqual(pictures)
 })

@@ -1,5 +1,5 @@
 /** Reads a response's whole body. Returns null once it exceeds the limit, because a server could send data forever. */
-export async function readAtMost({ body }: Response, mostBytes: number): Promise<Buffer | null> {
+export async function readBodyUpTo({ body }: Response, mostBytes: number): Promise<Buffer | null> {
   const parts: Uint8Array[] = []
   let length = 0
   // Leaving the loop early closes the connection.

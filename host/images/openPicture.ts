@@ -1,7 +1,7 @@
 import type { Metadata, Sharp } from 'sharp'
 import type { PictureSize } from '../../shared/bridge/pictures'
 import type { CropData, Rect, Size } from '../../shared/frameMatting'
-import { layOnPaper } from './encoding'
+import { fillTransparentParts } from './encoding'
 import type { SharpLoader } from './sharpLoader'
 import { assertImageWithinLimits } from './imageLimits'
 
@@ -22,7 +22,7 @@ export function getOrientedDimensions({
 const isOrdinary = ({ format, space, orientation = 1 }: Metadata) =>
   space !== 'cmyk' && (format === 'jpeg' || (format === 'png' && orientation === 1))
 
-export const describeSize = (header: Metadata): PictureSize => ({
+export const pictureSizeOf = (header: Metadata): PictureSize => ({
   ...getOrientedDimensions(header),
   ...(!isOrdinary(header) && { needsCopy: true }),
 })
@@ -50,7 +50,7 @@ export const readHeader = async (images: SharpLoader, imagePath: string): Promis
   assertImageWithinLimits(await images.getSharp()(imagePath).metadata())
 
 /** The crop in the pixels of the upright picture. */
-export function cropOf(header: Metadata, cropData: CropData | null | undefined): Rect | null {
+export function cropInPixels(header: Metadata, cropData: CropData | null | undefined): Rect | null {
   const { width, height } = getOrientedDimensions(header)
   return validateCropData(cropData, width, height)
 }
@@ -62,12 +62,12 @@ export async function openUpright(
   { header, crop }: { header?: Metadata; crop?: Rect | null } = {},
 ): Promise<Sharp> {
   const sharp = images.getSharp()
-  const picture = layOnPaper(sharp(await images.toDecodable(imagePath, header))).autoOrient()
+  const picture = fillTransparentParts(sharp(await images.toDecodable(imagePath, header))).autoOrient()
   return crop ? picture.extract(crop) : picture
 }
 
 /** Opens a source picture so that it fills a size. Without a crop, it keeps the part that stands out most. */
-export const openFilling = async (
+export const openResizedToFill = async (
   images: SharpLoader,
   imagePath: string,
   { width, height }: Size,

@@ -4,7 +4,7 @@ import { SerialQueue } from '../../shared/serialQueue'
  * Limits how many pixels are processed at the same time. Several small pictures are processed together, and a picture
  * above the limit is processed alone. They start in the order of the calls.
  */
-export class PixelRoom {
+export class PixelBudget {
   private readonly entrance = new SerialQueue()
   private taken = 0
   private noteLeaving = () => {}

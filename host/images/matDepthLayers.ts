@@ -11,7 +11,7 @@ import {
   buildRoundedInnerShadowSvg,
   dropShadowReach,
   innerShadowReach,
-} from './svgLayers'
+} from './matDepthSvgs'
 
 /** An opening in a mat: its place on the canvas and the radius of its corners. */
 export interface Opening {
@@ -21,7 +21,7 @@ export interface Opening {
 }
 
 /** The shadows and the bevel of an opening. The layers `below` the picture are only visible around it. */
-export async function buildDepthLayers(
+export async function buildMatDepthLayers(
   sharp: SharpModule,
   opening: Opening,
   { openingShadow, innerShadow, bevel }: MatDetail,
@@ -36,7 +36,7 @@ export async function buildDepthLayers(
 }
 
 /** The shadow of the TV's frame, which lies over everything else. */
-export const buildFrameShadow = (sharp: SharpModule, canvas: Size, { size, opacity }: MatShadow) =>
+export const buildFrameShadowLayers = (sharp: SharpModule, canvas: Size, { size, opacity }: MatShadow) =>
   buildEdgeLayers(
     sharp,
     {
