@@ -5,7 +5,7 @@ import { MemoryRouter, useLocation, type InitialEntry, type Location } from 'rea
 import { createFakeBridge, type FakeAnswers } from '../shared/bridge/fake'
 import { installBridge } from './bridge'
 import { forgetHistory } from './window/history'
-import { PlaceProvider } from './window/place'
+import { PlaceProvider } from './window/navigation'
 import { createAppStore } from './store/appStore'
 
 interface TestWindow {

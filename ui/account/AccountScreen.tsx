@@ -12,10 +12,10 @@ import { authService } from '../window/account/authService'
 import { isOAuthUser, needsPasswordSetup } from '../window/account/identities'
 import type { AccountUser } from '../window/account/accountUser'
 import { ProfilePicture } from './ProfilePicture'
-import { serverText } from '../window/requestFailure'
+import { serverErrorText } from '../window/requestFailure'
 import { useStoreActions, useStoreState } from '../store/appStore'
 import { initialsOf } from './UserAvatar'
-import { accountName } from './profile'
+import { displayNameWithoutEmail } from './displayName'
 import styles from './AccountScreen.module.css'
 
 export function AccountScreen() {
@@ -45,7 +45,7 @@ function Account({ user }: { user: AccountUser }) {
   const [question, setQuestion] = useState<Question | null>(null)
   const [isDeleting, setDeleting] = useState(false)
   const close = () => setQuestion(null)
-  const name = accountName(user)
+  const name = displayNameWithoutEmail(user)
 
   // Loads the user again: a changed email address becomes valid when the user opens the link in an email.
   useEffect(() => {
@@ -75,7 +75,7 @@ function Account({ user }: { user: AccountUser }) {
       toast.success('Account deleted successfully')
       void navigate('/')
     } catch (error) {
-      toast.error(serverText(error) ?? 'Failed to delete account. Please try again.')
+      toast.error(serverErrorText(error) ?? 'Failed to delete account. Please try again.')
     }
     setDeleting(false)
     close()

@@ -6,10 +6,10 @@ import { Notice } from '../parts/Notice'
 import { TextField } from '../parts/TextField'
 import { ProfilePicture } from './ProfilePicture'
 import { emailSignIn } from '../window/history'
-import { useReadPlace } from '../window/place'
+import { useReadLocation } from '../window/navigation'
 import { useStoreActions, useStoreState } from '../store/appStore'
 import { initialsOf } from './UserAvatar'
-import { signedInName } from './profile'
+import { displayNameOrEmail } from './displayName'
 import { SignInChoices } from './SignInChoices'
 import { useProviderSignIn } from './useProviderSignIn'
 import styles from './AuthScreen.module.css'
@@ -19,7 +19,7 @@ export function AuthScreen() {
   const navigate = useNavigate()
   const { key, state } = useLocation()
   const returnTo: unknown = state?.returnTo
-  const readPlace = useReadPlace()
+  const readPlace = useReadLocation()
   const { isAuthenticated, isLoading, error } = useStoreState((state) => state.auth)
   const clearError = useStoreActions((actions) => actions.auth.clearError)
   const [isNew, setNew] = useState(false)
@@ -226,7 +226,7 @@ function Profile() {
     <Door title="Profile" subtitle="Manage your account settings and sign out.">
       <div className={styles.profile}>
         <ProfilePicture user={user} initials={initialsOf(user)} size={88} alt="Profile" />
-        <strong>{signedInName(user)}</strong>
+        <strong>{displayNameOrEmail(user)}</strong>
         <span>{user?.email}</span>
       </div>
       <Button busy={isLoading} onClick={signOut}>

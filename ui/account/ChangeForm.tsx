@@ -5,8 +5,8 @@ import { BackButton } from '../parts/BackButton'
 import { Button } from '../parts/Button'
 import { Notice } from '../parts/Notice'
 import { Screen } from '../parts/Screen'
-import { useGoIfStillHere } from '../window/place'
-import { serverText } from '../window/requestFailure'
+import { useGoIfStillHere } from '../window/navigation'
+import { serverErrorText } from '../window/requestFailure'
 import { toUserMessage } from '../window/toUserMessage'
 import styles from './ChangeForm.module.css'
 
@@ -43,7 +43,7 @@ export function ChangeForm(props: ChangeFormProps) {
       toast.success(success)
       goOn('/account')
     } catch (failure) {
-      const text = serverText(failure) ?? toUserMessage(failure, fallback)
+      const text = serverErrorText(failure) ?? toUserMessage(failure, fallback)
       setError(text)
       toast.error(text)
     }

@@ -6,18 +6,19 @@ const shortestPassword = 6
 const isSameAddress = (one: string, other: string | null | undefined) =>
   one.toLowerCase() === other?.toLowerCase()
 
-export function checkNewEmail(email: string, confirmation: string, current: string | null | undefined) {
+export function checkNewEmail(email: string, confirmation: string, currentEmail: string | null | undefined) {
   const isValid = isEmailAddress(email)
-  const isDifferent = isValid && !isSameAddress(email, current)
+  const isDifferent = isValid && !isSameAddress(email, currentEmail)
   const isConfirmed = confirmation !== '' && isSameAddress(confirmation, email)
   return { isValid, isDifferent, isConfirmed, isReady: isValid && isDifferent && isConfirmed }
 }
 
-/** Checks a new password. `current` is null if the account has no password yet. */
-export function checkNewPassword(password: string, confirmation: string, current: string | null) {
+/** Checks a new password. `currentPassword` is null if the account has no password yet. */
+export function checkNewPassword(password: string, confirmation: string, currentPassword: string | null) {
   const isLong = password.length >= shortestPassword
-  const isDifferent = isLong && password !== current
+  const isDifferent = isLong && password !== currentPassword
   const isConfirmed = confirmation !== '' && confirmation === password
-  const isReady = isLong && isConfirmed && (current === null || (current !== '' && isDifferent))
+  const isReady =
+    isLong && isConfirmed && (currentPassword === null || (currentPassword !== '' && isDifferent))
   return { isLong, isDifferent, isConfirmed, isReady }
 }

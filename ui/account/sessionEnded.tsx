@@ -7,7 +7,7 @@ import styles from './SessionEnded.module.css'
 export const signInWanted = 'auth:sign-in-wanted'
 
 /** Says that the account has ended the session. The message stays until the returned function is called. */
-export function showSessionEnded({ email }: AccountUser, onSignOut: () => void): () => void {
+export function showSessionEndedMessage({ email }: AccountUser, onSignOut: () => void): () => void {
   const id = toast(
     <>
       <p>

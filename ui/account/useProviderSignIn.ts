@@ -2,12 +2,12 @@ import { useEffect, useRef } from 'react'
 import toast from 'react-hot-toast'
 import type { SignInProvider } from '../../shared/bridge/application'
 import { hostBridge } from '../bridge'
-import { signInMessage } from '../window/toUserMessage'
+import { signInErrorMessage } from '../window/toUserMessage'
 import { useStoreActions } from '../store/appStore'
 
 const names = { google: 'Google', apple: 'Apple' }
 
-const say = (error: unknown, fallback: string) => toast.error(signInMessage(error, fallback))
+const say = (error: unknown, fallback: string) => toast.error(signInErrorMessage(error, fallback))
 
 /**
  * Returns a function that starts a sign-in with Google or Apple. The user continues outside this window, and the host

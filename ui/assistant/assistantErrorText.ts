@@ -1,10 +1,12 @@
 import { messageOf } from '../../shared/messageOf'
-import { serverText } from '../window/requestFailure'
+import { serverErrorText } from '../window/requestFailure'
 import { withoutTransportPrefix } from '../window/toUserMessage'
 
 /** The reason for a failure, in words that an assistant can pass on to its user. */
 export const assistantErrorText = (failure: unknown): string =>
-  serverText(failure) ?? serverText(failure, 'message') ?? withoutTransportPrefix(messageOf(failure))
+  serverErrorText(failure) ??
+  serverErrorText(failure, 'message') ??
+  withoutTransportPrefix(messageOf(failure))
 
 /** Awaits `work`. If it fails, the error message starts with what was attempted. */
 export async function explainFailure<T>(attempt: string, work: Promise<T>): Promise<T> {

@@ -4,7 +4,7 @@ import { isCollageRecipe } from '../../shared/collageLayouts'
 import { Button } from '../parts/Button'
 import { tooltip } from '../parts/Tooltip'
 import type { CollageEntryState } from '../send/collage/initialCollage'
-import { useGo } from '../window/place'
+import { useGo } from '../window/navigation'
 
 interface NewCollageButtonProps {
   images: readonly Artwork[]

@@ -15,7 +15,7 @@ import type { CropAdjustModalProps, CropAndSendProps } from '../send/framing/cro
 import type { ImageStagingProps } from '../send/importing/ImageStaging'
 import { installBridge } from '../bridge'
 import { readingTimes } from '../send/sending/singleSend'
-import { PlaceProvider } from '../window/place'
+import { PlaceProvider } from '../window/navigation'
 import type { WindowTv } from '../window/savedTvs'
 import { appStore } from '../store/appStore'
 import { useSaveOrSendPicture } from './useSaveOrSendPicture'

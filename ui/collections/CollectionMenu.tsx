@@ -3,8 +3,8 @@ import { Info } from 'lucide-react'
 import toast from 'react-hot-toast'
 import { ConfirmModal } from '../parts/ConfirmModal'
 import { HeaderActionMenu } from '../parts/HeaderActionMenu'
-import { useGo } from '../window/place'
-import { serverText } from '../window/requestFailure'
+import { useGo } from '../window/navigation'
+import { serverErrorText } from '../window/requestFailure'
 import { useStoreActions, useStoreState } from '../store/appStore'
 import { CollectionFormModal } from './form/CollectionFormModal'
 import { isMissingFromAccount } from './missingFromAccount'
@@ -73,7 +73,7 @@ export function CollectionMenu({ collection }: { collection: UserCollection }) {
       close()
       toast.success('Unpublished from Community')
     } catch (error) {
-      toast.error(serverText(error) ?? publishErrorMessage(serverText(error, 'code')))
+      toast.error(serverErrorText(error) ?? publishErrorMessage(serverErrorText(error, 'code')))
     }
   }
   return (

@@ -1,6 +1,6 @@
 import toast from 'react-hot-toast'
 import { ConfirmModal } from '../parts/ConfirmModal'
-import { useGoIfStillHere } from '../window/place'
+import { useGoIfStillHere } from '../window/navigation'
 import { useStoreActions } from '../store/appStore'
 import { toUserMessage } from '../window/toUserMessage'
 import { getCollectionDisplayImageCount } from './collectionDisplayImages'

@@ -2,8 +2,8 @@ import type { Artwork } from '../../shared/artwork'
 import { apiClient } from '../window/account/apiClient'
 import { apiPath } from '../window/account/apiPath'
 import { forThisSignIn } from '../window/account/forThisSignIn'
-import { logged } from '../window/account/logged'
-import { serverText } from '../window/requestFailure'
+import { withErrorLogged } from '../window/account/withErrorLogged'
+import { serverErrorText } from '../window/requestFailure'
 import type { AccountCollection, AccountCollectionImage } from './accountCollection'
 import { defaultCollection } from './libraryRecords'
 import { fieldOf, findList } from '../window/clients/answers'
@@ -52,7 +52,7 @@ const mostPages = 1000
 /** Requests about the user's collections on the account. */
 class UserCollectionsApi {
   getUserCollections(): Promise<AccountCollection[]> {
-    return logged('Error getting user collections:', async () => {
+    return withErrorLogged('Error getting user collections:', async () => {
       const { body } = await apiClient.get('/api/user-collections')
       const rows = listIn<AccountCollection>(body, ['collections', 'results']).filter((row) => row?.id)
       return [...new Map(rows.map((row) => [row.id, row])).values()]
@@ -65,7 +65,7 @@ class UserCollectionsApi {
     description = '',
     color = defaultCollection.color,
   ): Promise<AccountCollection> {
-    return logged('Error creating collection:', async () => {
+    return withErrorLogged('Error creating collection:', async () => {
       const fields = { name, description, emoji, color }
       return collectionIn((await apiClient.postOnce<CollectionAnswer>('/api/user-collections', fields)).body)
     })
@@ -75,7 +75,7 @@ class UserCollectionsApi {
     id: string,
     { name, description, emoji, color }: CollectionFields,
   ): Promise<AccountCollection> {
-    return logged('Error updating collection:', async () => {
+    return withErrorLogged('Error updating collection:', async () => {
       const fields = { name, description, emoji, color }
       return collectionIn(
         (await apiClient.put<CollectionAnswer>(apiPath`/api/user-collections/${id}`, fields)).body,
@@ -84,7 +84,7 @@ class UserCollectionsApi {
   }
 
   deleteCollection(id: string): Promise<boolean> {
-    return logged('Error deleting collection:', async () => {
+    return withErrorLogged('Error deleting collection:', async () => {
       await apiClient.delete(apiPath`/api/user-collections/${id}`)
       return true
     })
@@ -92,7 +92,7 @@ class UserCollectionsApi {
 
   /** Reads all pages. Throws if the user signs out meanwhile. */
   getCollectionImages(id: string, firstPage = 1, limit = 100): Promise<CollectionRows> {
-    return logged('Error getting collection images:', async () => {
+    return withErrorLogged('Error getting collection images:', async () => {
       const still = forThisSignIn()
       const rows = new Map<string, AccountCollectionImage>()
       const totals = new Set<number | null>()
@@ -118,7 +118,7 @@ class UserCollectionsApi {
   }
 
   addImageToCollection(id: string, image: Artwork): Promise<AccountCollectionImage> {
-    return logged('Error adding image to collection:', async () => {
+    return withErrorLogged('Error adding image to collection:', async () => {
       const path = apiPath`/api/user-collections/${id}/images`
       const { body } = await apiClient.postOnce<{ image?: AccountCollectionImage }>(path, toImageRow(image))
       if (!body.image) throw new Error('The account server did not confirm the image')
@@ -127,21 +127,21 @@ class UserCollectionsApi {
   }
 
   addImagesToCollectionBulk(id: string, images: Artwork[]): Promise<BulkAnswer> {
-    return logged('Error bulk adding images to collection:', async () => {
+    return withErrorLogged('Error bulk adding images to collection:', async () => {
       const path = apiPath`/api/user-collections/${id}/images/bulk`
       return (await apiClient.postOnce<BulkAnswer>(path, { images: images.map(toImageRow) })).body
     })
   }
 
   removeImageFromCollection(id: string, rowId: string): Promise<boolean> {
-    return logged('Error removing image from collection:', async () => {
+    return withErrorLogged('Error removing image from collection:', async () => {
       await apiClient.delete(apiPath`/api/user-collections/${id}/images/${rowId}`)
       return true
     })
   }
 
   shareCollection(id: string): Promise<ShareAnswer> {
-    return logged('Error sharing collection:', async () => {
+    return withErrorLogged('Error sharing collection:', async () => {
       return (await apiClient.post<ShareAnswer>(apiPath`/api/user-collections/${id}/share`)).body
     })
   }
@@ -156,7 +156,7 @@ class UserCollectionsApi {
   }
 
   saveCommunityCollection(id: string): Promise<CollectionAnswer> {
-    return logged('Error saving community collection:', async () => {
+    return withErrorLogged('Error saving community collection:', async () => {
       return (await apiClient.postOnce<CollectionAnswer>(apiPath`/api/community/${id}/save`, {})).body
     })
   }
@@ -172,7 +172,7 @@ class UserCollectionsApi {
       const { body } = await apiClient.post<{ url?: string | null }>('/api/uploads/variant-thumbnail', fields)
       return body.url || null
     } catch (error) {
-      console.warn('Could not store variant thumbnail:', serverText(error) ?? (error as Error).message)
+      console.warn('Could not store variant thumbnail:', serverErrorText(error) ?? (error as Error).message)
       return null
     }
   }

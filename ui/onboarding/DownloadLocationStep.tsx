@@ -4,11 +4,11 @@ import toast from 'react-hot-toast'
 import { hostBridge } from '../bridge'
 import { Button } from '../parts/Button'
 import { tooltipWhenCut } from '../parts/Tooltip'
-import { readablePath } from '../window/computer'
+import { shortenHomePath } from '../window/computer'
 import { containerDataRoot, isSameOrInsideFolder } from '../window/sandboxFolders'
 import { chooseSaveFolder } from '../window/saveFolder'
 import { useStore, useStoreActions, useStoreState } from '../store/appStore'
-import { fixableReason } from '../window/toUserMessage'
+import { fixableReasonOr } from '../window/toUserMessage'
 import { Step, type StepProps } from './Step'
 import styles from './Steps.module.css'
 
@@ -41,11 +41,11 @@ export function DownloadLocationStep({ onNext, onBack }: StepProps) {
       if (chosen) setFolder(chosen)
     } catch (error) {
       console.error('Failed to change the save folder:', error)
-      toast.error(fixableReason(error, 'Failed to select folder'))
+      toast.error(fixableReasonOr(error, 'Failed to select folder'))
     }
   }
 
-  const shown = folder ? readablePath(folder) : isLoading ? 'Loading...' : 'Choose a folder to continue'
+  const shown = folder ? shortenHomePath(folder) : isLoading ? 'Loading...' : 'Choose a folder to continue'
   return (
     <Step
       title="Download Location"

@@ -1,11 +1,11 @@
 import { useState } from 'react'
 import { Folder, RectangleHorizontal, RectangleVertical, Tv, UserRound } from 'lucide-react'
 import toast from 'react-hot-toast'
-import { signedInName } from '../account/profile'
+import { displayNameOrEmail } from '../account/displayName'
 import { hostBridge } from '../bridge'
 import { Button } from '../parts/Button'
 import { tooltipWhenCut } from '../parts/Tooltip'
-import { readablePath } from '../window/computer'
+import { shortenHomePath } from '../window/computer'
 import { useStoreState } from '../store/appStore'
 import { markWhatsNewSeen } from '../updates/releases'
 import { emailSignIn } from '../window/history'
@@ -41,11 +41,11 @@ export function FinishStep({ onBack }: StepProps) {
       value: orientationText(orientation),
       icon: orientation === 'landscape' ? <RectangleHorizontal /> : <RectangleVertical />,
     },
-    { name: 'Downloads', value: folder ? readablePath(folder) : 'Default', icon: <Folder /> },
+    { name: 'Downloads', value: folder ? shortenHomePath(folder) : 'Default', icon: <Folder /> },
     { name: 'TVs', value: tvsText(tvs), icon: <Tv /> },
     {
       name: 'Account',
-      value: signedInName(user, emailSignIn.isWanted() ? 'Sign in next' : 'Not signed in'),
+      value: displayNameOrEmail(user, emailSignIn.isWanted() ? 'Sign in next' : 'Not signed in'),
       icon: <UserRound />,
     },
   ]

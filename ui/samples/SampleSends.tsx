@@ -8,7 +8,7 @@ import { StepProgress, type StepProgressProps } from '../send/sending/StepProgre
 import { useSendWithoutCropDialog } from '../send/sending/useSendWithoutCropDialog'
 import { SendToProvider } from '../send/sendTo/SendToProvider'
 import { useSendTo } from '../send/sendTo/useSendTo'
-import { PlaceProvider } from '../window/place'
+import { PlaceProvider } from '../window/navigation'
 import { useStoreActions } from '../store/appStore'
 import { artworkOf } from './artworkOf'
 import type { SamplePicture } from './Samples'

@@ -6,7 +6,7 @@ import { hostBridge } from '../bridge'
 import { Screen } from '../parts/Screen'
 import { AboutSettings } from './AboutSettings'
 import { DisplaySettings } from './DisplaySettings'
-import { readStartup, StartupSettings } from './StartupSettings'
+import { readStartupPreferences, StartupSettings } from './StartupSettings'
 import { readCacheSize, StorageSettings } from './StorageSettings'
 import { SupportSettings } from './SupportSettings'
 import { TvConnectionSettings } from './TvConnectionSettings'
@@ -26,7 +26,7 @@ export function SettingsScreen() {
   useEffect(() => {
     let isCurrent = true
     const readAssistant = async () => (await hostBridge?.assistant.getStatus().catch(() => null)) ?? null
-    void Promise.all([readAssistant(), readStartup(), readCacheSize()]).then(
+    void Promise.all([readAssistant(), readStartupPreferences(), readCacheSize()]).then(
       ([assistant, startup, cacheSize]) => isCurrent && setAnswers({ assistant, startup, cacheSize }),
     )
     return () => {

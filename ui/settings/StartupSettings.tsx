@@ -11,7 +11,7 @@ const normalized = (answer: Partial<StartupPreferences>): StartupPreferences => 
   startHidden: answer.startHidden !== false,
 })
 
-export async function readStartup(): Promise<StartupPreferences> {
+export async function readStartupPreferences(): Promise<StartupPreferences> {
   try {
     return normalized((await hostBridge?.startup.getSettings()) ?? {})
   } catch (error) {
@@ -33,7 +33,7 @@ export function StartupSettings({ first }: { first: StartupPreferences }) {
     } catch (error) {
       console.error('Failed to update startup preference:', error)
       toast.error('Failed to update startup preference')
-      setStartup(await readStartup())
+      setStartup(await readStartupPreferences())
     }
     setSaving(null)
   }

@@ -7,7 +7,7 @@ import { Row } from '../parts/Row'
 import { Switch } from '../parts/Switch'
 import { chooseSaveFolder } from '../window/saveFolder'
 import { useStoreActions, useStoreState } from '../store/appStore'
-import { fixableReason } from '../window/toUserMessage'
+import { fixableReasonOr } from '../window/toUserMessage'
 import { formatCacheSize } from './formatCacheSize'
 
 export async function readCacheSize(): Promise<number> {
@@ -53,7 +53,7 @@ function SaveLocation() {
       void loadCollections({ force: true })
     } catch (error) {
       console.error('Failed to select folder:', error)
-      toast.error(fixableReason(error, 'Failed to select folder'))
+      toast.error(fixableReasonOr(error, 'Failed to select folder'))
     }
   }
 

@@ -7,7 +7,7 @@ import { Card } from '../parts/Card'
 import { ProgressBar } from '../parts/ProgressBar'
 import { Row } from '../parts/Row'
 import { toUserMessage } from '../window/toUserMessage'
-import { beginStep, refusals } from '../updates/beginStep'
+import { startUpdateStep, defaultMessages } from '../updates/startUpdateStep'
 import { showUpdateOutcome, showUpToDateMessage } from '../updates/checkForUpdates'
 import { promptUpdateDownload } from '../updates/promptUpdateDownload'
 import { useUpdater } from '../updates/useUpdater'
@@ -18,9 +18,9 @@ export function UpdateSettings() {
   const { status, info, error, progress, resolution } = updater
   const check = useCheck(updater)
 
-  const install = () => beginStep(updater.installUpdate, refusals.install)
+  const install = () => startUpdateStep(updater.installUpdate, defaultMessages.install)
   const move = async () => {
-    if (await askToMove(resolution)) await beginStep(updater.moveToApplications, refusals.move)
+    if (await askToMove(resolution)) await startUpdateStep(updater.moveToApplications, defaultMessages.move)
   }
 
   const version = info?.version ? ` v${info.version}` : ''

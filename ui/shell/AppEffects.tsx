@@ -1,12 +1,12 @@
 import { useEffect } from 'react'
 import toast from 'react-hot-toast'
-import { showSessionEnded } from '../account/sessionEnded'
+import { showSessionEndedMessage } from '../account/sessionEnded'
 import { useProviderSignIn } from '../account/useProviderSignIn'
 import { hostBridge } from '../bridge'
 import { useTvReportedOrientation } from '../tv/useTvReportedOrientation'
 import { authService } from '../window/account/authService'
 import { useStoreActions, useStoreState } from '../store/appStore'
-import { whenOnline } from '../window/whenOnline'
+import { retryWhenOnline } from '../window/retryWhenOnline'
 import { useSessionRefresh } from './useSessionRefresh'
 
 /** Keeps the store in sync with the host while the window exists. */
@@ -64,7 +64,7 @@ export function AppEffects() {
     return () => window.removeEventListener('auth:session-expired', onExpired)
   }, [endSession])
   useEffect(() => {
-    if (endedUser) return showSessionEnded(endedUser, () => void logout())
+    if (endedUser) return showSessionEndedMessage(endedUser, () => void logout())
   }, [endedUser, logout])
 
   // Completes a sign-in whose screen the user has left.
@@ -79,7 +79,7 @@ export function AppEffects() {
   }, [userId, reloadUser])
 
   useEffect(() => {
-    if (lastLoadFailureAt !== null) return whenOnline(() => void loadCollections({ force: true }))
+    if (lastLoadFailureAt !== null) return retryWhenOnline(() => void loadCollections({ force: true }))
   }, [lastLoadFailureAt, loadCollections])
 
   return null

@@ -8,10 +8,10 @@ import { PhotoImport } from '../send/importing/PhotoImport'
 import { SendToProvider } from '../send/sendTo/SendToProvider'
 import { DropOverlay } from '../send/importing/DropOverlay'
 import { TvAuthPrompt } from '../tv/TvAuthPrompt'
-import { forgetHistory, openHistory } from '../window/history'
+import { forgetHistory, restoreHistory } from '../window/history'
 import { useStoreState } from '../store/appStore'
 import { MenuBridge } from './MenuBridge'
-import { PlaceProvider } from '../window/place'
+import { PlaceProvider } from '../window/navigation'
 import { ScrollReset } from './ScrollReset'
 import { Sidebar } from './sidebar/Sidebar'
 import { TitleBar } from './titleBar/TitleBar'
@@ -32,7 +32,7 @@ function Layout({ isNew }: { isNew: boolean }) {
   const content = useRef<HTMLElement>(null)
   const [{ places, cursor }] = useState(() => {
     if (isNew) forgetHistory()
-    return openHistory()
+    return restoreHistory()
   })
   return (
     <MemoryRouter initialEntries={places} initialIndex={cursor}>

@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import toast from 'react-hot-toast'
 import { signInWanted } from '../account/sessionEnded'
 import { hostBridge } from '../bridge'
-import { useGo } from '../window/place'
+import { useGo } from '../window/navigation'
 import { useStoreActions, useStoreState } from '../store/appStore'
 import { checkForUpdates } from '../updates/checkForUpdates'
 

@@ -3,8 +3,8 @@ import { authService } from '../window/account/authService'
 import { isDifferentUser, syncSessionToMain } from '../window/account/hostSession'
 import { sessionStore } from '../window/account/sessionStore'
 import type { SignInResult } from '../window/account/signInCallback'
-import { readableUser, type AccountUser, type SessionResponse } from '../window/account/accountUser'
-import { signInMessage } from '../window/toUserMessage'
+import { withNamesAsStrings, type AccountUser, type SessionResponse } from '../window/account/accountUser'
+import { signInErrorMessage } from '../window/toUserMessage'
 import type { StoreModel } from './storeModel'
 
 type Operation<Payload, Result> = Thunk<Auth, Payload, undefined, StoreModel, Promise<Result>>
@@ -52,7 +52,7 @@ export interface Auth {
 async function adopt(
   user: AccountUser,
   previousId: unknown,
-  { auth, userCollections, tvManagement }: Actions<StoreModel>,
+  { auth: auth, userCollections, tvManagement }: Actions<StoreModel>,
 ): Promise<void> {
   if (isDifferentUser(previousId, user.id)) userCollections.resetState()
   if (await tellHost(user, tvManagement.loadSelectedTVs)) auth.setUser(user)
@@ -84,7 +84,7 @@ function signIn<Payload>(
         // The failed sign-in may already have replaced the previous user's tokens. If so, the previous user must be
         // signed out completely.
         if (previousId && !authService.getUser()) await actions.forgetUser()
-        actions.setError(signInMessage(error, fallback))
+        actions.setError(signInErrorMessage(error, fallback))
         throw error
       } finally {
         actions.setResolvedSession(true)
@@ -103,7 +103,7 @@ async function fetchProfile(): Promise<SessionResponse | null> {
   }
 }
 
-export const auth = (): Auth => ({
+export const createAuthState = (): Auth => ({
   user: null,
   endedUser: null,
   isAuthenticated: false,
@@ -112,7 +112,7 @@ export const auth = (): Auth => ({
   hasResolvedSession: false,
 
   setUser: action((state, user) => {
-    state.user = user && readableUser(user)
+    state.user = user && withNamesAsStrings(user)
     state.endedUser = null
     state.isAuthenticated = user !== null
   }),
@@ -168,7 +168,7 @@ export const auth = (): Auth => ({
   reloadUser: thunk(async (actions, _, { getState }) => {
     const { signIn } = sessionStore
     const answer = await authService.getProfile().catch(() => null)
-    const user = answer?.user && readableUser(answer.user)
+    const user = answer?.user && withNamesAsStrings(answer.user)
     const isChanged = JSON.stringify(user) !== JSON.stringify(getState().user)
     if (user && isChanged && !signIn.aborted) actions.setUser(user)
   }),

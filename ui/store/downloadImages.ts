@@ -9,7 +9,7 @@ export interface DownloadImages {
   addImages: Action<DownloadImages, (string | null)[]>
 }
 
-export const downloadImages = (): DownloadImages => ({
+export const createDownloadImagesState = (): DownloadImages => ({
   images: jsonStorage.get(key, []),
   addImages: action((state, keys) => {
     const images = [...new Set([...state.images, ...keys.filter((key) => !!key)])] as string[]

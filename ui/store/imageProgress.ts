@@ -39,7 +39,7 @@ export const idleProgress: ImageProgressFields = {
   onCancel: null,
 }
 
-export const imageProgress = (): ImageProgress => ({
+export const createImageProgressState = (): ImageProgress => ({
   ...idleProgress,
   setProgress: action((state, fields) => void Object.assign(state, fields)),
   reset: action((state) => void Object.assign(state, idleProgress)),

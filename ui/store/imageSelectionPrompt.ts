@@ -40,7 +40,7 @@ const hidden = {
   alreadyThere: false,
 } as const
 
-export const imageSelectionPrompt = (): ImageSelectionPrompt => ({
+export const createImageSelectionPromptState = (): ImageSelectionPrompt => ({
   ...hidden,
   turn: 0,
   show: action((state, shown) => {

@@ -11,7 +11,7 @@ export interface Onboarding {
   reset: Thunk<Onboarding>
 }
 
-export const onboarding = (): Onboarding => ({
+export const createOnboardingState = (): Onboarding => ({
   completed: hostBridge?.flags.onboardingComplete ?? jsonStorage.get(key, false),
 
   setCompleted: action((state, completed) => {

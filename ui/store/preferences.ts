@@ -34,7 +34,7 @@ export interface Preferences {
   }
 }
 
-export const preferences = (): Preferences => ({
+export const createPreferencesState = (): Preferences => ({
   orientationMode: preference('orientation', 'landscape'),
   saveFolderPath: preference('saveFolderPath', null),
   primaryTvKey: preference('primaryTvKey', null),

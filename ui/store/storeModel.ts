@@ -1,14 +1,14 @@
-import { auth, type Auth } from './auth'
-import { collectionSync, type CollectionSync } from '../collections/sync/activeSync'
-import { community, type Community } from '../browse/community/community'
-import { downloadImages, type DownloadImages } from './downloadImages'
-import { imageProgress, type ImageProgress } from './imageProgress'
-import { imageSelectionPrompt, type ImageSelectionPrompt } from './imageSelectionPrompt'
-import { onboarding, type Onboarding } from './onboarding'
-import { preferences, type Preferences } from './preferences'
-import { tvManagement, type TvManagement } from './tvManagement'
-import { userCollections, type UserCollections } from '../collections/store/userCollections'
-import { walls, type Walls } from './walls'
+import { createAuthState, type Auth } from './auth'
+import { createCollectionSyncState, type CollectionSync } from '../collections/sync/activeSync'
+import { createCommunityState, type Community } from '../browse/community/community'
+import { createDownloadImagesState, type DownloadImages } from './downloadImages'
+import { createImageProgressState, type ImageProgress } from './imageProgress'
+import { createImageSelectionPromptState, type ImageSelectionPrompt } from './imageSelectionPrompt'
+import { createOnboardingState, type Onboarding } from './onboarding'
+import { createPreferencesState, type Preferences } from './preferences'
+import { createTvManagementState, type TvManagement } from './tvManagement'
+import { createUserCollectionsState, type UserCollections } from '../collections/store/userCollections'
+import { createWallsState, type Walls } from './walls'
 
 /** The state of the whole window. Each slice has its own file. */
 export interface StoreModel extends Preferences {
@@ -26,15 +26,15 @@ export interface StoreModel extends Preferences {
 
 /** The initial values come from the page's local storage and from the host's flags. */
 export const createStoreModel = (): StoreModel => ({
-  ...preferences(),
-  tvManagement: tvManagement(),
-  walls: walls(),
-  onboarding: onboarding(),
-  auth: auth(),
-  userCollections: userCollections(),
-  collectionSync: collectionSync(),
-  community: community(),
-  downloadImages: downloadImages(),
-  imageProgress: imageProgress(),
-  imageSelectionPrompt: imageSelectionPrompt(),
+  ...createPreferencesState(),
+  tvManagement: createTvManagementState(),
+  walls: createWallsState(),
+  onboarding: createOnboardingState(),
+  auth: createAuthState(),
+  userCollections: createUserCollectionsState(),
+  collectionSync: createCollectionSyncState(),
+  community: createCommunityState(),
+  downloadImages: createDownloadImagesState(),
+  imageProgress: createImageProgressState(),
+  imageSelectionPrompt: createImageSelectionPromptState(),
 })

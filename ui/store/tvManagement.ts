@@ -37,7 +37,7 @@ const withTv = (tvs: WindowTv[], tv: WindowTv) => {
   return index < 0 ? [...tvs, tv] : tvs.with(index, tv)
 }
 
-export function tvManagement(): TvManagement {
+export function createTvManagementState(): TvManagement {
   // Until the host's list has been read, nothing may be written: an incomplete list would delete TVs on the host.
   let hasReadHost = false
 

@@ -15,7 +15,7 @@ export interface Walls {
   save: Operation<Wall[]>
 }
 
-export function walls(): Walls {
+export function createWallsState(): Walls {
   let latest = 0
   // The list before the first change that couldn't be saved. The next save asks the host to apply all changes since
   // that list.

@@ -1,6 +1,6 @@
 import type { UpdateInfo } from '../../shared/bridge/application'
 import { hostBridge } from '../bridge'
-import { beginStep, refusals } from './beginStep'
+import { startUpdateStep, defaultMessages } from './startUpdateStep'
 
 const question = 'Download the update now? This may take a few minutes depending on your connection.'
 
@@ -30,5 +30,8 @@ export async function promptUpdateDownload(
     attachToWindow: false,
   })
   if (response !== 1) return { confirmed: false }
-  return { confirmed: true, started: await beginStep(hostBridge.updater.download, refusals.download) }
+  return {
+    confirmed: true,
+    started: await startUpdateStep(hostBridge.updater.download, defaultMessages.download),
+  }
 }

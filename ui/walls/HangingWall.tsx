@@ -7,7 +7,7 @@ import { Button } from '../parts/Button'
 import { EmptyState } from '../parts/EmptyState'
 import { Segments } from '../parts/Segments'
 import { useTvLiveStates } from '../tv/useTvLiveStates'
-import { tvPath, wallTvLabel, type WindowTv } from '../window/savedTvs'
+import { tvScreenPath, wallTvLabel, type WindowTv } from '../window/savedTvs'
 import { Sharpening } from './art/ArtPreview'
 import { wholePictureRect, zoomedTo, type FramedArt } from './art/framedArt'
 import { HangingTv } from './art/HangingTv'
@@ -65,7 +65,7 @@ export function HangingWall({ wall, tvs, art, change, dragging, statuses, onSetU
     [whole, art.arrangement, art.wallFraming, panels],
   )
   const mark = useMemo(() => target && queueMark(payload, target), [payload, target])
-  const open = useCallback((tv: WindowTv) => void navigate(tvPath(tv)), [navigate])
+  const open = useCallback((tv: WindowTv) => void navigate(tvScreenPath(tv)), [navigate])
   const deselect = () => change((art) => (art.selected === null ? art : { ...art, selected: null }))
 
   /** The art that is drawn on a TV instead of what it shows now. */

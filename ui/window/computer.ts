@@ -4,8 +4,8 @@ export const isMac = () =>
 
 export const hasWindowButtonsInside = () => window.hostValues?.windowButtonsInside ?? false
 
-/** Shortens a path for the user, with "~" for their home folder. */
-export function readablePath(path: string): string {
+/** Replaces the user's home folder by "~" in a path that is shown. */
+export function shortenHomePath(path: string): string {
   const home = window.hostValues?.homeFolder
   const inside = home && path.startsWith(home) ? path.slice(home.length) : null
   return inside !== null && /^([\\/]|$)/.test(inside) ? `~${inside}` : path

@@ -14,4 +14,4 @@ export function formatCompactCount(value: unknown): string {
 }
 
 /** "1 image" or "3 images". */
-export const countImages = (count: number): string => `${count} ${count === 1 ? 'image' : 'images'}`
+export const imageCountText = (count: number): string => `${count} ${count === 1 ? 'image' : 'images'}`

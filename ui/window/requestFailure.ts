@@ -19,7 +19,7 @@ export class RequestFailure extends Error {
 }
 
 /** A text from the server's answer to a failed request, such as its error message. */
-export function serverText(
+export function serverErrorText(
   failure: unknown,
   field: 'error' | 'message' | 'code' | 'field' = 'error',
 ): string | null {

@@ -17,10 +17,10 @@ export interface WindowTv extends Partial<SavedTv> {
 }
 
 /** The path of a TV's screen. */
-export const tvPath = (tv: WindowTv): string => `/tv/${encodeURIComponent(tvKeyOf(tv) ?? '')}`
+export const tvScreenPath = (tv: WindowTv): string => `/tv/${encodeURIComponent(tvKeyOf(tv) ?? '')}`
 
 /** Finds the TV of a path. It may have got its device id since the path was opened. */
-export const tvWithKey = (tvs: readonly WindowTv[], tvKey: TvKey | undefined): WindowTv | undefined =>
+export const findTvByKey = (tvs: readonly WindowTv[], tvKey: TvKey | undefined): WindowTv | undefined =>
   tvs.find((tv) => isSameTv(tv, { deviceKey: tvKey }))
 
 /** The name of a TV on a wall, or "Missing TV" if the user has removed the TV from the saved ones. */

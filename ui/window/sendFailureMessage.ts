@@ -1,7 +1,7 @@
 import { hasCode, isOutOfReach, PIECE_GONE } from '../../shared/errorCodes'
 import { tvNameOf, tvNameOrNull } from '../../shared/tvName'
 import type { WindowTv } from './savedTvs'
-import { fixableReason, toUserMessage } from './toUserMessage'
+import { fixableReasonOr, toUserMessage } from './toUserMessage'
 
 /** What the user tried to do. Each has a message for failures that have no helpful text of their own. */
 const attempts = {
@@ -48,6 +48,6 @@ export function sendFailureMessage(
     return `Restart Orvella to load the ${renderer}, then try again.`
   }
   const isAccessLost = hasCode(failure, 'LIBRARY_ACCESS_DENIED', 'FOLDER_NOT_GRANTED')
-  if (attempt === 'frame picture' && !isAccessLost) return fixableReason(failure, fallback)
+  if (attempt === 'frame picture' && !isAccessLost) return fixableReasonOr(failure, fallback)
   return toUserMessage(failure, fallback)
 }

@@ -1,5 +1,5 @@
 import { hasCode } from '../../shared/errorCodes'
-import { serverText } from './requestFailure'
+import { serverErrorText } from './requestFailure'
 
 /**
  * The first pattern that matches an error's text decides which sentence the user sees. Error codes can't replace the
@@ -37,7 +37,7 @@ const reporting = /slack|webhook|invalid_blocks|failed to send diagnostic report
 /** The message for the user about any error: from the host, from the account server, or a plain string. */
 export function toUserMessage(error: unknown, fallback = 'Something went wrong.'): string {
   if (isForDevelopers(error)) return fallback
-  const text = withoutTransportPrefix(serverText(error) ?? textOf(error))
+  const text = withoutTransportPrefix(serverErrorText(error) ?? textOf(error))
     .replace(/^[a-z]+error:\s*/i, '')
     .trim()
   if (!text) return fallback
@@ -52,11 +52,11 @@ const isForDevelopers = (error: unknown) =>
   error instanceof TypeError || (error instanceof Error && error.name === 'AbortError')
 
 /** The message for a failed sign-in: the server's own one, if there is one. */
-export const signInMessage = (error: unknown, fallback: string): string =>
-  serverText(error, 'message') ?? toUserMessage(error, fallback)
+export const signInErrorMessage = (error: unknown, fallback: string): string =>
+  serverErrorText(error, 'message') ?? toUserMessage(error, fallback)
 
 /** The host's reason for a failure if the user can do something about it, otherwise the caller's own message. */
-export function fixableReason(error: unknown, otherwise: string): string {
+export function fixableReasonOr(error: unknown, otherwise: string): string {
   return hasCode(error, 'PHOTOS_BEING_SAVED', 'LIBRARY_AWAY', 'FOLDER_UNUSABLE')
     ? toUserMessage(error)
     : otherwise

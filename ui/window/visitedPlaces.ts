@@ -11,7 +11,7 @@ export type Move = 'POP' | 'PUSH' | 'REPLACE'
  * Updates the list after a navigation. For "POP", the router doesn't say how many entries the user went back or
  * forward, so the place is looked up.
  */
-export function visit({ entries, cursor }: VisitedPlaces, place: string, move: Move): VisitedPlaces {
+export function recordVisit({ entries, cursor }: VisitedPlaces, place: string, move: Move): VisitedPlaces {
   if (move === 'POP') {
     const index = entries.indexOf(place)
     return { entries, cursor: index < 0 ? cursor : index }

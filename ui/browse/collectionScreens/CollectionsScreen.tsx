@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import { useLocation } from 'react-router'
 import { unsplashMuseums } from '../curated/museums'
-import { useGo } from '../../window/place'
+import { useGo } from '../../window/navigation'
 import { useMainScrollReset } from '../../window/useMainScrollReset'
 import { useStoreActions, useStoreState } from '../../store/appStore'
 import { curatedIdOf, type CuratedCollection } from '../curated/curatedCollections'

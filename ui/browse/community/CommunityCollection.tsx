@@ -9,8 +9,8 @@ import { Screen } from '../../parts/Screen'
 import { tooltip } from '../../parts/Tooltip'
 import { communityApi } from '../../window/clients/communityApi'
 import { thumbnailUrlOf } from '../../window/imageUrls'
-import { useGo } from '../../window/place'
-import { RequestFailure, serverText } from '../../window/requestFailure'
+import { useGo } from '../../window/navigation'
+import { RequestFailure, serverErrorText } from '../../window/requestFailure'
 import { useStoreActions, useStoreState } from '../../store/appStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import { ArtGrid } from '../grid/ArtGrid'
@@ -102,7 +102,7 @@ function SaveButton({ id, name, hasIt }: { id: string; name: string; hasIt: bool
       toast.success(renamed ? `Saved as ${collection?.name || name}` : 'Collection saved to My Collections')
     } catch (error) {
       setState(null)
-      toast.error(serverText(error) ?? toUserMessage(error, "Couldn't save that collection"))
+      toast.error(serverErrorText(error) ?? toUserMessage(error, "Couldn't save that collection"))
     }
   }
   const hint = isSaved

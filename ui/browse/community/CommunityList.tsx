@@ -10,8 +10,8 @@ import { Tabs, type Tab } from '../../parts/Tabs'
 import { TextField } from '../../parts/TextField'
 import { formatCompactCount } from '../../window/counts'
 import { toDisplayImageUrl } from '../../window/imageUrls'
-import { isOutdated } from '../../window/keptList'
-import { useGo } from '../../window/place'
+import { isListOutdated } from '../../window/isListOutdated'
+import { useGo } from '../../window/navigation'
 import { useStoreActions, useStoreState } from '../../store/appStore'
 import type { CommunityList as List } from './community'
 import type { CommunityCard } from './communityRecords'
@@ -143,7 +143,7 @@ function useLoading({ tab, term }: CommunityView, list: List) {
   // failure, because the list would otherwise be requested again and again.
   const isOutOfDate = list.loadedAt === null && !list.isLoading && !list.error
   useEffect(() => {
-    const isWanted = isOutdated(list.loadedAt) || list.items.length === 0
+    const isWanted = isListOutdated(list.loadedAt) || list.items.length === 0
     if (!term && isWanted && !list.isLoading) void load({ reset: true })
     // eslint-disable-next-line react-hooks/exhaustive-deps -- a change of `list` would reload an empty list endlessly
   }, [term, tab, isOutOfDate])

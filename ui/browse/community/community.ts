@@ -53,7 +53,7 @@ const emptyList = (): CommunityList => ({
   loadedAt: null,
 })
 
-export function community(): Community {
+export function createCommunityState(): Community {
   /**
    * Each number grows when its list is loaded from the start or becomes outdated. An answer is ignored if the number
    * has changed since its request.

@@ -2,7 +2,7 @@ import { useCallback, useEffect, useRef, useState } from 'react'
 import type { Artwork } from '../../../shared/artwork'
 import { unwrapList } from '../../window/clients/answers'
 import { featuredCollectionsApi } from '../../window/clients/featuredCollectionsApi'
-import { isOutdated } from '../../window/keptList'
+import { isListOutdated } from '../../window/isListOutdated'
 import { toUserMessage } from '../../window/toUserMessage'
 import type { CuratedCollection } from './curatedCollections'
 
@@ -72,7 +72,7 @@ export function useCuratedCollections() {
   )
 
   useEffect(() => {
-    if (isOutdated(loadedAt)) void refresh()
+    if (isListOutdated(loadedAt)) void refresh()
   }, [refresh])
 
   return { ...held, fetchCollectionImages, refresh }

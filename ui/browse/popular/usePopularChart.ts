@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { Artwork } from '../../../shared/artwork'
 import type { Orientation } from '../../../shared/bridge/pictures'
-import { isOutdated } from '../../window/keptList'
+import { isListOutdated } from '../../window/isListOutdated'
 import { loadPopularChart, type PopularRange } from './popularChart'
 
 /** Keeps the charts for some time, so that they aren't requested again when the user returns to them. */
@@ -28,7 +28,7 @@ export function usePopularChart({ range, orientation }: { range: PopularRange; o
       const tell = (isRunning: boolean, error: string | null = null) => {
         if (own === turn.current) setLast({ key, isRunning, error })
       }
-      if (!isForced && !isOutdated(popularChartCache.get(key)?.loadedAt)) return tell(false)
+      if (!isForced && !isListOutdated(popularChartCache.get(key)?.loadedAt)) return tell(false)
       tell(true)
       try {
         const images = await loadPopularChart(range, orientation)

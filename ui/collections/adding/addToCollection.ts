@@ -3,8 +3,8 @@ import { Info } from 'lucide-react'
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import { messageOf } from '../../../shared/messageOf'
-import { countImages } from '../../window/counts'
-import { RequestFailure, serverText } from '../../window/requestFailure'
+import { imageCountText } from '../../window/counts'
+import { RequestFailure, serverErrorText } from '../../window/requestFailure'
 import { appStore } from '../../store/appStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import { toCollectionImageData } from './collectionImageData'
@@ -20,9 +20,9 @@ const isThereAlready = /already in|already exists|duplicate/i
 
 /** Without `isList`, the user has chosen a single picture, and a number would be odd. */
 function showCounts({ added, duplicates, errors }: Counts, isList: boolean): void {
-  if (added > 0) toast.success(`${isList ? countImages(added) : 'Image'} added to collection`)
+  if (added > 0) toast.success(`${isList ? imageCountText(added) : 'Image'} added to collection`)
   if (duplicates > 0) {
-    const which = isList && duplicates > 1 ? countImages(duplicates) : 'Image'
+    const which = isList && duplicates > 1 ? imageCountText(duplicates) : 'Image'
     toast(`${which} already in collection`, { icon: createElement(Info) })
   }
   if (errors > 0) toast.error('Some images failed to add')
@@ -70,7 +70,9 @@ export async function addToCollection(
       await addImageThunk({ collectionId, imageData: toCollectionImageData(item) })
       counts.added++
     } catch (error) {
-      if (isThereAlready.test(serverText(error) ?? serverText(error, 'message') ?? messageOf(error))) {
+      if (
+        isThereAlready.test(serverErrorText(error) ?? serverErrorText(error, 'message') ?? messageOf(error))
+      ) {
         counts.duplicates++
         continue
       }

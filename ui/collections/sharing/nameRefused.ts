@@ -1,4 +1,4 @@
-import { serverText } from '../../window/requestFailure'
+import { serverErrorText } from '../../window/requestFailure'
 import { publishErrorMessage } from '../publishing'
 
 /** The server has refused the name of a collection. The message is shown at the name field. */
@@ -8,10 +8,10 @@ export class NameRefused extends Error {}
  * Returns `NameRefused` if the server has refused a publication because of the name, otherwise a message for the user.
  */
 export function publicationFailure(error: unknown): NameRefused | string {
-  const code = serverText(error, 'code')
+  const code = serverErrorText(error, 'code')
   const isAboutName =
     code === 'name_not_publishable' ||
-    (code === 'text_flagged' && serverText(error, 'field') !== 'description')
+    (code === 'text_flagged' && serverErrorText(error, 'field') !== 'description')
   const reason = publishErrorMessage(code)
-  return isAboutName ? new NameRefused(serverText(error) || reason) : reason
+  return isAboutName ? new NameRefused(serverErrorText(error) || reason) : reason
 }

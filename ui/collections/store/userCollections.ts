@@ -163,7 +163,7 @@ function withNewImages(collection: UserCollection, added: Artwork[]): UserCollec
   }
 }
 
-export const userCollections = (): UserCollections => ({
+export const createUserCollectionsState = (): UserCollections => ({
   collections: [],
   isLoading: false,
   hasLoaded: false,

@@ -26,7 +26,7 @@ export interface CollectionSync {
   updateFromProgress: Action<CollectionSync, SyncNews>
 }
 
-export const collectionSync = (): CollectionSync => ({
+export const createCollectionSyncState = (): CollectionSync => ({
   active: null,
   setActive: action((state, record) => {
     state.active = record

@@ -1,4 +1,4 @@
-import { countImages } from '../../window/counts'
+import { imageCountText } from '../../window/counts'
 import { toUserMessage } from '../../window/toUserMessage'
 
 /**
@@ -71,21 +71,21 @@ export function syncOutcomeMessage(
       if (run.tvKey === 'simulated-tv') return { type: 'success', message: 'Simulated sync complete' }
       if (uploaded === 0 && skipped > 0) {
         const all = skipped === (numberOf(run.totalItems) || skipped + failed) ? 'all ' : ''
-        const had = `${tv} already has ${all}${countImages(skipped)} from this collection.`
+        const had = `${tv} already has ${all}${imageCountText(skipped)} from this collection.`
         return { type: 'info', message: `${had} Nothing new to upload.` }
       }
       if (uploaded === 0 && deleted > 0) {
-        return { type: 'success', message: `Removed ${countImages(deleted)} from ${tv}.` }
+        return { type: 'success', message: `Removed ${imageCountText(deleted)} from ${tv}.` }
       }
       return skipped > 0
         ? { type: 'success', message: `Synced to ${tv}: ${uploaded} uploaded, ${skipped} already there.` }
-        : { type: 'success', message: `Synced ${countImages(uploaded)} to ${tv}.` }
+        : { type: 'success', message: `Synced ${imageCountText(uploaded)} to ${tv}.` }
     }
     case 'failed': {
       // The TV may have refused to delete old pieces, before any picture was sent.
       if (failed === 0 && reason) return { type: 'error', message: reason }
       const others = uploaded > 0 ? ` (${uploaded} uploaded)` : ''
-      const message = `${countImages(failed)} failed to sync to ${tv}${others}. ${reason}`
+      const message = `${imageCountText(failed)} failed to sync to ${tv}${others}. ${reason}`
       return { type: 'error', message: message.trim() }
     }
     case 'interrupted':
@@ -98,7 +98,7 @@ export function syncOutcomeMessage(
         type: 'info',
         message:
           uploaded > 0
-            ? `The sync ended because its collection was deleted. ${countImages(uploaded)} had been sent to ${tv}.`
+            ? `The sync ended because its collection was deleted. ${imageCountText(uploaded)} had been sent to ${tv}.`
             : 'Sync stopped before anything was uploaded.',
       }
     case 'aborted':

@@ -7,7 +7,7 @@ import { tvNameOf } from '../../../shared/tvName'
 import { hostBridge } from '../../bridge'
 import { withConnectionInUse } from '../../tv/connectionInUse'
 import { tvOrientationOr } from '../../tv/sendTarget'
-import { useHasNeighbour } from '../../window/place'
+import { useCanGo } from '../../window/navigation'
 import type { WindowTv } from '../../window/savedTvs'
 import { withWorkUnderWay } from '../../window/workUnderWay'
 import { connectAndAwaitOrientation } from '../sending/connectAndAwaitOrientation'
@@ -157,7 +157,7 @@ export function useSendOrSaveCollage(
 /** Returns to the screen before the editor, unless the user has already opened another one. */
 function useLeave() {
   const navigate = useNavigate()
-  const hasPrevious = useHasNeighbour(-1)
+  const hasPrevious = useCanGo(-1)
   const mounted = useRef(true)
   useEffect(() => {
     mounted.current = true

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
 import { hostBridge } from '../../bridge'
-import { useGo } from '../../window/place'
+import { useGo } from '../../window/navigation'
 import { useStoreActions, useStoreState } from '../../store/appStore'
 import type { ImportRequest } from '../../collections/store/userCollections'
 import { toUserMessage } from '../../window/toUserMessage'

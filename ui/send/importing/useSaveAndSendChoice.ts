@@ -6,9 +6,9 @@ import { isMissingFromAccount } from '../../collections/missingFromAccount'
 import { canUseCollections, filterPickableCollections } from '../../collections/pickableCollections'
 import { useCollections } from '../../collections/useCollections'
 import type { UserCollection } from '../../collections/userCollection'
-import { useGo } from '../../window/place'
+import { useGo } from '../../window/navigation'
 import { useStoreActions, useStoreState } from '../../store/appStore'
-import { fixableReason } from '../../window/toUserMessage'
+import { fixableReasonOr } from '../../window/toUserMessage'
 import { withWorkUnderWay } from '../../window/workUnderWay'
 import { connectAndAwaitOrientation } from '../sending/connectAndAwaitOrientation'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
@@ -155,7 +155,7 @@ export function useSaveAndSendChoice(
       setWaiting(null)
       if (waiting) chooseWith(waiting, saved)
     } catch (error) {
-      toast.error(fixableReason(error, 'Failed to create collection'))
+      toast.error(fixableReasonOr(error, 'Failed to create collection'))
     }
   }
 

@@ -1,7 +1,7 @@
 import { useCallback, useRef, useState, type ReactNode } from 'react'
 import toast from 'react-hot-toast'
 import { tvKeyOf } from '../../../shared/tvKeys'
-import { useGo } from '../../window/place'
+import { useGo } from '../../window/navigation'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStore } from '../../store/appStore'
 import { announceSendResults } from '../sending/sendResults'

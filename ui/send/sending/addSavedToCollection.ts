@@ -5,7 +5,7 @@ import { reloadCollections } from '../../collections/reloadCollections'
 import { hasPicture } from '../../collections/store/references'
 import type { UserCollection } from '../../collections/userCollection'
 import { appStore } from '../../store/appStore'
-import { fixableReason } from '../../window/toUserMessage'
+import { fixableReasonOr } from '../../window/toUserMessage'
 import { deleteUnwantedLocalCopies } from './localCopies'
 
 export type ChosenCollection = Pick<UserCollection, 'id' | 'name'>
@@ -31,7 +31,7 @@ export async function addSavedToCollection(
       `Image saved, but couldn't be added to ${name}`,
       `Saved images could not be added to ${name}`,
     ]
-    toast.error(fixableReason(error, saved.length === 1 ? one : several))
+    toast.error(fixableReasonOr(error, saved.length === 1 ? one : several))
     return false
   } finally {
     void reloadCollections()

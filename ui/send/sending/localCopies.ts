@@ -2,7 +2,7 @@ import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import { hostBridge } from '../../bridge'
 import { appStore } from '../../store/appStore'
-import { fixableReason } from '../../window/toUserMessage'
+import { fixableReasonOr } from '../../window/toUserMessage'
 import { saveImageToDownloads } from '../framing/pictureSteps'
 
 interface Copy {
@@ -60,6 +60,6 @@ export async function deleteUnwantedLocalCopies(saved: readonly Artwork[]): Prom
  */
 export function announceSaveFailure(failure: unknown, isForCollection: boolean): void {
   if (!isForCollection && !keepsLocalCopies()) return
-  const text = fixableReason(failure, "Sent images couldn't be saved on this computer.")
+  const text = fixableReasonOr(failure, "Sent images couldn't be saved on this computer.")
   toast.error(text, { id: 'unsaved' })
 }

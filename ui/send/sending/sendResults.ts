@@ -6,7 +6,7 @@ import type { WallSendResult } from '../../../shared/bridge/scenesAndWalls'
 import type { UploadResult } from '../../../shared/bridge/sending'
 import type { TvKey } from '../../../shared/tvKeys'
 import { type NamedTv, tvNameOf } from '../../../shared/tvName'
-import { countImages } from '../../window/counts'
+import { imageCountText } from '../../window/counts'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 
 /** What became of one picture. */
@@ -64,17 +64,17 @@ interface Sentences {
  */
 const sentences: Record<'sent' | 'saved', Sentences> = {
   sent: {
-    done: (count, place) => (count ? `${countImages(count)} sent to ${place}` : `Sent to ${place}`),
+    done: (count, place) => (count ? `${imageCountText(count)} sent to ${place}` : `Sent to ${place}`),
     alreadyThere: (count, place) =>
       count
-        ? `${countImages(count)} ${count === 1 ? 'is' : 'are'} already on ${place}`
+        ? `${imageCountText(count)} ${count === 1 ? 'is' : 'are'} already on ${place}`
         : `Already on ${place}`,
     failed: (which, place) => `${which} couldn't be sent to ${place}`,
   },
   saved: {
     done(count, place) {
       if (!count && !place) return 'Image saved successfully'
-      return `${count ? countImages(count) : 'Image'} saved${place ? ` to ${place}` : ''}`
+      return `${count ? imageCountText(count) : 'Image'} saved${place ? ` to ${place}` : ''}`
     },
     failed: (which) => `${which} couldn't be saved`,
   },
@@ -107,7 +107,7 @@ export function announceCounts(
   }
   if (failed > 0) {
     const total = done + alreadyThere + failed
-    toast.error(texts.failed(total === 1 ? 'The image' : `${failed} of ${countImages(total)}`, place))
+    toast.error(texts.failed(total === 1 ? 'The image' : `${failed} of ${imageCountText(total)}`, place))
   }
 }
 

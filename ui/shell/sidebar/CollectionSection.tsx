@@ -13,9 +13,9 @@ import type { UserCollection } from '../../collections/userCollection'
 import { IconButton } from '../../parts/IconButton'
 import { Spinner } from '../../parts/Spinner'
 import { tooltip } from '../../parts/Tooltip'
-import { useGo } from '../../window/place'
+import { useGo } from '../../window/navigation'
 import { useStoreActions, useStoreState } from '../../store/appStore'
-import { fixableReason } from '../../window/toUserMessage'
+import { fixableReasonOr } from '../../window/toUserMessage'
 import { SidebarLink, SidebarRow } from './SidebarRow'
 import { SidebarSection } from './SidebarSection'
 import { useCollapsed } from './useCollapsed'
@@ -39,7 +39,7 @@ export function CollectionSection({ hasAiArt = false }: { hasAiArt?: boolean }) 
       setCreating(false)
       toast.success('Collection created')
     } catch (error) {
-      toast.error(fixableReason(error, 'Failed to create collection'))
+      toast.error(fixableReasonOr(error, 'Failed to create collection'))
     }
   }
 

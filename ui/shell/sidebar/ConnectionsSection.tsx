@@ -4,7 +4,7 @@ import { AiAppIcon } from '../../assistant/AiAppIcon'
 import { assistantClientLabel, type AiAppLabel } from '../../assistant/aiApps'
 import { hostBridge } from '../../bridge'
 import { Tag } from '../../parts/Tag'
-import { useGo } from '../../window/place'
+import { useGo } from '../../window/navigation'
 import { SidebarRow } from './SidebarRow'
 import { SidebarSection } from './SidebarSection'
 

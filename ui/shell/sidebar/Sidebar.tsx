@@ -1,7 +1,7 @@
 import { Settings } from 'lucide-react'
 import { useAiArtAvailable } from '../../aiArt/useAiArtAvailable'
 import { IconButton } from '../../parts/IconButton'
-import { useGo, usePlace } from '../../window/place'
+import { useGo, useLocationPart } from '../../window/navigation'
 import { useStoreState } from '../../store/appStore'
 import { UserAvatar } from '../../account/UserAvatar'
 import { ScreenGuard } from '../ScreenGuard'
@@ -50,7 +50,7 @@ const isAtSettings = isBelow('/settings')
 function Footer() {
   const go = useGo()
   const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
-  const isOpen = usePlace(isAtSettings)
+  const isOpen = useLocationPart(isAtSettings)
   return (
     <footer className={styles.footer}>
       <UserAvatar onClick={() => go(isSignedIn ? '/account' : '/auth')} />

@@ -6,8 +6,8 @@ import { tvNameOf } from '../../../shared/tvName'
 import { Menu, type MenuItem } from '../../parts/Menu'
 import { usePrimaryTv } from '../../tv/usePrimaryTv'
 import { useRemoveTv } from '../../tv/useRemoveTv'
-import { useGo, useReadPlace } from '../../window/place'
-import { tvPath, type WindowTv } from '../../window/savedTvs'
+import { useGo, useReadLocation } from '../../window/navigation'
+import { tvScreenPath, type WindowTv } from '../../window/savedTvs'
 import { isBelow } from './SidebarRow'
 
 export type MenuPlace = { x: number; y: number } & (
@@ -37,9 +37,9 @@ export function SidebarMenu({ place, onClose }: { place: MenuPlace | null; onClo
 
 function useTvItems(tv: WindowTv | undefined): MenuItem[] {
   const go = useGo()
-  const readPlace = useReadPlace()
+  const readPlace = useReadLocation()
   const { primaryKey, savePrimary } = usePrimaryTv()
-  const removeTv = useRemoveTv((removed) => isBelow(tvPath(removed))(readPlace()))
+  const removeTv = useRemoveTv((removed) => isBelow(tvScreenPath(removed))(readPlace()))
   if (!tv) return []
   const isPrimary = tvKeyOf(tv) === primaryKey
 
@@ -54,7 +54,7 @@ function useTvItems(tv: WindowTv | undefined): MenuItem[] {
       key: 'rename',
       label: 'Rename TV…',
       icon: <Pencil />,
-      onClick: () => go(tvPath(tv), { state: { renameTv: Date.now() } }),
+      onClick: () => go(tvScreenPath(tv), { state: { renameTv: Date.now() } }),
     },
     {
       key: 'remove',

@@ -2,7 +2,7 @@ import type { ComponentProps, ReactNode } from 'react'
 import type { Location } from 'react-router'
 import { classes } from '../../parts/classes'
 import { tooltipWhenCut } from '../../parts/Tooltip'
-import { useGo, usePlace } from '../../window/place'
+import { useGo, useLocationPart } from '../../window/navigation'
 import styles from './SidebarRow.module.css'
 
 interface SidebarRowProps extends Omit<ComponentProps<'button'>, 'name' | 'children'> {
@@ -62,7 +62,7 @@ interface SidebarLinkProps extends SidebarRowProps {
 /** A button with the role of a link: screen readers announce a link, and the space bar works too. */
 export function SidebarLink({ to, state, isAt = isBelow(to), ...row }: SidebarLinkProps) {
   const go = useGo()
-  const isActive = usePlace(isAt)
+  const isActive = useLocationPart(isAt)
   return (
     <SidebarRow
       role="link"

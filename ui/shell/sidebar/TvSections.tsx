@@ -8,8 +8,8 @@ import { usePrimaryTv } from '../../tv/usePrimaryTv'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { SingleTvIcon, WallIcon } from '../../parts/WallIcon'
 import { groupTvs } from '../../tv/tvGroups'
-import { useGo } from '../../window/place'
-import { tvPath, type WindowTv } from '../../window/savedTvs'
+import { useGo } from '../../window/navigation'
+import { tvScreenPath, type WindowTv } from '../../window/savedTvs'
 import { useStoreActions, useStoreState } from '../../store/appStore'
 import { SidebarMenu, type MenuPlace } from './SidebarMenu'
 import { SidebarLink, SidebarRow } from './SidebarRow'
@@ -107,7 +107,7 @@ const TvRow = memo(function TvRow({ tv, isConnected, isNested, onMenu }: TvRowPr
   return (
     <div className={styles.tv}>
       <SidebarLink
-        to={tvPath(tv)}
+        to={tvScreenPath(tv)}
         icon={<SingleTvIcon orientation={tv.orientation} />}
         name={name}
         isConnected={isConnected}

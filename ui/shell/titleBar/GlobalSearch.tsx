@@ -7,7 +7,7 @@ import type { Suggestion } from '../../browse/suggestions/suggestions'
 import { useSearchSuggestions } from '../../browse/suggestions/useSearchSuggestions'
 import { IconButton } from '../../parts/IconButton'
 import { isMac } from '../../window/computer'
-import { useGo } from '../../window/place'
+import { useGo } from '../../window/navigation'
 import { titleBarSuggestionRoute } from './titleBarSuggestionRoute'
 import styles from './GlobalSearch.module.css'
 

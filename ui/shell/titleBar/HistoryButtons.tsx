@@ -1,7 +1,7 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react'
 import { useNavigate } from 'react-router'
 import { IconButton } from '../../parts/IconButton'
-import { useHasNeighbour } from '../../window/place'
+import { useCanGo } from '../../window/navigation'
 
 export function HistoryButtons() {
   const navigate = useNavigate()
@@ -10,13 +10,13 @@ export function HistoryButtons() {
       <IconButton
         label="Go back"
         icon={<ChevronLeft />}
-        disabled={!useHasNeighbour(-1)}
+        disabled={!useCanGo(-1)}
         onClick={() => void navigate(-1)}
       />
       <IconButton
         label="Go forward"
         icon={<ChevronRight />}
-        disabled={!useHasNeighbour(1)}
+        disabled={!useCanGo(1)}
         onClick={() => void navigate(1)}
       />
     </>

@@ -26,7 +26,7 @@ import { Row } from '../../parts/Row'
 import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
 import { tooltipWhenCut } from '../../parts/Tooltip'
-import { tvWithKey, type WindowTv } from '../../window/savedTvs'
+import { findTvByKey, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../store/appStore'
 import { availabilityOf, useConnectedTv } from '../connectedTv'
 import { ConnectButton } from '../ConnectButton'
@@ -45,7 +45,7 @@ import { tvNameOf } from '../../../shared/tvName'
 /** The details of one saved TV: the art that it shows, its settings and its technical data. */
 export function TvDetailScreen() {
   const { tvKey } = useParams()
-  const tv = useStoreState((state) => tvWithKey(state.tvManagement.selectedTVs, tvKey))
+  const tv = useStoreState((state) => findTvByKey(state.tvManagement.selectedTVs, tvKey))
   const navigate = useNavigate()
   if (tv) return <TvDetails key={tvKeyOf(tv)} saved={tv} />
   return (

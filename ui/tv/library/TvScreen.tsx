@@ -8,9 +8,9 @@ import { GridZoom } from '../../parts/grid/GridZoom'
 import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
 import { useInheritedFocus } from '../../parts/useInheritedFocus'
-import { tvWithKey, type WindowTv } from '../../window/savedTvs'
+import { findTvByKey, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../store/appStore'
-import { useIsChosenScreen } from '../../window/useIsChosenScreen'
+import { useIsNewVisit } from '../../window/useIsNewVisit'
 import { TvArtInspector } from '../inspector/TvArtInspector'
 import { useTvStatusFeed } from '../inspector/useTvStatusFeed'
 import { TvSettingsModal } from '../settings/TvSettingsModal'
@@ -31,7 +31,7 @@ import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 export function TvScreenRoute({ shown = null }: { shown?: TvKey | null }) {
   const params = useParams()
   const tvKey = shown ?? params.tvKey ?? ''
-  const saved = useStoreState((state) => tvWithKey(state.tvManagement.selectedTVs, tvKey))
+  const saved = useStoreState((state) => findTvByKey(state.tvManagement.selectedTVs, tvKey))
   return <TvScreen key={tvKey} {...{ tvKey, saved }} />
 }
 
@@ -47,7 +47,7 @@ function TvScreen({ tvKey, saved }: { tvKey: TvKey; saved: WindowTv | undefined 
   const name = tvNameOf(saved ?? tv)
   const orientation = (saved?.orientation || appOrientation) === 'portrait' ? 'portrait' : 'landscape'
   const portrait = orientation === 'portrait'
-  const connection = useTvConnection(tv, isSaved, useIsChosenScreen())
+  const connection = useTvConnection(tv, isSaved, useIsNewVisit())
   const art = useTvArtLibrary(tv, connection)
   const status = useTvStatusFeed(tv, { isUsable: connection.isUsable, isPrimary, areSettingsOpen })
   const isWorkspace = connection.isUsable || art.state.isLoading

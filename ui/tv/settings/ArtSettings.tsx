@@ -1,7 +1,7 @@
 import { useNavigate, useParams } from 'react-router'
 import { BackButton } from '../../parts/BackButton'
 import { Screen } from '../../parts/Screen'
-import { tvPath, tvWithKey } from '../../window/savedTvs'
+import { tvScreenPath, findTvByKey } from '../../window/savedTvs'
 import { useStoreState } from '../../store/appStore'
 import { useStableTv } from '../useStableTv'
 import { useTvAvailability } from '../useTvLiveStates'
@@ -10,12 +10,16 @@ import { ArtSettingsPanel } from './ArtSettingsPanel'
 /** The screen with the art settings of one TV. */
 export function ArtSettings() {
   const { tvKey } = useParams()
-  const saved = useStoreState((state) => tvWithKey(state.tvManagement.selectedTVs, tvKey))
+  const saved = useStoreState((state) => findTvByKey(state.tvManagement.selectedTVs, tvKey))
   const tv = useStableTv(saved ?? { ip: '', deviceKey: tvKey })
   const availability = useTvAvailability(tv)
   const navigate = useNavigate()
   return (
-    <Screen narrow title="Art Settings" leading={<BackButton onClick={() => void navigate(tvPath(tv))} />}>
+    <Screen
+      narrow
+      title="Art Settings"
+      leading={<BackButton onClick={() => void navigate(tvScreenPath(tv))} />}
+    >
       <ArtSettingsPanel {...{ tv, availability }} />
     </Screen>
   )

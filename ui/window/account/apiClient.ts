@@ -2,7 +2,7 @@ import { parseServerAnswer } from '../../../shared/serverAnswer'
 import { hostBridge } from '../../bridge'
 import { accountServerOrigin, applicationIdentity } from './accountServer'
 import type { SessionResponse } from './accountUser'
-import { isWebPage, RequestFailure, serverText } from '../requestFailure'
+import { isWebPage, RequestFailure, serverErrorText } from '../requestFailure'
 import { SessionRefresher } from './sessionRefresher'
 import { sessionStore, type SessionStore } from './sessionStore'
 
@@ -63,8 +63,8 @@ export class ApiClient {
         window.dispatchEvent(new CustomEvent('auth:session-refreshed', { detail: { user: user ?? null } })),
       onExpired: (error) => {
         const status = error instanceof RequestFailure ? error.status : null
-        console.warn('Session refresh rejected by the server:', serverText(error) ?? status)
-        this.sessions.expire()
+        console.warn('Session refresh rejected by the server:', serverErrorText(error) ?? status)
+        this.sessions.clearTokensOnly()
         window.dispatchEvent(new CustomEvent('auth:session-expired'))
       },
     })

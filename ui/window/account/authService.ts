@@ -3,7 +3,7 @@ import type { AccountUser, SessionResponse } from './accountUser'
 import { apiClient, type ApiClient } from './apiClient'
 import { forThisSignIn } from './forThisSignIn'
 import { withIdentityMetadata } from './identities'
-import { logged } from './logged'
+import { withErrorLogged } from './withErrorLogged'
 import { sessionStore, type SessionStore } from './sessionStore'
 import { isRefreshRejection } from './sessionRefresher'
 import { parseOAuthCallbackUrl, type SignInResult } from './signInCallback'
@@ -58,7 +58,7 @@ export class AuthService {
   }
 
   signup(email: string, password: string, displayName?: string): Promise<SessionResponse> {
-    return logged('Signup error:', async () => {
+    return withErrorLogged('Signup error:', async () => {
       const { body } = await this.api.post<SessionResponse>('/api/auth/signup', {
         email,
         password,
@@ -70,7 +70,7 @@ export class AuthService {
   }
 
   login(email: string, password: string): Promise<SessionResponse> {
-    return logged('Login error:', async () => {
+    return withErrorLogged('Login error:', async () => {
       const { body } = await this.api.post<SessionResponse>('/api/auth/login', { email, password })
       return this.keepSignIn(body)
     })
@@ -85,7 +85,7 @@ export class AuthService {
   }
 
   getProfile(): Promise<SessionResponse> {
-    return logged('Get profile error:', async () => {
+    return withErrorLogged('Get profile error:', async () => {
       const { body } = await this.still(this.api.get<SessionResponse>('/api/user/profile'))
       if (!body.user) return body
       // Keeps the stored fields, because earlier answers may have named more ways to sign in than the profile.
@@ -144,7 +144,7 @@ export class AuthService {
 
   /** Completes a sign-in with Google or Apple: makes a session from its result. */
   handleOAuthCallback(payload: SignInResult | string, refreshToken?: string): Promise<SessionResponse> {
-    return logged('OAuth callback error:', async () => {
+    return withErrorLogged('OAuth callback error:', async () => {
       const given: SignInResult =
         typeof payload === 'string' ? { accessToken: payload, refreshToken } : payload
       const result = { ...given, ...(given.callbackUrl && parseOAuthCallbackUrl(given.callbackUrl)) }
@@ -170,20 +170,20 @@ export class AuthService {
 
   /** Sends a confirmation link to the new address. The address changes when the user opens the link. */
   changeEmail(email: string): Promise<unknown> {
-    return logged('Change email error:', async () => {
+    return withErrorLogged('Change email error:', async () => {
       return (await this.api.post('/api/user/change-email', { email })).body
     })
   }
 
   changePassword(currentPassword: string, newPassword: string): Promise<unknown> {
-    return logged('Change password error:', async () => {
+    return withErrorLogged('Change password error:', async () => {
       return (await this.api.post('/api/user/change-password', { currentPassword, newPassword })).body
     })
   }
 
   /** Adds a password for a user who has only signed in with Google or Apple so far. */
   addPassword(password: string): Promise<SessionResponse> {
-    return logged('Add password error:', async () => {
+    return withErrorLogged('Add password error:', async () => {
       const fields = { password, refresh_token: this.getRefreshToken() }
       const { body } = await this.still(this.api.post<SessionResponse>('/api/auth/add-password', fields))
       this.saveSession(body.session)
@@ -192,7 +192,7 @@ export class AuthService {
   }
 
   deleteAccount(): Promise<{ success: true }> {
-    return logged('Delete account error:', async () => {
+    return withErrorLogged('Delete account error:', async () => {
       await this.still(this.api.delete('/api/user/account'))
       this.clearSession()
       return { success: true }

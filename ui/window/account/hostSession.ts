@@ -35,7 +35,7 @@ async function tellHost(user: AccountUser | null): Promise<void> {
   }
 }
 
-/** Whether another user has signed in. If so, the shown collections belong to the previous user. */
-export function isDifferentUser(previous: unknown, next: unknown): boolean {
-  return next != null && String(previous ?? '') !== String(next)
+/** Whether another user has signed in. False if nobody is signed in now. */
+export function isDifferentUser(previousId: unknown, nextId: unknown): boolean {
+  return nextId != null && String(previousId ?? '') !== String(nextId)
 }

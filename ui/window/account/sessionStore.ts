@@ -1,7 +1,7 @@
 import type { SavedSession, SignedOutMarker } from '../../../shared/bridge/application'
 import type { HostBridge } from '../../../shared/bridge'
 import { hostBridge } from '../../bridge'
-import { readableUser, type AccountUser } from './accountUser'
+import { withNamesAsStrings, type AccountUser } from './accountUser'
 
 export interface Session {
   accessToken: string | null
@@ -34,7 +34,7 @@ interface SessionStoreOptions {
 export class SessionStore {
   private readonly host: NonNullable<SessionStoreOptions['host']>
   private readonly now: () => number
-  /** The page's copy if it must not be in local storage. */
+  /** The page's copy of the session, if local storage must not contain it. */
   private readonly memory: Map<string, string> | null
   private ending = new AbortController()
 
@@ -64,7 +64,7 @@ export class SessionStore {
   getUser(): AccountUser | null {
     try {
       const user = JSON.parse(this.read('auth_user') ?? 'null') as AccountUser | null
-      return user && readableUser(user)
+      return user && withNamesAsStrings(user)
     } catch {
       return null
     }
@@ -104,7 +104,7 @@ export class SessionStore {
   }
 
   /** Deletes the tokens that the account has refused, but keeps their user, who is asked to sign in again. */
-  expire(): void {
+  clearTokensOnly(): void {
     const user = this.getUser()
     this.clear()
     this.write('auth_user', user && JSON.stringify(user))

@@ -1,19 +1,22 @@
 import { apiClient } from '../account/apiClient'
 import { apiPath } from '../account/apiPath'
-import { logged } from '../account/logged'
+import { withErrorLogged } from '../account/withErrorLogged'
 
 class ArtistsApi {
   /** The answer is a list, or has one under `artists`. */
   getArtists(): Promise<unknown> {
-    return logged('getArtists error:', async () => (await apiClient.get('/api/artists')).body)
+    return withErrorLogged('getArtists error:', async () => (await apiClient.get('/api/artists')).body)
   }
 
   getArtist(slug: string): Promise<unknown> {
-    return logged('getArtist error:', async () => (await apiClient.get(apiPath`/api/artists/${slug}`)).body)
+    return withErrorLogged(
+      'getArtist error:',
+      async () => (await apiClient.get(apiPath`/api/artists/${slug}`)).body,
+    )
   }
 
   getArtistImages(slug: string): Promise<unknown> {
-    return logged('getArtistImages error:', async () => {
+    return withErrorLogged('getArtistImages error:', async () => {
       return (await apiClient.get(apiPath`/api/artists/${slug}/images`)).body
     })
   }

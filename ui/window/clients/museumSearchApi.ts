@@ -1,5 +1,5 @@
 import { apiClient } from '../account/apiClient'
-import { logged } from '../account/logged'
+import { withErrorLogged } from '../account/withErrorLogged'
 import type { ArtPage } from './answers'
 
 /** Searches the catalogue of a museum. The request is the same for all museums. */
@@ -12,7 +12,7 @@ export class MuseumSearchApi {
   search(q: string, startRow = 0, until?: AbortSignal): Promise<ArtPage> {
     const fields = { q, start_row: startRow, limit: museumPageSize }
     const ask = async () => (await apiClient.get<ArtPage>(`/api/${this.museum}/search`, fields, until)).body
-    return logged(`${this.name} search error:`, ask, until)
+    return withErrorLogged(`${this.name} search error:`, ask, until)
   }
 }
 

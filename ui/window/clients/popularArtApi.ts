@@ -1,18 +1,21 @@
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { apiClient } from '../account/apiClient'
-import { logged } from '../account/logged'
+import { withErrorLogged } from '../account/withErrorLogged'
 
 /** The answers are lists, or contain one under `images` or `results`. */
 class PopularArtApi {
   getPopularArt(): Promise<unknown> {
-    return logged('getPopularArt error:', async () => (await apiClient.get('/api/downloads/popular')).body)
+    return withErrorLogged(
+      'getPopularArt error:',
+      async () => (await apiClient.get('/api/downloads/popular')).body,
+    )
   }
 
   getChart({
     range = 'all',
     orientation = null,
   }: { range?: string; orientation?: Orientation | null } = {}): Promise<unknown> {
-    return logged('getChart error:', async () => {
+    return withErrorLogged('getChart error:', async () => {
       return (await apiClient.get('/api/downloads/popular/chart', { range, orientation })).body
     })
   }

@@ -1,7 +1,7 @@
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { apiClient } from '../account/apiClient'
 import { apiPath } from '../account/apiPath'
-import { logged } from '../account/logged'
+import { withErrorLogged } from '../account/withErrorLogged'
 import type { ArtPage } from './answers'
 
 export interface Photographer {
@@ -22,17 +22,17 @@ class UnsplashApi {
   ): Promise<ArtPage> {
     const fields = { query, page, per_page: 20, content_filter: 'high', orientation }
     const ask = async () => (await apiClient.get<ArtPage>('/api/unsplash/search', fields, until)).body
-    return logged('Unsplash search error:', ask, until)
+    return withErrorLogged('Unsplash search error:', ask, until)
   }
 
   searchUser(username: string): Promise<Photographer> {
-    return logged('Unsplash searchUser error:', async () => {
+    return withErrorLogged('Unsplash searchUser error:', async () => {
       return (await apiClient.get<Photographer>(apiPath`/api/unsplash/user/${username}`)).body
     })
   }
 
   searchCollection(id: string, page = 1, orientation: Orientation | null = null): Promise<ArtPage> {
-    return logged('Unsplash searchCollection error:', async () => {
+    return withErrorLogged('Unsplash searchCollection error:', async () => {
       return (await apiClient.get<ArtPage>(apiPath`/api/unsplash/collection/${id}`, { page, orientation }))
         .body
     })

@@ -1,5 +1,5 @@
 import { apiClient } from '../account/apiClient'
-import { logged } from '../account/logged'
+import { withErrorLogged } from '../account/withErrorLogged'
 import type { ArtPage } from './answers'
 
 interface WikimediaPage extends ArtPage {
@@ -11,7 +11,7 @@ class WikimediaApi {
   search(query: string, startRow = 0, until?: AbortSignal): Promise<WikimediaPage> {
     const fields = { query, start_row: startRow }
     const ask = async () => (await apiClient.get<WikimediaPage>('/api/wikimedia/search', fields, until)).body
-    return logged('Wikimedia search error:', ask, until)
+    return withErrorLogged('Wikimedia search error:', ask, until)
   }
 }
 

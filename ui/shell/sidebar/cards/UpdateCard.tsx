@@ -6,7 +6,7 @@ import { hostBridge } from '../../../bridge'
 import { Button } from '../../../parts/Button'
 import { ProgressBar } from '../../../parts/ProgressBar'
 import { toUserMessage } from '../../../window/toUserMessage'
-import { beginStep, refusals } from '../../../updates/beginStep'
+import { startUpdateStep, defaultMessages } from '../../../updates/startUpdateStep'
 import { useUpdater } from '../../../updates/useUpdater'
 import { SidebarCard } from './SidebarCard'
 import styles from './SidebarCard.module.css'
@@ -16,9 +16,9 @@ export function UpdateCard() {
   const [isBusy, setBusy] = useState(false)
   useFailures()
 
-  const begin = async (...step: Parameters<typeof beginStep>) => {
+  const begin = async (...step: Parameters<typeof startUpdateStep>) => {
     setBusy(true)
-    await beginStep(...step)
+    await startUpdateStep(...step)
     setBusy(false)
   }
 
@@ -31,7 +31,7 @@ export function UpdateCard() {
             small
             busy={isBusy}
             className={styles.action}
-            onClick={() => begin(downloadUpdate, refusals.download)}
+            onClick={() => begin(downloadUpdate, defaultMessages.download)}
           >
             Download
           </Button>
@@ -52,7 +52,7 @@ export function UpdateCard() {
             variant="primary"
             busy={isBusy}
             className={styles.action}
-            onClick={() => begin(installUpdate, refusals.install)}
+            onClick={() => begin(installUpdate, defaultMessages.install)}
           >
             Restart to Update
           </Button>

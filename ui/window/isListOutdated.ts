@@ -2,5 +2,5 @@
 const outdatedAfterMs = 3_600_000
 
 /** Whether a list must be loaded before it is shown. `loadedAt` is null if it hasn't been loaded yet. */
-export const isOutdated = (loadedAt: number | null | undefined): boolean =>
+export const isListOutdated = (loadedAt: number | null | undefined): boolean =>
   loadedAt == null || Date.now() - loadedAt > outdatedAfterMs

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { act, cleanup, fireEvent, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
-import { useGo, useGoIfStillHere } from './place'
+import { useGo, useGoIfStillHere } from './navigation'
 import { openTestWindow } from '../testWindow'
 
 afterEach(cleanup)

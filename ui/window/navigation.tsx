@@ -15,7 +15,7 @@ import {
   type NavigateOptions,
 } from 'react-router'
 import { rememberPlace } from './history'
-import { visit, type VisitedPlaces } from './visitedPlaces'
+import { recordVisit, type VisitedPlaces } from './visitedPlaces'
 
 interface Place {
   location: Location
@@ -64,7 +64,7 @@ export function PlaceProvider({ visited, children }: PlaceProviderProps) {
   useLayoutEffect(() => {
     latest.current = navigate
     const isNew = place.location !== location
-    if (isNew) place.visited = visit(place.visited, location.key, move)
+    if (isNew) place.visited = recordVisit(place.visited, location.key, move)
     place.location = location
     rememberPlace(location, place.visited)
     if (isNew) place.listeners.forEach((listener) => listener())
@@ -92,13 +92,15 @@ function usePlaceContext(): Place {
 }
 
 /** Returns what `select` reads from the location. It must return a primitive value. */
-export function usePlace<T extends string | number | boolean | null>(select: (location: Location) => T): T {
+export function useLocationPart<T extends string | number | boolean | null>(
+  select: (location: Location) => T,
+): T {
   const place = usePlaceContext()
   return useSyncExternalStore(place.subscribe, () => select(place.location))
 }
 
 /** Whether "Go back" (-1) or "Go forward" (1) leads to another place. */
-export function useHasNeighbour(step: -1 | 1): boolean {
+export function useCanGo(step: -1 | 1): boolean {
   const place = usePlaceContext()
   return useSyncExternalStore(place.subscribe, () => {
     const { entries, cursor } = place.visited
@@ -110,7 +112,7 @@ export function useHasNeighbour(step: -1 | 1): boolean {
 export const useGo = () => usePlaceContext().go
 
 /** Returns a function that reads the current location, for example after a dialog, when it may have changed. */
-export function useReadPlace(): () => Location {
+export function useReadLocation(): () => Location {
   const place = usePlaceContext()
   return () => place.location
 }

@@ -1,14 +1,14 @@
 const RETRY_MS = 30_000
 
 /**
- * Calls `again` once, as soon as the internet may be back. The browser only reports a lost network, not a router without
- * internet, so `again` is also called after half a minute. Returns a function that cancels this.
+ * Calls `retry` once, as soon as the internet may be back. The browser only reports a lost network, not a router without
+ * internet, so `retry` is also called after half a minute. Returns a function that cancels this.
  */
-export function whenOnline(again: () => void): () => void {
+export function retryWhenOnline(retry: () => void): () => void {
   const waiting = new AbortController()
   const run = () => {
     cancel()
-    again()
+    retry()
   }
   const timer = setTimeout(run, RETRY_MS)
   const cancel = () => {

@@ -2,16 +2,16 @@ import toast from 'react-hot-toast'
 import { toUserMessage } from '../window/toUserMessage'
 
 /** The messages for the user if the host gives no reason for a failure. */
-export const refusals = {
+export const defaultMessages = {
   download: 'Failed to start update download',
   install: 'The update is not ready to install yet.',
   move: 'Could not move Orvella to Applications.',
 }
 
 /** Asks the host to start a step of an update. Returns whether it has started, and otherwise tells the user why not. */
-export async function beginStep(
+export async function startUpdateStep(
   request: () => Promise<{ ok: boolean; message?: string }>,
-  refusal: string,
+  defaultMessage: string,
 ): Promise<boolean> {
   let why: unknown
   try {
@@ -19,9 +19,9 @@ export async function beginStep(
     if (ok) return true
     why = message
   } catch (error) {
-    console.error(refusal, error)
+    console.error(defaultMessage, error)
     why = error
   }
-  toast.error(toUserMessage(why, refusal))
+  toast.error(toUserMessage(why, defaultMessage))
   return false
 }
