@@ -1,5 +1,5 @@
 import { chromium } from 'playwright-core'
-import { showMainWindow } from '../host/desktop/windows'
+import { showMainWindow } from '../host/desktop/applicationWindows'
 import { findBrowser } from '../platform/chromium/browser/findBrowser'
 import { openOrvella } from '../script/openOrvella'
 import { typicalRound, type Comparison } from './compare'

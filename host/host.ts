@@ -23,10 +23,10 @@ import { PageStorage } from './window/pageStorage'
 import { Pushes } from './window/pushes'
 import { HandlerRegistry } from './bridge/registry'
 import type { Configuration } from './configuration'
-import { AutoReconnect } from './desktop/autoReconnect'
+import { StartupTvChoice } from './desktop/startupTvChoice'
 import { AutoUpdater } from './desktop/autoUpdater'
 import { HostWindows } from './window/hostWindows'
-import { PageRest } from './desktop/pageRest'
+import { PageUnloader } from './desktop/pageUnloader'
 import type { Quitting } from './desktop/quit'
 import { TestBuildReporter } from './diagnostics/testBuildReporter'
 import { Tray } from './desktop/tray/tray'
@@ -223,7 +223,7 @@ export function createHost(options: HostOptions) {
   const testBuildReporter = new TestBuildReporter(desktop)
   testBuildReporter.start(() => ({ pool, walls: () => settings.current().walls }))
 
-  const pageRest = new PageRest({
+  const pageUnloader = new PageUnloader({
     windows,
     isSignedIn: () => account.getSessionUser() !== null,
     isBusy: (page) => assistantWindowRequests.areOpen || quitting.busyPages.has(page),
@@ -232,7 +232,7 @@ export function createHost(options: HostOptions) {
     assistantWindowRequests.askAssistantRenderer('renewSession', {}, { timeoutMs: 20_000 })
   const assistantWindowRequests = new AssistantWindowRequests({
     mainWindow: () => windows.mainWindow,
-    wake: (window) => pageRest.wake(window),
+    wake: (window) => pageUnloader.loadIfUnloaded(window),
     send: (window, request) => pushes.toWindow(window, 'assistant.onRendererRequest', request),
   })
   const pageStorage = new PageStorage()
@@ -313,7 +313,7 @@ export function createHost(options: HostOptions) {
       quitting,
     }),
     windows,
-    autoReconnect: new AutoReconnect(new StartupTvPreferences(settings, windows, pageStorage), pool),
+    startupTvChoice: new StartupTvChoice(new StartupTvPreferences(settings, windows, pageStorage), pool),
 
     handlers: new HandlerRegistry(),
     pushes,
@@ -321,6 +321,6 @@ export function createHost(options: HostOptions) {
     collectionSyncRuns,
     assistant: new AssistantService(),
     assistantWindowRequests,
-    pageRest,
+    pageUnloader,
   }
 }

@@ -11,7 +11,7 @@ import {
   listenToQuitting,
   registerPowerMonitorHandlers,
 } from './desktop/lifecycle'
-import { openFirstWindow } from './desktop/windows'
+import { openFirstWindow } from './desktop/applicationWindows'
 import { createHost } from './host'
 import type { HostOptions, Host } from './host'
 import { runSteps, runStepsWithoutWaiting } from './steps'

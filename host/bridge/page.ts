@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import type { PageTraffic } from '../../platform/desktop'
 import type { ServedPageValues } from '../../shared/bridge/client'
-import { isOnboardingDone } from '../desktop/flags'
+import { isOnboardingDone } from '../desktop/onboardingFlag'
 import { serveLocalPictures } from '../desktop/localPictures'
 import { openOutside } from '../desktop/openOutside'
-import { isMas, isStoreBuild, isWindowsStore } from '../desktop/storeBuild'
+import { isMacAppStore, isStoreBuild, isWindowsStore } from '../desktop/storeBuild'
 import type { Host } from '../host'
 import { answerRequestsOfPages } from '../window/channel'
 
@@ -29,7 +29,7 @@ export function pageTraffic({
     pageValues: (): ServedPageValues => ({
       run,
       flags: { onboardingComplete: isOnboardingDone(desktop.paths) },
-      isMAS: isMas(desktop),
+      isMAS: isMacAppStore(desktop),
       isWindowsStore: isWindowsStore(desktop),
       isStoreBuild: isStoreBuild(desktop),
       accountServer: configuration.accountServer,

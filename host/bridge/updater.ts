@@ -2,7 +2,7 @@ import type { Desktop } from '../../platform/desktop'
 import type { UpdaterState } from '../../shared/bridge/application'
 import { getDialogIcon } from '../desktop/dialogIcon'
 import { confirmRestart } from '../desktop/quit'
-import { showMainWindow } from '../desktop/windows'
+import { showMainWindow } from '../desktop/applicationWindows'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 

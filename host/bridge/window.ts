@@ -1,4 +1,4 @@
-import { finishOnboarding, onboardingReset } from '../desktop/windows'
+import { finishOnboarding, onboardingReset } from '../desktop/applicationWindows'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 

@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
 import type { BuildKind, MenuItem, PlatformName } from '../../platform/desktop'
-import { applicationMenu } from './applicationMenu'
+import { applicationMenuItems } from './applicationMenu'
 
-/** The texts of a menu's items; "|" is a separator. */
+/** The labels of a menu's items. "|" stands for a separator. */
 const written = (items: MenuItem[]): string[] =>
   items.map(({ type, label, role }) => (type === 'separator' ? '|' : (label ?? role!)))
 
 const menus = (platform: PlatformName, buildKind: BuildKind = 'packaged') =>
   Object.fromEntries(
-    applicationMenu({ platform, buildKind }, () => {}).map(({ label, submenu }) => [
+    applicationMenuItems({ platform, buildKind }, () => {}).map(({ label, submenu }) => [
       label,
       written(submenu!),
     ]),

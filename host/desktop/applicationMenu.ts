@@ -9,14 +9,14 @@ export function createMenu({
   configuration,
 }: Pick<Host, 'configuration' | 'desktop' | 'pushes'>): void {
   desktop.setAboutPanel({ name: 'Orvella', version: desktop.version, website: configuration.website })
-  desktop.setApplicationMenu(applicationMenu(desktop, (event) => pushes.toActiveWindow(event)))
+  desktop.setApplicationMenu(applicationMenuItems(desktop, (event) => pushes.toActiveWindow(event)))
 }
 
 /**
  * The application menu, which never changes while Orvella runs. A click on an item without a system role is passed to
  * the window.
  */
-export function applicationMenu(
+export function applicationMenuItems(
   desktop: Pick<Desktop, 'platform' | 'buildKind'>,
   tell: (event: MenuEvent) => void,
 ): MenuItem[] {

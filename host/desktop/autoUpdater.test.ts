@@ -7,7 +7,7 @@ import { registerHandlers } from '../bridge/handlers'
 import { createHost } from '../host'
 import { scriptedHostOptions } from '../testHost'
 import { soon } from '../testWait'
-import { createMainWindow } from './windows'
+import { createMainWindow } from './applicationWindows'
 import type { ScriptedWindow } from '../../platform/scripted/window'
 
 const release = { version: '1.0.100', releaseNotes: 'Fewer clicks' }

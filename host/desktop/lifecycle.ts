@@ -1,6 +1,6 @@
 import type { Host } from '../host'
 import { requestAppQuit } from './quit'
-import { bringForward, openWindow, showMainWindow } from './windows'
+import { bringForward, openWindow, showMainWindow } from './applicationWindows'
 
 /** Smoke test for releases: prints OK and exits. Runs before the single-instance check. */
 export async function answerSmokeTest({
@@ -52,7 +52,7 @@ export function listenToLaunches(host: Host): void {
   })
 }
 
-/** Orvella keeps running without a window. It ends when the user quits, and asks first if automations would stop. */
+/** Orvella keeps running without a window. When the user quits, it first asks if work or automations would stop. */
 export function listenToQuitting(
   host: Pick<Host, 'collectionSyncRuns' | 'desktop' | 'quitting' | 'scheduler'>,
   { whenQuitting, afterWindowsClosed }: { whenQuitting: () => void; afterWindowsClosed: () => void },

@@ -3,7 +3,7 @@ import type { Automation } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 import { getDialogIcon } from './dialogIcon'
 
-/** The state of quitting. The first request may ask the user; if they agree, a second request quits without asking. */
+/** How far quitting has come. The first request to quit may ask the user. If they agree, a second request quits. */
 export interface Quitting {
   /** True while the application is quitting. The user isn't asked again then. */
   isQuitting: boolean

@@ -1,6 +1,6 @@
 import { dirname } from 'node:path'
 import type { Desktop } from '../../platform/desktop'
-import { isMas } from './storeBuild'
+import { isMacAppStore } from './storeBuild'
 
 export interface UpdaterLocationIssue {
   code: 'move-to-applications-required'
@@ -28,7 +28,7 @@ const getAppBundlePath = ({ platform, paths }: Pick<Desktop, 'platform' | 'paths
  */
 export function getMacUpdaterLocationIssue(desktop: Place): UpdaterLocationIssue | null {
   const bundlePath = getAppBundlePath(desktop)
-  if (!bundlePath || isMas(desktop) || desktop.buildKind === 'source') return null
+  if (!bundlePath || isMacAppStore(desktop) || desktop.buildKind === 'source') return null
   if (desktop.isInApplicationsFolder() ?? bundlePath.startsWith(APPLICATIONS)) return null
   const detail = describePlace(bundlePath)
   return {

@@ -3,7 +3,7 @@ import { hostname } from 'node:os'
 import type { Desktop, PlatformName } from '../../platform/desktop'
 import type { IdentifyRequest, InstallationInfo } from '../../shared/bridge/application'
 import type { Configuration } from '../configuration'
-import { isMas, isStoreBuild, isWindowsStore } from '../desktop/storeBuild'
+import { isMacAppStore, isStoreBuild, isWindowsStore } from '../desktop/storeBuild'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { askAccountServer, bearerHeader } from '../account/askAccountServer'
 import { trimmedOrNull } from '../../shared/trimmedOrNull'
@@ -145,7 +145,7 @@ export class AppInstallationService {
   }
 
   private distributionChannel(): InstallationInfo['distributionChannel'] {
-    if (isMas(this.desktop)) return 'mas'
+    if (isMacAppStore(this.desktop)) return 'mas'
     if (isWindowsStore(this.desktop)) return 'windows-store'
     return this.configuration.developmentMode ? 'development' : 'direct'
   }

@@ -4,7 +4,7 @@ import type { ReportRequest } from '../../shared/bridge/application'
 import type { SlideshowStatus } from '../../shared/bridge/tv'
 import { tvNameOrNull } from '../../shared/tvName'
 import type { Host } from '../host'
-import { isMas, isStoreBuild } from '../desktop/storeBuild'
+import { isMacAppStore, isStoreBuild } from '../desktop/storeBuild'
 import { getCandidateSubnets } from '../tv/finding/candidateSubnets'
 import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
 import { buildKeyFindings } from './keyFindings'
@@ -70,7 +70,7 @@ async function gatherFacts(
       hostname: hostname(),
       appVersion: desktop.version,
       packaged: desktop.buildKind !== 'source',
-      isMAS: isMas(desktop),
+      isMAS: isMacAppStore(desktop),
       isStoreBuild: isStoreBuild(desktop),
       distributionChannel: sources.installation.getInfo().distributionChannel,
     },

@@ -3,7 +3,7 @@ import type { AuthCallbackPayload } from '../../shared/bridge/application'
 import type { Pushes } from '../window/pushes'
 import { getDialogIcon } from '../desktop/dialogIcon'
 import type { HostWindows } from '../window/hostWindows'
-import { bringForward } from '../desktop/windows'
+import { bringForward } from '../desktop/applicationWindows'
 import { extractAuthCallbackPayload, extractAuthCallbackUrlFromArgv } from './signInLinks'
 
 /** Passes the results of sign-ins with Google or Apple on to the page. */

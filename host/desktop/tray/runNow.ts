@@ -2,9 +2,9 @@ import type { MessageBoxOptions } from '../../../platform/desktop'
 import type { Automation } from '../../../shared/bridge/automations'
 import type { Host } from '../../host'
 import { getDialogIcon } from '../dialogIcon'
-import { showFailure } from './failure'
-import { describeAction } from './texts'
-import { timingForTray } from './timing'
+import { showFailure } from './showFailure'
+import { describeAction } from './trayTexts'
+import { timingForTray } from './timingForTray'
 
 /**
  * Asks the user, and then runs an automation. `automation` is the record that the menu showed. It is used for the

@@ -4,14 +4,14 @@ import type { Host } from '../../host'
 import { withCurrentSceneNames } from '../../automations/sceneNames'
 import { requestAppQuit } from '../quit'
 import { isStoreBuild } from '../storeBuild'
-import { showMainWindow } from '../windows'
-import { createTrayIcon } from './icon'
-import { trayMenu, type TrayCommands, type TraySnapshot } from './menu'
+import { showMainWindow } from '../applicationWindows'
+import { createTrayIcon } from './trayIcon'
+import { trayMenu, type TrayCommands, type TraySnapshot } from './trayMenu'
 import { runAutomationFromTray } from './runNow'
-import { getPrimaryTvTrayState, type PrimaryTvTrayState } from './texts'
+import { getPrimaryTvTrayState, type PrimaryTvTrayState } from './trayTexts'
 import { enableArtMode, togglePrimaryTvPower } from './tvActions'
 
-/** The page may ask whether to download an update. It must not end before the user has answered. */
+/** The page may ask whether to download an update. Until the user answers, it must not be unloaded. */
 const ANSWER_MS = 24 * 60 * 60_000
 
 /** The icon in the system's tray. Its menu can open the window again after the user has closed it. */
@@ -91,7 +91,7 @@ const commandsOf = (host: Host): TrayCommands => ({
   enableArtMode: () => void enableArtMode(host),
   togglePower: () => void togglePrimaryTvPower(host),
   open: () => showMainWindow(host),
-  // An event would be lost if the page of the closed window has ended.
+  // This is a request, not an event, because the page of a closed window must be loaded first.
   checkForUpdates: () =>
     void host.assistantWindowRequests
       .askAssistantRenderer('checkForUpdates', {}, { timeoutMs: ANSWER_MS })

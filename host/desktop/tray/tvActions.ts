@@ -1,7 +1,7 @@
 import type { Host } from '../../host'
 import type { TvRecord } from '../../../shared/bridge/tv'
 import { hasCode } from '../../../shared/errorCodes'
-import { showFailure } from './failure'
+import { showFailure } from './showFailure'
 
 const POWER_KEY = 'KEY_POWER'
 

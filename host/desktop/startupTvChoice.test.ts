@@ -4,7 +4,7 @@ import { StartupTvPreferences } from './startupTvPreferences'
 import { createTestHost } from '../testHost'
 import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
 import { TvConnectionPool } from '../tv/connection/tvConnectionPool'
-import { AutoReconnect } from './autoReconnect'
+import { StartupTvChoice } from './startupTvChoice'
 import { registerPowerMonitorHandlers } from './lifecycle'
 
 const primary = { ip: '192.168.77.21', deviceKey: 'primary' }
@@ -42,7 +42,7 @@ async function hostWithTvs(preferences = {}) {
   const pool = new TvConnectionPool({ makeConnection, push() {} })
   pool.setSavedTvs(selectedTVs)
   const startupTvs = new StartupTvPreferences(host.settings, host.windows, host.pageStorage)
-  return { host: { ...host, pool }, pool, calls, autoReconnect: new AutoReconnect(startupTvs, pool) }
+  return { host: { ...host, pool }, pool, calls, startupTvChoice: new StartupTvChoice(startupTvs, pool) }
 }
 
 test('after sleep, all connections are closed at once, and opened once, after the last wake or unlock event', async () => {
@@ -59,15 +59,15 @@ test('after sleep, all connections are closed at once, and opened once, after th
 })
 
 test('after a start, the primary TV is the connected one, unless the user has opened another', async () => {
-  const { pool, autoReconnect } = await hostWithTvs()
-  await autoReconnect.restoreAutoReconnectFromSettings()
+  const { pool, startupTvChoice } = await hostWithTvs()
+  await startupTvChoice.choosePrimaryTv()
   expect(pool.connectedTv?.currentTv?.ip).toBe(primary.ip)
   pool.setConnectedTv(other.deviceKey)
-  await autoReconnect.restoreAutoReconnectFromSettings()
+  await startupTvChoice.choosePrimaryTv()
   expect(pool.connectedTv?.currentTv?.ip).toBe(other.ip)
 
   pool.setSavedTvs([primary])
-  await autoReconnect.restoreAutoReconnectFromSettings()
+  await startupTvChoice.choosePrimaryTv()
   expect(pool.connectedTv?.currentTv?.ip).toBe(primary.ip)
 })
 
@@ -76,7 +76,7 @@ test.each([
   ['there is no primary TV', { primaryTvIp: null }],
   ['the primary TV isn’t saved', { primaryTvIp: '192.168.77.99' }],
 ])('no TV becomes the connected one when %s', async (_why, preferences) => {
-  const { pool, autoReconnect } = await hostWithTvs(preferences)
-  await autoReconnect.restoreAutoReconnectFromSettings()
+  const { pool, startupTvChoice } = await hostWithTvs(preferences)
+  await startupTvChoice.choosePrimaryTv()
   expect(pool.connectedTv).toBeNull()
 })

@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ScriptedWindow } from '../../platform/scripted/window'
 import { createTestHost } from '../testHost'
-import { createMainWindow } from './windows'
+import { createMainWindow } from './applicationWindows'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
 
 test('a moment after each page load of the main window, the primary TV becomes the connected one', async () => {
   const host = createTestHost()
-  const reconnect = vi.spyOn(host.autoReconnect, 'restoreAutoReconnectFromSettings').mockResolvedValue()
+  const reconnect = vi.spyOn(host.startupTvChoice, 'choosePrimaryTv').mockResolvedValue()
   const window = createMainWindow(host) as ScriptedWindow
   window.finishLoading()
   await vi.advanceTimersByTimeAsync(1499)

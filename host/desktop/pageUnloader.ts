@@ -5,10 +5,10 @@ const AFTER_CLOSING_MS = 60 * 60_000
 const AFTER_USE_MS = 5 * 60_000
 const LOOK_AGAIN_MS = 60_000
 /**
- * How often the page of a closed window is loaded for a moment. It then renews the user's sign-in, and gets the changes
- * that other devices have made.
+ * How often the page of a closed window is loaded for a moment. The page then renews the user's sign-in, and gets the
+ * changes that other devices have made.
  */
-const FOLLOW_EVERY_MS = 3 * 60 * 60_000
+const LOAD_EVERY_MS = 3 * 60 * 60_000
 
 interface Context {
   windows: Pick<HostWindows, 'mainWindow'>
@@ -21,42 +21,43 @@ interface Context {
  * Ends the page of the main window an hour after its user has closed the window, because a hidden browser needs ten
  * times as much memory as the host. The page is loaded again when the host needs it.
  */
-export class PageRest {
+export class PageUnloader {
   private timer: NodeJS.Timeout | undefined
-  private restsAt = 0
+  private unloadsAt = 0
 
   constructor(private readonly context: Context) {}
 
   /** Call this when the main window was hidden, or was created hidden. */
-  windowHidden(): void {
-    this.restAfter(AFTER_CLOSING_MS)
+  unloadAfterPause(): void {
+    this.unloadAfter(AFTER_CLOSING_MS)
   }
 
   /** Loads the page if it has ended. Call this before each use of the page. */
-  wake(window: DesktopWindow): void {
+  loadIfUnloaded(window: DesktopWindow): void {
     if (window.visible) return
     window.wake()
-    this.restAfter(AFTER_USE_MS)
+    this.unloadAfter(AFTER_USE_MS)
   }
 
-  private restAfter(delayMs: number): void {
-    this.restsAt = Math.max(this.restsAt, Date.now() + delayMs)
-    this.plan(this.restsAt - Date.now(), () => this.rest())
+  private unloadAfter(delayMs: number): void {
+    this.unloadsAt = Math.max(this.unloadsAt, Date.now() + delayMs)
+    this.plan(this.unloadsAt - Date.now(), () => this.unloadNow())
   }
 
-  private rest(): void {
+  private unloadNow(): void {
     const window = this.context.windows.mainWindow
     if (!window || window.visible) return
-    if (window.page && this.context.isBusy(window.page)) return this.plan(LOOK_AGAIN_MS, () => this.rest())
+    if (window.page && this.context.isBusy(window.page))
+      return this.plan(LOOK_AGAIN_MS, () => this.unloadNow())
     window.rest()
-    this.plan(FOLLOW_EVERY_MS, () => this.follow())
+    this.plan(LOAD_EVERY_MS, () => this.loadForAMoment())
   }
 
-  private follow(): void {
+  private loadForAMoment(): void {
     const window = this.context.windows.mainWindow
     if (!window || window.visible) return
-    if (this.context.isSignedIn()) this.wake(window)
-    else this.plan(FOLLOW_EVERY_MS, () => this.follow())
+    if (this.context.isSignedIn()) this.loadIfUnloaded(window)
+    else this.plan(LOAD_EVERY_MS, () => this.loadForAMoment())
   }
 
   private plan(delayMs: number, task: () => void): void {

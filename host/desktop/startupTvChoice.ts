@@ -4,21 +4,21 @@ import type { TvConnectionPool } from '../tv/connection/tvConnectionPool'
 const AFTER_LOAD_MS = 1500
 
 /**
- * After the main window's page has loaded, makes the primary TV "the connected TV", which the window shows first. Does
- * nothing if the user has switched this off.
+ * Decides which TV the window shows first. After the page of the main window has loaded, the primary TV becomes "the
+ * connected TV", unless the user has switched this off.
  */
-export class AutoReconnect {
+export class StartupTvChoice {
   constructor(
     private readonly startupTvs: StartupTvPreferences,
     private readonly pool: Pick<TvConnectionPool, 'connectedTv' | 'setConnectedTv'>,
   ) {}
 
-  afterPageLoad(): void {
-    setTimeout(() => void this.restoreAutoReconnectFromSettings(), AFTER_LOAD_MS)
+  chooseSoonAfterPageLoad(): void {
+    setTimeout(() => void this.choosePrimaryTv(), AFTER_LOAD_MS)
   }
 
   /** Errors are only logged. If the user has opened another TV meanwhile, that TV stays the connected one. */
-  async restoreAutoReconnectFromSettings(): Promise<void> {
+  async choosePrimaryTv(): Promise<void> {
     try {
       const { primaryTvKey, autoReconnectEnabled } = await this.startupTvs.getStartupTvPreferences()
       if (autoReconnectEnabled && primaryTvKey && !this.pool.connectedTv)

@@ -1,7 +1,7 @@
 import { Writable } from 'node:stream'
 import { expect, test, vi } from 'vitest'
 import { soon } from '../testWait'
-import { guardAgainstBrokenOutputPipe } from './outputGuard'
+import { guardAgainstBrokenOutputPipe } from './brokenOutputGuard'
 
 test('output to a closed terminal is dropped, and the callbacks of `write` are still called', async () => {
   const taken: string[] = []

@@ -3,12 +3,12 @@ import type { Automation } from '../../../shared/bridge/automations'
 import type { SavedTv } from '../../../shared/bridge/settings'
 import {
   describeAction,
-  automationLabel,
-  targetState,
+  trayLabelOf,
+  automationTargetState,
   type IsConnected,
   type PrimaryTvTrayState,
-} from './texts'
-import { timingForTray } from './timing'
+} from './trayTexts'
+import { timingForTray } from './timingForTray'
 
 /** The data that the menu shows, read when the menu opens. */
 export interface TraySnapshot {
@@ -69,9 +69,9 @@ function automationMenuItem(
   commands: TrayCommands,
 ): MenuItem | null {
   try {
-    const target = targetState(automation, savedTvs, primaryTv, isConnected)
+    const target = automationTargetState(automation, savedTvs, primaryTv, isConnected)
     return {
-      label: automationLabel(automation),
+      label: trayLabelOf(automation),
       submenu: [
         text(target.statusLabel),
         separator,

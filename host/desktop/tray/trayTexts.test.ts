@@ -2,8 +2,8 @@ import { describe, expect, test } from 'vitest'
 import type { Automation, AutomationAction } from '../../../shared/bridge/automations'
 import type { SavedTv } from '../../../shared/bridge/settings'
 import { trayRunQuestion } from './runNow'
-import { describeAction, automationLabel, getPrimaryTvTrayState, targetState } from './texts'
-import { timingForTray, type TimedAutomation } from './timing'
+import { describeAction, trayLabelOf, getPrimaryTvTrayState, automationTargetState } from './trayTexts'
+import { timingForTray, type TimedAutomation } from './timingForTray'
 
 const action = (type: string, params: object = {}) => ({ type, params }) as AutomationAction
 const dim = action('set-brightness', { value: 7 })
@@ -65,9 +65,9 @@ test.each<[string, AutomationAction]>([
 })
 
 test('The label of an automation has a character for its action, its timing, and a note if it failed', () => {
-  expect(automationLabel(schedule())).toBe('☼ Evening · Manual')
+  expect(trayLabelOf(schedule())).toBe('☼ Evening · Manual')
   const failed = schedule({ lastRunStatus: 'failed', action: action('show-scene') })
-  expect(automationLabel(failed)).toBe('• Evening · Manual (needs attention)')
+  expect(trayLabelOf(failed)).toBe('• Evening · Manual (needs attention)')
 })
 
 describe('Where an automation runs', () => {
@@ -95,7 +95,7 @@ describe('Where an automation runs', () => {
   ])('The menu says: %s', (statusLabel, isConnected, automation) => {
     const isLiving = (tv: SavedTv) => tv === living
     const primary = getPrimaryTvTrayState(hallway, isLiving)
-    const state = targetState(automation, [living, hallway], primary, isLiving)
+    const state = automationTargetState(automation, [living, hallway], primary, isLiving)
     expect(state).toMatchObject({ statusLabel, isConnected })
   })
 })

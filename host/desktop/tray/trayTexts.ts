@@ -2,7 +2,7 @@ import { readTarget, SCENE_ACTION, stepsOf } from '../../../shared/automationAct
 import type { AutomationStep, Automation, AutomationAction } from '../../../shared/bridge/automations'
 import type { SavedTv } from '../../../shared/bridge/settings'
 import { stepTypeOf } from '../../automations/stepTypes'
-import { timingForTray } from './timing'
+import { timingForTray } from './timingForTray'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 
@@ -18,7 +18,7 @@ export interface PrimaryTvTrayState extends TrayTv {
 
 export type IsConnected = (tv: SavedTv) => boolean
 
-export function automationLabel(automation: Automation, locale?: string): string {
+export function trayLabelOf(automation: Automation, locale?: string): string {
   const { action, name, lastRunStatus } = automation
   const attention = lastRunStatus === 'failed' ? ' (needs attention)' : ''
   return `${stepTypeOf(action)?.trayMark ?? '•'} ${name} · ${timingForTray(automation, locale)}${attention}`
@@ -39,7 +39,7 @@ export function getPrimaryTvTrayState(tv: SavedTv | null, isConnected: IsConnect
 }
 
 /** Where an automation runs, and whether it can run now. */
-export function targetState(
+export function automationTargetState(
   automation: Automation,
   savedTvs: readonly SavedTv[],
   primary: TrayTv,

@@ -1,6 +1,6 @@
 import type { DesktopWindow, WindowOptions } from '../../platform/desktop'
 import type { Host } from '../host'
-import { isOnboardingDone, removeFlag, writeFlag } from './flags'
+import { isOnboardingDone, markOnboardingDone, markOnboardingNotDone } from './onboardingFlag'
 
 const everyWindow = {
   page: '/',
@@ -41,18 +41,18 @@ export function createMainWindow(host: Host, { startHidden = false } = {}): Desk
     openDevTools: host.configuration.developmentMode && !startHidden,
   })
   host.windows.mainWindow = window
-  if (startHidden) host.pageRest.windowHidden()
+  if (startHidden) host.pageUnloader.unloadAfterPause()
   // The saved TVs aren't connected before this, because the onboarding doesn't show which TV asks for permission.
   host.settings.watchTvs(host.pool.setSavedTvs)
 
   window.on('maximize', () => host.pushes.toWindow(window, 'window.onMaximize'))
   window.on('unmaximize', () => host.pushes.toWindow(window, 'window.onUnmaximize'))
-  window.on('load-finished', () => host.autoReconnect.afterPageLoad())
+  window.on('load-finished', () => host.startupTvChoice.chooseSoonAfterPageLoad())
   window.on('close', (event) => {
     if (host.quitting.isQuitting) return
     event.preventDefault()
     window.hide()
-    host.pageRest.windowHidden()
+    host.pageUnloader.unloadAfterPause()
   })
   window.on('closed', () => {
     if (host.windows.mainWindow === window) host.windows.mainWindow = null
@@ -94,7 +94,7 @@ export function bringForward(window: DesktopWindow): void {
 /** Opens the main window. If onboarding ran inside an open main window, that window is only reloaded. */
 export function finishOnboarding(host: Host): void {
   try {
-    writeFlag(host.desktop.paths, 'onboarding-complete')
+    markOnboardingDone(host.desktop.paths)
   } catch (error) {
     console.error('[Onboarding] Could not note that it is done; the next start will show it again:', error)
   }
@@ -107,7 +107,7 @@ export function finishOnboarding(host: Host): void {
 
 export function onboardingReset({ desktop }: Pick<Host, 'desktop'>): void {
   try {
-    removeFlag(desktop.paths, 'onboarding-complete')
+    markOnboardingNotDone(desktop.paths)
   } catch (error) {
     console.error('[Onboarding] Could not reset it:', error)
   }

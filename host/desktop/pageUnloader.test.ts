@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ScriptedWindow } from '../../platform/scripted/window'
 import { createTestHost } from '../testHost'
-import { createMainWindow } from './windows'
+import { createMainWindow } from './applicationWindows'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
