@@ -4,7 +4,7 @@ import { isPortraitDimensions } from '../images/dimensions'
 import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
 import { uniqueContentIds } from '../tv/art/artItemRules'
 import { isSamePiece, pieceOf, versionsOf } from '../tv/art/samePiece'
-import { parseImageDate } from '../tv/art/thumbnailFiles'
+import { parseTvDate } from '../tv/tvDates'
 import type { TrackedTv, TvArtworkTrackingService } from './tvArtworkTrackingService'
 import type { TvArtCloudRecord } from './tvArtCloudRecord'
 import type { DedupEntry, TvUploadDeduplicationService } from './tvUploadDeduplicationService'
@@ -128,5 +128,5 @@ function isOtherPiece(
   entry: Pick<DedupEntry, 'contentId' | 'uploadedAt' | 'version'>,
 ): boolean {
   if (entry.version) return !isSamePiece(pieceOf(item), entry)
-  return (parseImageDate(item.image_date) ?? 0) - Date.parse(entry.uploadedAt) > DAY_MS
+  return (parseTvDate(item.image_date) ?? 0) - Date.parse(entry.uploadedAt) > DAY_MS
 }

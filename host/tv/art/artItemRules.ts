@@ -35,10 +35,9 @@ export function normalizeContentIds(contentIds: unknown): string[] {
 }
 
 /** The photo filter in a piece's record, or "None" if the piece has none. Null if the record doesn't say. */
-export const extractExactFilterId = (item: unknown): string | null =>
-  textOfField(item, FILTER_FIELD_CANDIDATES, 'None')
+export const filterIdOf = (item: unknown): string | null => textOfField(item, FILTER_FIELD_CANDIDATES, 'None')
 
-export const extractMatteId = (item: unknown): string =>
+export const matteIdOf = (item: unknown): string =>
   textOfField(item, MATTE_FIELD_CANDIDATES, 'none') ?? 'none'
 
 /**

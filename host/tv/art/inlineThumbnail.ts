@@ -21,18 +21,18 @@ export type ImageMimeType = 'image/jpeg' | 'image/png' | 'image/webp'
 
 const LONGEST_HEADER = 8192
 
-export function tryParseInlineBinaryThumbnailFrame(frame: Buffer): InlineThumbnail | null {
-  return frame.length < 8 ? null : (parseFrame(frame, 2) ?? parseFrame(frame, 4))
+export function parseInlineThumbnail(message: Buffer): InlineThumbnail | null {
+  return message.length < 8 ? null : (parseFrame(message, 2) ?? parseFrame(message, 4))
 }
 
-function parseFrame(frame: Buffer, prefixSize: 2 | 4): InlineThumbnail | null {
-  const headerLength = frame.readUIntBE(0, prefixSize)
+function parseFrame(message: Buffer, prefixSize: 2 | 4): InlineThumbnail | null {
+  const headerLength = message.readUIntBE(0, prefixSize)
   const headerEnd = prefixSize + headerLength
-  if (headerLength < 1 || headerLength > LONGEST_HEADER || headerEnd >= frame.length) return null
-  const header = readObject(frame.toString('utf8', prefixSize, headerEnd))
+  if (headerLength < 1 || headerLength > LONGEST_HEADER || headerEnd >= message.length) return null
+  const header = readObject(message.toString('utf8', prefixSize, headerEnd))
   if (!header) return null
   const innerData = readObject(header.data)
-  const rest = frame.subarray(headerEnd)
+  const rest = message.subarray(headerEnd)
   const declared = wholeNumber(
     innerData?.fileLength,
     innerData?.file_length,

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
-import { extractExactFilterId, normalizeContentIds, supportsMattesForArtItem } from './artItemRules'
+import { filterIdOf, normalizeContentIds, supportsMattesForArtItem } from './artItemRules'
 import { soon } from '../../testWait'
 import { createTestTvServices } from '../testTvServices'
 import { TvMattesAndFilters } from './mattesAndFilters'
@@ -96,9 +96,7 @@ test('without a connection, only a call without pieces succeeds', async () => {
 test('ids, photo filters and support for mats are read correctly', () => {
   expect(normalizeContentIds([' MY_A ', 'MY_A', '', 7])).toEqual(['MY_A'])
   expect(
-    [{ filter_id: null }, { photoFilterId: ' ' }, { current_filter_id: ' Ink ' }, {}].map(
-      extractExactFilterId,
-    ),
+    [{ filter_id: null }, { photoFilterId: ' ' }, { current_filter_id: ' Ink ' }, {}].map(filterIdOf),
   ).toEqual(['None', 'None', 'Ink', null])
   const sizes = [
     { width: '3840', height: 2160 },

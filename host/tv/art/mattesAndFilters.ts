@@ -8,8 +8,8 @@ import type {
 import { hasCode } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
 import {
-  extractExactFilterId,
-  extractMatteId,
+  filterIdOf,
+  matteIdOf,
   isMyPhotosArtItem,
   normalizeContentIds,
   supportsMattesForArtItem,
@@ -110,11 +110,11 @@ export class TvMattesAndFilters {
     currentArt: TvAnswer | null,
     options: FilterOptions = {},
   ): Promise<FilterState> {
-    const told = extractExactFilterId(item) ?? extractExactFilterId(currentArt)
+    const told = filterIdOf(item) ?? filterIdOf(currentArt)
     if (told) return { status: 'known', filterId: told }
     if (options.resolveFilterDetails !== true) return { status: 'unknown', filterId: null }
     try {
-      const details = extractExactFilterId(await connection.getArtContentDetails(item.content_id))
+      const details = filterIdOf(await connection.getArtContentDetails(item.content_id))
       return details ? { status: 'known', filterId: details } : { status: 'unknown', filterId: null }
     } catch (error) {
       const message = messageOf(error) || 'Orvella could not read the current filter from this TV.'
@@ -132,7 +132,7 @@ export class TvMattesAndFilters {
     const filter = await this.readFilter(connection, item, onScreen, options)
     return {
       contentId: item.content_id,
-      matteId: extractMatteId(item),
+      matteId: matteIdOf(item),
       filterId: filter.filterId,
       filterResolved: filter.status === 'known',
       supportsMattes: supportsMattesForArtItem(item),

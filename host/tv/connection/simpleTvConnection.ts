@@ -120,7 +120,7 @@ export class SimpleTvConnection {
       },
     )
     const { transfers, now } = this.services
-    const line = {
+    const common = {
       ...this.services,
       recorder: this.diagnostics,
       artMode: new ArtModeState((value) => this.onArtmodeStatusChanged?.(value), now),
@@ -128,12 +128,12 @@ export class SimpleTvConnection {
       tvIp: () => this.currentTv?.ip ?? null,
       profile: () => this.profile,
     }
-    const requests = new ArtRequests(line)
-    this.art = new ArtOnTv({ ...line, requests })
-    this.settings = new ArtSettings({ ...line, requests })
-    this.thumbnails = new ThumbnailRequests({ ...line, getApiVersion: () => this.getApiVersion() })
+    const requests = new ArtRequests(common)
+    this.art = new ArtOnTv({ ...common, requests })
+    this.settings = new ArtSettings({ ...common, requests })
+    this.thumbnails = new ThumbnailRequests({ ...common, getApiVersion: () => this.getApiVersion() })
     this.pairing = new Pairing({
-      ...line,
+      ...common,
       prompt: this.prompt,
       ownsConnectionState: (socket) => this.ownsConnectionState(socket),
       device: () => this.device,
@@ -143,7 +143,7 @@ export class SimpleTvConnection {
       authorized: (tv) => this.authorized(tv),
     })
     this.dispatch = {
-      ...line,
+      ...common,
       pairing: this.pairing,
       isCurrent: (socket) => socket === this.socket,
       readyToUse: (id, connInfo) => transfers.handleReadyToUse(id, connInfo),
@@ -152,7 +152,7 @@ export class SimpleTvConnection {
       },
       refused: (id, errorCode) => transfers.handleRefusal(id, errorCode),
       imageDeleted: (id, deleted) => {
-        if (!line.sentRequests.has(id)) this.changedByOthers(deleted)
+        if (!common.sentRequests.has(id)) this.changedByOthers(deleted)
       },
       askArtmodeStatus: () => this.getArtmodeStatus(),
       forward: (message, answer) => {

@@ -118,14 +118,14 @@ export class TvConnectionPool {
   private startedAt: number
   /** The TV that is selected in the window. */
   private connectedKey: TvKey | null = null
-  private readonly questions: AllowPromptsInWindow
+  private readonly allowPrompts: AllowPromptsInWindow
   private hasEnded = false
 
   constructor(private readonly options: TvConnectionPoolOptions) {
     this.limits = { ...defaultPoolTimeLimits, ...options.limits }
     this.now = options.now ?? Date.now
     this.startedAt = this.now()
-    this.questions = new AllowPromptsInWindow((prompt) =>
+    this.allowPrompts = new AllowPromptsInWindow((prompt) =>
       options.push('tvConnection.onAuthorizationPrompt', prompt),
     )
   }
@@ -211,7 +211,7 @@ export class TvConnectionPool {
       throw notConnectedError()
     }
     entry.awaited += 1
-    this.questions.showAgain(tvKey)
+    this.allowPrompts.showAgain(tvKey)
     const begun = this.now()
     let end = begun + this.limits.silence
     let isAsking = false
@@ -332,7 +332,7 @@ export class TvConnectionPool {
     const connection = this.options.makeConnection((...event) => {
       if (this.has(entry)) this.handleEvent(entry, event)
       // The window must not go on telling the user to choose Allow on a removed TV.
-      else if (event[0] === 'authorization-prompt') this.questions.withdraw(entry.tvKey, event[1], true)
+      else if (event[0] === 'authorization-prompt') this.allowPrompts.withdraw(entry.tvKey, event[1], true)
     })
     const entry: PoolEntry = {
       tvKey,
@@ -476,12 +476,12 @@ export class TvConnectionPool {
   private handlePrompt(entry: PoolEntry, prompt: TvAuthorizationPrompt): void {
     const { tvKey, connection } = entry
     if (prompt.phase === 'authorization_complete') {
-      return this.questions.withdraw(tvKey, prompt, connection.connectionState === 'authorized')
+      return this.allowPrompts.withdraw(tvKey, prompt, connection.connectionState === 'authorized')
     }
     if (prompt.waiting) this.options.push('walls.onTvState', { tvKey, state: 'awaiting_authorization' })
     const isNews = prompt.phase === 'token_waiting_for_approval' && !entry.hasAsked
     entry.hasAsked ||= isNews
-    this.questions.showIfWanted(tvKey, prompt, isNews || entry.awaited > 0 || tvKey === this.connectedKey)
+    this.allowPrompts.showIfWanted(tvKey, prompt, isNews || entry.awaited > 0 || tvKey === this.connectedKey)
   }
 
   private setState(entry: PoolEntry, state: TvConnectionState): void {

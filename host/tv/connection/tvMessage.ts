@@ -1,6 +1,6 @@
 import type { TvAnswer, TvMessage } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
-import { tryParseInlineBinaryThumbnailFrame, type InlineThumbnail } from '../art/inlineThumbnail'
+import { parseInlineThumbnail, type InlineThumbnail } from '../art/inlineThumbnail'
 import { parseObject, textOf } from '../../../shared/jsonObject'
 
 /** A message from a TV, parsed once for all code that handles it. */
@@ -24,7 +24,7 @@ export function parseMessage(raw: Buffer): ParsedMessage {
     if (message.message.event === ART_MESSAGE) message.answer = parseObject(message.message.data)
   } catch (error) {
     message.problem = messageOf(error)
-    if (!message.message) message.thumbnail = tryParseInlineBinaryThumbnailFrame(raw)
+    if (!message.message) message.thumbnail = parseInlineThumbnail(raw)
   }
   return message
 }

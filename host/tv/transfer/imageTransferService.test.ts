@@ -11,7 +11,7 @@ import { testFolder } from '../../storage/testFolder'
 import { soon } from '../../testWait'
 import { createTestTvServices } from '../testTvServices'
 import type { TvTimeLimits } from '../timeLimits'
-import { formatTvDate } from './sentDates'
+import { formatTvDate } from '../tvDates'
 import { sideSocketHeader, uploadFileType } from './uploadMessages'
 
 for (const level of ['log', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})

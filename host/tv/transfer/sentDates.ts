@@ -2,6 +2,7 @@ import type { TvArtItem, TvRecord } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { deviceIdForIp } from '../deviceInformation'
 import type { ArtOnTv } from '../art/artOnTv'
+import { formatTvDate, parseTvDate } from '../tvDates'
 
 /** The parts of a TV connection that read the TV's art list. */
 export interface ArtLister extends Pick<ArtOnTv, 'getArtList'> {
@@ -74,7 +75,7 @@ export class SentDates {
     const dates = this.datesOf(tvIp)
     if (dates.areListed === false) return formatTvDate(new Date(this.now()))
     const usual = this.now() + AHEAD_MS
-    const before = latest ? parseTvDate(latest) : 0
+    const before = parseTvDate(latest) ?? 0
     // A date far in the future comes from a wrong clock.
     const isUsable = before < usual + MOST_AHEAD_MS
     dates.lastSentAt = Math.max(usual, dates.lastSentAt + 1000, isUsable ? before + 1000 : 0)
@@ -158,17 +159,4 @@ async function readAnew(connection: ArtLister): Promise<TvArtItem[] | null> {
     console.warn('[Upload] The art list could not be read:', messageOf(error))
     return null
   }
-}
-
-/** Local time in the format that TVs use: 2025:03:07 09:05:01. */
-export function formatTvDate(date: Date): string {
-  const join = (...parts: number[]) => parts.map((part) => String(part).padStart(2, '0')).join(':')
-  const day = join(date.getFullYear(), date.getMonth() + 1, date.getDate())
-  return `${day} ${join(date.getHours(), date.getMinutes(), date.getSeconds())}`
-}
-
-/** The time of a text from `formatTvDate`, in milliseconds since 1970. */
-function parseTvDate(text: string): number {
-  const [year = 0, month = 1, day = 1, ...time] = text.split(/\D/).map(Number)
-  return new Date(year, month - 1, day, ...(time as [number, number, number])).getTime()
 }
