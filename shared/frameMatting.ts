@@ -1,6 +1,8 @@
 /**
- * The mat, the crop and the position of a picture on the TV's panel. Host and window both use this module, and keys
- * that are computed from its results are compared between computers. So the order of each calculation must not change.
+ * Calculates the mat, the crop and the position of a picture on the TV's panel. The mats here are those that Orvella
+ * draws into a picture's file before it sends the file. TVs have mats of their own, which they draw around a picture
+ * themselves: see `matte_id`. Host and window both use this module, and keys that are computed from its results are
+ * compared between computers. So the order of each calculation must not change.
  */
 export * from './frameMatting/canvas'
 export * from './frameMatting/color'

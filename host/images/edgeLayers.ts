@@ -8,15 +8,18 @@ export interface EdgeLayer {
   draw: (width: number, height: number) => string
   /** The layer's place on the canvas. Parts of it may lie outside. */
   place: Rect
-  /** How far each corner reaches along the edges. Between the corners, an edge looks the same everywhere. */
+  /**
+   * The length in pixels, from a corner along an edge, where the layer still looks different from the middle of that
+   * edge.
+   */
   reach: number
   /** How far the layer is visible from its edge inward; `reach` by default. */
   depth?: number
 }
 
 /**
- * Draws a layer that is only visible along its edges. Blurring it in full size would take a second, so this draws a
- * small version and stretches its edges into strips. Parts outside the canvas are left out.
+ * Draws a layer that is only visible along its edges. Drawing a blurred layer in full size would take a second, so this
+ * draws a small one, and repeats the pixels in the middle of its edges. Parts outside the canvas are left out.
  */
 export async function buildEdgeLayers(
   sharp: SharpModule,
@@ -54,8 +57,8 @@ export async function buildEdgeLayers(
 }
 
 /**
- * Stretches an edge: returns, for each pixel of the full length, which pixel of the small drawing to copy. The middle
- * one is repeated.
+ * Tells how to stretch an edge: returns, for each pixel of the full length, the index of the pixel to copy from the
+ * small drawing. The pixel in the middle is repeated.
  */
 function drawnOut(smallLength: number, length: number): number[] {
   const middle = Math.floor(smallLength / 2)
@@ -63,7 +66,7 @@ function drawnOut(smallLength: number, length: number): number[] {
   return Array.from({ length }, (_, at) => (at <= middle ? at : Math.max(middle, at - added)))
 }
 
-/** The four edges without the middle, or the whole area if the edges would touch each other. */
+/** The strips along the four edges, or the whole area if opposite strips would touch each other. */
 function edgeStrips({ width, height }: Size, depth: number): Rect[] {
   if (2 * depth >= Math.min(width, height)) return [{ left: 0, top: 0, width, height }]
   const between = height - 2 * depth

@@ -1,21 +1,23 @@
 import type { Metadata, Raw, Sharp } from 'sharp'
 import { DEFAULT_MAT_COLOR } from '../../shared/frameMatting'
 
-/** Gives the transparent parts of a picture the colour of paper, as the window shows them too. */
+/** Fills the transparent parts of a picture with the colour of paper. The window shows them in this colour too. */
 export const fillTransparentParts = (picture: Sharp): Sharp =>
   picture.flatten({ background: DEFAULT_MAT_COLOR })
 
-/** Encodes fast: `optimiseCoding` would take twice as long and make the file only 2.5 % smaller. */
+/**
+ * Encodes a JPEG fast. With `optimiseCoding`, it would take twice as long, and the file would only be 2.5 % smaller.
+ */
 export const encodeForPanel = (picture: Sharp, quality = 90): Sharp =>
   fillTransparentParts(picture).jpeg({ quality, optimiseCoding: false })
 
-/** Makes a smaller file than `encodeForPanel` of the same quality, but takes longer. */
+/** Encodes a JPEG in the same quality as `encodeForPanel`. The file is smaller, but encoding takes longer. */
 export const encodeForUpload = (picture: Sharp, quality: number): Sharp =>
   fillTransparentParts(picture).jpeg({ quality, mozjpeg: true })
 
 /**
- * Encodes a crop in the format of the original picture. HEIC becomes JPEG, and rare formats become PNG. The next step
- * decodes it again, so it is encoded fast and in such a high quality that the result looks the same.
+ * Encodes a cropped picture in the format of the original file. HEIC becomes JPEG, and rare formats become PNG. The
+ * file is soon decoded again, so this encodes fast, and in such a high quality that no difference is visible.
  */
 export function encodeLikeOriginal(picture: Sharp, { format, compression }: Metadata): Sharp {
   if (format === 'jpeg' || compression === 'hevc') {
@@ -24,7 +26,7 @@ export function encodeLikeOriginal(picture: Sharp, { format, compression }: Meta
   if (format === 'webp') return picture.webp({ quality: 95, effort: 0 })
   if (format === 'heif') return picture.avif({ quality: 90, effort: 0 })
   if (format === 'tiff') return picture.tiff({ compression: 'lzw' })
-  // The format is always set, because sharp would otherwise choose it by the file's name.
+  // Without a format, sharp would choose one by the file's name.
   return format === 'gif' ? picture.gif() : picture.png()
 }
 

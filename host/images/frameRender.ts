@@ -9,8 +9,8 @@ import type { PictureTools } from './pictureTools'
 import { cropInPixels, openResizedToFill, readHeader } from './openPicture'
 
 /**
- * Renders a picture for a TV's panel. The picture fills the panel, lies in a mat, or lies whole on a background.
- * Deletes the source file afterwards.
+ * Makes the file for a TV's panel. The picture fills the panel, lies in a mat that Orvella draws, or lies whole on a
+ * background. Deletes the source file afterwards.
  */
 export async function renderForFrame(
   { images, files }: PictureTools,
@@ -35,7 +35,7 @@ interface Layout {
   canvas: Size
   /** The picture's place on the panel. */
   place: Rect
-  /** What shows around it: a colour, or "blur" for the picture itself. */
+  /** What is visible around the picture: a colour, or "blur" for a blurred copy of the picture. */
   around: string
   detail?: MatDetail
 }
@@ -82,7 +82,7 @@ async function mountOnBlur(sharp: SharpModule, art: RawPicture, place: Rect, can
     sharp(art.input, { raw: art.raw })
       .resize(canvas.width / 4, canvas.height / 4, { fit: 'cover' })
       .blur(BLURRED_SURROUND.blurPx / 4)
-      // Darkens in the same way as the window's preview; other ways would make the colours too strong.
+      // Multiplies the colours, as the window's preview does. Other ways to darken would make the colours too strong.
       .linear(BLURRED_SURROUND.brightness, 0),
   )
   const { input, raw } = await toRaw(

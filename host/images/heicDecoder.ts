@@ -12,7 +12,7 @@ interface HeicJob {
   decoder: string
   file: Uint8Array
   size: Size
-  /** Bytes to leave free before the pixels. */
+  /** How many bytes are left free before the pixels, for the TIFF header. */
   headerRoom: number
   /** Red, green and blue of the colour that shows through transparent parts. */
   paper: number[]
@@ -21,7 +21,7 @@ interface HeicJob {
 interface HeicPixels extends Size {
   /**
    * The decoded picture: `headerRoom` free bytes, then three bytes for each pixel. Missing if no picture in the file
-   * has the requested size. Then width and height are those of the first picture.
+   * has the requested size. In this case, `width` and `height` are those of the file's first picture.
    */
   bytes?: Uint8Array<ArrayBuffer>
 }
@@ -36,7 +36,7 @@ interface HeicPicture extends Size {
 
 /** The most pixels to decode at the same time. Each takes 17 bytes, so this is about a gigabyte of memory. */
 const MAX_PIXELS_UNDER_WAY = 64_000_000
-/** The decoder itself needs as much memory as this number of pixels. */
+/** The decoder itself needs as much memory as a picture with this number of pixels. */
 const PIXELS_OF_DECODER = 4_000_000
 
 const HEADER_ROOM_BESIDES_PROFILE = 256
@@ -86,8 +86,8 @@ function runWorker(job: Omit<HeicJob, 'decoder' | 'paper'>): Promise<HeicPixels>
 }
 
 /**
- * The worker gets this function as source text, so that the bundled host needs no second file. It can't use anything that
- * is defined outside it.
+ * Runs in the worker. The worker gets this function as source text, so that the bundled host needs no second file. So
+ * the function can't use anything that is defined outside it.
  */
 async function decodeInWorker(load: NodeJS.Require): Promise<void> {
   const { parentPort, workerData } = load('node:worker_threads') as typeof WorkerThreads

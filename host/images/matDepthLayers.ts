@@ -13,14 +13,17 @@ import {
   innerShadowReach,
 } from './matDepthSvgs'
 
-/** An opening in a mat: its place on the canvas and the radius of its corners. */
+/** An opening in a mat that Orvella draws: its place on the canvas and the radius of its corners. */
 export interface Opening {
   place: Rect
   radius: number
   canvas: Size
 }
 
-/** The shadows and the bevel of an opening. The layers `below` the picture are only visible around it. */
+/**
+ * Draws the shadows and the bevel of an opening. The layers in `below` are drawn before the picture, and are only
+ * visible around it.
+ */
 export async function buildMatDepthLayers(
   sharp: SharpModule,
   opening: Opening,
@@ -35,7 +38,7 @@ export async function buildMatDepthLayers(
   return { below, above: [...onPicture, ...cut] }
 }
 
-/** The shadow of the TV's frame, which lies over everything else. */
+/** Draws the shadow that the TV's frame would cast on the mat. It lies over everything else. */
 export const buildFrameShadowLayers = (sharp: SharpModule, canvas: Size, { size, opacity }: MatShadow) =>
   buildEdgeLayers(
     sharp,
@@ -97,7 +100,7 @@ const layInnerShadow = (
 
 function layBevel(sharp: SharpModule, { place, canvas, radius }: Opening, bevel: MatBevel) {
   const { left, top, width, height } = place
-  // The light changes everywhere along a rounded bevel, so the bevel can't be stretched and is drawn in full size.
+  // The colour changes everywhere along a rounded bevel, so its edges can't be stretched. It is drawn in full size.
   if (radius > 0)
     return [{ input: Buffer.from(buildRoundedBevelSvg(width, height, bevel, radius)), left, top }]
   return buildEdgeLayers(

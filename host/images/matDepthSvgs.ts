@@ -25,7 +25,10 @@ const BLUR_REACH = 3
 const innerShadowBlur = (size: number) => atLeastOne(size * 0.6)
 const innerShadowBand = (size: number) => Math.round(size * 1.7)
 
-/** How far from a corner, along the edges, an inner shadow differs from the rest of the edge. */
+/**
+ * The length in pixels, from a corner along an edge, where an inner shadow still looks different from the middle of
+ * that edge.
+ */
 export const innerShadowReach = (size: number, radius: number) =>
   radius + innerShadowBand(size) + BLUR_REACH * innerShadowBlur(size)
 
@@ -78,14 +81,14 @@ function edgeBands(width: number, height: number, band: number, opacity: number)
   )
 }
 
-/** The frame's shadow on the mat. */
+/** Draws the shadow of the TV's frame on the mat. */
 export function buildEdgeShadowSvg(width: number, height: number, size: number, opacity: number): string {
   const w = atLeastOne(width)
   const h = atLeastOne(height)
   return svgDocument(w, h, edgeBands(w, h, bandWithin(size, w, h), opacity))
 }
 
-/** The mat's soft shadow on the picture behind it. */
+/** Draws the soft shadow of the mat on the picture behind it. */
 export function buildInnerShadowSvg(width: number, height: number, size: number, opacity: number): string {
   const w = atLeastOne(width)
   const h = atLeastOne(height)
@@ -102,7 +105,7 @@ const roundedRectPath = (x: number, y: number, width: number, height: number, r:
   `V${y + height - r}A${r},${r} 0 0 1 ${x + width - r},${y + height}` +
   `H${x + r}A${r},${r} 0 0 1 ${x},${y + height - r}V${y + r}A${r},${r} 0 0 1 ${x + r},${y}Z`
 
-/** The bevel of an opening with rounded corners: a ring, with the same light as the straight bevel. */
+/** Draws the bevel of an opening with rounded corners. It is a ring that is lit like the straight bevel. */
 export function buildRoundedBevelSvg(width: number, height: number, bevel: MatBevel, radius: number): string {
   const w = atLeastOne(width)
   const h = atLeastOne(height)
@@ -121,7 +124,10 @@ export function buildRoundedBevelSvg(width: number, height: number, bevel: MatBe
   return svgDocument(w, h, `<defs>${light}</defs><path fill="url(#light)" fill-rule="evenodd" d="${ring}"/>`)
 }
 
-/** A dark ring along the rounded edge, clipped so that nothing spills onto the mat. */
+/**
+ * Like `buildInnerShadowSvg`, but for an opening with rounded corners. The shadow is clipped, so that it doesn't cover
+ * the mat.
+ */
 export function buildRoundedInnerShadowSvg(
   width: number,
   height: number,
@@ -144,7 +150,7 @@ export function buildRoundedInnerShadowSvg(
   )
 }
 
-/** A mask that gives a picture rounded corners: opaque where the picture stays. */
+/** Draws a mask that gives a picture rounded corners. The picture stays visible where the mask is opaque. */
 export function buildRoundedMaskSvg(width: number, height: number, radius: number): string {
   const w = atLeastOne(width)
   const h = atLeastOne(height)
@@ -162,7 +168,10 @@ const dropShadowPad = (size: number) => Math.max(2, dropShadowFall(size) + 2 * d
 export const dropShadowReach = (size: number, radius: number) =>
   dropShadowPad(size) + dropShadowFall(size) + radius + BLUR_REACH * dropShadowBlur(size)
 
-/** The picture's shadow on the mat, with `pad` around the picture's own place. Light comes from above. */
+/**
+ * Draws the shadow of a picture on the mat below it. The shadow is larger than the picture by `pad` on each side. The
+ * light comes from above.
+ */
 export function buildDropShadowSvg(
   openingWidth: number,
   openingHeight: number,

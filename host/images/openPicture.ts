@@ -5,7 +5,10 @@ import { fillTransparentParts } from './encoding'
 import type { SharpLoader } from './sharpLoader'
 import { assertImageWithinLimits } from './imageLimits'
 
-/** The size as displayed: EXIF orientations 5 to 8 turn a picture by a quarter. */
+/**
+ * The size in which the picture is displayed. EXIF orientations 5 to 8 rotate a picture by 90°, so width and height
+ * change places.
+ */
 export function getOrientedDimensions({
   width,
   height,
@@ -27,7 +30,10 @@ export const pictureSizeOf = (header: Metadata): PictureSize => ({
   ...(!isOrdinary(header) && { needsCopy: true }),
 })
 
-/** Rounds a crop to whole pixels and limits it to the picture. Null without a crop or a size. */
+/**
+ * Rounds a crop to whole pixels, and limits it to the picture. Returns null if the crop or the picture's size is
+ * missing.
+ */
 export function validateCropData(
   cropData: CropData | null | undefined,
   imgWidth: number,
@@ -49,13 +55,13 @@ export function validateCropData(
 export const readHeader = async (images: SharpLoader, imagePath: string): Promise<Metadata> =>
   assertImageWithinLimits(await images.getSharp()(imagePath).metadata())
 
-/** The crop in the pixels of the upright picture. */
+/** Like `validateCropData`, for a crop whose numbers refer to the upright picture. */
 export function cropInPixels(header: Metadata, cropData: CropData | null | undefined): Rect | null {
   const { width, height } = getOrientedDimensions(header)
   return validateCropData(cropData, width, height)
 }
 
-/** Opens a source picture: upright, cropped, and with transparent parts in the colour of paper. */
+/** Opens a picture with sharp. The result is upright, cropped if `crop` is given, and has no transparent parts. */
 export async function openUpright(
   images: SharpLoader,
   imagePath: string,
@@ -66,7 +72,10 @@ export async function openUpright(
   return crop ? picture.extract(crop) : picture
 }
 
-/** Opens a source picture so that it fills a size. Without a crop, it keeps the part that stands out most. */
+/**
+ * Opens a picture with sharp and resizes it to fill a size. Without a crop, the part that stands out most stays
+ * visible.
+ */
 export const openResizedToFill = async (
   images: SharpLoader,
   imagePath: string,

@@ -49,7 +49,7 @@ export class PictureFiles {
   }
 }
 
-/** Writes finished bytes, or encodes a picture straight into the file. */
+/** Writes the bytes of a finished file, or encodes a picture directly into the file. */
 async function writePicture(path: string, picture: Sharp | Uint8Array): Promise<void> {
   if (picture instanceof Uint8Array) await writeFile(path, picture)
   else await picture.toFile(path)

@@ -12,8 +12,8 @@ export type SharpModule = typeof Sharp
 export type ImageSource = string | Buffer
 
 /**
- * `failOn: 'error'` tolerates mere warnings, because some phones and scanners write small mistakes into the headers of
- * good pictures. A file that was copied only half still fails.
+ * With `failOn: 'error'`, sharp ignores mere warnings, because some phones and scanners write small mistakes into the
+ * headers of good pictures. It still refuses a file of which only a part was copied.
  */
 const openingRules = { limitInputPixels: MAX_INPUT_PIXELS, failOn: 'error' } as const
 
@@ -120,7 +120,7 @@ export class SharpLoader {
 /** Whether a picture may be an SVG: it begins with white space, with a tag, or like a gzip file. */
 const isSvg = (bytes: Buffer): boolean => /^[\t\n\r <\x1f\xef]/.test(bytes.toString('latin1', 0, 1))
 
-/** Counts a JPEG's scans up to the picture's end marker, because some phones append a video. */
+/** Counts the scans of a JPEG. Stops at the end of the picture, because some phones append a video to it. */
 function countScans(jpeg: Buffer): number {
   let scans = 0
   let at = jpeg.indexOf(0xff, 2)
@@ -128,9 +128,10 @@ function countScans(jpeg: Buffer): number {
     const marker = jpeg[at + 1]!
     if (marker === 0xd9) break
     if (marker === 0xda) scans++
-    // Inside a scan, FF is followed by 00 or a restart marker. These have no length, nor do fill bytes.
+    // Inside a scan, the byte FF is followed by 00 or by a restart marker. Neither has a length field, and fill bytes
+    // have none either.
     const isAlone = marker <= 1 || marker === 0xff || (marker & 0xf8) === 0xd0
-    // Searches for the next marker instead of expecting it there, because decoders skip stray bytes too.
+    // The next marker should follow immediately. This searches for it, because decoders skip stray bytes too.
     at = jpeg.indexOf(0xff, isAlone ? at + (marker === 0xff ? 1 : 2) : at + 2 + jpeg.readUInt16BE(at + 2))
   }
   return scans

@@ -52,7 +52,7 @@ export async function resizeImage(
   return target.outputPath
 }
 
-/** A small JPEG in base64. */
+/** Makes a small JPEG copy of a picture, in base64. */
 export async function createThumbnailBase64(
   { images, files }: PictureTools,
   imagePath: string,
@@ -72,7 +72,7 @@ export async function createThumbnailBase64(
   })
 }
 
-/** A WebP copy of a picture or a part of it for the window, at most `width` pixels wide. */
+/** Makes a WebP copy of a picture, or of a part of it, that the window can show. It is at most `width` pixels wide. */
 export const createSmallCopy = (
   { images, files }: PictureTools,
   imagePath: string,
@@ -93,8 +93,8 @@ export const createSmallCopy = (
   })
 
 /**
- * The whole picture as a newly encoded JPEG in base64. Unlike the photo's own file, it doesn't contain where and when the
- * photo was taken.
+ * Encodes the whole picture as a new JPEG, in base64. The new file doesn't tell where and when the photo was taken, as
+ * the photo's own file may do.
  */
 export async function exportForUploadBase64(
   { images, files }: PictureTools,
@@ -131,7 +131,10 @@ export const getImageDimensions = (
 ): Promise<PictureSize> =>
   files.withAccess(imagePath, async () => pictureSizeOf(await readHeader(images, imagePath)))
 
-/** The crop to the panel's shape that keeps the part that stands out most. Uses a small copy, which is faster. */
+/**
+ * Finds the crop with the shape of the panel that keeps the part that stands out most. Uses a small copy, because that
+ * is faster.
+ */
 export function getAutoCropPct(
   { images, files }: PictureTools,
   imagePath: string,

@@ -6,7 +6,7 @@ import { MIN_SPLIT_SHARE, childSplits, collectLayoutNodes, normalizeSizes, resol
 import type { CollageFlow, CollageTemplate } from './templates'
 import { getActiveLayout, getCollageTemplate } from './templates'
 
-/** A line that the user can drag. `flow` tells to which of the template's two trees the line belongs. */
+/** A line between slots that the user can drag. `flow` tells which of the template's two trees contains the line. */
 export interface CollageDivider extends SplitLine {
   flow: CollageFlow
 }
@@ -18,7 +18,10 @@ const SNAP_SHARE = 0.025
 
 const getFlow = (settings: CollageSettings): CollageFlow => settings.flow ?? 'main'
 
-/** The shares, if they are the same in all rows (or columns) of a grid. Otherwise null. */
+/**
+ * Returns the shares into which a grid's rows (or columns) are divided, if they are the same in all of them. Otherwise
+ * null.
+ */
 function getAlignedChildSizes(tree: CollageSplitNode, splits: CollageSplits): readonly number[] | null {
   const children = childSplits(tree)
   if (children.length < tree.children.length) return null
@@ -26,7 +29,10 @@ function getAlignedChildSizes(tree: CollageSplitNode, splits: CollageSplits): re
   return first && others.every((sizes) => sameSizes(sizes, first)) ? first : null
 }
 
-/** Describes the same layout by the grid's other tree. Null if only the current tree can describe it. */
+/**
+ * Converts the settings of a grid to the template's other tree, without changing the layout. Null if the other tree
+ * can't describe this layout.
+ */
 function convertFlow(
   template: CollageTemplate,
   flow: CollageFlow,
@@ -50,8 +56,8 @@ function convertFlow(
 
 /**
  * Lists the lines that the user can drag. If all rows of a grid are divided in the same way, each row and each column
- * has its own lines. The lines across the whole grid are left out then, because their handles would lie between the
- * others.
+ * gets its own lines. The lines across the whole grid are then left out, because their handles would be between those
+ * of the rows and columns.
  */
 export function listDividers(template: CollageTemplate, settings: CollageSettings): CollageDivider[] {
   const flow = getFlow(settings)
@@ -88,7 +94,7 @@ export function moveCollageDivider(
   flow: CollageFlow | null = null,
 ): CollageSettings {
   const normalized = normalizeCollageSettings(settings)
-  // Portrait templates have the same split ids and shares, so the landscape template serves for both.
+  // Uses the landscape template, because the portrait one has the same split ids and shares.
   const template = getCollageTemplate(normalized.templateId)
   let current: { flow: CollageFlow; splits: CollageSplits } = {
     flow: getFlow(normalized),

@@ -29,7 +29,7 @@ export interface CollageGeometry {
   insets: { top: number; right: number; bottom: number; left: number }
   /** The area inside the outer border. */
   inner: Rect
-  /** The same depth effects for all openings, as in one mat with several windows. */
+  /** The shadows and the bevel of the slots. They are the same for all slots, as in one mat with several openings. */
   detail: MatDetail
   cornerRadius: number
 }
@@ -164,8 +164,8 @@ export function getCollageCanvasAspectRatio(orientationMode: OrientationMode = '
 }
 
 /**
- * The crops of a single photo that spans all slots: each slot shows the part behind it, like one print behind a mat
- * with several windows. All crops are null if the collage has no such photo.
+ * Returns the crops of a single photo that is spread over all slots. Each slot shows the part that lies behind it, like
+ * one print behind a mat with several openings. All crops are null if the collage has no such photo.
  */
 export function getSpanCellCrops(
   orientationMode: OrientationMode = 'landscape',

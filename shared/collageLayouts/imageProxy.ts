@@ -29,8 +29,8 @@ function readProxiedUrl(url: string): string | null {
 }
 
 /**
- * The address from which this device downloads a photo of a collage: through its account server's proxy, if the photo's
- * website needs that.
+ * Returns the address from which this device downloads a picture. Pictures from some servers are downloaded through the
+ * account server.
  */
 export function collagePhotoDownloadUrl(
   url: string | null | undefined,

@@ -25,11 +25,15 @@ const SNAPSHOT_KEYS = [
 
 const URL_SIZES = ['thumb', 'small', 'regular', 'full', 'raw'] as const
 
-/** What a recipe stores about a photo. It is enough to show and render the slot without a lookup. */
+/**
+ * The facts about a photo that a collage's recipe stores. They are enough to show and render the slot without looking
+ * the photo up.
+ */
 export type CollageImageSnapshot = Pick<Artwork, (typeof SNAPSHOT_KEYS)[number]> & { urls?: ArtworkUrls }
 
 /**
- * Sources whose photos other devices can't download. Uploads by earlier versions ("desktop-upload") aren't among them.
+ * The values of `source` for photos that other devices can't download. Uploads by earlier versions ("desktop-upload")
+ * can be downloaded.
  */
 export const LOCAL_SOURCES: readonly string[] = ['', 'local', 'collage']
 

@@ -8,11 +8,11 @@ import type { CollageSettings } from './settings'
 import { normalizeCollageSettings } from './settings'
 import { getCollageTemplate } from './templates'
 
-/** The options of the collage renderer. */
+/** How the host renders a collage. */
 export interface CollageRenderOptions {
   orientationMode?: OrientationMode
   collage?: Partial<CollageSettings> | null
-  /** One entry for each slot. The renderer deletes these files when it is done. */
+  /** One entry for each slot. The host deletes these files after it has rendered the collage. */
   cells?: ({ imagePath: string; cropData?: CropData | null } | null)[]
 }
 
@@ -24,7 +24,10 @@ export interface CollageRecipeCell {
   image: CollageImageSnapshot
 }
 
-/** How a collage was made, so that it can be edited again and, if it is portable, rendered on another device. */
+/**
+ * How a collage was made. With this recipe, it can be edited again. Another device can render it too, if
+ * `isPortableCollageRecipe` is true.
+ */
 export interface CollageRecipe {
   recipeVersion: 1
   kind: 'collage'
@@ -44,7 +47,7 @@ export interface CollageEditorCell {
 export interface CollageEditorState {
   settings: CollageSettings
   cells: (CollageEditorCell | null)[]
-  /** The distinct photos, in the order of their first slot. */
+  /** The photos, each one only once, in the order of their first slot. */
   images: Artwork[]
 }
 
@@ -109,7 +112,7 @@ export function isCollageRecipe(recipe: unknown): recipe is CollageRecipe {
 export const getCollageCellSourceUrl = (cell: Pick<CollageRecipeCell, 'image'> | null | undefined) =>
   findPhotoSourceUrl(cell?.image)
 
-/** Whether another device can render the collage. A single photo that exists only on this computer prevents that. */
+/** Whether another device can render the collage. False if at least one of its photos exists only on this computer. */
 export function isPortableCollageRecipe(recipe: unknown): recipe is CollageRecipe {
   if (!isCollageRecipe(recipe)) return false
   const filled = recipe.cells.filter((cell) => cell !== null)
@@ -165,7 +168,10 @@ export function buildCollageVariantKey(recipe: unknown): string | null {
   return `collage:${hashString(stableStringify({ orientationMode, collage, cells: photos }))}`
 }
 
-/** Converts a recipe back to the state of the collage editor. Slots with the same photo share one record of it. */
+/**
+ * Converts a recipe back to the state of the collage editor. If a photo is in several slots, they share the same record
+ * of it.
+ */
 export function collageRecipeToEditorState(
   recipe: unknown,
   orientationMode: OrientationMode = 'landscape',

@@ -12,15 +12,21 @@ export interface CollageSettings {
   templateId: string
   /** The gap between photos, in per cent of the canvas's short side. */
   gutterPct: number
-  /** Always enabled. Its borders surround the whole collage, its type and colour apply to every opening. */
+  /**
+   * The mat that Orvella draws. It is always enabled. Its borders surround the whole collage, and its type and colour
+   * apply to all slots.
+   */
   mat: MatSettings
-  /** Only the splits whose dividers were moved. */
+  /** The positions of the dividers that the user has moved. */
   splits?: CollageSplits
   /** Set if `splits` refers to the second of the template's two trees (`altLayout`). */
   flow?: 'alt'
   /** The photos' corner radius, in per cent of the canvas's short side. */
   cornerPct?: number
-  /** Set if a single photo spans all slots: the part of it that the whole canvas shows, including the mat. */
+  /**
+   * Set if a single photo is spread over all slots. `cropPct` is the part of the photo that lies behind the whole
+   * canvas, also behind the mat.
+   */
   span?: { cropPct: CropPct }
 }
 

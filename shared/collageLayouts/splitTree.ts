@@ -1,8 +1,11 @@
-/** An area that is split into children, side by side ("row") or stacked ("col"). A number stands for a photo's slot. */
+/**
+ * An area that is divided between its children, which lie side by side ("row") or below each other ("col"). A child
+ * that is a number stands for the slot with this index.
+ */
 export interface CollageSplitNode {
   readonly id: string
   readonly dir: 'row' | 'col'
-  /** The children's shares until a divider is moved. */
+  /** The share of the area that each child gets, until the user moves a divider. */
   readonly sizes: readonly number[]
   readonly children: readonly (CollageSplitNode | number)[]
 }
@@ -23,7 +26,7 @@ export interface SplitLine {
   nodeId: string
   index: number
   orientation: 'vertical' | 'horizontal'
-  /** The line's own coordinate, and the coordinates between which it runs. */
+  /** `position` is the line's own coordinate, `start` and `end` are the coordinates of its ends. */
   position: number
   start: number
   end: number
@@ -31,13 +34,14 @@ export interface SplitLine {
   span: number
 }
 
-/** The smallest share of its split that a slot can have. */
+/** The smallest share of an area that a child can have. */
 export const MIN_SPLIT_SHARE = 0.15
 
 const SHARE_TOLERANCE = 0.000001
 
 /**
- * Scales the shares to a sum of about 1, with four decimals. Returns the defaults if the shares don't fit the split.
+ * Scales the shares so that their sum is about 1, with four decimals. Returns `defaults` if the number of shares is
+ * wrong or a share is invalid.
  */
 export function normalizeSizes(candidate: unknown, defaults: readonly number[]): readonly number[] {
   if (!Array.isArray(candidate) || candidate.length !== defaults.length) return defaults
@@ -49,7 +53,7 @@ export function normalizeSizes(candidate: unknown, defaults: readonly number[]):
   return shares.map((share) => Math.floor(share * 10000 + 0.5) / 10000)
 }
 
-/** The positions of all slots and of the lines between them. The lines are in depth-first order. */
+/** Calculates the positions of all slots and of the lines between them. The lines are in depth-first order. */
 export function resolveLayout(
   tree: CollageSplitNode,
   splits: CollageSplits = {},
@@ -89,7 +93,7 @@ export function resolveLayout(
 export const childSplits = (tree: CollageSplitNode): CollageSplitNode[] =>
   tree.children.filter((child) => typeof child !== 'number')
 
-/** All splits of a tree. Each one comes before its children. */
+/** Lists all divided areas of a tree. Each one comes before its children. */
 export const collectLayoutNodes = (tree: CollageSplitNode): CollageSplitNode[] => [
   tree,
   ...childSplits(tree).flatMap(collectLayoutNodes),

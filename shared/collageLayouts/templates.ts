@@ -6,13 +6,16 @@ export interface CollageTemplate {
   readonly id: string
   readonly name: string
   readonly layout: CollageSplitNode
-  /** The same grid as in `layout`, but split in the other direction first. Null for templates that aren't grids. */
+  /**
+   * The same grid as in `layout`, but divided into columns first instead of rows, or the other way round. Null for
+   * templates that aren't grids.
+   */
   readonly altLayout: CollageSplitNode | null
   /** The slots while no divider has been moved. */
   readonly cells: readonly UnitRect[]
 }
 
-/** Selects a template's tree: `layout` ("main") or `altLayout` ("alt"). */
+/** Tells which of a template's two trees is meant: `layout` ("main") or `altLayout` ("alt"). */
 export type CollageFlow = 'main' | 'alt'
 
 const splitNode =
@@ -104,7 +107,7 @@ export function getCollageTemplate(
   return templates.find(({ id }) => id === templateId) ?? templates[0]!
 }
 
-/** The initial template for this many photos: the one with the most slots that the photos can fill. */
+/** Chooses the template for a new collage of this many photos: the one with the most slots that the photos can fill. */
 export function pickDefaultTemplateId(photoCount: number): string {
   const filled = LANDSCAPE_TEMPLATES.filter(({ cells }) => cells.length <= photoCount)
   const mostSlots = Math.max(...filled.map(({ cells }) => cells.length))

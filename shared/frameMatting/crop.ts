@@ -39,8 +39,8 @@ export function normalizeCropPct(selection: Loose<CropPct>): CropPct | null {
 }
 
 /**
- * The largest centred crop with the target's aspect ratio. Recipes of pictures that Orvella saves automatically contain
- * this crop, so every computer must get the same result.
+ * Returns the largest centred crop with the target's aspect ratio. Recipes of pictures that Orvella frames
+ * automatically contain this crop, so every computer must get the same result.
  */
 export function computeCoverCropPct(
   sourceWidth: number,
@@ -60,7 +60,7 @@ export function computeCoverCropPct(
   return { xPct: 0, yPct: (1 - heightPct) / 2, widthPct: 1, heightPct }
 }
 
-/** The crop in pixels. It has at least one pixel and never exceeds the picture. */
+/** Converts a crop to pixels. The result has at least one pixel, and never exceeds the picture. */
 export function resolveCropPctToPixels(
   cropPct: Loose<CropPct>,
   width: number,

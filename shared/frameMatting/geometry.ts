@@ -18,10 +18,16 @@ export interface MatGeometry {
   detail?: MatDetail
 }
 
-/** If the aspect ratios of crop and available area differ by less than this, the crop fills the area without a gap. */
+/**
+ * If the aspect ratios of a crop and of the area inside the mat differ by less than this, the crop fills the whole
+ * area.
+ */
 const ARTWORK_FIT_TOLERANCE = 0.02
 
-/** The area inside the mat's borders. Borders are limited to 45 %, so at least a tenth of each side remains. */
+/**
+ * The area inside the mat's borders. Each border takes at most 45 % of the panel, so at least a tenth of each side
+ * remains.
+ */
 export function getAreaInsideBorders({ width, height }: Size, mat: MatBorders): Rect {
   const top = Math.round((height * mat.topPct) / 100)
   const right = Math.round((width * mat.rightPct) / 100)
@@ -60,10 +66,13 @@ function getContainedPixels(aspect: number, container: Rect): Rect {
   }
 }
 
-/** The geometry of a picture that lies in a mat or whole on a background, or fills the panel. */
+/** Calculates where a picture lies on the panel: in a mat, whole on a background, or filling the panel. */
 export function getFrameGeometry(
   { orientationMode, mat, background }: Pick<FrameRenderOptions, 'orientationMode' | 'mat' | 'background'>,
-  /** Null if the picture is cropped automatically. It then fills the room that there is. */
+  /**
+   * The aspect ratio of the picture's crop. Null if the picture is cropped automatically, and then fills the available
+   * area.
+   */
   artworkAspect: number | null,
 ): MatGeometry {
   const geometry = getMatGeometry(toOrientationMode(orientationMode), mat ?? {}, artworkAspect)
@@ -72,8 +81,8 @@ export function getFrameGeometry(
 }
 
 /**
- * Where a picture lies in the file that is made by its recipe, as shares of the file. Null if it fills the file. `size` is
- * that of the uncropped picture.
+ * Returns which part of the file for the TV shows the picture, and not its mat or background. Null if the picture fills
+ * the file. `size` is the size of the uncropped picture.
  */
 export function getPictureArea(recipe: ArtworkRecipe, size: Size): CropPct | null {
   const crop = resolveCropPctToPixels(recipe.cropPct, size.width, size.height)
@@ -113,7 +122,7 @@ export function getMatGeometry(
   return { target, mat, opening, detail }
 }
 
-/** The aspect ratio that a crop needs to fill the mat's opening. */
+/** The aspect ratio of the area inside the mat's borders. A crop with this aspect ratio fills the area. */
 export function getMatOpeningAspectRatio(
   orientationMode: OrientationMode = 'landscape',
   settings: Loose<MatSettings> = {},

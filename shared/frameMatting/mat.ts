@@ -10,7 +10,10 @@ export const MAT_TYPES = Object.freeze(['bevel', 'shadowbox'] as const)
 /** "bevel": an angled cut around the picture. "shadowbox": the picture floats and casts a shadow on the mat. */
 export type MatType = (typeof MAT_TYPES)[number]
 
-/** Stored keys are computed from this record as JSON, so the order of its fields must not change. */
+/**
+ * A mat that Orvella draws around a picture, in the picture's file. It isn't one of the TV's own mats (`matte_id`).
+ * Stored keys are computed from this record as JSON, so the order of its fields must not change.
+ */
 export interface MatSettings {
   enabled: boolean
   type: MatType
@@ -34,7 +37,7 @@ export interface MatPreset {
   settings: MatPresetSettings
 }
 
-/** The part of the settings that is about mats. */
+/** The user's saved mats. They are a part of the settings. */
 export interface MatPreferences {
   presets: MatPreset[]
   /** The id of the preset that the user has starred. */
@@ -99,7 +102,10 @@ export function normalizeMatSettings(settings: Loose<MatSettings> = {}): MatSett
   }
 }
 
-/** Converts one border, in per cent of the short side, to four borders that have the same width in pixels. */
+/**
+ * Returns the four borders that are equally wide in pixels. `borderPct` is their width in per cent of the panel's short
+ * side.
+ */
 export function getLinkedInsetPcts(
   borderPct: number,
   orientationMode: OrientationMode = 'landscape',
@@ -111,7 +117,10 @@ export function getLinkedInsetPcts(
   return { topPct: vertical, rightPct: horizontal, bottomPct: vertical, leftPct: horizontal }
 }
 
-/** The width of a linked mat's border in per cent of the short side. It is calculated from the top border. */
+/**
+ * Returns the border's width of a linked mat, in per cent of the panel's short side. It is calculated from the top
+ * border.
+ */
 export function getLinkedBorderPct(
   settings: Loose<MatSettings> = {},
   orientationMode: OrientationMode = 'landscape',
@@ -121,7 +130,10 @@ export function getLinkedBorderPct(
   return (((topPct / 100) * height) / Math.min(width, height)) * 100
 }
 
-/** Adapts a linked mat that was made for the other orientation, so that its border keeps its width. */
+/**
+ * Adapts a linked mat that was made for the other orientation, so that its borders keep their width in pixels. Returns
+ * any other mat unchanged.
+ */
 export function adaptLinkedMatToOrientation<Mat extends MatPresetSettings>(
   mat: Mat,
   orientationMode: OrientationMode,

@@ -14,7 +14,7 @@ export interface MatShadow {
   opacity: number
 }
 
-/** The effects that give an opening depth, in pixels of the canvas. */
+/** The shadows and the bevel that make a drawn mat look like real cardboard. Sizes are in pixels of the canvas. */
 export interface MatDetail {
   /** The angled cut along the opening's edge. */
   bevel: MatBevel | null
@@ -27,8 +27,8 @@ export interface MatDetail {
 }
 
 /**
- * Makes a flat colour look like cardboard. The light comes from above and slightly from the left, so the lower cut is
- * bright and the upper one is in shade.
+ * Chooses the shadows and the bevel for a mat of this colour. The light comes from above and slightly from the left, so
+ * the lower edge of the opening is bright and the upper one is dark.
  */
 export function getMatDetail(
   color: string,

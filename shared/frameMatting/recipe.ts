@@ -7,10 +7,10 @@ import { normalizeMatSettings } from './mat'
 
 export const ARTWORK_BACKGROUNDS = Object.freeze(['black', 'blur'] as const)
 
-/** What fills the screen around a crop of another shape when there is no mat. */
+/** What fills the screen around a picture that has no mat and another shape than the screen. */
 export type ArtworkBackground = (typeof ARTWORK_BACKGROUNDS)[number]
 
-/** The options of the picture renderer. */
+/** How the host renders a picture for a TV's panel. */
 export interface FrameRenderOptions {
   orientationMode?: OrientationMode
   cropData?: CropData | null
@@ -18,7 +18,10 @@ export interface FrameRenderOptions {
   background?: ArtworkBackground | null
 }
 
-/** How a rendered picture is made from its source, so that another device can make it again. */
+/**
+ * How a picture's file for a TV was made from the original picture. With this recipe, another device can make the same
+ * file.
+ */
 export interface ArtworkRecipe {
   recipeVersion: 1
   orientationMode: OrientationMode

@@ -1,2 +1,5 @@
-/** The "blur" background: the picture itself, enlarged to the whole panel, blurred (in panel pixels) and darkened. */
+/**
+ * The "blur" background is the picture itself, enlarged to fill the panel, blurred and darkened. `blurPx` is in pixels
+ * of the panel.
+ */
 export const BLURRED_SURROUND = Object.freeze({ blurPx: 60, brightness: 0.55 })
