@@ -6,8 +6,8 @@ import {
   clampGapCm,
   guessSizeInches,
   panelRect,
-  panelsInWallOrder,
-  panelsTooClose,
+  panelsInReadingOrder,
+  arePanelsTooClose,
   respacePanels,
   snapPanel,
   splitImageAcrossWall,
@@ -58,7 +58,7 @@ test.each<[WallLayout, Partial<WallPanel>[], [number, number][]]>([
 
 test('a wall with uneven rows is read row by row, and re-spaced around its top left corner', () => {
   const wall = [hang('right', 200, 30), hang('below', 10, 140, small), hang('left', 0, 0)]
-  expect(panelsInWallOrder(wall).map(({ tvKey }) => tvKey)).toEqual(['left', 'right', 'below'])
+  expect(panelsInReadingOrder(wall).map(({ tvKey }) => tvKey)).toEqual(['left', 'right', 'below'])
   expect(places(respacePanels({ panels: wall, gapCm: 5 }, 10))).toEqual([
     ['right', 153.9, 30],
     ['below', 10, 120.9],
@@ -117,7 +117,7 @@ test.each(odd)('%s keep their arrangement through all gaps and sizes', (_, tvs) 
   for (const index of hung.keys()) {
     for (const sizeInches of [50, 75, hung[index]!.sizeInches]) {
       wall = respacePanels({ panels: wall, gapCm }, gapCm, wall.with(index, { ...wall[index]!, sizeInches }))
-      expect(panelsTooClose(wall)).toBe(false)
+      expect(arePanelsTooClose(wall)).toBe(false)
       for (const { left, top, width, height, tvKey } of splitImageAcrossWall(wall, 9000, 6000)) {
         // Each TV shows exactly the part of the picture that lies behind its screen.
         const { bounds, scale, ...region } = wallRegionOnImage(wall, 9000, 6000)
@@ -158,7 +158,7 @@ test.each([
   ['apart only across the corner', 145.9, 90.94, false],
   ['on top of each other', 20, 20, true],
 ])('the check for overlapping bezels, with two TVs %s', (_, x, y, areTooClose) =>
-  expect(panelsTooClose([hang('a', 0, 0), hang('b', x, y)])).toBe(areTooClose),
+  expect(arePanelsTooClose([hang('a', 0, 0), hang('b', x, y)])).toBe(areTooClose),
 )
 
 test.each([

@@ -114,7 +114,7 @@ export function arrangePanels(panels: readonly WallPanel[], layout: WallLayout, 
 }
 
 /** The TVs in reading order: row by row from the top, and from left to right within a row. */
-export const panelsInWallOrder = (panels: readonly WallPanel[]): WallPanel[] =>
+export const panelsInReadingOrder = (panels: readonly WallPanel[]): WallPanel[] =>
   rowsOf(panels).flatMap((row) => row.panels)
 
 interface Row {
@@ -371,7 +371,7 @@ const alignmentsOf = (one: Span, other: Span): number[] =>
   })
 
 /** Whether two TVs are so close that their bezels would overlap. */
-export function panelsTooClose(panels: readonly WallPanel[]): boolean {
+export function arePanelsTooClose(panels: readonly WallPanel[]): boolean {
   const rects = panels.map(panelRect)
   return rects.some((one, index) =>
     rects.slice(index + 1).some((other) => {

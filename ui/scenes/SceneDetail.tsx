@@ -11,20 +11,11 @@ import { tooltip } from '../parts/Tooltip'
 import { useTvLiveStates, type TvLiveState } from '../tv/useTvLiveStates'
 import { TvLabel } from '../tv/TvLabel'
 import { WallIcon } from '../parts/WallIcon'
-import { HomeCanvas, NoPreview } from './HomeCanvas'
+import { LargeSceneDrawing, NoPreview } from './LargeSceneDrawing'
 import { sceneLook } from './sceneLook'
 import { SceneNameEditor } from './SceneNameEditor'
-import {
-  countShowing,
-  isShowing,
-  itemTvLabel,
-  NO_SOURCE,
-  orientationOf,
-  scenePath,
-  sceneThumbUrl,
-  sceneTvStatusLabel,
-  type TvProgress,
-} from './sceneRules'
+import { tvNameInScene, NO_SOURCE, orientationOf, scenePath, sceneThumbUrl } from './sceneItems'
+import { countTvsShowing, isTvShowing, sceneTvStatusLabel, type TvProgress } from './sceneTvStatus'
 import { SceneBadge } from './ScenesScreen'
 import { sceneMenuWithout, useSceneActions } from './useSceneActions'
 import { useScenes } from './useScenes'
@@ -69,7 +60,7 @@ function OneScene({ scene, actions }: { scene: Scene; actions: ReturnType<typeof
   const live = useTvLiveStates()
   const navigate = useNavigate()
   const progress = showing?.sceneId === scene.id ? showing.byTv : null
-  const count = countShowing(items, live)
+  const count = countTvsShowing(items, live)
   const tvs = useMemo(
     () => items.map((item) => ({ ...item, orientation: orientationOf(tvsByKey.get(item.tvKey)) })),
     [items, tvsByKey],
@@ -109,7 +100,7 @@ function OneScene({ scene, actions }: { scene: Scene; actions: ReturnType<typeof
         </>
       }
     >
-      <HomeCanvas
+      <LargeSceneDrawing
         tvs={tvs}
         wallLabel={(wall) => (
           <>
@@ -118,7 +109,7 @@ function OneScene({ scene, actions }: { scene: Scene; actions: ReturnType<typeof
         )}
         tvLabel={(item) => (
           <TvLabel
-            name={itemTvLabel(item, tvsByKey)}
+            name={tvNameInScene(item, tvsByKey)}
             orientation={item.orientation}
             live={live[item.tvKey]}
             notes={[sceneTvStatusLabel(item, live[item.tvKey], progress?.[item.tvKey])]}
@@ -139,7 +130,7 @@ interface DetailScreenProps {
 }
 
 function DetailScreen({ item, live, progress }: DetailScreenProps) {
-  const isAway = live?.state !== 'authorized' || (item.contentId !== null && !isShowing(item, live))
+  const isAway = live?.state !== 'authorized' || (item.contentId !== null && !isTvShowing(item, live))
   const picture = sceneThumbUrl(item)
   return (
     <div

@@ -9,11 +9,11 @@ import { Screen } from '../parts/Screen'
 import { Tag } from '../parts/Tag'
 import { tooltip } from '../parts/Tooltip'
 import { useTvLiveStates, type TvLiveStates } from '../tv/useTvLiveStates'
-import { EmptyHome } from './EmptyHome'
-import { SceneCardWall } from './SceneCardWall'
+import { NoScenesDrawing } from './NoScenesDrawing'
+import { SmallSceneDrawing } from './SmallSceneDrawing'
 import { sceneLook } from './sceneLook'
 import { SceneNameEditor } from './SceneNameEditor'
-import { countShowing } from './sceneRules'
+import { countTvsShowing } from './sceneTvStatus'
 import { useSceneActions, type SceneActions } from './useSceneActions'
 import { useScenes } from './useScenes'
 import cards from './SceneCard.module.css'
@@ -46,7 +46,7 @@ export function ScenesScreen() {
     >
       {scenes?.length === 0 ? (
         <EmptyState
-          icon={<EmptyHome />}
+          icon={<NoScenesDrawing />}
           title="No Scenes Yet"
           action={
             <Button variant="primary" onClick={create}>
@@ -73,7 +73,7 @@ function SceneCard({ scene, live, actions }: { scene: Scene; live: TvLiveStates;
   const { name, items } = scene
   const { showing, show, runAction } = actions
   const progress = showing?.sceneId === scene.id ? showing.byTv : null
-  const count = countShowing(items, live)
+  const count = countTvsShowing(items, live)
   const isUp = items.length > 0 && count === items.length
   const act = (id: string) => () => runAction(scene, id)
   return (
@@ -89,7 +89,7 @@ function SceneCard({ scene, live, actions }: { scene: Scene; live: TvLiveStates;
         className={cards.cover}
         onClick={() => void show(scene)}
       />
-      <SceneCardWall
+      <SmallSceneDrawing
         scene={scene}
         tvsByKey={actions.tvsByKey}
         progress={progress}
@@ -106,7 +106,7 @@ function SceneCard({ scene, live, actions }: { scene: Scene; live: TvLiveStates;
             <Play />
           </button>
         )}
-      </SceneCardWall>
+      </SmallSceneDrawing>
       <footer className={cards.footer}>
         <SceneNameEditor
           name={name}

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Wall, WallPanel } from '../../shared/bridge/settings'
 import { groupSceneScreens, type SceneTv } from './sceneBlocks'
-import { gapBeside, layoutSceneScreens, layoutWallScreens, type LayoutOptions } from './sceneLayout'
+import { gapToNeighbour, layoutSceneScreens, layoutWallScreens, type LayoutOptions } from './sceneLayout'
 import { sceneLook } from './sceneLook'
 
 /** Creates TVs: "LP" gives a landscape one with the key "0" and a portrait one with the key "1". */
@@ -58,8 +58,8 @@ test('a wall whose TVs are all in the scene keeps its arrangement, and each TV i
   )!
   const [left, right] = [rects.get('0')!, rects.get('1')!]
   expect(right.left - left.left - left.width).toBeCloseTo(2 * bezel, 0)
-  expect(gapBeside(right, rects.values())).toBeCloseTo(2 * bezel, 0)
-  expect(gapBeside(rects.get('2')!, rects.values())).toBe(Infinity)
+  expect(gapToNeighbour(right, rects.values())).toBeCloseTo(2 * bezel, 0)
+  expect(gapToNeighbour(rects.get('2')!, rects.values())).toBe(Infinity)
   expect(walls.get('pair')).toMatchObject({ left: left.left, top: left.top })
 })
 

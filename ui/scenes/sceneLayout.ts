@@ -105,14 +105,17 @@ export function layoutWallScreens(
  * The distance from a screen or wall to its nearest neighbour in the row. A label may be wider than its screen by this
  * distance: half of it on each side.
  */
-export function gapBeside(one: ScreenRect, all: Iterable<ScreenRect>): number {
+export function gapToNeighbour(one: ScreenRect, all: Iterable<ScreenRect>): number {
   const gaps = [...all]
     .filter(({ top, height }) => top < one.top + one.height && one.top < top + height)
     .map(({ left, width }) => Math.max(left - (one.left + one.width), one.left - (left + width)))
   return Math.min(...gaps.filter((gap) => gap > -1))
 }
 
-/** The best rows. Rows with different kinds of blocks are used only if everything fits into a single row of two. */
+/**
+ * The rows in which the TVs are drawn largest. Landscape and portrait TVs or walls get separate rows, unless there are
+ * only two of them.
+ */
 function bestSceneRows(blocks: Row, space: Space): ScoredRows {
   const splits = sceneRowSplits(blocks)
   const isMixed = (row: Row) => row.some(({ kind }) => kind !== row[0]!.kind)
@@ -171,7 +174,7 @@ function scoreSceneRows(rows: readonly Row[], { box, labelPx, marginPx }: Space)
   return { rows, scale, heightPx: height * scale + labels, spread: widest - Math.min(...widths) }
 }
 
-/** Calculates the positions. The blocks of a row have the same lower edge. */
+/** Calculates the position of each screen and wall. All in one row have the same lower edge. */
 function placeRows({ rows, scale, heightPx }: ScoredRows, { box, labelPx }: Space): SceneLayout {
   const rects = new Map<TvKey, ScreenRect>()
   const walls = new Map<string, ScreenRect>()

@@ -7,7 +7,7 @@ import type { Scene, SceneItem, SceneShowResult } from '../../shared/bridge/scen
 import type { PooledTvArt } from '../../shared/bridge/tv'
 import { Toaster } from '../parts/Toaster'
 import { openTestWindow } from '../testWindow'
-import { countShowing, sceneTvStatusLabel } from './sceneRules'
+import { countTvsShowing, sceneTvStatusLabel } from './sceneTvStatus'
 import { ScenesScreen } from './ScenesScreen'
 
 afterEach(() => {
@@ -173,5 +173,5 @@ test.each([
 test('a TV that has disconnected does not count as showing the scene', () => {
   const items = [item('hall', 'a'), item('den', 'b')]
   const den = { state: 'disconnected', contentId: 'b' } as const
-  expect(countShowing(items, { hall: { ...connected, contentId: 'a' }, den })).toBe(1)
+  expect(countTvsShowing(items, { hall: { ...connected, contentId: 'a' }, den })).toBe(1)
 })

@@ -8,7 +8,9 @@ import { tvNameOf } from '../../shared/tvName'
 import { hostBridge } from '../bridge'
 import { ConfirmModal } from '../parts/ConfirmModal'
 import { useStoreState } from '../store/appStore'
-import { bridgeErrorText, scenePath, withoutReplaced, type TvProgress, type TvsByKey } from './sceneRules'
+import { hostErrorText } from './hostErrorText'
+import { scenePath, type TvsByKey } from './sceneItems'
+import { resultsToReport, type TvProgress } from './sceneTvStatus'
 import type { SetScenes } from './useScenes'
 import { tvsByKey } from '../window/savedTvs'
 
@@ -69,7 +71,7 @@ export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOpti
     try {
       tellOutcome(scene.name, await hostBridge.scenes.show(scene.id), tvs)
     } catch (error) {
-      toast.error(bridgeErrorText(error, "Couldn't show that scene"))
+      toast.error(hostErrorText(error, "Couldn't show that scene"))
     }
     if (latest.current === turn) {
       latest.current = null
@@ -89,7 +91,7 @@ export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOpti
       toast.success(`Made ${copy.name}`)
       void navigate(`${scenePath(copy)}/edit`)
     } catch (error) {
-      toast.error(bridgeErrorText(error, "Couldn't duplicate that scene"))
+      toast.error(hostErrorText(error, "Couldn't duplicate that scene"))
     }
   }
 
@@ -141,7 +143,7 @@ export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOpti
 export type SceneActions = ReturnType<typeof useSceneActions>
 
 function tellOutcome(name: string, all: readonly SceneShowResult[], tvs: TvsByKey): void {
-  const results = withoutReplaced(all)
+  const results = resultsToReport(all)
   if (!results) return
   const failed = results.filter(({ success }) => !success)
   const sentAgain = results.filter(({ reuploaded, firstSend }) => reuploaded && !firstSend).length

@@ -1,5 +1,5 @@
 import type { Wall } from '../../shared/bridge/settings'
-import { panelsInWallOrder } from '../../shared/wallGeometry'
+import { panelsInReadingOrder } from '../../shared/wallGeometry'
 import { type WindowTv } from '../window/savedTvs'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 
@@ -23,7 +23,7 @@ export function groupTvs(
   const byKey = new Map(tvs.map((tv) => [tvKeyOf(tv), tv]))
   const groups = walls.map((wall) => ({
     wall,
-    tvs: panelsInWallOrder(wall.panels).flatMap(({ tvKey }) => byKey.get(tvKey) ?? []),
+    tvs: panelsInReadingOrder(wall.panels).flatMap(({ tvKey }) => byKey.get(tvKey) ?? []),
   }))
   const hung = new Set(groups.flatMap((group) => group.tvs.map(({ ip }) => ip)))
   return { loose: tvs.filter(({ ip }) => !hung.has(ip)), walls: groups }

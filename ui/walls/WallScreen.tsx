@@ -18,15 +18,15 @@ import { ArtPanel } from './art/ArtPanel'
 import { useWallArt, type OpenWallArt } from './art/useWallArt'
 import { useWallDrag } from './art/useWallDrag'
 import { useWallSend } from './art/useWallSend'
-import { isHandedOut } from './art/wallArt'
+import { hasArtForEachTv } from './art/wallArt'
 import { sendLabel } from './art/wallSend'
 import { ArrangeTvs } from './editing/ArrangeTvs'
-import { useWall, type OpenWall as WallEdits } from './editing/useWall'
+import { useEditableWall, type EditableWall as WallEdits } from './editing/useEditableWall'
 import { WallInspector } from './editing/WallInspector'
-import { HangingWall } from './HangingWall'
+import { WallWithArt } from './WallWithArt'
 import { NoWall } from './NoWall'
 import { saveWallAsScene } from './saved/saveWallAsScene'
-import { saveCurrentTexts } from './saved/saveCurrentTexts'
+import { saveDialogTexts } from './saved/saveDialogTexts'
 import { SaveNameDialog } from './saved/SaveNameDialog'
 import { useWallHistory } from './saved/useWallHistory'
 import { useRetryOfflineTvs } from './useRetryOfflineTvs'
@@ -43,7 +43,7 @@ export function WallScreen() {
 }
 
 function OneWall({ wallId, isEditing }: { wallId: string; isEditing: boolean }) {
-  const edits = useWall(wallId)
+  const edits = useEditableWall(wallId)
   const { wall } = edits
   useRetryOfflineTvs(wall?.panels)
   return wall ? <OpenWall wall={wall} edits={edits} isEditing={isEditing} /> : <NoWall />
@@ -212,14 +212,14 @@ function ShowWall({ wall, edits, tvs, openArt, sending, nameOf }: ShowWallProps)
             queues={art.queues}
             preparing={preparing}
             sendLabel={sendLabel(art)}
-            canSend={!isSending && (!isHandedOut(art) || art.queues.size > 0)}
+            canSend={!isSending && (!hasArtForEachTv(art) || art.queues.size > 0)}
             change={change}
             drag={dragging.drag}
             nameOf={nameOf}
             onSend={sendNow}
           />
         )}
-        <HangingWall
+        <WallWithArt
           wall={wall}
           tvs={tvs}
           art={art}
@@ -269,7 +269,7 @@ function SavedButtons({ wall }: { wall: Wall }) {
       )}
       <SaveNameDialog
         isOpen={isNaming}
-        {...saveCurrentTexts(wall)}
+        {...saveDialogTexts(wall)}
         busy={isSaving}
         onConfirm={(name) => void save(name)}
         onCancel={() => setNaming(false)}

@@ -3,7 +3,7 @@ import { Check, LayoutDashboard } from 'lucide-react'
 import type { ShowSceneStep } from '../../../shared/bridge/automations'
 import { classes } from '../../parts/classes'
 import { tooltipWhenCut } from '../../parts/Tooltip'
-import { SceneCardWall } from '../../scenes/SceneCardWall'
+import { SmallSceneDrawing } from '../../scenes/SmallSceneDrawing'
 import { sceneLook } from '../../scenes/sceneLook'
 import { tvsByKey } from '../../window/savedTvs'
 import type { StepFormProps, StepType } from '../stepTypes'
@@ -53,7 +53,7 @@ function SceneForm({ settings, scenes, tvs, change }: StepFormProps<Settings>) {
                   className={classes(styles.scene, isChosen && styles.chosenScene)}
                   onClick={() => change({ sceneId: id, sceneName: name })}
                 >
-                  <SceneCardWall scene={scene} tvsByKey={byKey} />
+                  <SmallSceneDrawing scene={scene} tvsByKey={byKey} />
                   <span className={styles.sceneFoot}>
                     <span className={styles.sceneName} {...tooltipWhenCut(name)}>
                       <span aria-hidden>{sceneLook(scene).emoji}</span> {name}

@@ -4,9 +4,9 @@ import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
 import type { ImageAdjustment } from '../../send/framing/adjustment'
 import type { TvLiveState } from '../../tv/useTvLiveStates'
-import { NoPreview } from '../HomeCanvas'
-import { sceneThumbUrl } from '../sceneRules'
-import { isMadeFromRecipe, slotFromLive, type ComposerTv, type SceneSlot } from './sceneForm'
+import { NoPreview } from '../LargeSceneDrawing'
+import { sceneThumbUrl } from '../sceneItems'
+import { isCollageWithoutFile, slotFromLive, type ComposerTv, type SceneSlot } from './sceneForm'
 import { SceneSlotPreview } from './SceneSlotPreview'
 import styles from './SceneComposer.module.css'
 
@@ -49,7 +49,7 @@ export function ComposerTile({ tv, slot, live, onPress, onAdjust, onLeaveOut }: 
       </button>
       {slot && (
         <span className={styles.actions}>
-          {slot.kind === 'art' && !isMadeFromRecipe(slot.image) && (
+          {slot.kind === 'art' && !isCollageWithoutFile(slot.image) && (
             <IconButton
               small
               label="Adjust Art"

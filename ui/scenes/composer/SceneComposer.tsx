@@ -21,15 +21,16 @@ import { thumbnailUrlOf } from '../../window/imageUrls'
 import { useGoIfStillHere } from '../../window/navigation'
 import { useStoreState } from '../../store/appStore'
 import { useUnfinished } from '../../window/useUnfinished'
-import { HomeCanvas } from '../HomeCanvas'
+import { LargeSceneDrawing } from '../LargeSceneDrawing'
 import { SceneGone } from '../SceneDetail'
 import { sceneLook, sceneLookFromName } from '../sceneLook'
-import { bridgeErrorText, scenePath } from '../sceneRules'
+import { hostErrorText } from '../hostErrorText'
+import { scenePath } from '../sceneItems'
 import { useScenes } from '../useScenes'
 import { ComposerTile } from './ComposerTile'
 import {
   composerTvs,
-  isMadeFromRecipe,
+  isCollageWithoutFile,
   sceneRequestOf,
   sceneSlotStatusLabel,
   slotFromLive,
@@ -37,7 +38,7 @@ import {
   type SceneSlot,
   type SceneSlots,
 } from './sceneForm'
-import { SceneLook } from './SceneLook'
+import { EmojiAndColorPicker } from './EmojiAndColorPicker'
 import { ScenePicker } from './ScenePicker'
 import title from '../../parts/Title.module.css'
 import styles from './SceneComposer.module.css'
@@ -172,10 +173,10 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
       const scene = await hostBridge.scenes.save(request)
       finish()
       toast.success(sceneId ? `Saved ${scene.name}` : `Made ${scene.name}. Click it to show it.`)
-      // "Go back" shouldn't lead to an empty form for another scene.
+      // A new scene replaces its form in the history. Otherwise, "Go back" would open an empty form.
       go(scenePath(scene), sceneId ? {} : { replace: true })
     } catch (error) {
-      toast.error(bridgeErrorText(error, "Couldn't save the scene"))
+      toast.error(hostErrorText(error, "Couldn't save the scene"))
     }
     setSaving(false)
   }
@@ -187,7 +188,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
     <Screen
       className={styles.composer}
       leading={
-        <SceneLook
+        <EmojiAndColorPicker
           emoji={look.emoji ?? suggested.emoji}
           color={look.color ?? suggested.color}
           picked={Boolean(look.emoji || look.color)}
@@ -237,7 +238,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
         </>
       }
     >
-      <HomeCanvas
+      <LargeSceneDrawing
         tvs={tvs}
         wallLabel={(wall) => (
           <button
@@ -282,7 +283,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
           setPickerFor(null)
         }}
         onChooseArt={(image) => {
-          if (isMadeFromRecipe(image)) setArt(pickerFor!, image, fitToAdjustment('fill'))
+          if (isCollageWithoutFile(image)) setArt(pickerFor!, image, fitToAdjustment('fill'))
           else setAdjusting({ tvKey: pickerFor!, image, adjustment: null })
           setPickerFor(null)
         }}

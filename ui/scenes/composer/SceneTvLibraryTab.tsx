@@ -4,9 +4,9 @@ import type { SceneTvLibrary, SceneTvPiece } from '../../../shared/bridge/scenes
 import { ArtGrid } from '../../browse/grid/ArtGrid'
 import { hostBridge } from '../../bridge'
 import { Spinner } from '../../parts/Spinner'
-import { bridgeErrorText } from '../sceneRules'
+import { hostErrorText } from '../hostErrorText'
 import type { ComposerTv, SceneSlot } from './sceneForm'
-import { limitThumbnailFetches } from './limitThumbnailFetches'
+import { loadThumbnailInTurn } from './loadThumbnailInTurn'
 import styles from './ScenePicker.module.css'
 
 interface SceneTvLibraryTabProps {
@@ -99,7 +99,7 @@ function useTvPieces(tvKey: string, connected: boolean) {
         const pieces = orderPieces(library)
         setLibrary({ pieces, current: library.current })
         for (const { contentId, version } of pieces) {
-          void limitThumbnailFetches(
+          void loadThumbnailInTurn(
             () => hostBridge.scenes.tvThumbnail(tvKey, contentId, version),
             () => isOpen,
           ).then((thumbnail) => {
@@ -108,7 +108,7 @@ function useTvPieces(tvKey: string, connected: boolean) {
         }
       },
       (error: unknown) => {
-        if (isOpen) setFailure(bridgeErrorText(error, 'it gave no answer'))
+        if (isOpen) setFailure(hostErrorText(error, 'it gave no answer'))
       },
     )
     return () => {

@@ -6,7 +6,7 @@ import { fitToAdjustment } from '../../send/framing/adjustment'
 import { buildSceneItemSource, composerTvs, sceneRequestOf, type SceneSlots } from './sceneForm'
 import { photoAt } from './SceneMacTab'
 import { orderPieces } from './SceneTvLibraryTab'
-import { limitThumbnailFetches } from './limitThumbnailFetches'
+import { loadThumbnailInTurn } from './loadThumbnailInTurn'
 
 const hall = { ip: '10.0.0.1', deviceKey: 'hall', customName: 'Hall', orientation: 'portrait' as const }
 const kept: SceneItem = {
@@ -92,7 +92,7 @@ test('four thumbnails load at the same time, and no more after the dialog was cl
   const asked: number[] = []
   const answers: (() => void)[] = []
   const loads = Array.from({ length: 8 }, (_, index) =>
-    limitThumbnailFetches(
+    loadThumbnailInTurn(
       () => {
         asked.push(index)
         return new Promise<string>((resolve, reject) =>

@@ -12,7 +12,7 @@ import { buildArtworkVariantKey } from '../../../shared/frameMatting'
 import { isUnchangedFill, recipeFromAdjustment, type ImageAdjustment } from '../../send/framing/adjustment'
 import type { TvLiveState } from '../../tv/useTvLiveStates'
 import { type WindowTv } from '../../window/savedTvs'
-import { orientationOf } from '../sceneRules'
+import { orientationOf } from '../sceneItems'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 
@@ -75,7 +75,7 @@ export const sceneSlotStatusLabel = (slot: SceneSlot): string =>
     : 'On the TV'
 
 /** True for a collage from another computer. It is rendered from its recipe, so the user can't frame it. */
-export const isMadeFromRecipe = ({ localPath, recipe }: Artwork): boolean =>
+export const isCollageWithoutFile = ({ localPath, recipe }: Artwork): boolean =>
   !localPath && isCollageRecipe(recipe)
 
 /**
@@ -89,7 +89,7 @@ export function buildSceneItemSource(
   const { localPath, urls, regular_url } = image
   const title = image.title || image.username || image.alt_description || image.description || null
   const url = sentUrlOf(image) || urls?.regular || regular_url
-  if (isMadeFromRecipe(image)) {
+  if (isCollageWithoutFile(image)) {
     return url ? { kind: 'remote', url, recipe: image.recipe ?? null, title, artwork: image } : null
   }
 

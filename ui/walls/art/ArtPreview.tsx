@@ -17,11 +17,11 @@ export function ArtPreview({ piece, box }: { piece: StagedArt; box?: Rect | null
         height: `${(100 * piece.height) / box.height}%`,
       }
     : { inset: 0, width: '100%', height: '100%', objectFit: 'cover' }
-  return <Sharpening piece={piece} style={style} />
+  return <PictureAfterItsThumbnail piece={piece} style={style} />
 }
 
-/** Shows the tray's small copy, which has already loaded, until the larger one is there. */
-export function Sharpening({ piece, style, className }: SharpeningProps) {
+/** Shows the small copy from the tray until the larger copy has loaded. */
+export function PictureAfterItsThumbnail({ piece, style, className }: PictureAfterItsThumbnailProps) {
   return [TRAY_WIDTH_PX, SCREEN_WIDTH_PX].map((width) => (
     <img
       key={`${piece.id} ${width}`}
@@ -34,7 +34,7 @@ export function Sharpening({ piece, style, className }: SharpeningProps) {
   ))
 }
 
-interface SharpeningProps {
+interface PictureAfterItsThumbnailProps {
   piece: StagedArt
   style?: CSSProperties
   className?: string

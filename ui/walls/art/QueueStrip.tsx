@@ -8,7 +8,7 @@ import { TRAY_WIDTH_PX } from './ArtPreview'
 import type { QueueLayout } from './queueLayout'
 import type { ChangeArt } from './useWallArt'
 import type { WallDrag } from './useWallDrag'
-import type { QueueMark } from './wallDrag'
+import type { QueueHighlight } from './wallDrag'
 import { clearQueue, removeFromQueue, type StagedArt } from './wallArt'
 import styles from './WallArt.module.css'
 
@@ -24,7 +24,7 @@ interface QueueStripProps extends QueueLayout {
   /** The id of the piece that is being framed. */
   activeId: string | null
   /** Where a dragged piece would be inserted. */
-  mark: QueueMark | null
+  mark: QueueHighlight | null
   change: ChangeArt
   drag: WallDrag
   onHover(piece: HoveredPiece | null): void

@@ -9,7 +9,7 @@ import { showDragStack } from './showDragStack'
 import { useMarquee } from './useMarquee'
 import type { ChangeArt } from './useWallArt'
 import type { WallDrag } from './useWallDrag'
-import { pick, withPicked, removeStaged, type StagedArt, type WallArt } from './wallArt'
+import { selectInTray, withSelection, removeStaged, type StagedArt, type WallArt } from './wallArt'
 import styles from './ArtPanel.module.css'
 
 interface TrayProps extends Pick<WallArt, 'staged' | 'picked' | 'queues'> {
@@ -32,7 +32,7 @@ export function Tray({ staged, picked, queues, isHandedOut, change, drag, nameOf
   const handlers = useMemo(
     (): TileHandlers => ({
       pick: ({ id }, { shiftKey, metaKey, ctrlKey }) =>
-        change((art) => pick(art, id, { range: shiftKey, add: metaKey || ctrlKey })),
+        change((art) => selectInTray(art, id, { range: shiftKey, add: metaKey || ctrlKey })),
       remove: ({ id }) => change((art) => removeStaged(art, id)),
       carry(piece, event) {
         const { staged, picked } = latest.current
@@ -43,7 +43,7 @@ export function Tray({ staged, picked, queues, isHandedOut, change, drag, nameOf
           )
           drag.start(event, { stagedIds: picked })
         } else {
-          change((art) => withPicked(art, [piece.id]))
+          change((art) => withSelection(art, [piece.id]))
           drag.start(event, { stagedId: piece.id })
         }
       },

@@ -3,7 +3,7 @@ import { clampFraming, wallRegionOnImage, type WallRect } from '../../../shared/
 import {
   activePieceOf,
   centred,
-  cropTargetOf,
+  tvBeingFramed,
   setFraming,
   framingOf,
   wholeWallPicture,
@@ -40,7 +40,7 @@ export function framedArtOf(art: WallArt, panels: readonly WallPanel[]): FramedA
       }),
     }
   }
-  const tvKey = cropTargetOf(art)
+  const tvKey = tvBeingFramed(art)
   const panel = panels.find((panel) => panel.tvKey === tvKey)
   const piece = tvKey !== null && activePieceOf(art, tvKey)
   if (!panel || !piece) return null

@@ -23,11 +23,11 @@ export async function stageArt(artwork: Artwork): Promise<StagedArt | null> {
   } catch (error) {
     console.warn('[Walls] An artwork could not be loaded:', error)
   }
-  if (path) deleteStaged([{ path }])
+  if (path) deleteStagedFiles([{ path }])
   return null
 }
 
-export function deleteStaged(pieces: readonly Pick<StagedArt, 'path'>[]): void {
+export function deleteStagedFiles(pieces: readonly Pick<StagedArt, 'path'>[]): void {
   for (const { path } of pieces) {
     hostBridge.file
       .deleteTemp(path)

@@ -1,6 +1,6 @@
 import { useRef, useState, type PointerEvent, type RefObject } from 'react'
 import type { ChangeArt } from './useWallArt'
-import { withPicked } from './wallArt'
+import { withSelection } from './wallArt'
 
 const beginsPx = 4
 
@@ -37,7 +37,7 @@ export function useMarquee(
     const { hasMoved, keep } = marquee.current ?? {}
     marquee.current = null
     setFrame(null)
-    if (hasMoved === false && keep?.length === 0) change((art) => withPicked(art, []))
+    if (hasMoved === false && keep?.length === 0) change((art) => withSelection(art, []))
   }
 
   return {
@@ -69,7 +69,7 @@ export function useMarquee(
           offsetTop < frame.top + frame.height &&
           offsetTop + offsetHeight > frame.top,
       )
-      change((art) => withPicked(art, [...from.keep, ...touched.map(({ dataset }) => dataset.staged!)]))
+      change((art) => withSelection(art, [...from.keep, ...touched.map(({ dataset }) => dataset.staged!)]))
     },
     onPointerUp: release,
     onPointerCancel: release,

@@ -3,8 +3,8 @@ import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import type { WallPanel } from '../../../shared/bridge/settings'
 import { thumbnailUrlOf } from '../../window/imageUrls'
-import { deleteStaged, stageArt } from './stageArt'
-import { noArt, removeSent, withoutMissingTvs, type StagedArt, type WallArt } from './wallArt'
+import { deleteStagedFiles, stageArt } from './stageArt'
+import { noArt, removeSent, keepArtOnlyFor, type StagedArt, type WallArt } from './wallArt'
 
 /** A picture that is being loaded for the tray. */
 export interface Preparing {
@@ -18,7 +18,7 @@ export type ChangeArt = (step: (art: WallArt) => WallArt) => void
 /** The art for the next send to a wall with these TVs. Its temporary files are deleted when they are no longer shown or sent. */
 export function useWallArt(panels: readonly WallPanel[]) {
   const [chosen, setArt] = useState(noArt)
-  const art = withoutMissingTvs(
+  const art = keepArtOnlyFor(
     chosen,
     panels.map(({ tvKey }) => tvKey),
   )
@@ -52,7 +52,7 @@ export function useWallArt(panels: readonly WallPanel[]) {
       const piece = await stageArt(artwork)
       if (piece) staged.push(piece)
       // Deletes the copies if the screen was closed, or if the user has chosen other pictures meanwhile.
-      if (!isCurrent()) return deleteStaged(staged)
+      if (!isCurrent()) return deleteStagedFiles(staged)
       setPreparing((all) => all.map((one, place) => (place === index ? { ...one, isDone: true } : one)))
     }
     const lost = artworks.length - staged.length
@@ -68,7 +68,7 @@ export function useWallArt(panels: readonly WallPanel[]) {
     change: setArt satisfies ChangeArt as ChangeArt,
     preparing,
     stage,
-    /** Call this after a send. */
+    /** Removes the art that was sent. */
     clearSent: useCallback((sent: WallArt) => setArt((art) => removeSent(art, sent)), []),
     /** Wraps a send, and keeps its files until the send has ended. */
     whileSending: files.whileSending,
@@ -100,6 +100,6 @@ class StagedFiles {
   }
 
   private deleteUnwanted(): void {
-    if (this.sends === 0) deleteStaged(this.unwanted.splice(0))
+    if (this.sends === 0) deleteStagedFiles(this.unwanted.splice(0))
   }
 }

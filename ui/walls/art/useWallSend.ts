@@ -19,7 +19,7 @@ export type SendStatuses = Readonly<Record<TvKey, SendStatus>>
 const marksStayMs = 1500
 const none: SendStatuses = {}
 
-/** Sends the art in the tray. `statuses` also shows sends that were started elsewhere, such as by an automation. */
+/** Sends the art in the tray. `statuses` has the progress on each TV, also for sends that an automation has started. */
 export function useWallSend(wall: Wall, { art, clearSent, whileSending }: OpenWallArt, nameOf: NameOf) {
   const [statuses, setStatuses] = useState(none)
   /** The last request of this screen, until it has ended. */
@@ -32,7 +32,7 @@ export function useWallSend(wall: Wall, { art, clearSent, whileSending }: OpenWa
       const progress =
         event.status === 'sending' && event.total > 1 ? { index: event.index, total: event.total } : undefined
       setStatuses((all) => ({ ...all, [tvKey]: { status, progress: progress ?? all[tvKey]?.progress } }))
-      // This screen removes the marks of its own sends when they end. It doesn't learn when an automation's send ends.
+      // Marks of sends that others have started, such as an automation, are removed here. `send` removes those of its own.
       if (sending.current || status === 'sending') return
       const removeMark = (all: SendStatuses) => (all[tvKey]?.status === status ? without(all, tvKey) : all)
       window.setTimeout(() => setStatuses(removeMark), marksStayMs)

@@ -7,7 +7,7 @@ import {
   clearQueue,
   setFraming,
   noArt,
-  pick,
+  selectInTray,
   removeStaged,
   removeFromQueue,
   type StagedArt,
@@ -16,9 +16,9 @@ import {
 import {
   dropArt,
   dropHint,
-  queueMark,
+  queueHighlight,
   type DropPlace,
-  type QueueMark,
+  type QueueHighlight,
   type WallDragPayload,
 } from './wallDrag'
 import { recipientsOf, sendLabel, sendRequestOf } from './wallSend'
@@ -78,7 +78,7 @@ test.each<[string, WallDragPayload, DropPlace, Record<string, string>, string | 
   expect(queuesOf(dropArt(art, 'attic', payload, place))).toEqual(after)
 })
 
-test.each<[WallDragPayload, DropPlace, string, QueueMark | null]>([
+test.each<[WallDragPayload, DropPlace, string, QueueHighlight | null]>([
   [queued(0), 1, 'bac', { piece: 1, side: 'after' }],
   [queued(0), 2, 'bca', { piece: 2, side: 'after' }],
   [queued(2), 0, 'cab', { piece: 0, side: 'before' }],
@@ -91,13 +91,13 @@ test.each<[WallDragPayload, DropPlace, string, QueueMark | null]>([
   const art = artOf({ hall: 'abc' })
   expect(dropHint(art, 'hall', payload)).toBeNull()
   expect(queuesOf(dropArt(art, 'hall', payload, place))).toEqual({ hall: after })
-  expect(queueMark(payload, { tvKey: 'hall', place })).toEqual(mark)
+  expect(queueHighlight(payload, { tvKey: 'hall', place })).toEqual(mark)
 })
 
 test.each([ofTray, several, all, queued(0)])(
   'dragging %j over a piece of another TV marks the whole queue',
   (payload) => {
-    expect(queueMark(payload, { tvKey: 'attic', place: 0 })).toBe('queue')
+    expect(queueHighlight(payload, { tvKey: 'attic', place: 0 })).toBe('queue')
   },
 )
 
@@ -128,7 +128,7 @@ test('pieces are selected like files in a folder', () => {
     ['c', '', ''],
   ]
   clicks.reduce((art, [id, keys, expected]) => {
-    const next = pick(art, id, { range: keys.includes('range'), add: keys.includes('add') })
+    const next = selectInTray(art, id, { range: keys.includes('range'), add: keys.includes('add') })
     expect(next.picked.join('')).toBe(expected)
     return next
   }, artOf({}))

@@ -57,7 +57,7 @@ export const noArt: WallArt = {
 
 export const framingKey = (tvKey: TvKey, id: string): string => `${tvKey}|${id}`
 
-export const isMoved = ({ zoom, cx, cy }: Framing): boolean => zoom !== 1 || cx !== 0.5 || cy !== 0.5
+export const isReframed = ({ zoom, cx, cy }: Framing): boolean => zoom !== 1 || cx !== 0.5 || cy !== 0.5
 
 type Tray = Pick<WallArt, 'staged' | 'arrangement'>
 
@@ -65,14 +65,14 @@ type Tray = Pick<WallArt, 'staged' | 'arrangement'>
 export const wholeWallPicture = ({ staged, arrangement }: Tray): StagedArt | null =>
   staged.length === 1 && arrangement !== 'one' ? staged[0]! : null
 
-export const isHandedOut = (art: Tray): boolean => art.staged.length > 0 && !wholeWallPicture(art)
+export const hasArtForEachTv = (art: Tray): boolean => art.staged.length > 0 && !wholeWallPicture(art)
 
 export const stagedById = ({ staged }: Pick<WallArt, 'staged'>, id: string | undefined): StagedArt | null =>
   staged.find((piece) => piece.id === id) ?? null
 
 /** The selected TV, if it has art of its own that the user can move. Otherwise null. */
-export const cropTargetOf = (art: WallArt): TvKey | null =>
-  isHandedOut(art) && art.selected !== null && art.queues.has(art.selected) ? art.selected : null
+export const tvBeingFramed = (art: WallArt): TvKey | null =>
+  hasArtForEachTv(art) && art.selected !== null && art.queues.has(art.selected) ? art.selected : null
 
 /** The piece that is being framed on a TV. If there is none, the piece that the TV will show. */
 export function activePieceOf(art: WallArt, tvKey: TvKey): StagedArt | null {
@@ -93,23 +93,23 @@ export function setFraming(art: WallArt, tvKey: TvKey, id: string, framing: Fram
 
 // Functions for the tray.
 
-export function pick(art: WallArt, id: string, keys: { range: boolean; add: boolean }): WallArt {
+export function selectInTray(art: WallArt, id: string, keys: { range: boolean; add: boolean }): WallArt {
   const ids = art.staged.map((piece) => piece.id)
   const from = art.anchor === null ? -1 : ids.indexOf(art.anchor)
   if (keys.range && from >= 0) {
     const to = ids.indexOf(id)
     const range = ids.slice(Math.min(from, to), Math.max(from, to) + 1)
-    return withPicked(art, keys.add ? [...art.picked, ...range] : range)
+    return withSelection(art, keys.add ? [...art.picked, ...range] : range)
   }
   const isPicked = art.picked.includes(id)
   if (keys.add) {
     const picked = isPicked ? art.picked.filter((one) => one !== id) : [...art.picked, id]
-    return { ...withPicked(art, picked), anchor: id }
+    return { ...withSelection(art, picked), anchor: id }
   }
   return { ...art, picked: isPicked && art.picked.length === 1 ? [] : [id], anchor: id }
 }
 
-export function withPicked(art: WallArt, ids: readonly string[]): WallArt {
+export function withSelection(art: WallArt, ids: readonly string[]): WallArt {
   const picked = art.staged.flatMap(({ id }) => (ids.includes(id) ? [id] : []))
   const isSame = picked.length === art.picked.length && picked.every((id, index) => id === art.picked[index])
   return isSame ? art : { ...art, picked }
@@ -135,7 +135,7 @@ export const clearArt = ({ arrangement, wallFraming }: WallArt): WallArt => ({
 /** Removes art that has been sent. Art that the user has given to a TV during the send stays. */
 export function removeSent(art: WallArt, sent: WallArt): WallArt {
   if (art.staged === sent.staged && art.queues === sent.queues) return clearArt(art)
-  const sentTo = isHandedOut(sent) ? sent.queues : new Map<TvKey, readonly string[]>()
+  const sentTo = hasArtForEachTv(sent) ? sent.queues : new Map<TvKey, readonly string[]>()
   const without = [...sentTo].reduce(
     (art, [tvKey, ids]) => ids.reduce((art, id) => removeFromQueue(art, tvKey, id), art),
     art,
@@ -144,11 +144,11 @@ export function removeSent(art: WallArt, sent: WallArt): WallArt {
     id === wholeWallPicture(sent)?.id || [...sentTo.values()].some((ids) => ids.includes(id))
   const isWaiting = ({ id }: StagedArt) => [...without.queues.values()].some((ids) => ids.includes(id))
   const staged = without.staged.filter((piece) => !isSent(piece) || isWaiting(piece))
-  return withPicked({ ...without, staged }, without.picked)
+  return withSelection({ ...without, staged }, without.picked)
 }
 
 /** Removes the art of TVs that are no longer on the wall. */
-export function withoutMissingTvs(art: WallArt, tvKeys: readonly TvKey[]): WallArt {
+export function keepArtOnlyFor(art: WallArt, tvKeys: readonly TvKey[]): WallArt {
   const missing = [...art.queues.keys()].filter((tvKey) => !tvKeys.includes(tvKey))
   return missing.reduce(clearQueue, art)
 }

@@ -21,7 +21,7 @@ export interface DropTarget {
 }
 
 /** What is highlighted in a queue during a drag: the whole queue, or the side of a piece where the new one will be. */
-export type QueueMark = 'queue' | { piece: number; side: 'before' | 'after' }
+export type QueueHighlight = 'queue' | { piece: number; side: 'before' | 'after' }
 
 /** The data type of drags that begin on the wall's screen. Dragged files and texts have other types. */
 export const dragType = 'application/x-orvella-wall-art'
@@ -43,7 +43,10 @@ export function dropArt(art: WallArt, tvKey: TvKey, payload: WallDragPayload, pl
 }
 
 /** What to highlight in a queue. Only a piece from the same queue is inserted at the pointer; others go to the end. */
-export function queueMark(payload: WallDragPayload | null, { tvKey, place }: DropTarget): QueueMark | null {
+export function queueHighlight(
+  payload: WallDragPayload | null,
+  { tvKey, place }: DropTarget,
+): QueueHighlight | null {
   if (!payload || place === 'tv') return null
   if ('fromTvKey' in payload) return payload.fromTvKey === tvKey ? null : 'queue'
   if (!('stackIndex' in payload) || payload.fromQueue !== tvKey) return 'queue'

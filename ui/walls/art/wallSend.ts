@@ -7,7 +7,7 @@ import { attachArtworkRecipe } from '../../send/framing/pictureRecipes'
 import {
   centred,
   framingKey,
-  isMoved,
+  isReframed,
   stagedById,
   wholeWallPicture,
   type Framing,
@@ -59,7 +59,7 @@ export const recipientsOf = ({ mode, panels = [], assignments = [] }: WallSendRe
  * crop.
  */
 function asCut({ source, width, height }: StagedArt, panel: WallPanel, framing: Framing): Artwork {
-  if (!isMoved(framing)) return source
+  if (!isReframed(framing)) return source
   const box = splitImageAcrossWall([panel], width, height, framing)[0]!
   const cropSelection = {
     xPct: box.left / width,

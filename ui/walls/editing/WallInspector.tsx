@@ -8,7 +8,7 @@ import {
   FRAME_SIZES_INCHES,
   guessSizeInches,
   MIN_GAP_CM,
-  panelsInWallOrder,
+  panelsInReadingOrder,
   respacePanels,
   wallBounds,
   type WallLayout,
@@ -26,7 +26,7 @@ import { tvsByKey, wallTvLabel, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../store/appStore'
 import { SingleTvIcon } from '../../parts/WallIcon'
 import { LayoutIcon } from './LayoutIcon'
-import type { OpenWall } from './useWall'
+import type { EditableWall } from './useEditableWall'
 import inspector from '../../parts/Inspector.module.css'
 import styles from './WallInspector.module.css'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
@@ -36,7 +36,7 @@ const SLIDER_END_CM = 40
 
 interface WallInspectorProps {
   wall: Wall
-  edits: OpenWall
+  edits: EditableWall
   selected: TvKey | null
   onSelect(tvKey: TvKey | null): void
 }
@@ -59,7 +59,7 @@ export function WallInspector({ wall, edits, selected, onSelect }: WallInspector
               onClick={() =>
                 change((wall) => ({
                   ...wall,
-                  panels: arrangePanels(panelsInWallOrder(wall.panels), layout, wall.gapCm),
+                  panels: arrangePanels(panelsInReadingOrder(wall.panels), layout, wall.gapCm),
                 }))
               }
             >
@@ -97,7 +97,7 @@ const layouts: { layout: WallLayout; label: string }[] = [
   { layout: 'grid', label: 'Grid' },
 ]
 
-type Change = OpenWall['change']
+type Change = EditableWall['change']
 
 interface TvListProps extends Omit<WallInspectorProps, 'edits'> {
   change: Change
@@ -171,7 +171,7 @@ function newPanel({ panels, gapCm }: Wall, tv: WindowTv, tvKey: TvKey): WallPane
   }
 }
 
-function Gap({ gapCm, edits }: { gapCm: number; edits: OpenWall }) {
+function Gap({ gapCm, edits }: { gapCm: number; edits: EditableWall }) {
   const { space, keepSpacing } = edits
   /** The text in the field while the user is typing. It may not be a valid gap yet. */
   const [typed, setTyped] = useState<string | null>(null)

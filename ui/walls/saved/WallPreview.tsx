@@ -4,7 +4,7 @@ import type { SceneOrRecentSend } from '../../../shared/bridge/scenesAndWalls'
 import type { WallPanel } from '../../../shared/bridge/settings'
 import { panelRect, wallBounds } from '../../../shared/wallGeometry'
 import { Picture } from '../../parts/Picture'
-import { sceneThumbUrl } from '../../scenes/sceneRules'
+import { sceneThumbUrl } from '../../scenes/sceneItems'
 import { useBoxSize } from '../../send/framing/useBoxSize'
 import styles from './WallSaved.module.css'
 

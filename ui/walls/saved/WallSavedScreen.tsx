@@ -14,14 +14,16 @@ import { Tag } from '../../parts/Tag'
 import { tooltip, tooltipWhenCut } from '../../parts/Tooltip'
 import { sceneLook } from '../../scenes/sceneLook'
 import { SceneNameEditor } from '../../scenes/SceneNameEditor'
-import { bridgeErrorText, countShowing, withoutReplaced, type TvsByKey } from '../../scenes/sceneRules'
+import { hostErrorText } from '../../scenes/hostErrorText'
+import { type TvsByKey } from '../../scenes/sceneItems'
+import { countTvsShowing, resultsToReport } from '../../scenes/sceneTvStatus'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { useStoreState } from '../../store/appStore'
 import { WallIcon } from '../../parts/WallIcon'
 import { NoWall } from '../NoWall'
 import { formatRelativeTime } from './formatRelativeTime'
 import { saveWallAsScene } from './saveWallAsScene'
-import { saveCurrentTexts } from './saveCurrentTexts'
+import { saveDialogTexts } from './saveDialogTexts'
 import { SaveNameDialog } from './SaveNameDialog'
 import { useWallHistory } from './useWallHistory'
 import { WallPreview } from './WallPreview'
@@ -57,7 +59,7 @@ function SavedOnWall({ wall }: { wall: Wall }) {
       tellOutcome(entry.name, await hostBridge.walls.showSetup(entry.id), tvsByKey(saved))
       await reload()
     } catch (error) {
-      toast.error(bridgeErrorText(error, "Couldn't show that setup"))
+      toast.error(hostErrorText(error, "Couldn't show that setup"))
     }
     if (latest.current !== entry.id) return
     latest.current = null
@@ -83,7 +85,7 @@ function SavedOnWall({ wall }: { wall: Wall }) {
       setNaming(null)
       await reload()
     } catch (error) {
-      toast.error(bridgeErrorText(error, "Couldn't save it"))
+      toast.error(hostErrorText(error, "Couldn't save it"))
     }
     setSaving(false)
   }
@@ -157,7 +159,7 @@ function SavedOnWall({ wall }: { wall: Wall }) {
               message: `It becomes one of ${wall.name}'s scenes, also on the Scenes page, and stays until you remove it.`,
               initialName: kept.name,
             }
-          : saveCurrentTexts(wall))}
+          : saveDialogTexts(wall))}
         busy={isSaving}
         onConfirm={(name) => void save(name)}
         onCancel={() => setNaming(null)}
@@ -188,7 +190,7 @@ interface HistoryCardProps {
 function HistoryCard({ wall, entry, isBeingShown, onShow, onRename, onKeep, onDelete }: HistoryCardProps) {
   const { name, tvs, saved, createdAt } = entry
   const live = useTvLiveStates()
-  const isUp = tvs.length > 0 && countShowing(tvs, live) === tvs.length
+  const isUp = tvs.length > 0 && countTvsShowing(tvs, live) === tvs.length
   return (
     <li className={cards.card} data-on={isUp || undefined} data-busy={isBeingShown || undefined}>
       <button type="button" aria-label={`Show ${name}`} className={cards.cover} onClick={onShow} />
@@ -228,7 +230,7 @@ function HistoryCard({ wall, entry, isBeingShown, onShow, onRename, onKeep, onDe
 }
 
 function tellOutcome(name: string, all: readonly SceneShowResult[], tvs: TvsByKey): void {
-  const results = withoutReplaced(all)
+  const results = resultsToReport(all)
   if (!results) return
   const failed = results.filter(({ success }) => !success)
   if (failed.length === 0) toast.success(`Showing ${name}`)

@@ -1,7 +1,7 @@
 import toast from 'react-hot-toast'
 import type { Scene } from '../../../shared/bridge/scenesAndWalls'
 import { hostBridge } from '../../bridge'
-import { bridgeErrorText } from '../../scenes/sceneRules'
+import { hostErrorText } from '../../scenes/hostErrorText'
 
 /** Saves what the wall shows now as a scene, and tells the user the result. Returns null if saving has failed. */
 export async function saveWallAsScene(wallId: string, name: string): Promise<Scene | null> {
@@ -15,7 +15,7 @@ export async function saveWallAsScene(wallId: string, name: string): Promise<Sce
     toast.success(`${done}${missing > 0 ? silent : ''}`)
     return scene
   } catch (error) {
-    toast.error(bridgeErrorText(error, "Couldn't save the wall"))
+    toast.error(hostErrorText(error, "Couldn't save the wall"))
     return null
   }
 }

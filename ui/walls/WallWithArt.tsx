@@ -8,9 +8,9 @@ import { EmptyState } from '../parts/EmptyState'
 import { Segments } from '../parts/Segments'
 import { useTvLiveStates } from '../tv/useTvLiveStates'
 import { tvScreenPath, wallTvLabel, type WindowTv } from '../window/savedTvs'
-import { Sharpening } from './art/ArtPreview'
+import { PictureAfterItsThumbnail } from './art/ArtPreview'
 import { wholePictureRect, zoomedTo, type FramedArt } from './art/framedArt'
-import { HangingTv } from './art/HangingTv'
+import { TvWithArt } from './art/TvWithArt'
 import type { HoveredPiece } from './art/QueueStrip'
 import { useArtFraming } from './art/useArtFraming'
 import type { ChangeArt } from './art/useWallArt'
@@ -18,21 +18,21 @@ import type { useWallDrag } from './art/useWallDrag'
 import type { SendStatuses } from './art/useWallSend'
 import {
   activePieceOf,
-  cropTargetOf,
+  tvBeingFramed,
   framingOf,
-  isHandedOut,
-  isMoved,
+  hasArtForEachTv,
+  isReframed,
   stagedById,
   wholeWallPicture,
   type WallArt,
 } from './art/wallArt'
-import { dropHint, queueMark } from './art/wallDrag'
+import { dropHint, queueHighlight } from './art/wallDrag'
 import { WallCropBar } from './art/WallCropBar'
 import { WallCanvas } from './canvas/WallCanvas'
 import canvas from './canvas/WallCanvas.module.css'
 import styles from './art/WallArt.module.css'
 
-interface HangingWallProps {
+interface WallWithArtProps {
   wall: Wall
   tvs: ReadonlyMap<string, WindowTv>
   art: WallArt
@@ -45,7 +45,7 @@ interface HangingWallProps {
 type View = 'now' | 'after'
 
 /** The drawing of a wall, with what each TV shows now or will show after the next send. */
-export function HangingWall({ wall, tvs, art, change, dragging, statuses, onSetUp }: HangingWallProps) {
+export function WallWithArt({ wall, tvs, art, change, dragging, statuses, onSetUp }: WallWithArtProps) {
   const { panels, gapCm, bezel } = wall
   const { payload, target, drag } = dragging
   const live = useTvLiveStates()
@@ -55,8 +55,8 @@ export function HangingWall({ wall, tvs, art, change, dragging, statuses, onSetU
   const { framed, hands } = useArtFraming(art, panels, change)
 
   const whole = wholeWallPicture(art)
-  const isEach = isHandedOut(art)
-  const cropTarget = cropTargetOf(art)
+  const isEach = hasArtForEachTv(art)
+  const cropTarget = tvBeingFramed(art)
   const boxes = useMemo(
     () =>
       whole && art.arrangement === 'split' && panels.length > 0
@@ -64,7 +64,7 @@ export function HangingWall({ wall, tvs, art, change, dragging, statuses, onSetU
         : [],
     [whole, art.arrangement, art.wallFraming, panels],
   )
-  const mark = useMemo(() => target && queueMark(payload, target), [payload, target])
+  const mark = useMemo(() => target && queueHighlight(payload, target), [payload, target])
   const open = useCallback((tv: WindowTv) => void navigate(tvScreenPath(tv)), [navigate])
   const deselect = () => change((art) => (art.selected === null ? art : { ...art, selected: null }))
 
@@ -94,7 +94,7 @@ export function HangingWall({ wall, tvs, art, change, dragging, statuses, onSetU
               const piece = pieceOn(tvKey)
               const isCropTarget = tvKey === cropTarget
               return (
-                <HangingTv
+                <TvWithArt
                   key={tvKey}
                   panel={panel}
                   panels={panels}
@@ -129,7 +129,7 @@ export function HangingWall({ wall, tvs, art, change, dragging, statuses, onSetU
               <WallCropBar
                 name={isEach ? wallTvLabel(tvs.get(framed.panels[0]!.tvKey)) : 'Across the wall'}
                 zoom={framed.framing.zoom}
-                isMoved={isMoved(framed.framing)}
+                isMoved={isReframed(framed.framing)}
                 onZoom={(zoom) => change((art) => framed.keep(art, zoomedTo(framed, zoom)))}
                 onReset={() => change((art) => framed.keep(art, null))}
                 onDone={isEach ? deselect : undefined}
@@ -188,7 +188,7 @@ function WholePicture({ framed, isOverOthers }: { framed: FramedArt; isOverOther
   const style = { '--x': x, '--y': y, '--w': width, '--h': height } as CSSProperties
   return (
     <div className={styles.around} data-over={isOverOthers || undefined} style={style}>
-      <Sharpening piece={framed.piece} />
+      <PictureAfterItsThumbnail piece={framed.piece} />
     </div>
   )
 }

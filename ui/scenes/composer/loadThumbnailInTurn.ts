@@ -8,7 +8,7 @@ let running = 0
  * Loads a thumbnail as soon as fewer than four others are loading. Null if loading fails, or if the thumbnail isn't
  * needed any more when its turn comes.
  */
-export async function limitThumbnailFetches<T>(
+export async function loadThumbnailInTurn<T>(
   load: () => Promise<T>,
   isWanted: () => boolean,
 ): Promise<T | null> {
@@ -19,7 +19,7 @@ export async function limitThumbnailFetches<T>(
   } catch {
     return null
   } finally {
-    // Lets the next waiting thumbnail take this place.
+    // Starts the next waiting thumbnail.
     const next = waiting.shift()
     if (next) next()
     else running--

@@ -1,13 +1,13 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import type { Wall } from '../../../shared/bridge/settings'
-import { panelsTooClose, respacePanels } from '../../../shared/wallGeometry'
+import { arePanelsTooClose, respacePanels } from '../../../shared/wallGeometry'
 import { useStore, useStoreActions, useStoreState } from '../../store/appStore'
 
 /**
  * A stored wall, combined with changes that the user is still typing or dragging. If the stored wall changes in the
  * meantime, these unsaved changes are kept.
  */
-export function useWall(wallId: string) {
+export function useEditableWall(wallId: string) {
   const store = useStore()
   const saveAll = useStoreActions((actions) => actions.walls.save)
   const stored = useStoreState((state) => state.walls.items.find(({ id }) => id === wallId))
@@ -25,9 +25,9 @@ export function useWall(wallId: string) {
   // Moves TVs apart if they are too close. That happens when users rotate TVs or place them freely, and on walls from
   // older versions, which ignored the bezels.
   useEffect(() => {
-    if (!stored || !panelsTooClose(stored.panels)) return
+    if (!stored || !arePanelsTooClose(stored.panels)) return
     const panels = respacePanels(stored)
-    if (!panelsTooClose(panels)) change((wall) => ({ ...wall, panels }))
+    if (!arePanelsTooClose(panels)) change((wall) => ({ ...wall, panels }))
   }, [stored, change])
 
   const wall = useMemo(
@@ -60,4 +60,4 @@ export function useWall(wallId: string) {
   }
 }
 
-export type OpenWall = ReturnType<typeof useWall>
+export type EditableWall = ReturnType<typeof useEditableWall>

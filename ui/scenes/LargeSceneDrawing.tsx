@@ -5,10 +5,10 @@ import { tooltipWhenCut } from '../parts/Tooltip'
 import { useBoxSize } from '../send/framing/useBoxSize'
 import { useStoreState } from '../store/appStore'
 import type { SceneTv } from './sceneBlocks'
-import { gapBeside, layoutSceneScreens } from './sceneLayout'
-import styles from './HomeCanvas.module.css'
+import { gapToNeighbour, layoutSceneScreens } from './sceneLayout'
+import styles from './LargeSceneDrawing.module.css'
 
-interface HomeCanvasProps<Tv extends SceneTv> {
+interface LargeSceneDrawingProps<Tv extends SceneTv> {
   tvs: readonly Tv[]
   wallLabel(wall: Wall): ReactNode
   tvLabel(tv: Tv): ReactNode
@@ -24,7 +24,12 @@ const WALL_LABEL_PX = 38
 export const NoPreview = () => <span className={styles.nothing}>No preview</span>
 
 /** A large drawing of a home's TVs. The TVs of a wall are arranged as they hang. */
-export function HomeCanvas<Tv extends SceneTv>({ tvs, wallLabel, tvLabel, screen }: HomeCanvasProps<Tv>) {
+export function LargeSceneDrawing<Tv extends SceneTv>({
+  tvs,
+  wallLabel,
+  tvLabel,
+  screen,
+}: LargeSceneDrawingProps<Tv>) {
   const box = useRef<HTMLDivElement>(null)
   const size = useBoxSize(box)
   const walls = useStoreState((state) => state.walls.items)
@@ -37,7 +42,7 @@ export function HomeCanvas<Tv extends SceneTv>({ tvs, wallLabel, tvLabel, screen
           if (!rect) return null
           const middle = rect.left + rect.width / 2
           const bottom = rect.top - layout.bezel - WALL_LABEL_PX
-          const room = rect.width + gapBeside(rect, layout.rects.values())
+          const room = rect.width + gapToNeighbour(rect, layout.rects.values())
           return (
             <div
               key={wall.id}
@@ -59,7 +64,7 @@ export function HomeCanvas<Tv extends SceneTv>({ tvs, wallLabel, tvLabel, screen
           if (!rect) return null
           const { left, top, width } = rect
           const bottom = top - layout.bezel - LABEL_GAP_PX
-          const room = Math.min(40, gapBeside(rect, layout.rects.values()))
+          const room = Math.min(40, gapToNeighbour(rect, layout.rects.values()))
           return (
             <div key={tv.tvKey}>
               <div

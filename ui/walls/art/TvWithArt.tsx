@@ -15,11 +15,11 @@ import type { ArtHands } from './useArtFraming'
 import type { ChangeArt } from './useWallArt'
 import type { WallDrag } from './useWallDrag'
 import type { SendStatus } from './useWallSend'
-import type { QueueMark } from './wallDrag'
+import type { QueueHighlight } from './wallDrag'
 import { addToQueue, stagedById, type Framing, type StagedArt } from './wallArt'
 import styles from './WallArt.module.css'
 
-interface HangingTvProps {
+interface TvWithArtProps {
   panel: WallPanel
   panels: readonly WallPanel[]
   tv: WindowTv | undefined
@@ -47,7 +47,7 @@ interface HangingTvProps {
   activeId: string | null
   status: SendStatus | undefined
   hint: string | null
-  mark: QueueMark | null
+  mark: QueueHighlight | null
   hands: ArtHands
   drag: WallDrag
   change: ChangeArt
@@ -56,7 +56,7 @@ interface HangingTvProps {
 }
 
 /** A TV on the wall, with what it shows now or will show after the next send. */
-export const HangingTv = memo(function HangingTv(props: HangingTvProps) {
+export const TvWithArt = memo(function TvWithArt(props: TvWithArtProps) {
   const { panel, panels, tv, mode, staged, queue, piece, framing, box, isCropTarget, status, hint } = props
   const { hands, drag, change, onOpen } = props
   const { tvKey } = panel

@@ -8,19 +8,12 @@ import { useBoxSize } from '../send/framing/useBoxSize'
 import type { TvLiveStates } from '../tv/useTvLiveStates'
 import { useStoreState } from '../store/appStore'
 import { layoutSceneScreens, layoutWallScreens, type SceneLayout, type ScreenRect } from './sceneLayout'
-import {
-  isShowing,
-  itemTvLabel,
-  NO_SOURCE,
-  orientationOf,
-  sceneThumbUrl,
-  type TvProgress,
-  type TvsByKey,
-} from './sceneRules'
+import { tvNameInScene, NO_SOURCE, orientationOf, sceneThumbUrl, type TvsByKey } from './sceneItems'
+import { isTvShowing, type TvProgress } from './sceneTvStatus'
 import type { Showing } from './useSceneActions'
 import styles from './SceneCard.module.css'
 
-interface SceneCardWallProps {
+interface SmallSceneDrawingProps {
   scene: Scene
   tvsByKey: TvsByKey
   /** The progress on each TV while the TVs are switching to the scene. */
@@ -34,7 +27,7 @@ interface SceneCardWallProps {
 const MARGIN_PX = 14
 
 /** A small drawing of a scene's TVs with their pieces. */
-export function SceneCardWall({ scene, tvsByKey, progress, live, children }: SceneCardWallProps) {
+export function SmallSceneDrawing({ scene, tvsByKey, progress, live, children }: SmallSceneDrawingProps) {
   const box = useRef<HTMLDivElement>(null)
   const size = useBoxSize(box)
   const walls = useStoreState((state) => state.walls.items)
@@ -54,7 +47,7 @@ export function SceneCardWall({ scene, tvsByKey, progress, live, children }: Sce
                 item={item}
                 rect={rect}
                 bezel={layout.bezel}
-                label={itemTvLabel(item, tvsByKey)}
+                label={tvNameInScene(item, tvsByKey)}
                 progress={progress?.[item.tvKey]}
                 absence={live ? absenceOf(item, live) : null}
               />
@@ -86,7 +79,7 @@ type Absence = 'offline' | 'elsewhere' | null
 function absenceOf(item: SceneItem, live: TvLiveStates): Absence {
   const state = live[item.tvKey]
   if (state?.state !== 'authorized') return 'offline'
-  return isShowing(item, state) ? null : 'elsewhere'
+  return isTvShowing(item, state) ? null : 'elsewhere'
 }
 
 const absenceTexts = { offline: ': offline', elsewhere: ': showing something else now' }

@@ -7,7 +7,7 @@ const tvs = [
 ] as const
 
 /** A drawing of three TVs with art, shown while there are no scenes. */
-export const EmptyHome = () => (
+export const NoScenesDrawing = () => (
   <span className={styles.home} aria-hidden>
     {tvs.map(({ name, look, upright }) => (
       <span key={name} className={styles.room}>

@@ -1,0 +1,6 @@
+import { messageOf } from '../../shared/messageOf'
+import { withoutTransportPrefix } from '../window/toUserMessage'
+
+/** The host's error message without the bridge's prefix. */
+export const hostErrorText = (error: unknown, fallback: string): string =>
+  withoutTransportPrefix(messageOf(error)).trim() || fallback

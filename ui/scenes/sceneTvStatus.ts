@@ -1,0 +1,49 @@
+import type { SceneItem, SceneShowProgress, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
+import type { TvKey } from '../../shared/tvKeys'
+import type { TvLiveState, TvLiveStates } from '../tv/useTvLiveStates'
+
+export type TvProgress = Pick<SceneShowProgress, 'status' | 'firstSend'>
+
+/**
+ * Whether a TV shows its piece of the scene. False for a picture that hasn't been sent yet. Also false for a TV that
+ * isn't connected, because it may show something else by now.
+ */
+export const isTvShowing = (
+  { contentId }: { contentId: string | null },
+  live: TvLiveState | undefined,
+): boolean => Boolean(contentId) && live?.state === 'authorized' && live.contentId === contentId
+
+export const countTvsShowing = (
+  items: readonly { tvKey: TvKey; contentId: string | null }[],
+  live: TvLiveStates,
+): number => items.filter((item) => isTvShowing(item, live[item.tvKey])).length
+
+/**
+ * The results to tell the user. Leaves out TVs for which other art was chosen in the meantime. Null if that leaves out
+ * all TVs, so that there is nothing to tell.
+ */
+export function resultsToReport(results: readonly SceneShowResult[]): readonly SceneShowResult[] | null {
+  const current = results.filter(({ skipped }) => !skipped)
+  return results.length > 0 && current.length === 0 ? null : current
+}
+
+/** The text that tells what a scene's TV is doing at the moment. */
+export function sceneTvStatusLabel(
+  item: Pick<SceneItem, 'contentId'>,
+  live: TvLiveState | undefined,
+  progress: TvProgress | undefined,
+): string {
+  switch (progress?.status) {
+    case 'uploading':
+      return progress.firstSend ? 'Sending…' : 'Sending again…'
+    case 'showing':
+      return 'Switching…'
+    case 'done':
+      return 'Done'
+    case 'failed':
+      return "Didn't work"
+  }
+  if (live?.state !== 'authorized') return 'Offline'
+  if (!item.contentId) return 'Sent when first shown'
+  return isTvShowing(item, live) ? 'Showing this' : 'Showing something else'
+}
