@@ -10,6 +10,7 @@ import { useReadLocation } from '../window/navigation'
 import { useStoreActions, useStoreState } from '../store/appStore'
 import { initialsOf } from './UserAvatar'
 import { displayNameOrEmail } from './displayName'
+import { shortestPassword } from './credentialRules'
 import { SignInChoices } from './SignInChoices'
 import { useProviderSignIn } from './useProviderSignIn'
 import styles from './AuthScreen.module.css'
@@ -130,9 +131,6 @@ function Door({ title, subtitle, children }: DoorProps) {
   )
 }
 
-/** The account server refuses shorter passwords. */
-const leastPassword = 6
-
 interface EmailFormProps {
   isNew: boolean
   firstEmail: string
@@ -151,7 +149,7 @@ function EmailForm({ isNew, firstEmail, onSignedIn, onUnconfirmed }: EmailFormPr
 
   const submit = async (event: FormEvent) => {
     event.preventDefault()
-    if (password.length < leastPassword) return setTooShort(true)
+    if (password.length < shortestPassword) return setTooShort(true)
     try {
       if (isNew) {
         const { user } = await signup({ email, password, displayName: displayName || undefined })
@@ -197,7 +195,7 @@ function EmailForm({ isNew, firstEmail, onSignedIn, onUnconfirmed }: EmailFormPr
         type="password"
         autoComplete={isNew ? 'new-password' : 'current-password'}
         required
-        error={isTooShort ? `Use at least ${leastPassword} characters.` : null}
+        error={isTooShort ? `Use at least ${shortestPassword} characters.` : null}
         value={password}
         onChange={(text) => {
           setPassword(text)

@@ -6,7 +6,7 @@ import { authService } from '../window/account/authService'
 import { useStoreState } from '../store/appStore'
 import { ChangeForm } from './ChangeForm'
 import { Requirement } from './Requirement'
-import { checkNewEmail } from './requirements'
+import { checkNewEmail } from './credentialRules'
 import styles from './ChangeForm.module.css'
 
 export function ChangeEmailScreen() {

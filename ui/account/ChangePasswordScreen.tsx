@@ -9,7 +9,7 @@ import type { AccountUser } from '../window/account/accountUser'
 import { useStoreActions, useStoreState } from '../store/appStore'
 import { ChangeForm } from './ChangeForm'
 import { Requirement } from './Requirement'
-import { checkNewPassword } from './requirements'
+import { checkNewPassword } from './credentialRules'
 import styles from './ChangeForm.module.css'
 
 /** Changes the password, or adds the first one for somebody who signs in with Google or Apple. */

@@ -27,7 +27,7 @@ interface SourceRules {
   shortName: string
   /** The start of the first page. */
   first: number
-  ask(query: string, from: number, until: AbortSignal): Promise<unknown>
+  ask(query: string, from: number, signal: AbortSignal): Promise<unknown>
   read(answer: unknown, from: number): FoundPage
 }
 
@@ -35,7 +35,7 @@ const museum = (source: ArtSource, api: MuseumSearchApi, name: string, shortName
   name,
   shortName,
   first: 0,
-  ask: (query, from, until) => api.search(query, from, until),
+  ask: (query, from, signal) => api.search(query, from, signal),
   read(answer, from) {
     const items = itemsOf(answer, source)
     const images = items.filter(({ urls }) => urls?.full)
@@ -49,7 +49,7 @@ export const artSources: Record<ArtSource, SourceRules> = {
     name: 'Wikimedia Commons',
     shortName: 'Wikimedia',
     first: 0,
-    ask: (query, from, until) => wikimediaApi.search(query, from, until),
+    ask: (query, from, signal) => wikimediaApi.search(query, from, signal),
     read: (answer, from) => ({
       images: itemsOf(answer, 'wikimedia').filter(mayBeWhole),
       next: nextWikimediaRow(fieldOf(answer, 'continueWikimedia'), from),
@@ -59,7 +59,7 @@ export const artSources: Record<ArtSource, SourceRules> = {
     name: 'Unsplash',
     shortName: 'Unsplash',
     first: 1,
-    ask: (query, page, until) => unsplashApi.search(query, page, null, until),
+    ask: (query, page, signal) => unsplashApi.search(query, page, null, signal),
     read(answer, page) {
       const images = itemsOf(answer, 'unsplash').filter(mayBeWhole)
       return { images, next: images.length > 0 ? page + 1 : null }

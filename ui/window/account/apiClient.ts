@@ -22,7 +22,7 @@ interface ApiRequest {
    * Aborting this signal cancels the request. That makes room for other requests, because a browser opens only a few
    * connections at a time.
    */
-  until?: AbortSignal
+  signal?: AbortSignal
   /** A special time limit for requests that take longer or shorter than usual. */
   timeoutMs?: number
   /** Sends the request instead of `fetch`, and resolves to the server's answer. */
@@ -70,8 +70,8 @@ export class ApiClient {
     })
   }
 
-  get<Body>(path: string, query?: Query, until?: AbortSignal, timeoutMs?: number): Promise<ApiAnswer<Body>> {
-    return this.send({ method: 'GET', path, query, until, timeoutMs })
+  get<Body>(path: string, query?: Query, signal?: AbortSignal, timeoutMs?: number): Promise<ApiAnswer<Body>> {
+    return this.send({ method: 'GET', path, query, signal, timeoutMs })
   }
 
   post<Body>(path: string, body?: unknown, query?: Query, timeoutMs?: number): Promise<ApiAnswer<Body>> {
@@ -163,7 +163,7 @@ export class ApiClient {
   }
 
   private async fetchText(request: ApiRequest, headers: Record<string, string>, signIn?: AbortSignal) {
-    const { method, path, body, query = {}, until, timeoutMs = this.timeoutMs, deliver } = request
+    const { method, path, body, query = {}, signal, timeoutMs = this.timeoutMs, deliver } = request
     const url = new URL(accountServerOrigin() + path)
     for (const [name, value] of Object.entries(query)) {
       if (value != null) url.searchParams.set(name, String(value))
@@ -175,16 +175,16 @@ export class ApiClient {
         method,
         headers: { 'Content-Type': 'application/json', ...headers },
         body: body === undefined ? undefined : JSON.stringify(body),
-        signal: AbortSignal.any([timeout, signIn, until].filter((signal) => signal !== undefined)),
+        signal: AbortSignal.any([timeout, signIn, signal].filter((signal) => signal !== undefined)),
       })
       const text = await response.text()
       signIn?.throwIfAborted()
       return { status: response.status, text }
     } catch {
-      const isTimeout = timeout.aborted && !signIn?.aborted && !until?.aborted
+      const isTimeout = timeout.aborted && !signIn?.aborted && !signal?.aborted
       const reason = signIn?.aborted
         ? 'You have signed out.'
-        : until?.aborted
+        : signal?.aborted
           ? 'Nobody waits for this answer any more.'
           : isTimeout
             ? "Orvella's server takes too long to answer. Try again in a moment."

@@ -2,12 +2,12 @@
 export async function withErrorLogged<Result>(
   label: string,
   operation: () => Promise<Result>,
-  cancelled?: AbortSignal,
+  signal?: AbortSignal,
 ): Promise<Result> {
   try {
     return await operation()
   } catch (error) {
-    if (!cancelled?.aborted) console.error(label, error)
+    if (!signal?.aborted) console.error(label, error)
     throw error
   }
 }

@@ -9,10 +9,10 @@ export class MuseumSearchApi {
     private readonly name: string,
   ) {}
 
-  search(q: string, startRow = 0, until?: AbortSignal): Promise<ArtPage> {
-    const fields = { q, start_row: startRow, limit: museumPageSize }
-    const ask = async () => (await apiClient.get<ArtPage>(`/api/${this.museum}/search`, fields, until)).body
-    return withErrorLogged(`${this.name} search error:`, ask, until)
+  search(query: string, startRow = 0, signal?: AbortSignal): Promise<ArtPage> {
+    const fields = { q: query, start_row: startRow, limit: museumPageSize }
+    const ask = async () => (await apiClient.get<ArtPage>(`/api/${this.museum}/search`, fields, signal)).body
+    return withErrorLogged(`${this.name} search error:`, ask, signal)
   }
 }
 

@@ -18,11 +18,11 @@ class UnsplashApi {
     query: string,
     page = 1,
     orientation: Orientation | null = null,
-    until?: AbortSignal,
+    signal?: AbortSignal,
   ): Promise<ArtPage> {
     const fields = { query, page, per_page: 20, content_filter: 'high', orientation }
-    const ask = async () => (await apiClient.get<ArtPage>('/api/unsplash/search', fields, until)).body
-    return withErrorLogged('Unsplash search error:', ask, until)
+    const ask = async () => (await apiClient.get<ArtPage>('/api/unsplash/search', fields, signal)).body
+    return withErrorLogged('Unsplash search error:', ask, signal)
   }
 
   searchUser(username: string): Promise<Photographer> {

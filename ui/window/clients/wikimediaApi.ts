@@ -8,10 +8,10 @@ interface WikimediaPage extends ArtPage {
 }
 
 class WikimediaApi {
-  search(query: string, startRow = 0, until?: AbortSignal): Promise<WikimediaPage> {
+  search(query: string, startRow = 0, signal?: AbortSignal): Promise<WikimediaPage> {
     const fields = { query, start_row: startRow }
-    const ask = async () => (await apiClient.get<WikimediaPage>('/api/wikimedia/search', fields, until)).body
-    return withErrorLogged('Wikimedia search error:', ask, until)
+    const ask = async () => (await apiClient.get<WikimediaPage>('/api/wikimedia/search', fields, signal)).body
+    return withErrorLogged('Wikimedia search error:', ask, signal)
   }
 }
 

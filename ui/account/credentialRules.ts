@@ -1,7 +1,8 @@
 /** Checks only whether the text looks like an email address. The confirmation email shows whether it exists. */
 export const isEmailAddress = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
 
-const shortestPassword = 6
+/** The account server refuses passwords with fewer characters. */
+export const shortestPassword = 6
 
 const isSameAddress = (one: string, other: string | null | undefined) =>
   one.toLowerCase() === other?.toLowerCase()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { checkNewEmail, checkNewPassword, isEmailAddress } from './requirements'
+import { checkNewEmail, checkNewPassword, isEmailAddress } from './credentialRules'
 
 test.each([
   ['anna@home.example', true],
