@@ -41,8 +41,8 @@ export function SettingsScreen() {
           <DisplaySettings />
           <TvConnectionSettings />
           <AiAgentsSettings first={answers.assistant} />
-          <StartupSettings first={answers.startup} />
-          <StorageSettings firstCacheSize={answers.cacheSize} />
+          <StartupSettings initial={answers.startup} />
+          <StorageSettings initialCacheSize={answers.cacheSize} />
           {!hostBridge?.isStoreBuild && <UpdateSettings />}
           <AboutSettings />
           <SupportSettings />

@@ -20,8 +20,8 @@ export async function readStartupPreferences(): Promise<StartupPreferences> {
   }
 }
 
-export function StartupSettings({ first }: { first: StartupPreferences }) {
-  const [startup, setStartup] = useState(first)
+export function StartupSettings({ initial }: { initial: StartupPreferences }) {
+  const [startup, setStartup] = useState(initial)
   const [saving, setSaving] = useState<keyof StartupPreferences | null>(null)
 
   const change = async (key: keyof StartupPreferences, value: boolean) => {

@@ -26,7 +26,7 @@ test.each([
 ])('if changing the library folder fails with "%s", the user reads "%s"', async (failure, text) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
   const told = vi.spyOn(toast, 'error').mockReturnValue('')
-  const { store } = openTestWindow(<StorageSettings firstCacheSize={0} />, {
+  const { store } = openTestWindow(<StorageSettings initialCacheSize={0} />, {
     prepare: (store) => {
       store.getActions().imageProcessing.setSaveLocallyEnabled(true)
       store.getActions().saveFolderPath.set('/old')
@@ -53,7 +53,7 @@ test('after a change of the library folder, the window shows the files in the ne
     return { ...trips, localArtifacts: [photo] } as unknown as CollectionSummary & CollectionState
   }
   let folder = '/old'
-  const { store } = openTestWindow(<StorageSettings firstCacheSize={0} />, {
+  const { store } = openTestWindow(<StorageSettings initialCacheSize={0} />, {
     prepare: ({ getActions }) => {
       getActions().auth.setResolvedSession(true)
       getActions().saveFolderPath.set(folder)

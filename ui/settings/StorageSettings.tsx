@@ -19,7 +19,7 @@ export async function readCacheSize(): Promise<number> {
   }
 }
 
-export function StorageSettings({ firstCacheSize }: { firstCacheSize: number }) {
+export function StorageSettings({ initialCacheSize }: { initialCacheSize: number }) {
   const keepsCopies = useStoreState((state) => state.imageProcessing.saveLocallyEnabled)
   const setKeepsCopies = useStoreActions((actions) => actions.imageProcessing.setSaveLocallyEnabled)
   return (
@@ -31,7 +31,7 @@ export function StorageSettings({ firstCacheSize }: { firstCacheSize: number }) 
         <Switch checked={keepsCopies} onChange={setKeepsCopies} />
       </Row>
       {keepsCopies && <SaveLocation />}
-      <ThumbnailCache firstSize={firstCacheSize} />
+      <ThumbnailCache initialSize={initialCacheSize} />
     </Card>
   )
 }
@@ -98,8 +98,8 @@ function SaveLocation() {
   )
 }
 
-function ThumbnailCache({ firstSize }: { firstSize: number }) {
-  const [size, setSize] = useState(firstSize)
+function ThumbnailCache({ initialSize }: { initialSize: number }) {
+  const [size, setSize] = useState(initialSize)
   const [isClearing, setClearing] = useState(false)
   const clear = async () => {
     setClearing(true)
