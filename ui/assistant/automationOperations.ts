@@ -1,6 +1,9 @@
 import type { AutomationStep, Automation } from '../../shared/bridge/automations'
 import { describeAutomationAction, describeTiming } from '../automations/automationSummaries'
-import { followedCollections, rebuildStep } from '../automations/form/currentPictures'
+import {
+  collectionsWithStoredPictures,
+  stepWithCurrentPictures,
+} from '../automations/form/stepWithCurrentPictures'
 import { filterPickableCollections } from '../collections/pickableCollections'
 import { collectionsById } from '../collections/userCollection'
 import { appStore } from '../store/appStore'
@@ -40,9 +43,9 @@ export async function rebuildSteps({ steps }: Record<string, unknown>): Promise<
   await loadPickableCollections()
   const refresh = appStore.getActions().userCollections.refreshExternalCollectionImages
   const isLate = new Promise((resolve) => setTimeout(resolve, REFRESH_MS))
-  await Promise.race([refresh(given.flatMap(followedCollections)), isLate])
+  await Promise.race([refresh(given.flatMap(collectionsWithStoredPictures)), isLate])
   const collections = await loadPickableCollections()
   if (!appStore.getState().userCollections.hasLoaded) return given.map(() => null)
   const byId = collectionsById(collections)
-  return given.map((step) => rebuildStep(step, byId))
+  return given.map((step) => stepWithCurrentPictures(step, byId))
 }

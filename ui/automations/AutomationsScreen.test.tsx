@@ -5,7 +5,7 @@ import type { Automation } from '../../shared/bridge/automations'
 import { Toaster } from '../parts/Toaster'
 import { openTestWindow } from '../testWindow'
 import { AutomationsScreen } from './AutomationsScreen'
-import { followArtwork } from './followArtwork'
+import { replaceArtworkInAutomations } from './replaceArtworkInAutomations'
 
 afterEach(cleanup)
 
@@ -81,7 +81,7 @@ test('an automation shows the new version of its collage, in the step that has i
   const update = vi.fn((_id: string, _changes: Partial<Automation>) => dim('Both'))
   const getSchedules = () => [dim('Evening'), sequence as unknown as Automation]
   openTestWindow(<></>, { bridge: { scheduler: { getSchedules, update } } })
-  await followArtwork('7', collage('old'), collage('new'))
+  await replaceArtworkInAutomations('7', collage('old'), collage('new'))
   expect(update.mock.calls).toMatchObject([
     [
       'Both',

@@ -7,9 +7,9 @@ import {
   automationFromForm,
   changedFields,
   formFromAutomation,
-  withOfferedSpreads,
-} from './form/automationRecord'
-import { problemOf } from './form/stepFormState'
+  withAvailableSpreads,
+} from './form/formConversion'
+import { whyStepCannotBeSaved } from './form/stepFormState'
 import type { StepContext } from './stepTypes'
 
 /**
@@ -23,15 +23,15 @@ export async function saveAutomation(
 ): Promise<boolean> {
   const problem =
     (!form.name.trim() && 'Give the automation a name') ||
-    form.steps.map((step) => problemOf(step, context)).find(Boolean)
+    form.steps.map((step) => whyStepCannotBeSaved(step, context)).find(Boolean)
   if (problem) {
     toast.error(problem)
     return false
   }
-  const next = withOfferedSpreads(form)
+  const next = withAvailableSpreads(form)
   try {
     if (automation) {
-      const before = withOfferedSpreads(formFromAutomation(automation))
+      const before = withAvailableSpreads(formFromAutomation(automation))
       await hostBridge.scheduler.update(automation.id, changedFields(next, before, context))
     } else await hostBridge.scheduler.create(automationFromForm(next, context))
     toast.success(automation ? 'Automation updated' : 'Automation created')

@@ -55,7 +55,7 @@ export interface StepType<Params, Settings> {
    * The ids of the collections whose pictures are stored in the step. Before a run, the stored pictures are replaced by
    * the current ones, if these are known.
    */
-  followedCollections?(params: Params): string[]
+  collectionsWithStoredPictures?(params: Params): string[]
 }
 
 /** Parameters of a stored step. Any version may have written them, so their values must be checked. */

@@ -8,18 +8,18 @@ import type {
 } from '../../../shared/bridge/automations'
 import { collectionsById, type UserCollection } from '../../collections/userCollection'
 import { describeAutomationAction, describeFormTiming, describeStepsForReview } from '../automationSummaries'
-import { missingInAction } from '../wizard/nextRules'
-import { makeArtworkSnapshot } from './artworkSnapshots'
-import { rebuildStep } from './currentPictures'
+import { missingInAction } from '../wizard/missingChoices'
+import { makeArtworkSnapshot } from './makeArtworkSnapshot'
+import { stepWithCurrentPictures } from './stepWithCurrentPictures'
 import { createAutomationFormState, type AutomationFormState } from './formState'
 import {
   buildCronExpression,
   automationFromForm,
-  asActionChange,
+  actionForUpdate,
   changedFields,
   formFromAutomation,
-  withOfferedSpreads,
-} from './automationRecord'
+  withAvailableSpreads,
+} from './formConversion'
 import { createDefaultStep, withSettings, type StepFormState } from './stepFormState'
 
 type SyncParams = SyncCollectionStep['params']
@@ -169,7 +169,7 @@ test('an edit removes the old spread, and keeps a chosen picture that has left i
     { ...edited, steps: [{ ...steps[0]!, spread: '' }] },
     context({ ...sea, remoteImages: [] }),
   )
-  expect(asActionChange(action!).params).toMatchObject({
+  expect(actionForUpdate(action!).params).toMatchObject({
     target: null,
     spread: null,
     artwork: { title: 'Waves' },
@@ -189,7 +189,8 @@ test.each([
     const titlesOf = (list?: { title?: string | null }[]) => list?.map(({ title }) => title) ?? null
     const rebuilt = [syncing, random].map((one) => {
       const stored = automationFromForm(form({ steps: [one] }), context(sea)).action as AutomationStep
-      return rebuildStep(stored, collectionsById(collections))?.params as SyncParams & RandomParams
+      return stepWithCurrentPictures(stored, collectionsById(collections))?.params as SyncParams &
+        RandomParams
     })
     expect(titlesOf(rebuilt[0]?.remoteImages)).toEqual(titles)
     expect(titlesOf(rebuilt[1]?.imagePool)).toEqual(titles)
@@ -205,8 +206,8 @@ test('a slideshow that was off can be turned on again', () => {
 
 test('a spread that the target doesn’t offer is replaced by the default', () => {
   const specific = form({ steps: [step('display-specific-artwork', {}, 'different')], multiTarget: wall })
-  expect(withOfferedSpreads(specific).steps[0]!.spread).toBe('split')
-  expect(withOfferedSpreads({ ...specific, multiTarget: { kind: 'all' } }).steps[0]!.spread).toBe('same')
+  expect(withAvailableSpreads(specific).steps[0]!.spread).toBe('split')
+  expect(withAvailableSpreads({ ...specific, multiTarget: { kind: 'all' } }).steps[0]!.spread).toBe('same')
 })
 
 test('the settings of a step’s type are kept while the user tries another type', () => {

@@ -12,7 +12,7 @@ export interface AutomationFormState {
   time: string
   oneTimeDate: string
   oneTimeTime: string
-  /** The time zone in which the times of a recurring automation are meant. */
+  /** The time zone in which a recurring automation's times count. */
   timezone: string
   weekday: string
   weekdays: string[]

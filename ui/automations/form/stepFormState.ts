@@ -33,7 +33,7 @@ export function withSettings(step: StepFormState, changes: object): StepFormStat
 }
 
 /** Reads a stored step into a form in which it can be edited. Without a step, returns the default one. */
-export function readStep(step: AutomationAction | undefined): StepFormState {
+export function stepFormFromAction(step: AutomationAction | undefined): StepFormState {
   if (!step?.type) return createDefaultStep()
   const { type } = step
   const params = (step.params ?? {}) as { spread?: unknown }
@@ -49,7 +49,7 @@ export function readStep(step: AutomationAction | undefined): StepFormState {
  * Returns the step to store. If this version doesn't know the step's type, the result has no parameters, and the host
  * refuses it.
  */
-export function buildStep(step: StepFormState, context: StepContext): AutomationStep {
+export function stepFromForm(step: StepFormState, context: StepContext): AutomationStep {
   const type = stepTypeOf(step)
   const settings = settingsOf(step)
   const hasSpread = step.spread && type?.spreads?.(settings).length
@@ -58,14 +58,14 @@ export function buildStep(step: StepFormState, context: StepContext): Automation
 }
 
 /** Says why a step can't be saved. Null if nothing prevents it. */
-export function problemOf(step: StepFormState, context: StepContext): string | null {
+export function whyStepCannotBeSaved(step: StepFormState, context: StepContext): string | null {
   const type = stepTypeOf(step)
   const settings = settingsOf(step)
   return type?.unavailable?.(settings, context) ?? type?.missing?.(settings) ?? null
 }
 
 /** The ways in which the step can be spread over the TVs of the target, the default first. Empty for a single TV. */
-export function spreadsOffered(step: StepFormState, target: AutomationTarget | null): ArtworkSpread[] {
+export function availableSpreads(step: StepFormState, target: AutomationTarget | null): ArtworkSpread[] {
   if (!target) return []
   const spreads = stepTypeOf(step)?.spreads?.(settingsOf(step)) ?? []
   return spreads.filter((spread) => spread !== 'split' || target.kind === 'wall')

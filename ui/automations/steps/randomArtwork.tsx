@@ -3,9 +3,9 @@ import type { RandomArtworkStep } from '../../../shared/bridge/automations'
 import { getCollectionDisplayImageCount } from '../../collections/collectionDisplayImages'
 import { defaultCollection } from '../../collections/libraryRecords'
 import type { CollectionsById } from '../../collections/userCollection'
-import { buildImagePool } from '../form/artworkSnapshots'
+import { buildImagePool } from '../form/makeArtworkSnapshot'
 import type { StepFormProps, StepType } from '../stepTypes'
-import { CollectionCards, tintOf } from '../wizard/CollectionCards'
+import { CollectionCards, collectionTint } from '../wizard/CollectionCards'
 import { Pills } from '../wizard/Pills'
 import styles from './steps.module.css'
 
@@ -77,7 +77,7 @@ export const randomArtwork: StepType<Params, Settings> = {
     buildImagePool(chosenOf(settings.collectionIds, collections)).length === 0 &&
     !(isIncomplete && unknownOf(settings, collections).ids.length > 0),
   spreads: ({ randomSource }) => (randomSource === 'collections' ? ['different', 'same', 'split'] : []),
-  followedCollections: ({ randomSource, collectionIds = [] }) =>
+  collectionsWithStoredPictures: ({ randomSource, collectionIds = [] }) =>
     randomSource === 'tv-tracking' ? [] : collectionIds.map(String),
 }
 
@@ -152,7 +152,7 @@ function RandomArtworkForm({ settings, collections, primaryTvName, change }: Ste
           </h3>
           <ul className={styles.chosen}>
             {chosen.map((collection) => (
-              <li key={collection.id} style={tintOf(collection)}>
+              <li key={collection.id} style={collectionTint(collection)}>
                 {collection.emoji || defaultCollection.emoji} {collection.name}
               </li>
             ))}

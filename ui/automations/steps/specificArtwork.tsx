@@ -8,7 +8,7 @@ import { ArtGrid } from '../../browse/grid/ArtGrid'
 import { getCollectionDisplayImages } from '../../collections/collectionDisplayImages'
 import type { CollectionsById, UserCollection } from '../../collections/userCollection'
 import { thumbnailUrlOf } from '../../window/imageUrls'
-import { makeArtworkSnapshot } from '../form/artworkSnapshots'
+import { makeArtworkSnapshot } from '../form/makeArtworkSnapshot'
 import type { StepFormProps, StepType } from '../stepTypes'
 import { CollectionCards } from '../wizard/CollectionCards'
 import styles from './steps.module.css'
@@ -58,7 +58,7 @@ export const specificArtwork: StepType<SpecificArtworkStep['params'], Settings> 
       : null
   },
   spreads: () => ['split', 'same'],
-  followedCollections: ({ collectionId }) => [String(collectionId)],
+  collectionsWithStoredPictures: ({ collectionId }) => [String(collectionId)],
 }
 
 /** Returns the chosen picture with its current data, or with the stored data if it was removed from the collection. */

@@ -4,7 +4,7 @@ import type { SyncCollectionStep } from '../../../shared/bridge/automations'
 import { hostBridge } from '../../bridge'
 import { defaultCollection, isLocalOnlyCollection } from '../../collections/libraryRecords'
 import { rowsOf } from '../../collections/userCollection'
-import { normalizeSyncRemoteImage } from '../form/artworkSnapshots'
+import { normalizeSyncRemoteImage } from '../form/makeArtworkSnapshot'
 import type { StepFormProps, StepType } from '../stepTypes'
 import { CollectionCards } from '../wizard/CollectionCards'
 import styles from './steps.module.css'
@@ -53,7 +53,7 @@ export const syncCollection: StepType<SyncCollectionStep['params'], Settings> = 
     const collection = collections.get(collectionId)
     return isLocalOnlyCollection(collection) || Boolean(collection?.localArtifacts?.some(isOwnPhoto))
   },
-  followedCollections: ({ collectionId }) => [String(collectionId)],
+  collectionsWithStoredPictures: ({ collectionId }) => [String(collectionId)],
 }
 
 function SyncForm({ settings, collections, change }: StepFormProps<Settings>) {

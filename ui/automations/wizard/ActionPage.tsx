@@ -9,7 +9,7 @@ import { actionLook } from '../actionLook'
 import { maxAutomationSteps } from '../form/formState'
 import { settingsOf, withSettings } from '../form/stepFormState'
 import { stepTypeOf, stepTypes, type StepFormProps } from '../stepTypes'
-import { addStep, changeStep, removeStep, type Editing } from './editing'
+import { addStep, changeStep, removeStep, type Editing } from './wizardEditing'
 import { SpreadChoice } from './SpreadChoice'
 import styles from './ActionPage.module.css'
 

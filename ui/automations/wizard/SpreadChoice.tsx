@@ -1,5 +1,5 @@
 import type { ArtworkSpread, AutomationTarget } from '../../../shared/bridge/automations'
-import { spreadsOffered, type StepFormState } from '../form/stepFormState'
+import { availableSpreads, type StepFormState } from '../form/stepFormState'
 import { Pills } from './Pills'
 
 const spreadLabels: Record<ArtworkSpread, string> = {
@@ -20,7 +20,7 @@ interface SpreadChoiceProps {
  * without such a choice.
  */
 export function SpreadChoice({ label = 'On several TVs', step, target, onChoose }: SpreadChoiceProps) {
-  const offered = spreadsOffered(step, target)
+  const offered = availableSpreads(step, target)
   if (offered.length === 0) return null
   const chosen = offered.find((spread) => spread === step.spread) ?? offered[0]
   return (

@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { Orientation } from '../../../shared/bridge/pictures'
-import { followArtwork } from '../../automations/followArtwork'
+import { replaceArtworkInAutomations } from '../../automations/replaceArtworkInAutomations'
 import { getCollectionDisplayImages } from '../../collections/collectionDisplayImages'
 import { appStore } from '../../store/appStore'
 import { deleteTempPictureOnceHidden } from '../sending/deleteTempPictureOnceHidden'
@@ -63,7 +63,7 @@ export function createCollageReplacer(collectionId: string, image: Artwork) {
     if (!added) return null
     for (const old of removed) {
       newVersions.set(versionKey(old), added)
-      followArtwork(collectionId, old, added).catch((error: unknown) =>
+      replaceArtworkInAutomations(collectionId, old, added).catch((error: unknown) =>
         console.error("Automations couldn't follow the new version of a collage:", error),
       )
     }

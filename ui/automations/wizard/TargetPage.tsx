@@ -8,7 +8,7 @@ import { SingleTvIcon } from '../../parts/WallIcon'
 import { type WindowTv } from '../../window/savedTvs'
 import type { AutomationFormState } from '../form/formState'
 import { SpreadChoice } from './SpreadChoice'
-import styles from './AutomationTargetList.module.css'
+import styles from './TargetPage.module.css'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 

@@ -3,14 +3,18 @@ import { stepsOf } from '../../shared/automationActions'
 import { getArtworkStableId } from '../../shared/artworkStableId'
 import type { AutomationStep, AutomationAction } from '../../shared/bridge/automations'
 import { hostBridge } from '../bridge'
-import { makeArtworkSnapshot } from './form/artworkSnapshots'
+import { makeArtworkSnapshot } from './form/makeArtworkSnapshot'
 
 /** Call this when a saved picture was replaced by a new version. Automations that show it then show the new version. */
-export async function followArtwork(collectionId: string, from: Artwork, to: Artwork): Promise<void> {
-  const id = getArtworkStableId(makeArtworkSnapshot(from))
+export async function replaceArtworkInAutomations(
+  collectionId: string,
+  oldArtwork: Artwork,
+  newArtwork: Artwork,
+): Promise<void> {
+  const id = getArtworkStableId(makeArtworkSnapshot(oldArtwork))
   const moved = (step: AutomationStep): AutomationStep =>
     step.type === 'display-specific-artwork' && getArtworkStableId(step.params.artwork) === id
-      ? { ...step, params: { ...step.params, artwork: makeArtworkSnapshot({ ...to, collectionId }) } }
+      ? { ...step, params: { ...step.params, artwork: makeArtworkSnapshot({ ...newArtwork, collectionId }) } }
       : step
   for (const automation of await hostBridge.scheduler.getSchedules()) {
     const steps = stepsOf(automation.action)

@@ -11,12 +11,18 @@ import {
   oneTimeIsoFromForm,
   type AutomationFormState,
 } from './formState'
-import { buildStep, readStep, settingsOf, spreadsOffered, type StepFormState } from './stepFormState'
+import {
+  stepFromForm,
+  stepFormFromAction,
+  settingsOf,
+  availableSpreads,
+  type StepFormState,
+} from './stepFormState'
 
 /** The record to store. The host adds the id, the owner and the results of the runs. */
 export function automationFromForm(form: AutomationFormState, context: StepContext): Partial<Automation> {
   const { scheduled, runType, multiTarget: target, targetDeviceKey, targetTvName } = form
-  const steps = form.steps.map((step) => buildStep(step, context))
+  const steps = form.steps.map((step) => stepFromForm(step, context))
   const action: AutomationAction =
     steps.length === 1 ? steps[0]! : { type: SEQUENCE_ACTION, params: { steps } }
   const isOneTv = !target && form.targetType === 'specific-tv'
@@ -73,14 +79,14 @@ export function changedFields(
   const isChanged = ([field, value]: [string, unknown]) =>
     JSON.stringify(value) !== JSON.stringify(old[field as keyof Automation])
   const changes: Partial<Automation> = Object.fromEntries(Object.entries(record).filter(isChanged))
-  return isChanged(['action', action]) ? { ...changes, action: asActionChange(action!) } : changes
+  return isChanged(['action', action]) ? { ...changes, action: actionForUpdate(action!) } : changes
 }
 
 /**
  * Makes the action of an edited automation ready for an update. The host merges the old and the new parameters, so a
  * target or spread that is no longer chosen must be null instead of missing.
  */
-export const asActionChange = (action: AutomationAction): AutomationAction =>
+export const actionForUpdate = (action: AutomationAction): AutomationAction =>
   ({ ...action, params: { target: null, spread: null, ...action.params } }) as AutomationAction
 
 /** Reads a stored automation into a form in which it can be edited. */
@@ -112,14 +118,14 @@ export function formFromAutomation(record: Partial<Automation>): AutomationFormS
     targetDeviceKey: record.targetDeviceKey || '',
     targetTvName: record.targetTvName || null,
     multiTarget: multiTargetOf(record.action),
-    steps: (steps.length > 0 ? steps : [record.action]).map(readStep),
+    steps: (steps.length > 0 ? steps : [record.action]).map(stepFormFromAction),
   }
 }
 
 /** Replaces spreads that the target doesn't offer by the default, which the wizard already shows as chosen. */
-export function withOfferedSpreads(form: AutomationFormState): AutomationFormState {
+export function withAvailableSpreads(form: AutomationFormState): AutomationFormState {
   const corrected = (step: StepFormState): StepFormState => {
-    const offered = spreadsOffered(step, form.multiTarget)
+    const offered = availableSpreads(step, form.multiTarget)
     return step.spread && offered[0] && !offered.includes(step.spread)
       ? { ...step, spread: offered[0] }
       : step

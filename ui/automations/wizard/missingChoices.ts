@@ -3,7 +3,7 @@ import type { Wall } from '../../../shared/bridge/settings'
 import type { CollectionsById } from '../../collections/userCollection'
 import type { WindowTv } from '../../window/savedTvs'
 import type { AutomationFormState } from '../form/formState'
-import { problemOf, settingsOf, type StepFormState } from '../form/stepFormState'
+import { whyStepCannotBeSaved, settingsOf, type StepFormState } from '../form/stepFormState'
 import { stepTypeOf, type StepContext } from '../stepTypes'
 import { tvKeyOf } from '../../../shared/tvKeys'
 
@@ -18,7 +18,7 @@ export function missingInAction(
   others: Omit<StepContext, 'collections'> = {},
 ): string | null {
   const context = { ...others, collections }
-  const problem = steps.map((step) => problemOf(step, context)).find(Boolean)
+  const problem = steps.map((step) => whyStepCannotBeSaved(step, context)).find(Boolean)
   if (problem) return problem
   const active = steps[activeStep]!
   const isEmpty = stepTypeOf(active)?.isEmpty?.(settingsOf(active), context)

@@ -2,22 +2,25 @@ import type { AutomationStep } from '../../../shared/bridge/automations'
 import { isLocalOnlyCollection } from '../../collections/libraryRecords'
 import { collectionsById, type CollectionsById, type UserCollection } from '../../collections/userCollection'
 import { stepTypeOf } from '../stepTypes'
-import { buildStep, readStep } from './stepFormState'
+import { stepFromForm, stepFormFromAction } from './stepFormState'
 
 /** The ids of the collections whose pictures are stored in a step. */
-export const followedCollections = (step: AutomationStep): string[] =>
-  stepTypeOf(step)?.followedCollections?.(step.params) ?? []
+export const collectionsWithStoredPictures = (step: AutomationStep): string[] =>
+  stepTypeOf(step)?.collectionsWithStoredPictures?.(step.params) ?? []
 
 /**
  * Returns the step with the pictures that its collections have now. Deleted collections are left out. Null if the step
  * stores no pictures of collections, if all its collections were deleted, or if one wasn't loaded completely.
  */
-export function rebuildStep(step: AutomationStep, collections: CollectionsById): AutomationStep | null {
-  const left = followedCollections(step)
+export function stepWithCurrentPictures(
+  step: AutomationStep,
+  collections: CollectionsById,
+): AutomationStep | null {
+  const left = collectionsWithStoredPictures(step)
     .flatMap((id) => collections.get(id) ?? [])
     .filter(({ missingFromAccount }) => missingFromAccount !== 'deleted')
   const isWhole = (collection: UserCollection) =>
     isLocalOnlyCollection(collection) || !(collection.imagesLoadFailed || collection.serverRowMissing)
   if (left.length === 0 || !left.every(isWhole)) return null
-  return buildStep(readStep(step), { collections: collectionsById(left) })
+  return stepFromForm(stepFormFromAction(step), { collections: collectionsById(left) })
 }

@@ -55,7 +55,7 @@ export function makeArtworkSnapshot(
       variantKey: image.variantKey,
       trackAsDistinctVariant: Boolean(image.trackAsDistinctVariant),
     }),
-    // Another computer's collage is made from its recipe. The account has only a thumbnail of it.
+    // The account has only a thumbnail of a collage, so other computers make it again from its recipe.
     ...(isPortableCollageRecipe(image.recipe) && { recipe: image.recipe }),
   }
 }
