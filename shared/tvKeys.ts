@@ -13,7 +13,7 @@ export interface TvIdentity {
   deviceInfo?: { id?: string | null } | null
 }
 
-/** Null if the record has neither a device id nor an address. */
+/** Returns the TV's key, or null if the record has neither a device id nor an address. */
 export function tvKeyOf(tv: TvIdentity | null | undefined): TvKey | null {
   return tv?.deviceKey || tv?.deviceInfo?.id || (tv?.ip ? `manual:${tv.ip}` : null)
 }

@@ -74,8 +74,8 @@ export class ArtOnTv {
       .ask('api_version', {}, ['api_version', 'get_api_version'])
       .then((answer) => textOf(answer?.version))
       .catch((error: unknown) => {
-        // A TV that refuses this request will always refuse it, so the assumed version is stored. A TV that hasn't
-        // answered is asked again the next time.
+        // A TV that refuses to tell its version will always refuse it, so the assumed version is stored. A TV that
+        // hasn't answered is asked again the next time.
         if (isTvError(error)) profile.apiVersion = ASSUMED_API_VERSION
       })
     profile.apiVersionQuestion = null
@@ -208,7 +208,7 @@ export class ArtOnTv {
     this.reading = null
   }
 
-  /** Adds a piece that this computer has just sent to the TV at this address. */
+  /** Adds a piece to the cached list, after this computer has sent it to the TV at `tvIp`. */
   addCachedArtListItem(item: TvArtItem, tvIp = this.context.tvIp()): void {
     if (item.content_id) this.list.add(tvIp, item)
   }

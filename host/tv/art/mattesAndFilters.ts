@@ -180,7 +180,7 @@ async function changeEach(
       })
     }
   }
-  // The user doesn't wait for this, because some TVs take seconds to answer whether they show art.
+  // This isn't awaited, because some TVs take seconds to tell whether they show art.
   void refreshCurrentArtIfAffected(connection, result.updatedContentIds)
   return result
 }

@@ -10,7 +10,7 @@ export const PREVIEW_MARKER = '__own__'
  * The largest allowed difference between the date that Orvella has sent along with a picture and the date in the TV's
  * list. If it is larger, the preview belongs to another piece.
  */
-const OWN_CLOCK_SLACK_MS = 2 * 60 * 1000
+const CLOCK_SLACK_MS = 2 * 60 * 1000
 
 export const safeFileName = (text: string): string => text.replace(/[^\w-]/g, '_')
 
@@ -47,7 +47,7 @@ export function findOrvellaPreview(
   if (listed === null) return null
   const start = `${safeFileName(contentId)}${PREVIEW_MARKER}`
   let best: string | null = null
-  let smallestGap = OWN_CLOCK_SLACK_MS + 1
+  let smallestGap = CLOCK_SLACK_MS + 1
   for (const fileName of fileNames) {
     if (!fileName.startsWith(start) || !/\.jpg$/i.test(fileName)) continue
     const sent = parseTvDate(fileName.slice(start.length, -'.jpg'.length))

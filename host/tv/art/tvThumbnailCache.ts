@@ -187,7 +187,8 @@ export class TvThumbnailCache {
     if (known) return known
     const contents = filesIn(folder).then((files) => {
       const byPiece = new Map<string, string[]>()
-      for (const file of files) byPiece.set(pieceOf(file), [...(byPiece.get(pieceOf(file)) ?? []), file])
+      for (const file of files)
+        byPiece.set(idInFileName(file), [...(byPiece.get(idInFileName(file)) ?? []), file])
       return byPiece
     })
     this.contents.set(folder, contents)
@@ -196,7 +197,7 @@ export class TvThumbnailCache {
   }
 
   private async filesOf(folder: string, contentId: string): Promise<string[]> {
-    const files = (await this.contentsOf(folder)).get(pieceOf(thumbnailFileName(contentId, null))) ?? []
+    const files = (await this.contentsOf(folder)).get(idInFileName(thumbnailFileName(contentId, null))) ?? []
     return files.filter((file) => isThumbnailOf(file, contentId))
   }
 
@@ -214,8 +215,8 @@ export class TvThumbnailCache {
     await mkdir(folder, { recursive: true })
     await replaceFile(path, picture)
     const contents = await this.contentsOf(folder)
-    const files = contents.get(pieceOf(file)) ?? []
-    if (!files.includes(file)) contents.set(pieceOf(file), [...files, file])
+    const files = contents.get(idInFileName(file)) ?? []
+    if (!files.includes(file)) contents.set(idInFileName(file), [...files, file])
     return path
   }
 
@@ -225,7 +226,7 @@ export class TvThumbnailCache {
     if (files.length === 0) return
     await removeAll(folder, files)
     const contents = await this.contentsOf(folder)
-    const piece = pieceOf(files[0]!)
+    const piece = idInFileName(files[0]!)
     contents.set(
       piece,
       contents.get(piece)!.filter((file) => !files.includes(file)),
@@ -249,7 +250,7 @@ export class TvThumbnailCache {
   }
 }
 
-const pieceOf = (file: string) => file.slice(0, file.indexOf('__'))
+const idInFileName = (file: string) => file.slice(0, file.indexOf('__'))
 
 const isPicture = (file: string) => /\.jpg$/i.test(file)
 

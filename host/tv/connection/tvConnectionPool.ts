@@ -18,6 +18,7 @@ import { ShownThumbnails } from '../art/shownThumbnails'
 import { defaultPoolTimeLimits, type PoolTimeLimits } from '../timeLimits'
 import { notConnectedError, TvUnreachableError } from '../tvErrors'
 import { DELETED_EVENTS, SELECTED_EVENTS } from './artRequests'
+import { ConnectionStats } from './connectionStats'
 import type { SimpleTvConnection, TvConnectionEvent } from './simpleTvConnection'
 import { AllowPromptsInWindow } from './allowPromptsInWindow'
 import { isSameTv, tvKeyOf, type TvKey } from '../../../shared/tvKeys'
@@ -46,21 +47,14 @@ export interface TvConnectionPoolOptions {
   now?: () => number
 }
 
-export interface TvPoolDiagnostics {
+export interface TvPoolDiagnostics extends ReturnType<ConnectionStats['summary']> {
   tvKey: TvKey
   name: string
   ip: string
   model: string | null
   state: TvConnectionState
   orientation: Orientation | null
-  connects: number
-  drops: number
-  connectedForMs: number
-  totalConnectedMs: number
-  trackedForMs: number
-  lastDropAt: string | null
   retryingInMs: number | null
-  lastError: string | null
 }
 
 interface PoolEntry {
@@ -81,16 +75,7 @@ interface PoolEntry {
   awaited: number
   orientation: Orientation | null
   thumbnails: ShownThumbnails
-  stats: {
-    addedAt: number
-    connects: number
-    drops: number
-    connectedSince: number | null
-    /** The total time of earlier connections. */
-    connectedMs: number
-    lastDropAt: number | null
-    lastError: string | null
-  }
+  stats: ConnectionStats
 }
 
 const isOffline = ({ state }: PoolEntry) => state === 'disconnected' || state === 'error'
@@ -296,26 +281,16 @@ export class TvConnectionPool {
   }
 
   diagnostics(): TvPoolDiagnostics[] {
-    const now = this.now()
-    return [...this.entries.values()].map(({ tvKey, tv, state, orientation, failures, stats }) => {
-      const connectedForMs = stats.connectedSince === null ? 0 : now - stats.connectedSince
-      return {
-        tvKey,
-        name: tvNameOf(tv),
-        ip: tv.ip,
-        model: tv.modelName || null,
-        state,
-        orientation: orientation ?? tv.orientation ?? null,
-        connects: stats.connects,
-        drops: stats.drops,
-        connectedForMs,
-        totalConnectedMs: stats.connectedMs + connectedForMs,
-        trackedForMs: now - stats.addedAt,
-        lastDropAt: stats.lastDropAt === null ? null : new Date(stats.lastDropAt).toISOString(),
-        retryingInMs: state === 'authorized' ? null : this.waitAfter(failures),
-        lastError: stats.lastError,
-      }
-    })
+    return [...this.entries.values()].map(({ tvKey, tv, state, orientation, failures, stats }) => ({
+      tvKey,
+      name: tvNameOf(tv),
+      ip: tv.ip,
+      model: tv.modelName || null,
+      state,
+      orientation: orientation ?? tv.orientation ?? null,
+      retryingInMs: state === 'authorized' ? null : this.waitAfter(failures),
+      ...stats.summary(),
+    }))
   }
 
   /** Closes all connections for good. */
@@ -352,15 +327,7 @@ export class TvConnectionPool {
         orvellaPreview: this.options.orvellaPreview,
         retryAfterMs: this.limits.thumbnailRetry,
       }),
-      stats: {
-        addedAt: this.now(),
-        connects: 0,
-        drops: 0,
-        connectedSince: null,
-        connectedMs: 0,
-        lastDropAt: null,
-        lastError: null,
-      },
+      stats: new ConnectionStats(this.now),
     }
     this.entries.set(tvKey, entry)
     void this.connect(entry)
@@ -488,15 +455,7 @@ export class TvConnectionPool {
     const { tvKey, stats } = entry
     if (state === 'connecting' || state === 'awaiting_authorization') entry.heardAt = this.now()
     if (state === entry.state) return
-    if (state === 'authorized') {
-      stats.connects += 1
-      stats.connectedSince = this.now()
-    } else if (stats.connectedSince !== null) {
-      stats.drops += 1
-      stats.lastDropAt = this.now()
-      stats.connectedMs += stats.lastDropAt - stats.connectedSince
-      stats.connectedSince = null
-    }
+    stats.stateChanged(state === 'authorized')
     entry.state = state
     this.options.push('walls.onTvState', { tvKey, state })
     this.options.stateChanged?.()

@@ -4,7 +4,10 @@ import { isObject, type JsonObject } from '../../../shared/jsonObject'
 import { tvKeyOf, type TvIdentity, type TvKey } from '../../../shared/tvKeys'
 import { withKeyRenamed } from '../../storage/withMoved'
 
-/** Earlier versions stored the MAC addresses by the TVs' network addresses. */
+/**
+ * The name is from earlier versions, which stored each MAC address under the TV's IP address. Now it is stored under
+ * the TV's key.
+ */
 const STORAGE_KEY = 'tv_mac_by_ip'
 const WAKE_PORT = 9
 const ARP_TIMEOUT_MS = 4000
