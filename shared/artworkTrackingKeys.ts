@@ -1,6 +1,6 @@
 import type { Artwork } from './artwork'
 import { catalogueIdsOf, trackedSourceOf, trackedUrlOf } from './artworkReaders'
-import { hashString } from './frameMatting/recipe'
+import { hashString } from './frameMatting/artworkRecipe'
 
 export interface ArtworkTrackingPayload {
   /**

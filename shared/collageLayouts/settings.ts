@@ -1,6 +1,6 @@
 import type { CropPct, Loose, MatSettings } from '../frameMatting'
 import { DEFAULT_MAT_SETTINGS, normalizeMatSettings } from '../frameMatting'
-import { normalizeCropPct } from './crops'
+import { normalizeCropPct } from './collageCrops'
 import type { CollageSplits } from './splitTree'
 import { collectLayoutNodes, normalizeSizes } from './splitTree'
 import { getActiveLayout, getCollageTemplate } from './templates'

@@ -1,5 +1,5 @@
-import type { OrientationMode } from './canvas'
-import { getTargetDimensions } from './canvas'
+import type { OrientationMode } from './panelSize'
+import { getTargetDimensions } from './panelSize'
 import { DEFAULT_MAT_COLOR, normalizeHexColor } from './color'
 
 /** A record from storage or another computer. Each field may be missing or have any type. */
@@ -11,8 +11,8 @@ export const MAT_TYPES = Object.freeze(['bevel', 'shadowbox'] as const)
 export type MatType = (typeof MAT_TYPES)[number]
 
 /**
- * A mat that Orvella draws around a picture, in the picture's file. It isn't one of the TV's own mats (`matte_id`).
- * Stored keys are computed from this record as JSON, so the order of its fields must not change.
+ * A mat that Orvella draws into the picture's file. The mats that a TV draws itself are called mattes. Stored keys are
+ * computed from this record as JSON, so the order of its fields must not change.
  */
 export interface MatSettings {
   enabled: boolean

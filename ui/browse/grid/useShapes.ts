@@ -1,6 +1,6 @@
 import { useCallback, useMemo, useReducer, useRef, useState, type SyntheticEvent } from 'react'
 import type { Artwork } from '../../../shared/artwork'
-import { hashString } from '../../../shared/frameMatting/recipe'
+import { hashString } from '../../../shared/frameMatting/artworkRecipe'
 import { pictureShapes } from './pictureShapes'
 import { sizeOf } from './pictureSize'
 

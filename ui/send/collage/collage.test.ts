@@ -24,7 +24,7 @@ import {
   type Collage,
 } from './collage'
 import { artworkOfPhotoFile } from './collagePictures'
-import { moveDivider, nudgeDivider } from './dividers'
+import { moveDivider, nudgeDivider } from './moveDivider'
 import { updateLibraryPaths } from './updateLibraryPaths'
 import { initialCollage } from './initialCollage'
 

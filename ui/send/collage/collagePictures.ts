@@ -49,8 +49,8 @@ export const artworkOfPhotoFile = (localPath: string, title = fileNameOf(localPa
 })
 
 /** The key of a picture in the tray and the slots. */
-export const collageImageKey = (image: Artwork, otherwise: string | number): string =>
-  String(image.assetId || image.image_id || image.id || image.localPath || otherwise)
+export const collageImageKey = (image: Artwork, fallback: string | number): string =>
+  String(image.assetId || image.image_id || image.id || image.localPath || fallback)
 
 /** The size in pixels of a photo file, or of the web picture that slots show. Null if the picture can't be loaded. */
 export async function measureImageSize(image: Artwork): Promise<Size | null> {

@@ -39,6 +39,7 @@ interface InitialCollage {
   saved: SavedCollage | null
 }
 
+/** Returns the collage with which the editor opens: a saved one, or a new one with the photos of the screen before. */
 export function initialCollage(entry: CollageEntryState | null, orientation: Orientation): InitialCollage {
   const { images = [], placed, spread = false, edit } = entry ?? {}
   const reopened = edit && collageRecipeToEditorState(edit.recipe, orientation)

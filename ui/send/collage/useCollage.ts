@@ -33,7 +33,7 @@ import {
   toggleSwap,
 } from './collage'
 import { measureImageSize, artworkOfPhotoFile } from './collagePictures'
-import { moveDivider, nudgeDivider, type DividerName } from './dividers'
+import { moveDivider, nudgeDivider, type DividerName } from './moveDivider'
 import { updateLibraryPaths } from './updateLibraryPaths'
 import { collagePacker } from './collagePacker'
 import { initialCollage, type CollageEntryState } from './initialCollage'
@@ -131,8 +131,8 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
         change((current) => changeMat(current, orientation, next)),
       /** Begins to drag a divider. Call the returned function with the distance from the start of the drag. */
       beginDividerDrag(divider: DividerName) {
-        const begun = latest.current.settings
-        return (share: number) => change((current) => moveDivider(current, divider, share, begun))
+        const settingsAtStart = latest.current.settings
+        return (share: number) => change((current) => moveDivider(current, divider, share, settingsAtStart))
       },
       nudgeDivider: (divider: DividerName, direction: 1 | -1) =>
         change((current) => nudgeDivider(current, divider, direction, orientation)),
@@ -140,9 +140,9 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
   }, [change, orientation])
 
   const { toSpread, saved } = opened
-  const begun = useRef({ actions, orientation })
+  const initial = useRef({ actions, orientation })
   useEffect(() => {
-    const { actions, orientation } = begun.current
+    const { actions, orientation } = initial.current
     const isNew = latest.current === opened.collage
     if (toSpread && isNew) void actions.spread(toSpread)
     let isOpen = true

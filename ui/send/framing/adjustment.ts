@@ -83,9 +83,9 @@ export interface ImportChoices {
 
 /** How one photo of an import is framed: as the user has adjusted it, or else like all photos of the import. */
 export const stagedAdjustment = (
-  path: string,
+  photoPath: string,
   { edits, fit, coverCrops, matSettings }: ImportChoices,
-): ImageAdjustment => edits[path] ?? fitToAdjustment(fit, coverCrops[path], matSettings)
+): ImageAdjustment => edits[photoPath] ?? fitToAdjustment(fit, coverCrops[photoPath], matSettings)
 
 /**
  * Adapts an adjustment to a screen with another orientation. A crop that filled the old screen has the wrong aspect

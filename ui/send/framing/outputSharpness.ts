@@ -13,10 +13,10 @@ export interface OutputSharpness {
 export function sharpnessOpening(
   orientationMode: Orientation = 'landscape',
   mat?: Partial<MatSettings> | null,
-  fills = false,
+  fillsOpening = false,
   artAspect?: number | null,
 ): Size {
-  const aspect = fills || !artAspect ? null : artAspect
+  const aspect = fillsOpening || !artAspect ? null : artAspect
   if (mat?.enabled) {
     const { width, height } = getMatGeometry(orientationMode, mat, aspect).opening
     return { width, height }

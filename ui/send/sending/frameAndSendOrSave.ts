@@ -34,18 +34,18 @@ export interface PictureJob {
  * the caller needn't wait. Returns true if the picture is on the TV, or if it is saved and no TV was given. Never
  * throws.
  */
-export const frameAndSendOrSave = (order: PictureJob, card: SendCard): Promise<boolean> =>
+export const frameAndSendOrSave = (job: PictureJob, card: SendCard): Promise<boolean> =>
   withWorkUnderWay(async () => {
-    const { tv, collection } = order
+    const { tv, collection } = job
     let rendered: Rendered
     try {
-      rendered = await makePanelFile(order, card)
+      rendered = await makePanelFile(job, card)
     } catch (error) {
       console.error('Failed to process image:', error)
       toast.error(sendFailureMessage(error, null, 'frame picture'))
       return false
     }
-    const { saved, upload, failure, saveFailure } = await sendOrSave(order, rendered, card)
+    const { saved, upload, failure, saveFailure } = await sendOrSave(job, rendered, card)
     void deleteTempPictureOnceHidden(rendered.filePath)
     card.close()
     if (failure) {

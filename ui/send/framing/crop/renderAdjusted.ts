@@ -12,7 +12,7 @@ import {
   renderInFrame,
   resizeToScreen,
 } from '../pictureSteps'
-import { createEditing } from './editing'
+import { createEditing } from './cropEditing'
 
 export interface Rendered {
   /** A temp file in the size of the TV's panel. */

@@ -23,7 +23,7 @@ import {
   adaptEditingToOrientation,
   type Editing,
   type Opened,
-} from './editing'
+} from './cropEditing'
 import { usePicturePreview } from './usePicturePreview'
 
 interface State {
@@ -36,8 +36,8 @@ interface State {
   isRestored: boolean
 }
 
-function open(opened: Opened, key: string, before: Editing | null): State {
-  const { editing, usesSavedMat } = createEditing(opened, before)
+function open(opened: Opened, key: string, previous: Editing | null): State {
+  const { editing, usesSavedMat } = createEditing(opened, previous)
   const { orientationMode } = opened
   return { key, orientationMode, editing, awaitsMat: usesSavedMat, isRestored: false }
 }

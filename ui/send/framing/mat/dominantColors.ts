@@ -17,7 +17,7 @@ interface Bin {
 const sameColorWithin = 48
 
 /** The dominant colours of a picture, the most frequent first. `pixels` are RGBA values. */
-export function dominantColors(pixels: ArrayLike<number>, most = 10): PaletteColor[] {
+export function dominantColors(pixels: ArrayLike<number>, maxCount = 10): PaletteColor[] {
   const bins = new Map<number, Bin>()
   for (let at = 0; at < pixels.length; at += 4) {
     if (pixels[at + 3]! < 128) continue
@@ -33,7 +33,7 @@ export function dominantColors(pixels: ArrayLike<number>, most = 10): PaletteCol
 
   const found: Array<[number, number, number]> = []
   for (const bin of [...bins.values()].sort((a, b) => b.pixels - a.pixels)) {
-    if (found.length === most) break
+    if (found.length === maxCount) break
     const color = [bin.red / bin.pixels, bin.green / bin.pixels, bin.blue / bin.pixels] as const
     const isNew = found.every(
       (other) => Math.hypot(...other.map((value, channel) => value - color[channel]!)) > sameColorWithin,
@@ -44,15 +44,15 @@ export function dominantColors(pixels: ArrayLike<number>, most = 10): PaletteCol
 }
 
 function toHsl(red: number, green: number, blue: number): PaletteColor {
-  const most = Math.max(red, green, blue)
+  const maxCount = Math.max(red, green, blue)
   const least = Math.min(red, green, blue)
-  const range = most - least
-  const lightness = (most + least) / 2
+  const range = maxCount - least
+  const lightness = (maxCount + least) / 2
   if (range === 0) return { hue: 0, saturation: 0, lightness }
   const sixth =
-    most === red
+    maxCount === red
       ? (green - blue) / range
-      : most === green
+      : maxCount === green
         ? 2 + (blue - red) / range
         : 4 + (red - green) / range
   return { hue: (sixth * 60 + 360) % 360, saturation: range / (1 - Math.abs(2 * lightness - 1)), lightness }

@@ -15,16 +15,16 @@ const keyStep = 0.02
 export const dividerKey = ({ flow, nodeId, index }: DividerName) => `${flow}:${nodeId}:${index}`
 
 /**
- * Moves a divider by `share`, a fraction of the area that it divides. The divider starts from its position in the
- * settings `begun`. During a drag, these are the settings at the start of the drag.
+ * Moves a divider by `share`, a fraction of the area that it divides. The divider starts from its position in
+ * `settingsAtStart`. During a drag, these are the settings at the start of the drag.
  */
 export function moveDivider(
   collage: Collage,
   { nodeId, index, flow }: DividerName,
   share: number,
-  begun: CollageSettings = collage.settings,
+  settingsAtStart: CollageSettings = collage.settings,
 ): Collage {
-  const { splits, flow: tree } = moveCollageDivider(begun, nodeId, index, share, flow)
+  const { splits, flow: tree } = moveCollageDivider(settingsAtStart, nodeId, index, share, flow)
   return changeSettings(collage, { splits, flow: tree })
 }
 

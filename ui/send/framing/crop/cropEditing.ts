@@ -44,7 +44,7 @@ const untouched = { framing: DEFAULT_FRAMING, customPct: null, isDrawing: false,
  */
 export function createEditing(
   { image, orientationMode, initialAdjustment }: Opened,
-  before: Editing | null,
+  previous: Editing | null,
 ): { editing: Editing; usesSavedMat: boolean } {
   const defaultMat = createDefaultMatSettings(orientationMode)
   const fresh: Editing = { ...untouched, shape: 'fill', matSettings: defaultMat, background: 'black' }
@@ -66,7 +66,7 @@ export function createEditing(
   if (recipe) {
     const matSettings = recipe.mat?.enabled
       ? matOf(recipe, orientationMode)
-      : (before?.matSettings ?? defaultMat)
+      : (previous?.matSettings ?? defaultMat)
     const enabled = Boolean(recipe.mat?.enabled)
     const background = recipe.background || 'black'
     return {
@@ -74,9 +74,9 @@ export function createEditing(
       usesSavedMat: false,
     }
   }
-  if (before) {
-    const shape = before.shape === 'custom' ? 'fill' : before.shape
-    return { editing: { ...before, ...untouched, shape }, usesSavedMat: false }
+  if (previous) {
+    const shape = previous.shape === 'custom' ? 'fill' : previous.shape
+    return { editing: { ...previous, ...untouched, shape }, usesSavedMat: false }
   }
   return { editing: fresh, usesSavedMat: true }
 }

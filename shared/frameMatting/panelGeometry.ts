@@ -1,13 +1,13 @@
-import type { OrientationMode, Rect, Size } from './canvas'
-import { getTargetDimensions, toOrientationMode } from './canvas'
+import type { OrientationMode, Rect, Size } from './panelSize'
+import { getTargetDimensions, toOrientationMode } from './panelSize'
 import type { CropPct } from './crop'
 import { resolveCropPctToPixels } from './crop'
 import type { Loose, MatBorders, MatSettings } from './mat'
 import { normalizeMatSettings } from './mat'
 import type { MatDetail, MatShadow } from './matDetail'
 import { getMatDetail } from './matDetail'
-import type { ArtworkRecipe, FrameRenderOptions } from './recipe'
-import { toArtworkBackground } from './recipe'
+import type { ArtworkRecipe, FrameRenderOptions } from './artworkRecipe'
+import { toArtworkBackground } from './artworkRecipe'
 
 export interface MatGeometry {
   target: Size

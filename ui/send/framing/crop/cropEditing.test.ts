@@ -4,7 +4,7 @@ import { createDefaultMatSettings, getMatOpeningAspectRatio } from '../../../../
 import { fitToAdjustment } from '../adjustment'
 import { DEFAULT_FRAMING, FULL_CROP, cropPctForShape } from '../framing'
 import { attachArtworkRecipe, cropPctToCropData, editableRecipeOf } from '../pictureRecipes'
-import { createEditing, chooseShape, acceptDrawnCrop, resetEditing, restoreEarlierCrop } from './editing'
+import { createEditing, chooseShape, acceptDrawnCrop, resetEditing, restoreEarlierCrop } from './cropEditing'
 
 const landscape = 'landscape'
 const hills: Artwork = { id: 7, source: 'met' }

@@ -6,9 +6,9 @@ import {
   getTargetDimensions,
   scaleMatDetail,
 } from '../frameMatting'
-import { normalizeCropPct } from './crops'
-import type { CollageDivider } from './dividers'
-import { listDividers } from './dividers'
+import { normalizeCropPct } from './collageCrops'
+import type { CollageDivider } from './collageDividers'
+import { listDividers } from './collageDividers'
 import type { CollageSettings } from './settings'
 import { normalizeCollageSettings } from './settings'
 import { resolveLayout } from './splitTree'

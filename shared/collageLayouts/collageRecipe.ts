@@ -1,9 +1,14 @@
 import type { Artwork } from '../artwork'
 import type { CropData, CropPct, Loose, OrientationMode, Size } from '../frameMatting'
 import { hashString, toOrientationMode } from '../frameMatting'
-import { normalizeCropPct } from './crops'
-import type { CollageImageSnapshot } from './photos'
-import { LOCAL_SOURCES, findPhotoSourceUrl, normalizeCellSourceRef, snapshotCollageImage } from './photos'
+import { normalizeCropPct } from './collageCrops'
+import type { CollageImageSnapshot } from './collagePhotos'
+import {
+  LOCAL_SOURCES,
+  findPhotoSourceUrl,
+  normalizeCellSourceRef,
+  snapshotCollageImage,
+} from './collagePhotos'
 import type { CollageSettings } from './settings'
 import { normalizeCollageSettings } from './settings'
 import { getCollageTemplate } from './templates'

@@ -1,5 +1,5 @@
-import type { OrientationMode } from './canvas'
-import { toOrientationMode } from './canvas'
+import type { OrientationMode } from './panelSize'
+import { toOrientationMode } from './panelSize'
 import type { CropData, CropPct } from './crop'
 import { normalizeCropPct, toFourDecimals } from './crop'
 import type { Loose, MatSettings } from './mat'
