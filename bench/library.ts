@@ -10,8 +10,8 @@ import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import { computeFileHash } from '../host/storage/fileHash'
 import { FileSystemService } from '../host/storage/fileSystemService'
 import { ScriptedDesktop } from '../platform/scripted/desktop'
-import { TvArtworkTrackingService } from '../host/sending/tvArtworkTrackingService'
-import { TvUploadDeduplicationService } from '../host/sending/tvUploadDeduplicationService'
+import { SentArtRecord } from '../host/sending/sentArt/sentArtRecord'
+import { UploadLedger } from '../host/sending/uploadLedger'
 import type { CollectionState, LocalArtifact, SyncStatusItem } from '../shared/bridge/library'
 import { compare } from './compare'
 import type { Comparison } from './compare'
@@ -66,13 +66,13 @@ export async function recordsOfASyncedPicture(): Promise<Comparison> {
     await storage.atomicWrite('localCollectionsState', { collections, tvSync: {} })
     const tv = { ip: '192.168.77.21', name: 'Living Room' }
     const tvKey = tvKeyOf(tv)!
-    const tracking = new TvArtworkTrackingService(storage)
-    const ledger = new TvUploadDeduplicationService(storage)
+    const sentArt = new SentArtRecord(storage)
+    const uploadLedger = new UploadLedger(storage)
     const pieceOf = (number: number) => ({
       artwork: { id: number, source: 'met', urls: { full: `https://art.example/full/${number}.jpg` } },
       piece: { contentId: `MY_F${number}` },
     })
-    await tracking.recordAllPresent(
+    await sentArt.recordAllPresent(
       Array.from({ length: 1000 }, (_, number) => pieceOf(number)),
       tv,
     )
@@ -89,8 +89,8 @@ export async function recordsOfASyncedPicture(): Promise<Comparison> {
           ...piece,
         } as SyncStatusItem
         await library.continueTvSyncStatus(ids[0]!, tvKey, { uploadedCount: sent, items: { [sent]: item } })
-        await ledger.saveEntry(tv, randomBytes(32).toString('hex'), piece)
-        await tracking.recordPresent(artwork, tv, piece)
+        await uploadLedger.saveEntry(tv, randomBytes(32).toString('hex'), piece)
+        await sentArt.recordPresent(artwork, tv, piece)
       },
       async () => {
         for (const part of ['one', 'two', 'three']) await storage.atomicWrite(part, { sent })

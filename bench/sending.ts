@@ -5,8 +5,8 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { SharpLoader } from '../host/images/sharpLoader'
 import { PictureUploads } from '../host/sending/pictureUploads'
-import { TvArtworkTrackingService } from '../host/sending/tvArtworkTrackingService'
-import { TvUploadDeduplicationService } from '../host/sending/tvUploadDeduplicationService'
+import { SentArtRecord } from '../host/sending/sentArt/sentArtRecord'
+import { UploadLedger } from '../host/sending/uploadLedger'
 import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import { createTestTvServices } from '../host/tv/testTvServices'
 import type { Artwork } from '../shared/artwork'
@@ -47,12 +47,12 @@ export const newPictureToTheTv = (): Promise<Comparison> =>
       const connection = await link.connection().pair(tv)
       const { transfers } = link.services
       const storage = openStore(folder)
-      const ledger = new TvUploadDeduplicationService(storage)
+      const uploadLedger = new UploadLedger(storage)
       const uploads = new PictureUploads({
-        ledger,
-        tracking: new TvArtworkTrackingService(storage),
-        trackedArt: { scheduleTvTrackingChangeBroadcast() {} },
-        cloudRecord: { findCopy: async () => null },
+        uploadLedger,
+        sentArt: new SentArtRecord(storage),
+        sentArtReconciler: { scheduleTvTrackingChangeBroadcast() {} },
+        sentArtCloudSync: { findCopy: async () => null },
         transfers,
         images: new SharpLoader(),
         files: {
@@ -90,16 +90,16 @@ export const newPictureToTheTv = (): Promise<Comparison> =>
   })
 
 /** The record of sent art with this number of pieces, in a store of its own. */
-async function recordOf(folder: string, pieces: number): Promise<TvArtworkTrackingService> {
-  const tracking = new TvArtworkTrackingService(openStore(join(folder, `${pieces}`)))
-  await tracking.recordPresent(artworkOf(0), tv, { contentId: 'MY_F0' })
-  const { artworks, contentIndex } = await tracking.readState()
+async function recordOf(folder: string, pieces: number): Promise<SentArtRecord> {
+  const sentArt = new SentArtRecord(openStore(join(folder, `${pieces}`)))
+  await sentArt.recordPresent(artworkOf(0), tv, { contentId: 'MY_F0' })
+  const { artworks, contentIndex } = await sentArt.readState()
   const records = Object.entries(artworks)
   const many = Array.from({ length: pieces }, (_, i) =>
     records.map(([key, record]) => [`${key} ${i}`, { ...record, artwork: artworkOf(i) }] as const),
   )
-  await tracking.writeState({ artworks: Object.fromEntries(many.flat()), contentIndex })
-  return tracking
+  await sentArt.writeState({ artworks: Object.fromEntries(many.flat()), contentIndex })
+  return sentArt
 }
 
 const tiles = Array.from({ length: 200 }, (_, i) => artworkOf(i * 4))
@@ -118,14 +118,14 @@ export const marksBesideManySentPieces = (): Promise<Comparison> =>
 /** Recording a send and then updating the marks on the window's tiles. Baseline: only recording the send. */
 export const marksAfterASend = (): Promise<Comparison> =>
   inNewFolder(async (folder) => {
-    const tracking = await recordOf(folder, 1000)
+    const sentArt = await recordOf(folder, 1000)
     let sent = 1000
-    const send = () => tracking.recordPresent(artworkOf(++sent), tv, { contentId: `MY_F${sent}` })
+    const send = () => sentArt.recordPresent(artworkOf(++sent), tv, { contentId: `MY_F${sent}` })
     return compare(
       50,
       async () => {
         await send()
-        await tracking.getSourcePresence(tiles)
+        await sentArt.getSourcePresence(tiles)
       },
       send,
     )
@@ -138,22 +138,22 @@ export const writtenForOneSend = (): Promise<Comparison> =>
   inNewFolder(async (folder) => {
     if (process.platform !== 'linux') throw new NoDisplayError('Only Linux tells how much a process writes')
     const storage = openStore(folder)
-    const ledger = new TvUploadDeduplicationService(storage)
-    const tracking = new TvArtworkTrackingService(storage)
+    const uploadLedger = new UploadLedger(storage)
+    const sentArt = new SentArtRecord(storage)
     const written = () => Number(/^wchar: (\d+)/m.exec(readFileSync('/proc/self/io', 'utf8'))![1]) / 1e6
     const hashOf = (number: number) => createHash('sha256').update(`${number}`).digest('hex')
     const pieceOf = (number: number) => ({ contentId: `MY_F${number}`, categoryId: 'MY-C0002' })
     const send = async (number: number) => {
       const before = written()
-      await ledger.saveEntry(tv, hashOf(number), pieceOf(number))
-      await tracking.recordPresent(artworkOf(number), tv, pieceOf(number))
+      await uploadLedger.saveEntry(tv, hashOf(number), pieceOf(number))
+      await sentArt.recordPresent(artworkOf(number), tv, pieceOf(number))
       return written() - before
     }
     const baselineMs = await send(0)
     const others = Array.from({ length: SENT_BEFORE }, (_, i) => i + 1)
     const uploads = others.map((number) => [hashOf(number), { ...pieceOf(number), uploadedAt: '2026-01-01' }])
     await storage.atomicWrite('tvUploadDeduplication', { [tvKeyOf(tv)!]: Object.fromEntries(uploads) })
-    await tracking.recordAllPresent(
+    await sentArt.recordAllPresent(
       others.map((number) => ({ artwork: artworkOf(number), piece: pieceOf(number) })),
       tv,
     )

@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import sharp from 'sharp'
 import { SharpLoader } from '../host/images/sharpLoader'
 import { PictureUploads } from '../host/sending/pictureUploads'
-import { TvArtworkTrackingService } from '../host/sending/tvArtworkTrackingService'
-import { TvUploadDeduplicationService } from '../host/sending/tvUploadDeduplicationService'
+import { SentArtRecord } from '../host/sending/sentArt/sentArtRecord'
+import { UploadLedger } from '../host/sending/uploadLedger'
 import { showSceneItem, type SceneDependencies } from '../host/scenes/showSceneItem'
 import { AtomicStorageService } from '../host/storage/atomicStorageService'
 import { ArtChoices } from '../host/tv/art/artChoices'
@@ -62,10 +62,10 @@ export async function photoAcrossAWall(): Promise<Comparison> {
       artChoices: new ArtChoices(),
       images,
       uploads: new PictureUploads({
-        ledger: new TvUploadDeduplicationService(storage),
-        tracking: new TvArtworkTrackingService(storage),
-        trackedArt: { scheduleTvTrackingChangeBroadcast() {} },
-        cloudRecord: { findCopy: async () => null },
+        uploadLedger: new UploadLedger(storage),
+        sentArt: new SentArtRecord(storage),
+        sentArtReconciler: { scheduleTvTrackingChangeBroadcast() {} },
+        sentArtCloudSync: { findCopy: async () => null },
         transfers,
         images,
         files: {

@@ -38,12 +38,12 @@ import { PanelFiles } from './library/panelFiles'
 import { OldSavedSends } from './walls/oldSavedSends'
 import { SceneService } from './scenes/sceneService'
 import { CollectionSyncRuns } from './sending/collectionSync/collectionSyncRuns'
-import { PiecesOnTv } from './sending/piecesOnTv'
+import { PieceActions } from './sending/pieceActions'
 import { PictureUploads } from './sending/pictureUploads'
-import { TrackedArtUpdates } from './sending/trackedArtUpdates'
-import { TvArtCloudRecord } from './sending/tvArtCloudRecord'
-import { TvArtworkTrackingService } from './sending/tvArtworkTrackingService'
-import { TvUploadDeduplicationService } from './sending/tvUploadDeduplicationService'
+import { SentArtReconciler } from './sending/sentArt/sentArtReconciler'
+import { SentArtCloudSync } from './sending/sentArt/sentArtCloudSync'
+import { SentArtRecord } from './sending/sentArt/sentArtRecord'
+import { UploadLedger } from './sending/uploadLedger'
 import { AppSettingsService } from './storage/appSettingsService'
 import { AtomicStorageService } from './storage/atomicStorageService'
 import { BreadcrumbService } from './storage/breadcrumbService'
@@ -105,7 +105,7 @@ export function createHost(options: HostOptions) {
     accountServer: configuration.accountServer,
     collectionMoved(from, to) {
       collectionSyncRuns.followCollection(from, to)
-      void ledger.followCollection(from, to)
+      void uploadLedger.followCollection(from, to)
     },
   })
   const collectionSyncRuns = new CollectionSyncRuns()
@@ -150,7 +150,14 @@ export function createHost(options: HostOptions) {
   })
   const tvDataStores = new TvDataStores(
     {
-      withOldAddressKeys: () => [tvServices.tokens, tvServices.waker, ledger, tracking, library, thumbnails],
+      withOldAddressKeys: () => [
+        tvServices.tokens,
+        tvServices.waker,
+        uploadLedger,
+        sentArt,
+        library,
+        thumbnails,
+      ],
       others: () => [automations, wallSync, collectionSyncRuns],
     },
     storage,
@@ -199,20 +206,26 @@ export function createHost(options: HostOptions) {
     pushes,
     tray,
     thumbnails,
-    piecesGone: (tv, contentIds) => void trackedArt.goneByOthers(tv, contentIds),
+    piecesGone: (tv, contentIds) => void sentArtReconciler.goneByOthers(tv, contentIds),
   })
   const tvConnections = new TvConnections({ settings, pool, tokens: tvServices.tokens })
 
-  const ledger = new TvUploadDeduplicationService(storage)
-  const tracking = new TvArtworkTrackingService(storage)
-  const cloudRecord = new TvArtCloudRecord({ account, tracking, storage, deviceIdForIp })
-  const trackedArt = new TrackedArtUpdates({ tracking, ledger, cloudRecord, settings, pushes })
+  const uploadLedger = new UploadLedger(storage)
+  const sentArt = new SentArtRecord(storage)
+  const sentArtCloudSync = new SentArtCloudSync({ account, sentArt, storage, deviceIdForIp })
+  const sentArtReconciler = new SentArtReconciler({
+    sentArt,
+    uploadLedger,
+    sentArtCloudSync,
+    settings,
+    pushes,
+  })
 
   const uploads = new PictureUploads({
-    ledger,
-    tracking,
-    trackedArt,
-    cloudRecord,
+    uploadLedger,
+    sentArt,
+    sentArtReconciler,
+    sentArtCloudSync,
     transfers: tvServices.transfers,
     images,
     files,
@@ -263,11 +276,18 @@ export function createHost(options: HostOptions) {
     pool,
     thumbnails,
     artChoices,
-    ledger,
-    tracking,
-    cloudRecord,
-    trackedArt,
-    piecesOnTv: new PiecesOnTv({ ledger, tracking, trackedArt, pushes, thumbnails, artChoices }),
+    uploadLedger,
+    sentArt,
+    sentArtCloudSync,
+    sentArtReconciler,
+    pieceActions: new PieceActions({
+      uploadLedger,
+      sentArt,
+      sentArtReconciler,
+      pushes,
+      thumbnails,
+      artChoices,
+    }),
     uploads,
     testBuildReporter,
     wallSends: new WallSends({

@@ -20,7 +20,7 @@ import type { Step } from './steps'
 const loadSteps: Step[] = [
   {
     name: "keep the account's record of the art on each TV",
-    run: ({ tracking, cloudRecord }) => tracking.setMirror(cloudRecord),
+    run: ({ sentArt, sentArtCloudSync }) => sentArt.setMirror(sentArtCloudSync),
   },
   {
     name: 'keep the walls the same as on the account',
@@ -34,8 +34,8 @@ const loadSteps: Step[] = [
   },
   {
     name: 'announce art that another device recorded',
-    run: ({ cloudRecord, trackedArt }) => {
-      cloudRecord.onMerged = () => trackedArt.scheduleTvTrackingChangeBroadcast()
+    run: ({ sentArtCloudSync, sentArtReconciler }) => {
+      sentArtCloudSync.onMerged = () => sentArtReconciler.scheduleTvTrackingChangeBroadcast()
     },
   },
   { name: 'answer a smoke test', run: answerSmokeTest, vital: true },

@@ -196,7 +196,7 @@ it('a sent photo is tracked by its own path, but a photo from a temporary folder
   await press('Send')
   // They look like the birch that was sent before.
   await says('2 images are already on Hallway')
-  const tracked = JSON.stringify(await orvella.host.tracking.readState())
+  const tracked = JSON.stringify(await orvella.host.sentArt.readState())
   expect([own, attached].map((path) => tracked.includes(path))).toEqual([true, false])
 })
 

@@ -3,7 +3,7 @@ import type { ArtworkSnapshot } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 import { isPortraitDimensions } from '../images/dimensions'
 import { pathExists } from '../storage/pathExists'
-import { isListed } from '../sending/heldPictures'
+import { isListed } from '../sending/duplicateFinder'
 import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
 import { tvKeyOf } from '../../shared/tvKeys'
 
@@ -18,7 +18,7 @@ export interface ArtworkOnTv {
  * downloading the artwork again, even while its source is offline.
  */
 export async function findArtworkOnTv(
-  { tracking, library }: Pick<Host, 'tracking' | 'library'>,
+  { sentArt, library }: Pick<Host, 'sentArt' | 'library'>,
   connection: SimpleTvConnection,
   orientation: string | null | undefined,
   artwork: ArtworkSnapshot,
@@ -26,7 +26,7 @@ export async function findArtworkOnTv(
   // A file on this computer may have changed since it was sent, so it is always sent again.
   if (artwork?.localPath && (await pathExists(await library.currentPathOf(artwork.localPath)))) return null
   const tvKey = tvKeyOf(connection.currentTv)
-  const [known] = await tracking.getStatusesForArtworkPayloads([artwork as Artwork])
+  const [known] = await sentArt.getStatusesForArtworkPayloads([artwork as Artwork])
   const sent = known?.tvs.find((presence) => presence.tvKey === tvKey)
   if (!sent?.contentId) return null
   const { contentId, categoryId = null, lastSentAt, version = null } = sent

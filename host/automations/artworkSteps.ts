@@ -166,7 +166,7 @@ async function selectPiece(
 ): Promise<boolean> {
   const isShown = await isArtShown(run)
   if (!claim(run.connection().getTvKey())) return false
-  if (isShown) await run.host.piecesOnTv.show(run.connection(), { contentId, categoryId, version, title })
+  if (isShown) await run.host.pieceActions.show(run.connection(), { contentId, categoryId, version, title })
   else await run.connection().selectImage(contentId, categoryId, false, version)
   return isShown
 }
@@ -214,7 +214,7 @@ export async function sendArtworkToSeveralTvs(
 }
 
 async function sendToPanels(
-  host: Pick<Host, 'files' | 'library' | 'panelFiles' | 'piecesOnTv' | 'pool' | 'tracking' | 'wallSends'>,
+  host: Pick<Host, 'files' | 'library' | 'panelFiles' | 'pieceActions' | 'pool' | 'sentArt' | 'wallSends'>,
   artwork: ArtworkSnapshot,
   panels: readonly Panel[],
   mode: 'split' | 'same',
@@ -237,7 +237,7 @@ async function sendToPanels(
 
 /** Shows an artwork if all these TVs have it already. Otherwise does nothing and returns null. */
 async function showIfOnAllTvs(
-  host: Pick<Host, 'library' | 'piecesOnTv' | 'pool' | 'tracking'>,
+  host: Pick<Host, 'library' | 'pieceActions' | 'pool' | 'sentArt'>,
   artwork: ArtworkSnapshot,
   panels: readonly Panel[],
 ): Promise<StepResult[] | null> {
@@ -248,7 +248,7 @@ async function showIfOnAllTvs(
     }),
   )
   if (!pieces.every((piece) => piece !== null)) return null
-  return runOnEachTv(host, panels, (tv, index) => host.piecesOnTv.show(tv, pieces[index]!))
+  return runOnEachTv(host, panels, (tv, index) => host.pieceActions.show(tv, pieces[index]!))
 }
 
 /** Picks one of the stored pictures at random. Fair rotation exists only for a single TV. */

@@ -24,7 +24,7 @@ export interface OneTvRun {
 export interface SeveralTvsRun {
   host: Pick<
     Host,
-    'artChoices' | 'files' | 'library' | 'panelFiles' | 'piecesOnTv' | 'pool' | 'tracking' | 'wallSends'
+    'artChoices' | 'files' | 'library' | 'panelFiles' | 'pieceActions' | 'pool' | 'sentArt' | 'wallSends'
   >
   panels: readonly Panel[]
   /** Null if the step runs on all TVs. */

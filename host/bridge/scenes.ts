@@ -9,7 +9,7 @@ import { reportWallSceneChange } from '../scenes/reportWallSceneChange'
 import type { Handlers } from './registry'
 
 export const scenesHandlers = (host: Host): Handlers => {
-  const { scenes, oldSavedSends, pool, thumbnails, tracking, pushes } = host
+  const { scenes, oldSavedSends, pool, thumbnails, sentArt, pushes } = host
   const connectionTo = (tvKey: string) => pool.getConnection(tvKey)?.connection ?? null
 
   return {
@@ -25,7 +25,7 @@ export const scenesHandlers = (host: Host): Handlers => {
         connection.getArtList({ forceRefresh: true, throwOnError: true }),
         connection.getCurrentArt().catch(() => null),
       ])
-      const labelled = await tracking
+      const labelled = await sentArt
         .decorateArtListForTv(tvRecordIfConnected(host, tvKey), list)
         .catch(() => list as LabelledTvArtItem[])
       const pieces = new Map<string, SceneTvPiece>()

@@ -11,7 +11,7 @@ export const settingsHandlers = ({
   tvServices,
   tvDataStores,
   tray,
-  trackedArt,
+  sentArtReconciler,
   recentSends,
   scenes,
   account,
@@ -29,7 +29,7 @@ export const settingsHandlers = ({
         isEdit ? { ...patch, selectedTVs: applyTvListChanges(seen, selectedTVs, before.selectedTVs) } : patch,
       )
       void tray.updateTrayContextMenu()
-      trackedArt.scheduleTvTrackingChangeBroadcast()
+      sentArtReconciler.scheduleTvTrackingChangeBroadcast()
       await tvServices.tokens.forgetRemovedTvs(before.selectedTVs, tv.selectedTVs)
       await tvDataStores.changeTvKeys(before.selectedTVs, tv.selectedTVs)
       return accountDataSync.syncChangedTvs(before)

@@ -3,27 +3,33 @@ import type { Host } from '../host'
 import { TvMattesAndFilters } from '../tv/art/mattesAndFilters'
 import type { Handlers } from './registry'
 
-export const tvArtHandlers = ({ tracking, trackedArt, piecesOnTv, tvConnections }: Host): Handlers => {
+export const tvArtHandlers = ({
+  sentArt,
+  sentArtReconciler,
+  pieceActions,
+  tvConnections,
+}: Host): Handlers => {
   const on = (tv: TvRecord) => tvConnections.to(tv)
   const library = (tv: TvRecord) => new TvMattesAndFilters(() => on(tv))
 
   return {
     'tvArt.getArtList': async (_context, tv) => {
-      const { tv: listedBy, artList } = await trackedArt.readArtList(on(tv))
-      return tracking.decorateArtListForTv(listedBy, artList)
+      const { tv: listedBy, artList } = await sentArtReconciler.readArtList(on(tv))
+      return sentArt.decorateArtListForTv(listedBy, artList)
     },
     'tvArt.getCurrentArt': async (_context, tv) => {
       const connection = on(tv)
       const current = await connection.getCurrentArt()
-      return current && tracking.decorateArtItemForTv(trackedArt.connectedTv(connection), current)
+      return current && sentArt.decorateArtItemForTv(sentArtReconciler.connectedTv(connection), current)
     },
     'tvArt.selectImage': (_context, tv, contentId, categoryId = null, show = true, version = null) =>
       show
-        ? piecesOnTv.show(on(tv), { contentId, categoryId, version })
+        ? pieceActions.show(on(tv), { contentId, categoryId, version })
         : on(tv).selectImage(contentId, categoryId, false, version),
-    'tvArt.deleteArt': (_context, tv, contentId, version) => piecesOnTv.deleteOne(on(tv), contentId, version),
+    'tvArt.deleteArt': (_context, tv, contentId, version) =>
+      pieceActions.deleteOne(on(tv), contentId, version),
     'tvArt.deleteArtList': (_context, tv, contentIds, versions) =>
-      piecesOnTv.delete(on(tv), contentIds, versions),
+      pieceActions.delete(on(tv), contentIds, versions),
     'tvArt.getMatteList': (_context, tv, contentId = '') => on(tv).getMatteList(contentId),
     'tvArt.changeMatte': (_context, tv, contentId, matteId, version) =>
       on(tv).changeMatte(contentId, matteId, version),

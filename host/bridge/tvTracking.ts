@@ -8,7 +8,7 @@ import { isSameTv, tvKeyOf } from '../../shared/tvKeys'
  * Handlers that say which TVs have which artworks. Most requests first compare the stored record with the connected TV,
  * if there is one.
  */
-export const tvTrackingHandlers = ({ tracking, trackedArt, settings, pool }: Host): Handlers => {
+export const tvTrackingHandlers = ({ sentArt, sentArtReconciler, settings, pool }: Host): Handlers => {
   const authorizedConnection = () => {
     const connection = pool.connectedTv
     return connection?.connectionState === 'authorized' ? connection : null
@@ -16,7 +16,7 @@ export const tvTrackingHandlers = ({ tracking, trackedArt, settings, pool }: Hos
   const compareWithConnectedTv = async (failure: string): Promise<void> => {
     const connection = authorizedConnection()
     try {
-      if (connection) await trackedArt.readArtList(connection)
+      if (connection) await sentArtReconciler.readArtList(connection)
     } catch (error) {
       console.warn(`[TVTracking] ${failure}:`, messageOf(error))
     }
@@ -31,11 +31,11 @@ export const tvTrackingHandlers = ({ tracking, trackedArt, settings, pool }: Hos
       if (validateConnectedTv) {
         await compareWithConnectedTv('Failed to validate connected TV during status lookup')
       }
-      return onSavedTvs(await tracking.getStatusesForArtworkPayloads(images))
+      return onSavedTvs(await sentArt.getStatusesForArtworkPayloads(images))
     },
     'tvTracking.getSourcePresence': async (_context, images = []) => {
       await compareWithConnectedTv('Failed to validate connected TV during presence lookup')
-      return onSavedTvs(await tracking.getSourcePresence(images))
+      return onSavedTvs(await sentArt.getSourcePresence(images))
     },
     'tvTracking.getPrimaryTvArtworks': async () => {
       const tv = await settings.getPrimaryTv()
@@ -43,7 +43,7 @@ export const tvTrackingHandlers = ({ tracking, trackedArt, settings, pool }: Hos
       if (isSameTv(authorizedConnection()?.currentTv, tv)) {
         await compareWithConnectedTv('Failed to validate primary TV tracking list')
       }
-      return tracking.getPresentArtworksForTv(tv)
+      return sentArt.getPresentArtworksForTv(tv)
     },
   }
 }

@@ -4,7 +4,7 @@ import type { Wall } from '../../shared/bridge/settings'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { messageOf } from '../../shared/messageOf'
 import type { Host } from '../host'
-import type { TrackingState } from '../sending/trackingRecord'
+import type { SentArtState } from '../sending/sentArt/sentArtState'
 import { reportWallSceneChange } from './reportWallSceneChange'
 import { isLastingSource, makeTvFileFromSource, findPieceSource } from './sceneSources'
 import type { TvKey } from '../../shared/tvKeys'
@@ -20,8 +20,8 @@ export async function saveScene(
   page: DesktopPage | null,
   { id, name, emoji, color, items = [] }: SceneSaveRequest,
 ): Promise<Scene> {
-  const { scenes, settings, tracking, pushes, account, automations } = host
-  const sent = await tracking.readState().catch(() => null)
+  const { scenes, settings, sentArt, pushes, account, automations } = host
+  const sent = await sentArt.readState().catch(() => null)
   const wished = items.filter(({ tvKey }) => tvKey)
   const prepared = (await Promise.all(wished.map((item) => prepareItem(host, item, sent)))).filter(
     ({ contentId, source }) => contentId || source,
@@ -59,7 +59,7 @@ export async function pieceVersionOnTv(
 async function prepareItem(
   host: Pick<Host, 'desktop' | 'files' | 'images' | 'library' | 'panelFiles' | 'pictures' | 'pool'>,
   item: SceneSaveItem,
-  sent: TrackingState | null,
+  sent: SentArtState | null,
 ): Promise<SceneSaveItem> {
   const { temp, systemTemp } = host.desktop.paths
   const tempFolders = [temp, systemTemp]

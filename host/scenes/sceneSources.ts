@@ -12,8 +12,8 @@ import {
 import type { TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
 import { readHeader } from '../images/openPicture'
-import { isFramingKey } from '../sending/trackingKeys'
-import type { ArtworkOnTvs, TrackingState } from '../sending/trackingRecord'
+import { isFramingKey } from '../sending/sentArt/trackingKeys'
+import type { ArtworkOnTvs, SentArtState } from '../sending/sentArt/sentArtState'
 import { isPathInside } from '../storage/isPathInside'
 import { pathExists } from '../storage/pathExists'
 import { isSamePiece, type Piece } from '../tv/art/samePiece'
@@ -24,7 +24,7 @@ import { isSamePiece, type Piece } from '../tv/art/samePiece'
  * either.
  */
 export function findPieceSource(
-  { contentIndex, artworks }: TrackingState,
+  { contentIndex, artworks }: SentArtState,
   tvKey: TvKey | null,
   piece: Piece,
   tempFolders: readonly string[],

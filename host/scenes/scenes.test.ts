@@ -202,7 +202,7 @@ test.each([
   const request = vi.spyOn(host.account, 'request').mockResolvedValue({})
 
   expect(await ask('scenes.show', id)).toMatchObject([{ success: true }])
-  await host.cloudRecord.flush()
+  await host.sentArtCloudSync.flush()
   expect(JSON.stringify(request.mock.calls).includes('Our garden')).toBe(isTold)
 })
 

@@ -10,20 +10,20 @@ import type { FileSystemService } from '../storage/fileSystemService'
 import type { ImageTransferService } from '../tv/transfer/imageTransferService'
 import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
 import type { TvConnections } from '../tv/tvConnections'
-import { HeldPictures } from './heldPictures'
+import { DuplicateFinder } from './duplicateFinder'
 import { sentFor, type Purpose, type Purposes } from './purposes'
 import type { TvThumbnailCache } from '../tv/art/tvThumbnailCache'
-import type { TrackedArtUpdates } from './trackedArtUpdates'
-import type { TvArtCloudRecord } from './tvArtCloudRecord'
-import type { TvArtworkTrackingService } from './tvArtworkTrackingService'
-import type { DedupEntry, TvUploadDeduplicationService } from './tvUploadDeduplicationService'
+import type { SentArtReconciler } from './sentArt/sentArtReconciler'
+import type { SentArtCloudSync } from './sentArt/sentArtCloudSync'
+import type { SentArtRecord } from './sentArt/sentArtRecord'
+import type { LedgerEntry, UploadLedger } from './uploadLedger'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 
 interface Context {
-  ledger: TvUploadDeduplicationService
-  tracking: TvArtworkTrackingService
-  trackedArt: Pick<TrackedArtUpdates, 'scheduleTvTrackingChangeBroadcast'>
-  cloudRecord: Pick<TvArtCloudRecord, 'findCopy'>
+  uploadLedger: UploadLedger
+  sentArt: SentArtRecord
+  sentArtReconciler: Pick<SentArtReconciler, 'scheduleTvTrackingChangeBroadcast'>
+  sentArtCloudSync: Pick<SentArtCloudSync, 'findCopy'>
   transfers: Pick<ImageTransferService, 'uploadToTV'>
   images: Pick<SharpLoader, 'getSharp' | 'toSmallDecodable'>
   files: Pick<FileSystemService, 'isMasBuild' | 'isSandboxSafePath' | 'copyToTemp' | 'deleteTemp'>
@@ -59,12 +59,12 @@ const OWN_PREVIEW_QUALITY = 85
 
 /** Sends picture files to TVs, unless a TV already has the picture. All code that sends pictures uses this class. */
 export class PictureUploads {
-  private readonly held: HeldPictures
+  private readonly held: DuplicateFinder
   /** Each TV gets one picture at a time, because some TVs don't say which picture they confirm. */
   private readonly queues = new Map<TvKey, SerialQueue>()
 
   constructor(private readonly context: Context) {
-    this.held = new HeldPictures(context.ledger, context.cloudRecord, context.tracking)
+    this.held = new DuplicateFinder(context.uploadLedger, context.sentArtCloudSync, context.sentArt)
   }
 
   /**
@@ -76,9 +76,9 @@ export class PictureUploads {
     tv: TvRecord,
     { attempts = 1, shouldAbort = () => false, ...sending }: SendOptions = {},
   ): Promise<UploadResult> {
-    const { ledger, tvConnections } = this.context
+    const { uploadLedger, tvConnections } = this.context
     return this.withReadablePath(imagePath, async (path) => {
-      const hash = await ledger.computeFileHash(path)
+      const hash = await uploadLedger.computeFileHash(path)
       for (let attempt = 1; ; attempt++) {
         // Pictures from other callers may be sent between two attempts, so that they don't wait for all of them.
         const result = await this.queueOf(tv).run(async () => {
@@ -124,7 +124,7 @@ export class PictureUploads {
 
   private async findDuplicate(sending: Sending): Promise<UploadResult | null> {
     const { imagePath, hash, tv, artwork = null, connection, purpose = null } = sending
-    const { ledger, images } = this.context
+    const { uploadLedger, images } = this.context
     const readSize = () =>
       images
         .getSharp()(imagePath)
@@ -141,8 +141,8 @@ export class PictureUploads {
     const entry = known ?? copy
     if (!entry?.contentId) return null
     const wantedAt = new Date().toISOString()
-    if (copy) await ledger.saveEntry(tv, hash, { ...copy, ...sentFor(purpose, copy), wantedAt })
-    else await ledger.addPurposes(tv, [{ hash, purpose }])
+    if (copy) await uploadLedger.saveEntry(tv, hash, { ...copy, ...sentFor(purpose, copy), wantedAt })
+    else await uploadLedger.addPurposes(tv, [{ hash, purpose }])
     await this.recordPresent(sending, entry, copy !== null)
     return {
       success: true,
@@ -158,13 +158,13 @@ export class PictureUploads {
     const { hash, tv, connection, purpose = null, formerPurposes = null } = sending
     const { content_id: contentId, category_id, version, width, height } = transfer
     if (!contentId) return
-    const { ledger, tracking, tvConnections, pushes } = this.context
+    const { uploadLedger, sentArt, tvConnections, pushes } = this.context
     const uploadedAt = new Date().toISOString()
     const entry = { contentId, categoryId: category_id ?? null, uploadedAt, ...(version && { version }) }
     // The TV may have reused the id of a deleted piece, whose records are now wrong.
-    await ledger.removeByContentId(tv, contentId)
-    await tracking.forgetReplaced(tv, contentId)
-    await ledger.saveEntry(tv, hash, { ...entry, ...sentFor(purpose, formerPurposes) })
+    await uploadLedger.removeByContentId(tv, contentId)
+    await sentArt.forgetReplaced(tv, contentId)
+    await uploadLedger.saveEntry(tv, hash, { ...entry, ...sentFor(purpose, formerPurposes) })
     const listed = { content_id: contentId, category_id, image_date: version, width, height }
     connection.addCachedArtListItem(listed, tv.ip)
     await this.recordPresent(sending, entry, false)
@@ -174,13 +174,13 @@ export class PictureUploads {
 
   private async recordPresent(
     { tv, artwork }: Sending,
-    { contentId, categoryId, uploadedAt, version }: DedupEntry,
+    { contentId, categoryId, uploadedAt, version }: LedgerEntry,
     fromCloud: boolean,
   ): Promise<void> {
     if (!artwork) return
     const piece = { contentId, categoryId, lastSentAt: uploadedAt, version, fromCloud }
-    await this.context.tracking.recordPresent(artwork, tv, piece)
-    this.context.trackedArt.scheduleTvTrackingChangeBroadcast()
+    await this.context.sentArt.recordPresent(artwork, tv, piece)
+    this.context.sentArtReconciler.scheduleTvTrackingChangeBroadcast()
   }
 
   /** Stores a thumbnail of a portrait picture, because TVs only return a landscape part of it. */

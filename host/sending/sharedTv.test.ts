@@ -71,7 +71,9 @@ test.each<TvOptions>([{ confirmsWithId: true }, { confirmsWithId: false }])(
       const { content_id: contentId, image_hash: hash } = await sending
       const piece = tv.gallery.find(contentId)!
       expect(await tv.pictures.get(piece)).toEqual(picture)
-      expect((await host.ledger.getEntries(host.tvConnections.savedRecordOf(hall)))[hash]).toMatchObject({
+      expect(
+        (await host.uploadLedger.getEntries(host.tvConnections.savedRecordOf(hall)))[hash],
+      ).toMatchObject({
         contentId,
         version: piece.imageDate,
       })
@@ -186,7 +188,7 @@ test('a phone’s photo with the id of a deleted piece doesn’t get the deleted
     await listed(id)
     expect(reads()).toBeGreaterThan(before)
   })
-  await host.cloudRecord.flush()
+  await host.sentArtCloudSync.flush()
   expect([(await listed(id))?.display_title, await isHeld(hills)]).toEqual(['Uploaded photo', false])
   // The account's entry stays, because it may describe the phone's photo.
   expect(anna.tvArt[tv.id]).toMatchObject([{ contentId: id }])
@@ -213,5 +215,5 @@ test('deleting pieces from an outdated list doesn’t delete a phone’s photo t
   })
   expect(tv.gallery.find(contentId)).toBeDefined()
   expect(await isHeld(hills)).toBe(false)
-  expect(await host.ledger.getEntry(hall, kept.image_hash)).toBeNull()
+  expect(await host.uploadLedger.getEntry(hall, kept.image_hash)).toBeNull()
 })

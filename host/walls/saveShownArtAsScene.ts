@@ -3,7 +3,7 @@ import type { SaveCurrentResult, SceneSaveItem } from '../../shared/bridge/scene
 import type { Host } from '../host'
 import { tvRecordIfConnected, pieceVersionOnTv } from '../scenes/saveScene'
 import { findPieceSource } from '../scenes/sceneSources'
-import type { TrackingState } from '../sending/trackingRecord'
+import type { SentArtState } from '../sending/sentArt/sentArtState'
 import { reportWallSceneChange } from '../scenes/reportWallSceneChange'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
@@ -13,19 +13,19 @@ import { tvNameOf } from '../../shared/tvName'
  * pieces, that scene gets the new name.
  */
 export async function saveShownArtAsScene(
-  host: Pick<Host, 'desktop' | 'pool' | 'pushes' | 'scenes' | 'settings' | 'tracking' | 'wallSync'>,
+  host: Pick<Host, 'desktop' | 'pool' | 'pushes' | 'scenes' | 'settings' | 'sentArt' | 'wallSync'>,
   page: DesktopPage | null,
   wallId: string,
   name: string,
 ): Promise<SaveCurrentResult> {
-  const { settings, tracking, scenes } = host
+  const { settings, sentArt, scenes } = host
   const findWall = () => {
     const wall = settings.current().walls.find(({ id }) => id === wallId)
     if (!wall) throw new Error('That wall is gone.')
     return wall
   }
   const wall = findWall()
-  const sent = await tracking.readState().catch(() => null)
+  const sent = await sentArt.readState().catch(() => null)
   const shown = await Promise.all(wall.panels.map(({ tvKey }) => itemOn(host, tvKey, sent)))
   const items = shown.filter((item) => item !== null)
   if (items.length === 0) throw new Error("None of the TVs on this wall answered. Check they're connected.")
@@ -48,7 +48,7 @@ type ShownItem = SceneSaveItem & { contentId: string }
 async function itemOn(
   host: Pick<Host, 'desktop' | 'pool'>,
   tvKey: string,
-  sent: TrackingState | null,
+  sent: SentArtState | null,
 ): Promise<ShownItem | null> {
   const { pool, desktop } = host
   const art = await pool.getCurrentArt(tvKey).catch(() => null)

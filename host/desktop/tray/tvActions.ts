@@ -6,7 +6,7 @@ import { showFailure } from './showFailure'
 const POWER_KEY = 'KEY_POWER'
 
 export const enableArtMode = (
-  host: Pick<Host, 'desktop' | 'piecesOnTv' | 'settings' | 'tvConnections'>,
+  host: Pick<Host, 'desktop' | 'pieceActions' | 'settings' | 'tvConnections'>,
 ): Promise<void> => runTrayTvAction(host, 'Enable Art Mode', (tv) => showArtOnTvFromTray(host, tv))
 
 export const togglePrimaryTvPower = (
@@ -41,14 +41,14 @@ async function runTrayTvAction(
  * sends the power key, which switches between programme and art.
  */
 async function showArtOnTvFromTray(
-  { piecesOnTv, tvConnections }: Pick<Host, 'piecesOnTv' | 'tvConnections'>,
+  { pieceActions, tvConnections }: Pick<Host, 'pieceActions' | 'tvConnections'>,
   tv: TvRecord,
 ): Promise<void> {
   const current = await tvConnections.to(tv).getCurrentArt()
   const contentId = current?.content_id || current?.contentId
   if (typeof contentId !== 'string') return tvConnections.to(tv).sendCommand(POWER_KEY)
   const category = current?.category_id || current?.categoryId
-  await piecesOnTv.show(tvConnections.to(tv), {
+  await pieceActions.show(tvConnections.to(tv), {
     contentId,
     categoryId: typeof category === 'string' ? category : null,
   })

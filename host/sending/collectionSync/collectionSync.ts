@@ -138,8 +138,8 @@ class CollectionSync {
     const listed = new Map(artList.filter(isMyPhotosArtItem).map((item) => [item.content_id, item]))
     const earlier = await host.library.getTvSyncStatus(collectionId, tvKey)
     // Nothing tells whether the TV still has these pieces, or photos of a phone with their ids.
-    await host.ledger.removeByContentIds(tv, earlier?.toClear?.uncertain ?? [])
-    const situation = { collectionId, items, listed, uploads: await host.ledger.getEntries(tv) }
+    await host.uploadLedger.removeByContentIds(tv, earlier?.toClear?.uncertain ?? [])
+    const situation = { collectionId, items, listed, uploads: await host.uploadLedger.getEntries(tv) }
     const held = findHeld(situation)
     const clearScope = clearScopeOf(request, earlier)
     this.toClear = await this.findPiecesToClear(clearScope, situation, held, earlier)
@@ -211,7 +211,7 @@ class CollectionSync {
     const others = syncs.filter(({ tvKey }) => tvKey === target.tvKey).map(({ collectionId }) => collectionId)
     const { wanted, unwanted } = findThoseThatLeft(situation, held, new Set(others))
     // Otherwise, a picture that has left two collections would never be deleted: each would keep it for the other one.
-    await this.host.ledger.removeFromCollection(
+    await this.host.uploadLedger.removeFromCollection(
       this.tv,
       target.collectionId,
       wanted.map(({ hash }) => hash),
@@ -238,17 +238,17 @@ class CollectionSync {
       hash,
       purpose: { collectionId, syncItemId },
     }))
-    await host.ledger.addPurposes(tv, sent)
+    await host.uploadLedger.addPurposes(tv, sent)
     const pieces = present.map(({ item, entry: { contentId, categoryId, version, uploadedAt } }) => ({
       artwork: artworkOf(item),
       piece: { contentId, categoryId, version, lastSentAt: uploadedAt },
     }))
     try {
-      await host.tracking.recordAllPresent(pieces, tv)
+      await host.sentArt.recordAllPresent(pieces, tv)
     } catch (error) {
       console.warn('[CollectionSync] Failed to record preserved artwork:', error)
     }
-    host.trackedArt.scheduleTvTrackingChangeBroadcast()
+    host.sentArtReconciler.scheduleTvTrackingChangeBroadcast()
     return present.map(({ item, hash, entry }) =>
       createSyncStatusItem(item, {
         status: 'skipped_duplicate',
@@ -334,7 +334,7 @@ class CollectionSync {
     // Stored before the request, because Orvella or the connection may end before the TV confirms it.
     const uncertain = contentIds.filter((id) => !pieces[id])
     if (uncertain.length > 0) await this.store({ toClear: { ...this.toClear!, uncertain } })
-    const { deleted, failed } = await this.host.piecesOnTv
+    const { deleted, failed } = await this.host.pieceActions
       .delete(connection, contentIds, pieces)
       .catch((error: unknown) => {
         if (isTvError(error)) return { deleted: [], failed: [...contentIds] }
@@ -367,7 +367,7 @@ class CollectionSync {
     const { counts, host, target } = this
     const oldId = old?.entry.contentId ?? ''
     // The piece may belong to two pictures of the collection, or its id may belong to another photo by now.
-    const known = old && (await host.ledger.getEntry(this.tv, old.hash))
+    const known = old && (await host.uploadLedger.getEntry(this.tv, old.hash))
     const isReplaced = known?.contentId === oldId && Object.hasOwn(this.toClear?.pieces ?? {}, oldId)
     try {
       if (isReplaced) {

@@ -120,9 +120,9 @@ test('a phone’s photo stays if it gets the id of a piece whose deletion wasn�
 test('the pieces that an earlier version has recorded belong to their collection', async () => {
   const { sync, host, pictures, onTv, tv } = await start()
   const { items } = await sync(pictures.slice(0, 2))
-  const entries = await host.ledger.getEntries({ deviceKey: tv.id })
+  const entries = await host.uploadLedger.getEntries({ deviceKey: tv.id })
   for (const [hash, { collections: _none, ...entry }] of Object.entries(entries)) {
-    await host.ledger.saveEntry({ deviceKey: tv.id }, hash, entry)
+    await host.uploadLedger.saveEntry({ deviceKey: tv.id }, hash, entry)
   }
   await host.storage.atomicDelete('syncedPiecesAreInLedger')
   expect(Object.values(items)).toHaveLength(2)
@@ -166,7 +166,7 @@ test('a guest’s sync goes on under the collection’s new id when the guest si
   await ask('collections.promoteLocalOnly', request)
   expect(await running).toMatchObject({ state: 'completed', uploadedCount: 3 })
   expect(await host.library.listTvSyncStatuses()).toMatchObject([{ collectionId: '77', state: 'completed' }])
-  const uploads = Object.values(await host.ledger.getEntries({ deviceKey: tv.id }))
+  const uploads = Object.values(await host.uploadLedger.getEntries({ deviceKey: tv.id }))
   expect(uploads.map(({ collections }) => Object.keys(collections!))).toEqual([['77'], ['77'], ['77']])
   await sync([], { collectionId: '77', clearScope: 'collection' })
   expect(onTv()).toEqual({ old: 3, sent: 3 })

@@ -4,7 +4,7 @@ import { isCollageRecipe } from '../../../shared/collageLayouts'
 import type { TvArtItem } from '../../../shared/bridge/tv'
 import type { OrientationMode } from '../../../shared/frameMatting'
 import type { Host } from '../../host'
-import { liesOtherwise } from '../heldPictures'
+import { liesOtherwise } from '../duplicateFinder'
 import type { LocalSyncItem, SyncItem } from './collectionSyncItems'
 
 /**

@@ -1,9 +1,9 @@
 import type { TvArtItem } from '../../../shared/bridge/tv'
 import type { PiecesToClear } from '../../../shared/bridge/library'
 import { isSamePiece, pieceOf } from '../../tv/art/samePiece'
-import { isListed } from '../heldPictures'
+import { isListed } from '../duplicateFinder'
 import { isSentAlone } from '../purposes'
-import type { DedupEntry, TvUploads } from '../tvUploadDeduplicationService'
+import type { LedgerEntry, TvUploads } from '../uploadLedger'
 import type { SyncItem } from './collectionSyncItems'
 
 /** What is known when a sync starts. */
@@ -16,13 +16,13 @@ export interface SyncSituation {
   uploads: TvUploads
 }
 
-interface LedgerEntry {
+interface UploadedFile {
   hash: string
-  entry: DedupEntry
+  entry: LedgerEntry
 }
 
 /** A picture of the collection that the TV has. */
-export interface HeldItem extends LedgerEntry {
+export interface HeldItem extends UploadedFile {
   item: SyncItem
 }
 
@@ -51,7 +51,7 @@ export function findThoseThatLeft(
   { collectionId, listed, uploads }: SyncSituation,
   held: readonly HeldItem[],
   otherCollections: ReadonlySet<string>,
-): { wanted: LedgerEntry[]; unwanted: LedgerEntry[] } {
+): { wanted: UploadedFile[]; unwanted: UploadedFile[] } {
   const current = new Set(held.map(({ entry }) => entry.contentId))
   const left = Object.entries(uploads)
     .map(([hash, entry]) => ({ hash, entry }))
@@ -59,13 +59,13 @@ export function findThoseThatLeft(
       ({ entry }) =>
         isListed(listed, entry) && !current.has(entry.contentId) && idsIn(entry, collectionId).length > 0,
     )
-  const isWanted = ({ entry }: LedgerEntry) =>
+  const isWanted = ({ entry }: UploadedFile) =>
     isSentAlone(entry) ||
     Object.keys(entry.collections ?? {}).some((id) => id !== collectionId && otherCollections.has(id))
   return { wanted: left.filter(isWanted), unwanted: left.filter((one) => !isWanted(one)) }
 }
 
-export const piecesOf = (held: readonly LedgerEntry[], listed: ReadonlyMap<string, TvArtItem>): Pieces =>
+export const piecesOf = (held: readonly UploadedFile[], listed: ReadonlyMap<string, TvArtItem>): Pieces =>
   Object.fromEntries(
     held.map(({ entry: { contentId } }) => [contentId!, dateOf(listed.get(contentId!)!)] as const),
   )
@@ -95,7 +95,7 @@ export function stillToClear(
   )
 }
 
-const idsIn = ({ collections }: DedupEntry, collectionId: string): readonly string[] =>
+const idsIn = ({ collections }: LedgerEntry, collectionId: string): readonly string[] =>
   (collections && Object.hasOwn(collections, collectionId) && collections[collectionId]) || []
 
 const dateOf = ({ image_date }: TvArtItem): string | null => image_date || null

@@ -1,6 +1,6 @@
 import type { ListedTvSync, SyncStatusItem } from '../../../shared/bridge/library'
 import type { Host } from '../../host'
-import type { SyncedPiece } from '../tvUploadDeduplicationService'
+import type { SyncedPiece } from '../uploadLedger'
 
 const IS_DONE = 'syncedPiecesAreInLedger'
 
@@ -11,13 +11,13 @@ const IS_DONE = 'syncedPiecesAreInLedger'
 export async function takeOverSyncedPieces({
   storage,
   library,
-  ledger,
-}: Pick<Host, 'storage' | 'library' | 'ledger'>): Promise<void> {
+  uploadLedger,
+}: Pick<Host, 'storage' | 'library' | 'uploadLedger'>): Promise<void> {
   if (storage.view(IS_DONE)) return
   const syncs = await library.listTvSyncStatuses()
   for (const tvKey of new Set(syncs.map((sync) => sync.tvKey))) {
     const pieces = syncs.filter((sync) => sync.tvKey === tvKey).flatMap(piecesOf)
-    await ledger.addSyncedPieces({ deviceKey: tvKey }, pieces)
+    await uploadLedger.addSyncedPieces({ deviceKey: tvKey }, pieces)
   }
   await storage.atomicWrite(IS_DONE, true)
 }

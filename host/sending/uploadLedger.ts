@@ -5,11 +5,11 @@ import { computeFileHash } from '../storage/fileHash'
 import { isObject } from '../../shared/jsonObject'
 import { withKeyRenamed } from '../storage/withMoved'
 import { tvKeyOf, type TvKey, type TvIdentity } from '../../shared/tvKeys'
-import { isListed } from './heldPictures'
+import { isListed } from './duplicateFinder'
 import { sentFor, withCollectionMoved, withoutCollection, type Purpose, type Purposes } from './purposes'
 
 /** The piece that a file has become on a TV. */
-export interface DedupEntry extends Purposes {
+export interface LedgerEntry extends Purposes {
   contentId: string | null
   categoryId: string | null
   uploadedAt: string
@@ -21,14 +21,14 @@ export interface DedupEntry extends Purposes {
 export interface SyncedPiece {
   /** The SHA-256 hash of its file. */
   hash: string
-  entry: DedupEntry
+  entry: LedgerEntry
   purpose: Purpose
   /** False if the TV had the picture before. */
   isOwn: boolean
 }
 
 /** The keys are the SHA-256 hashes of the files. */
-export type TvUploads = Readonly<Record<string, DedupEntry>>
+export type TvUploads = Readonly<Record<string, LedgerEntry>>
 
 type Ledger = Readonly<Record<TvKey, TvUploads>>
 
@@ -38,7 +38,7 @@ const LEDGER_KEY = 'tvUploadDeduplication'
  * The upload ledger: stores for each TV which files were sent to it and for which collections. So no file is sent twice,
  * and a sync deletes only pieces of its own collection.
  */
-export class TvUploadDeduplicationService {
+export class UploadLedger {
   private readonly changes = new SerialQueue()
 
   constructor(
@@ -50,15 +50,15 @@ export class TvUploadDeduplicationService {
     return computeFileHash(filePath)
   }
 
-  async getEntry(tv: TvIdentity, hash: string): Promise<DedupEntry | null> {
+  async getEntry(tv: TvIdentity, hash: string): Promise<LedgerEntry | null> {
     return (hash && this.uploadsTo(tvKeyOf(tv))[hash]) || null
   }
 
-  async getEntries(tv: TvIdentity): Promise<Record<string, DedupEntry>> {
+  async getEntries(tv: TvIdentity): Promise<Record<string, LedgerEntry>> {
     return { ...this.uploadsTo(tvKeyOf(tv)) }
   }
 
-  saveEntry(tv: TvIdentity, hash: string, entry: Partial<DedupEntry>): Promise<boolean> {
+  saveEntry(tv: TvIdentity, hash: string, entry: Partial<LedgerEntry>): Promise<boolean> {
     const { contentId, categoryId, uploadedAt, version, ...purposes } = entry
     return this.change(tv, (uploads) =>
       hash
@@ -83,7 +83,7 @@ export class TvUploadDeduplicationService {
   ): Promise<boolean> {
     const wantedAt = new Date(this.now()).toISOString()
     return this.change(tv, (uploads) => {
-      const changed: Record<string, DedupEntry> = {}
+      const changed: Record<string, LedgerEntry> = {}
       for (const { hash, purpose } of pieces) {
         const entry = changed[hash] ?? uploads[hash]
         if (entry) changed[hash] = { ...entry, ...sentFor(purpose, entry), wantedAt }
@@ -95,7 +95,7 @@ export class TvUploadDeduplicationService {
   /** Adds pieces that an earlier version has recorded elsewhere. What the ledger knows about the same ids is newer. */
   addSyncedPieces(tv: TvIdentity, pieces: readonly SyncedPiece[]): Promise<boolean> {
     return this.change(tv, (uploads) => {
-      const all: Record<string, DedupEntry> = { ...uploads }
+      const all: Record<string, LedgerEntry> = { ...uploads }
       const taken = new Set(Object.values(uploads).map(({ contentId }) => contentId))
       const ownFirst = [...pieces].sort((one, other) => Number(other.isOwn) - Number(one.isOwn))
       for (const { hash, entry, purpose, isOwn } of ownFirst) {
@@ -155,13 +155,13 @@ export class TvUploadDeduplicationService {
   /** Call this when a TV's key has changed. */
   changeTvKey(from: TvKey, to: TvKey): Promise<boolean> {
     return this.changes.run(() =>
-      this.storage.atomicWrite(LEDGER_KEY, withKeyRenamed(this.ledger(), from, to), isObject),
+      this.storage.atomicWrite(LEDGER_KEY, withKeyRenamed(this.storedLedger(), from, to), isObject),
     )
   }
 
   private removeWhere(
     tv: TvIdentity,
-    isGone: (hash: string, entry: DedupEntry) => boolean,
+    isGone: (hash: string, entry: LedgerEntry) => boolean,
   ): Promise<boolean> {
     return this.change(tv, (uploads) => {
       const all = Object.entries(uploads)
@@ -176,7 +176,7 @@ export class TvUploadDeduplicationService {
       const tvKey = tvKeyOf(tv)
       const edited = tvKey && edit(this.uploadsTo(tvKey))
       if (!edited) return false
-      const { [tvKey]: _before, ...others } = this.ledger()
+      const { [tvKey]: _before, ...others } = this.storedLedger()
       const isEmpty = Object.keys(edited).length === 0
       return this.storage.atomicWrite(LEDGER_KEY, isEmpty ? others : { ...others, [tvKey]: edited }, isObject)
     })
@@ -185,17 +185,20 @@ export class TvUploadDeduplicationService {
   /** Changes the entries of all TVs. */
   private changeAll(edit: (uploads: TvUploads, tvKey: TvKey) => TvUploads): Promise<boolean> {
     return this.changes.run(() => {
-      const all = Object.entries(this.ledger()).map(([tvKey]) => [tvKey, edit(this.uploadsTo(tvKey), tvKey)])
+      const all = Object.entries(this.storedLedger()).map(([tvKey]) => [
+        tvKey,
+        edit(this.uploadsTo(tvKey), tvKey),
+      ])
       return this.storage.atomicWrite(LEDGER_KEY, Object.fromEntries(all), isObject)
     })
   }
 
   private uploadsTo(tvKey: TvKey | null): TvUploads {
-    const uploads = tvKey && this.ledger()[tvKey]
+    const uploads = tvKey && this.storedLedger()[tvKey]
     return isObject(uploads) ? uploads : {}
   }
 
-  private ledger(): Ledger {
+  private storedLedger(): Ledger {
     return this.storage.view<Ledger>(LEDGER_KEY, isObject) ?? {}
   }
 }

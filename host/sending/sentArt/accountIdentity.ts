@@ -1,7 +1,7 @@
-import type { Artwork } from '../../shared/artwork'
-import { catalogueIdsOf, trackedSourceOf } from '../../shared/artworkReaders'
-import type { ArtworkIdentity, TvArtEntry } from '../account/accountPayloads'
-import { isObject } from '../../shared/jsonObject'
+import type { Artwork } from '../../../shared/artwork'
+import { catalogueIdsOf, trackedSourceOf } from '../../../shared/artworkReaders'
+import type { ArtworkIdentity, TvArtEntry } from '../../account/accountPayloads'
+import { isObject } from '../../../shared/jsonObject'
 
 const LONGEST_TITLE = 300
 

@@ -1,12 +1,12 @@
-import type { Artwork } from '../../shared/artwork'
-import { catalogueIdsOf } from '../../shared/artworkReaders'
-import { isCollageRecipe } from '../../shared/collageLayouts'
-import { buildArtworkVariantKey } from '../../shared/frameMatting'
+import type { Artwork } from '../../../shared/artwork'
+import { catalogueIdsOf } from '../../../shared/artworkReaders'
+import { isCollageRecipe } from '../../../shared/collageLayouts'
+import { buildArtworkVariantKey } from '../../../shared/frameMatting'
 import {
   buildArtworkTrackingPayload,
   getRemoteImageUrl,
   type ArtworkTrackingPayload,
-} from '../../shared/artworkTrackingKeys'
+} from '../../../shared/artworkTrackingKeys'
 
 /**
  * The keys under which an artwork is recorded. Different pictures with the same crop or mat have the same variant key,

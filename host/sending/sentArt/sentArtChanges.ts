@@ -1,25 +1,25 @@
-import type { Artwork } from '../../shared/artwork'
-import { areOtherCatalogues } from '../../shared/artworkReaders'
-import type { TvPresence } from '../../shared/bridge/sending'
-import type { PieceVersions } from '../../shared/bridge/tv'
-import type { TvKey } from '../../shared/tvKeys'
-import type { ArtworkTrackingPayload } from '../../shared/artworkTrackingKeys'
-import { isSamePiece } from '../tv/art/samePiece'
-import { identityOf } from './artworkIdentity'
+import type { Artwork } from '../../../shared/artwork'
+import { areOtherCatalogues } from '../../../shared/artworkReaders'
+import type { TvPresence } from '../../../shared/bridge/sending'
+import type { PieceVersions } from '../../../shared/bridge/tv'
+import type { TvKey } from '../../../shared/tvKeys'
+import type { ArtworkTrackingPayload } from '../../../shared/artworkTrackingKeys'
+import { isSamePiece } from '../../tv/art/samePiece'
+import { identityOf } from './accountIdentity'
 import { isFramingKey } from './trackingKeys'
-import type { TrackingState } from './trackingRecord'
-import { withKeyRenamed } from '../storage/withMoved'
+import type { SentArtState } from './sentArtState'
+import { withKeyRenamed } from '../../storage/withMoved'
 
 /** How long it may take until a TV lists a new piece. */
 export const LISTED_LATE_MS = 2 * 60 * 1000
 
 /** Records that an artwork is on a TV, under each of the artwork's keys. */
 export function withPresent(
-  state: TrackingState,
+  state: SentArtState,
   payload: ArtworkTrackingPayload,
   snapshot: Artwork | null,
   presence: TvPresence,
-): TrackingState {
+): SentArtState {
   const { tvKey, contentId } = presence
   const artworks = { ...state.artworks }
   const listed = { ...state.contentIndex[tvKey] }
@@ -50,10 +50,10 @@ export function withPresent(
 
 /** Removes pieces that are no longer on a TV. Returns the same state if none of them was recorded. */
 export function withoutContentIds(
-  state: TrackingState,
+  state: SentArtState,
   tvKey: TvKey,
   contentIds: readonly string[],
-): TrackingState {
+): SentArtState {
   const listed = state.contentIndex[tvKey] ?? {}
   const keys = contentIds.flatMap((id) => listed[id] ?? [])
   return withoutPresences(state, tvKey, keys)
@@ -64,12 +64,12 @@ export function withoutContentIds(
  * sent may not be listed yet, so they are kept. `versions` are the dates in the TV's list.
  */
 export function withoutMissing(
-  state: TrackingState,
+  state: SentArtState,
   tvKey: TvKey,
   liveContentIds: readonly string[],
   versions: PieceVersions,
   now: number,
-): TrackingState {
+): SentArtState {
   const live = new Set(liveContentIds)
   const gone: string[] = []
   const replaced: string[] = []
@@ -91,10 +91,10 @@ export function withoutMissing(
  * record may still contain them.
  */
 export function withoutReplaced(
-  state: TrackingState,
+  state: SentArtState,
   tvKey: TvKey,
   contentIds: readonly string[],
-): TrackingState {
+): SentArtState {
   const sent = contentIds.flatMap((id) =>
     (state.contentIndex[tvKey]?.[id] ?? []).map((key) => [id, state.artworks[key]!.tvs[tvKey]!.lastSentAt]),
   )
@@ -107,14 +107,14 @@ export function withoutReplaced(
 }
 
 /** Moves the records of a TV whose key has changed. */
-export function withMovedTv(state: TrackingState, from: TvKey, to: TvKey): TrackingState {
+export function withMovedTv(state: SentArtState, from: TvKey, to: TvKey): SentArtState {
   const artworks = Object.entries(state.artworks).map(([key, artwork]) => {
     if (!artwork.tvs[from]) return [key, artwork]
     const tvs = withKeyRenamed(artwork.tvs, from, to)
     return [key, { ...artwork, tvs: { ...tvs, [to]: { ...tvs[to], tvKey: to } } }]
   })
   return {
-    artworks: Object.fromEntries(artworks) as TrackingState['artworks'],
+    artworks: Object.fromEntries(artworks) as SentArtState['artworks'],
     contentIndex: withKeyRenamed(state.contentIndex, from, to),
     replaced: withKeyRenamed(state.replaced ?? {}, from, to),
   }
@@ -123,7 +123,7 @@ export function withMovedTv(state: TrackingState, from: TvKey, to: TvKey): Track
 const isJustSent = ({ lastSentAt }: Pick<TvPresence, 'lastSentAt'>, now: number): boolean =>
   now - Date.parse(lastSentAt) < LISTED_LATE_MS
 
-function withoutPresences(state: TrackingState, tvKey: TvKey, keys: readonly string[]): TrackingState {
+function withoutPresences(state: SentArtState, tvKey: TvKey, keys: readonly string[]): SentArtState {
   const artworks = { ...state.artworks }
   const listed = { ...state.contentIndex[tvKey] }
   let hasChanged = false
@@ -152,10 +152,10 @@ function unlist(
 }
 
 function withListed(
-  { contentIndex }: TrackingState,
+  { contentIndex }: SentArtState,
   tvKey: TvKey,
   listed: Record<string, readonly string[]>,
-): TrackingState['contentIndex'] {
+): SentArtState['contentIndex'] {
   const { [tvKey]: _before, ...others } = contentIndex
   return Object.keys(listed).length > 0 ? { ...others, [tvKey]: listed } : others
 }

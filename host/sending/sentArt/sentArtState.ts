@@ -1,7 +1,7 @@
-import type { Artwork } from '../../shared/artwork'
-import type { TvPresence } from '../../shared/bridge/sending'
-import type { TvKey } from '../../shared/tvKeys'
-import type { ArtworkTrackingPayload } from '../../shared/artworkTrackingKeys'
+import type { Artwork } from '../../../shared/artwork'
+import type { TvPresence } from '../../../shared/bridge/sending'
+import type { TvKey } from '../../../shared/tvKeys'
+import type { ArtworkTrackingPayload } from '../../../shared/artworkTrackingKeys'
 
 /** An artwork under one of its keys, and the TVs that have it. */
 export interface ArtworkOnTvs extends Pick<
@@ -18,7 +18,7 @@ export interface ArtworkOnTvs extends Pick<
 export type ContentIndex = Readonly<Record<string, readonly string[]>>
 
 /** Records which artwork is on which TV. A state is never modified: each change creates a new one. */
-export interface TrackingState {
+export interface SentArtState {
   readonly artworks: Readonly<Record<string, ArtworkOnTvs>>
   readonly contentIndex: Readonly<Record<TvKey, ContentIndex>>
   /**

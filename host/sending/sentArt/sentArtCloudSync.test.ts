@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { Artwork } from '../../shared/artwork'
-import { startAccountServer, type AccountServer } from '../../simulators/account/server'
-import { signIn } from '../../simulators/account/tokens'
-import { AccountCloudSyncService } from '../account/accountCloudSyncService'
-import { soon } from '../testWait'
-import { testStore } from '../storage/testStore'
-import { TvArtCloudRecord } from './tvArtCloudRecord'
-import { TvArtworkTrackingService } from './tvArtworkTrackingService'
+import type { Artwork } from '../../../shared/artwork'
+import { startAccountServer, type AccountServer } from '../../../simulators/account/server'
+import { signIn } from '../../../simulators/account/tokens'
+import { AccountCloudSyncService } from '../../account/accountCloudSyncService'
+import { soon } from '../../testWait'
+import { testStore } from '../../storage/testStore'
+import { SentArtCloudSync } from './sentArtCloudSync'
+import { SentArtRecord } from './sentArtRecord'
 
 const log = vi.spyOn(console, 'warn').mockImplementation(() => {})
 
@@ -32,11 +32,11 @@ function openRecord({ user = anna as typeof anna | null, checkLimitMs = 4000, no
   }
   if (user) become(user)
   const storage = testStore()
-  const tracking = new TvArtworkTrackingService(storage)
+  const sentArt = new SentArtRecord(storage)
   const deviceIds: Record<string, string> = { [hall.ip]: hallKey }
-  const record = new TvArtCloudRecord({
+  const record = new SentArtCloudSync({
     account,
-    tracking,
+    sentArt,
     storage,
     deviceIdForIp: (ip) => deviceIds[ip] ?? null,
     platform: 'darwin',
@@ -44,7 +44,7 @@ function openRecord({ user = anna as typeof anna | null, checkLimitMs = 4000, no
     checkLimitMs,
     now,
   })
-  tracking.setMirror(record)
+  sentArt.setMirror(record)
   const reconcile = async (live: string[]) => {
     const before = asked('GET').length
     record.artListRead(hall, live)
@@ -52,7 +52,7 @@ function openRecord({ user = anna as typeof anna | null, checkLimitMs = 4000, no
     await record.flush()
     await new Promise(setImmediate)
   }
-  return { account, become, storage, tracking, deviceIds, record, reconcile }
+  return { account, become, storage, sentArt, deviceIds, record, reconcile }
 }
 
 const asked = (method = 'POST') => server.requests.filter((request) => request.method === method)
@@ -71,7 +71,7 @@ const entry = (contentId: string, imageId = contentId) => ({
 })
 
 test('the account learns about sent and deleted pieces in the right order', async () => {
-  const { tracking, record } = openRecord()
+  const { sentArt, record } = openRecord()
   for (let i = 0; i < 1200; i++) record.present({ id: i + 1, source: 'met' }, hall, { contentId: `MY_F${i}` })
   record.present(hills, hall, { contentId: 'MY_F0', lastSentAt: minutesAgo(1) })
   await soon(() => expect(held()).toHaveLength(1200))
@@ -89,9 +89,9 @@ test('the account learns about sent and deleted pieces in the right order', asyn
   ])
 
   server.requests.length = 0
-  await tracking.recordPresent(hills, hall, { contentId: 'new' })
-  await tracking.recordPresent({ id: 9, source: 'met' }, hall, { contentId: 'other' })
-  await tracking.removeByContentIds(hall, ['new', 'MY_F1'])
+  await sentArt.recordPresent(hills, hall, { contentId: 'new' })
+  await sentArt.recordPresent({ id: 9, source: 'met' }, hall, { contentId: 'other' })
+  await sentArt.removeByContentIds(hall, ['new', 'MY_F1'])
   await record.flush()
   expect(paths()).toEqual(['', '/remove'])
   expect(held()).toHaveLength(1200)
@@ -103,8 +103,8 @@ test.each<[string, Artwork]>([
   ['a file in the library', { isLocal: true, source: 'local', sourceItemId: '/home/anna/a.jpg' }],
   ['a collage', { id: 1, source: 'collage', url: 'https://art.example/collage.jpg' }],
 ])('the account isn’t told about %s', async (_, artwork) => {
-  const { tracking, record } = openRecord()
-  await tracking.recordPresent(artwork, hall, { contentId: 'MY_F0001' })
+  const { sentArt, record } = openRecord()
+  await sentArt.recordPresent(artwork, hall, { contentId: 'MY_F0001' })
   await record.flush()
   expect(await record.findCopy(hall, artwork)).toBeNull()
   expect(server.requests).toEqual([])
@@ -123,24 +123,24 @@ test('no requests are sent while nobody is signed in, or for a TV of unknown dev
 })
 
 test('after the TV’s list was read, this computer and the account have the same record', async () => {
-  const { tracking, record, reconcile } = openRecord()
+  const { sentArt, record, reconcile } = openRecord()
   const merged = vi.fn()
   record.onMerged = merged
-  tracking.setMirror(null)
-  await tracking.recordPresent(hills, hall, { contentId: 'ours', lastSentAt: minutesAgo(90) })
-  await tracking.recordPresent({ id: 9, source: 'met' }, hall, {
+  sentArt.setMirror(null)
+  await sentArt.recordPresent(hills, hall, { contentId: 'ours', lastSentAt: minutesAgo(90) })
+  await sentArt.recordPresent({ id: 9, source: 'met' }, hall, {
     contentId: 'gone',
     lastSentAt: minutesAgo(90),
   })
-  tracking.setMirror(record)
+  sentArt.setMirror(record)
   server.person(anna.email).tvArt[hallKey] = [entry('phone'), entry('left'), entry('late')]
   // This piece was sent while the list was being read, so the TV doesn't list it yet.
-  await tracking.recordPresent({ id: 'late', source: 'met' }, hall, { contentId: 'late' })
+  await sentArt.recordPresent({ id: 'late', source: 'met' }, hall, { contentId: 'late' })
 
   await reconcile(['ours', 'phone'])
   expect(held().sort()).toEqual(['late', 'ours', 'phone'])
   await soon(() => expect(merged).toHaveBeenCalledWith(hall, 1))
-  const pieces = await tracking.getPresentArtworksForTv(hall)
+  const pieces = await sentArt.getPresentArtworksForTv(hall)
   expect(pieces.find(({ trackedContentId }) => trackedContentId === 'phone')).toMatchObject({
     title: 'From the phone: phone',
     remoteImageId: 'phone',
@@ -157,9 +157,9 @@ test('after the TV’s list was read, this computer and the account have the sam
 })
 
 test('pieces that were sent before signing in are reported to the account once, also if the first attempt fails', async () => {
-  const { tracking, storage, reconcile } = openRecord()
-  tracking.setMirror(null)
-  await tracking.recordPresent(hills, hall, { contentId: 'ours' })
+  const { sentArt, storage, reconcile } = openRecord()
+  sentArt.setMirror(null)
+  await sentArt.recordPresent(hills, hall, { contentId: 'ours' })
   server.fault('/api/user-tv-art', { status: 500, times: 1 })
   await reconcile(['ours'])
   expect([held(), storage.view('tvArtCloudBackfill')]).toEqual([[], null])
@@ -171,9 +171,9 @@ test('pieces that were sent before signing in are reported to the account once, 
 })
 
 test('after a change of user, waiting requests of the previous user are dropped', async () => {
-  const { tracking, storage, record, become } = openRecord()
+  const { sentArt, storage, record, become } = openRecord()
   server.fault('/api/user-tv-art/remove', { delayMs: 30 })
-  await tracking.recordPresent(hills, hall, { contentId: 'ours', fromCloud: true })
+  await sentArt.recordPresent(hills, hall, { contentId: 'ours', fromCloud: true })
   record.removed(hall, ['something'])
   record.present(hills, hall, { contentId: 'sent' })
   record.artListRead(hall, ['ours'])
@@ -187,7 +187,7 @@ test('after a change of user, waiting requests of the previous user are dropped'
 })
 
 test('AI paintings of the previous user aren’t reported to the next user’s account', async () => {
-  const { tracking, become, reconcile } = openRecord()
+  const { sentArt, become, reconcile } = openRecord()
   const url = 'https://account.example/paintings/1.jpg'
   const painting: Artwork = { id: 1, source: 'ai-art', title: 'Anna, sleeping', urls: { full: url } }
   const saved: Artwork = {
@@ -197,9 +197,9 @@ test('AI paintings of the previous user aren’t reported to the next user’s a
     remoteImageId: '2',
     remoteImageSource: 'ai-art',
   }
-  await tracking.recordPresent(hills, hall, { contentId: 'hills' })
-  await tracking.recordPresent(painting, hall, { contentId: 'painting' })
-  await tracking.recordPresent({ ...saved, variantKey: 'crop:1', trackAsDistinctVariant: true }, hall, {
+  await sentArt.recordPresent(hills, hall, { contentId: 'hills' })
+  await sentArt.recordPresent(painting, hall, { contentId: 'painting' })
+  await sentArt.recordPresent({ ...saved, variantKey: 'crop:1', trackAsDistinctVariant: true }, hall, {
     contentId: 'crop',
   })
   await soon(() => expect(held()).toHaveLength(3))

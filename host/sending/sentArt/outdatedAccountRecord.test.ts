@@ -1,14 +1,14 @@
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import type { UploadResult } from '../../shared/bridge/sending'
-import { startAccountServer } from '../../simulators/account/server'
-import { signIn } from '../../simulators/account/tokens'
-import { startHome } from '../../simulators/home'
-import type { TvOptions } from '../../simulators/tv/simulatedTv'
-import { openTestWindow } from '../bridge/testWindow'
-import { plain } from '../images/testPictures'
-import { testFolder } from '../storage/testFolder'
-import { soon } from '../testWait'
+import type { UploadResult } from '../../../shared/bridge/sending'
+import { startAccountServer } from '../../../simulators/account/server'
+import { signIn } from '../../../simulators/account/tokens'
+import { startHome } from '../../../simulators/home'
+import type { TvOptions } from '../../../simulators/tv/simulatedTv'
+import { openTestWindow } from '../../bridge/testWindow'
+import { plain } from '../../images/testPictures'
+import { testFolder } from '../../storage/testFolder'
+import { soon } from '../../testWait'
 
 // In these tests, the account's record of the art on a TV is outdated.
 
@@ -32,7 +32,7 @@ async function start(options: TvOptions = {}) {
   async function computer() {
     const { host, ask, saveTvs, close } = openTestWindow(home.lan, { accountServer: server.origin })
     onTestFinished(close)
-    host.tracking.setMirror(host.cloudRecord)
+    host.sentArt.setMirror(host.sentArtCloudSync)
     host.account.setSession({ id: ada.id, email: ada.email }, signIn(server.state, ada, 60).access_token)
     await saveTvs(record)
     return {
@@ -43,7 +43,7 @@ async function start(options: TvOptions = {}) {
       },
       remove: (contentId?: string | null) => ask('tvArt.deleteArt', record, contentId),
       look: () => ask('tvArt.getArtList', record),
-      idle: () => host.cloudRecord.flush(),
+      idle: () => host.sentArtCloudSync.flush(),
     }
   }
   const laptop = await computer()

@@ -1,19 +1,19 @@
-import type { Artwork } from '../../shared/artwork'
-import { areOtherCatalogues, catalogueIdsOf } from '../../shared/artworkReaders'
-import type { ArtworkPresence, TrackedArtwork, TvPresence } from '../../shared/bridge/sending'
-import type { TvKey } from '../../shared/tvKeys'
+import type { Artwork } from '../../../shared/artwork'
+import { areOtherCatalogues, catalogueIdsOf } from '../../../shared/artworkReaders'
+import type { ArtworkPresence, TrackedArtwork, TvPresence } from '../../../shared/bridge/sending'
+import type { TvKey } from '../../../shared/tvKeys'
 import {
   getRemoteImageUrl,
   normalizeUrl,
   type ArtworkTrackingPayload,
-} from '../../shared/artworkTrackingKeys'
-import { fallbackArtwork } from './artworkSnapshot'
+} from '../../../shared/artworkTrackingKeys'
+import { fallbackArtwork } from './storedArtwork'
 import { trackedAs } from './trackingKeys'
-import type { ArtworkOnTvs, TrackingState } from './trackingRecord'
+import type { ArtworkOnTvs, SentArtState } from './sentArtState'
 
 /** The TVs that have each artwork with exactly this crop and mat. */
 export const getStatusesForArtworkPayloadsFromState = (
-  state: TrackingState,
+  state: SentArtState,
   artworks: readonly Artwork[],
 ): ArtworkPresence[] => artworks.map((artwork) => ({ tvs: statusOf(state, trackedAs(artwork)) }))
 
@@ -22,7 +22,7 @@ export const getStatusesForArtworkPayloadsFromState = (
  * source.
  */
 export function getSourcePresenceFromState(
-  state: TrackingState,
+  state: SentArtState,
   artworks: readonly Artwork[],
   versions = new ArtworkVersions(),
 ): ArtworkPresence[] {
@@ -39,7 +39,7 @@ export function getSourcePresenceFromState(
 }
 
 /** The artworks on a TV, the newest first. Each piece is listed once, although it is recorded under several keys. */
-export function getPresentArtworksFromState(state: TrackingState, tvKey: TvKey): TrackedArtwork[] {
+export function getPresentArtworksFromState(state: SentArtState, tvKey: TvKey): TrackedArtwork[] {
   const pieces = new Map<string, { artwork: Artwork; presence: TvPresence }>()
   for (const record of Object.values(state.artworks)) {
     const presence = record.tvs[tvKey]
@@ -70,7 +70,7 @@ export const isLater = (
 
 const compareText = (left: string, right: string) => (left < right ? -1 : left > right ? 1 : 0)
 
-function statusOf(state: TrackingState, { candidateKeys, source }: ArtworkTrackingPayload): TvPresence[] {
+function statusOf(state: SentArtState, { candidateKeys, source }: ArtworkTrackingPayload): TvPresence[] {
   const presences = new Map<TvKey, TvPresence>()
   for (const key of candidateKeys) {
     const known = state.artworks[key]
@@ -91,11 +91,11 @@ function addLater(held: Map<TvKey, TvPresence>, presences: readonly TvPresence[]
  * thousands of records have changed. So the index is kept between the calls, and only updated.
  */
 export class ArtworkVersions {
-  private artworks: TrackingState['artworks'] = {}
+  private artworks: SentArtState['artworks'] = {}
   /** The keys of the records that come from each source. Some may be outdated; `of` skips them. */
   private readonly keysBySource = new Map<string, Set<string>>()
 
-  follow({ artworks }: TrackingState): void {
+  follow({ artworks }: SentArtState): void {
     if (artworks === this.artworks) return
     for (const key in artworks) {
       const { artwork } = artworks[key]!

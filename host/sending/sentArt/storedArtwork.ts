@@ -1,6 +1,6 @@
-import type { Artwork, ArtworkMetadata } from '../../shared/artwork'
-import { trackedTitleOf } from '../../shared/artworkReaders'
-import type { ArtworkOnTvs } from './trackingRecord'
+import type { Artwork, ArtworkMetadata } from '../../../shared/artwork'
+import { trackedTitleOf } from '../../../shared/artworkReaders'
+import type { ArtworkOnTvs } from './sentArtState'
 
 const METADATA_FIELDS = [
   'title',

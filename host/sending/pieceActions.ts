@@ -5,15 +5,15 @@ import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
 import { notConnectedError } from '../tv/tvErrors'
 import type { ArtChoices } from '../tv/art/artChoices'
 import type { TvThumbnailCache } from '../tv/art/tvThumbnailCache'
-import type { TrackedArtUpdates } from './trackedArtUpdates'
-import type { TvArtworkTrackingService } from './tvArtworkTrackingService'
-import type { TvUploadDeduplicationService } from './tvUploadDeduplicationService'
+import type { SentArtReconciler } from './sentArt/sentArtReconciler'
+import type { SentArtRecord } from './sentArt/sentArtRecord'
+import type { UploadLedger } from './uploadLedger'
 import { tvKeyOf } from '../../shared/tvKeys'
 
 interface Context {
-  ledger: TvUploadDeduplicationService
-  tracking: TvArtworkTrackingService
-  trackedArt: Pick<TrackedArtUpdates, 'connectedTv' | 'scheduleTvTrackingChangeBroadcast'>
+  uploadLedger: UploadLedger
+  sentArt: SentArtRecord
+  sentArtReconciler: Pick<SentArtReconciler, 'connectedTv' | 'scheduleTvTrackingChangeBroadcast'>
   pushes: Pick<Pushes, 'broadcastTvCurrentArtChanged'>
   thumbnails: Pick<TvThumbnailCache, 'deleteThumbnail'>
   artChoices: ArtChoices
@@ -31,7 +31,7 @@ export interface ShownPiece {
  * Shows and deletes pieces on a TV. Also updates thumbnails and records, and informs the window. If the piece's date is
  * given and its id belongs to another piece now, `show` and `deleteOne` throw an error with the code PIECE_GONE.
  */
-export class PiecesOnTv {
+export class PieceActions {
   constructor(private readonly context: Context) {}
 
   async show(
@@ -56,7 +56,7 @@ export class PiecesOnTv {
     contentIds: readonly string[],
     versions?: PieceVersions,
   ): Promise<DeletedArt> {
-    const tv = this.context.trackedArt.connectedTv(connection)
+    const tv = this.context.sentArtReconciler.connectedTv(connection)
     const result = await connection.deleteArtList(contentIds, versions)
     await this.forget(tv, contentIds, result.deleted)
     return result
@@ -68,7 +68,7 @@ export class PiecesOnTv {
     contentId: string,
     version?: string | null,
   ): Promise<TvAnswer | null> {
-    const tv = this.context.trackedArt.connectedTv(connection)
+    const tv = this.context.sentArtReconciler.connectedTv(connection)
     const answer = await connection.deleteArt(contentId, version)
     await this.forget(tv, [contentId], [contentId])
     return answer
@@ -83,13 +83,13 @@ export class PiecesOnTv {
     asked: readonly string[],
     deleted: readonly string[],
   ): Promise<void> {
-    const { ledger, tracking, trackedArt, thumbnails } = this.context
+    const { uploadLedger, sentArt, sentArtReconciler, thumbnails } = this.context
     const tvKey = tvKeyOf(tv)
     await Promise.all(asked.map((id) => thumbnails.deleteThumbnail(tvKey, id)))
     if (tv) {
-      await ledger.removeByContentIds(tv, deleted)
-      await tracking.removeByContentIds(tv, deleted)
+      await uploadLedger.removeByContentIds(tv, deleted)
+      await sentArt.removeByContentIds(tv, deleted)
     }
-    trackedArt.scheduleTvTrackingChangeBroadcast()
+    sentArtReconciler.scheduleTvTrackingChangeBroadcast()
   }
 }

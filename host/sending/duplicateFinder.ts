@@ -5,9 +5,9 @@ import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
 import { uniqueContentIds } from '../tv/art/artItemRules'
 import { isSamePiece, pieceOf, versionsOf } from '../tv/art/samePiece'
 import { parseTvDate } from '../tv/tvDates'
-import type { TrackedTv, TvArtworkTrackingService } from './tvArtworkTrackingService'
-import type { TvArtCloudRecord } from './tvArtCloudRecord'
-import type { DedupEntry, TvUploadDeduplicationService } from './tvUploadDeduplicationService'
+import type { TrackedTv, SentArtRecord } from './sentArt/sentArtRecord'
+import type { SentArtCloudSync } from './sentArt/sentArtCloudSync'
+import type { LedgerEntry, UploadLedger } from './uploadLedger'
 import { isSameTv } from '../../shared/tvKeys'
 
 type ArtLister = Pick<SimpleTvConnection, 'currentTv' | 'getArtList'>
@@ -27,11 +27,11 @@ const DAY_MS = 24 * 60 * 60 * 1000
  * list decides. If the list can't be read, the methods throw an error with the code ART_LIST_UNAVAILABLE and change no
  * records.
  */
-export class HeldPictures {
+export class DuplicateFinder {
   constructor(
-    private readonly ledger: TvUploadDeduplicationService,
-    private readonly cloudRecord: Pick<TvArtCloudRecord, 'findCopy'>,
-    private readonly tracking: Pick<TvArtworkTrackingService, 'pruneMissingForTv' | 'wasReplaced'>,
+    private readonly uploadLedger: UploadLedger,
+    private readonly sentArtCloudSync: Pick<SentArtCloudSync, 'findCopy'>,
+    private readonly sentArt: Pick<SentArtRecord, 'pruneMissingForTv' | 'wasReplaced'>,
   ) {}
 
   /**
@@ -43,11 +43,11 @@ export class HeldPictures {
     hash: string,
     readSize: ReadSize,
     connection: ArtLister,
-  ): Promise<DedupEntry | null> {
-    const entry = await this.ledger.getEntry(tv, hash)
+  ): Promise<LedgerEntry | null> {
+    const entry = await this.uploadLedger.getEntry(tv, hash)
     if (!entry?.contentId || !isSameTv(connection.currentTv, tv)) return null
     if (await listWith(entry, readSize, connection)) return entry
-    await this.ledger.removeHash(tv, hash)
+    await this.uploadLedger.removeHash(tv, hash)
     return null
   }
 
@@ -60,24 +60,24 @@ export class HeldPictures {
     artwork: Artwork | null,
     readSize: ReadSize,
     connection: ArtLister,
-  ): Promise<DedupEntry | null> {
+  ): Promise<LedgerEntry | null> {
     if (!artwork || !isSameTv(connection.currentTv, tv)) return null
-    const copy = await this.cloudRecord.findCopy(tv, artwork)
+    const copy = await this.sentArtCloudSync.findCopy(tv, artwork)
     if (!copy) return null
     const { contentId, categoryId, sentAt } = copy
     // The account may not know yet that this computer has sent another picture, which has got the same id.
-    const uploads = Object.values(await this.ledger.getEntries(tv))
+    const uploads = Object.values(await this.uploadLedger.getEntries(tv))
     if (uploads.some((upload) => upload.contentId === contentId && isLater(upload, sentAt))) return null
     const entry = { contentId, categoryId, uploadedAt: sentAt || new Date().toISOString() }
     const artList = await listWith(entry, readSize, connection)
     if (!artList) return null
     // The account's record may be outdated: the TV may have given the id of a deleted piece to another one.
-    await this.tracking.pruneMissingForTv(tv, uniqueContentIds(artList.map(idOf)), versionsOf(artList))
-    return this.tracking.wasReplaced(tv, contentId, sentAt) ? null : entry
+    await this.sentArt.pruneMissingForTv(tv, uniqueContentIds(artList.map(idOf)), versionsOf(artList))
+    return this.sentArt.wasReplaced(tv, contentId, sentAt) ? null : entry
   }
 }
 
-const isLater = ({ uploadedAt }: DedupEntry, sentAt: string | null) =>
+const isLater = ({ uploadedAt }: LedgerEntry, sentAt: string | null) =>
   Date.parse(uploadedAt) > Date.parse(sentAt ?? '')
 
 const idOf = ({ content_id }: TvArtItem) => content_id
@@ -87,7 +87,7 @@ const idOf = ({ content_id }: TvArtItem) => content_id
  * piece that was just sent, so a new list is requested before the piece counts as missing.
  */
 async function listWith(
-  entry: DedupEntry,
+  entry: LedgerEntry,
   readSize: ReadSize,
   connection: ArtLister,
 ): Promise<TvArtItem[] | null> {
@@ -112,7 +112,7 @@ export const liesOtherwise = (item: TvArtItem, size: Size | null): boolean =>
 /** Whether a TV's list still contains a piece that was sent. */
 export const isListed = (
   artList: ReadonlyMap<string, TvArtItem>,
-  entry: Pick<DedupEntry, 'contentId' | 'uploadedAt' | 'version'>,
+  entry: Pick<LedgerEntry, 'contentId' | 'uploadedAt' | 'version'>,
 ): boolean => {
   const item = entry.contentId && artList.get(entry.contentId)
   return Boolean(item) && !isOtherPiece(item as TvArtItem, entry)
@@ -125,7 +125,7 @@ export const isListed = (
  */
 function isOtherPiece(
   item: TvArtItem,
-  entry: Pick<DedupEntry, 'contentId' | 'uploadedAt' | 'version'>,
+  entry: Pick<LedgerEntry, 'contentId' | 'uploadedAt' | 'version'>,
 ): boolean {
   if (entry.version) return !isSamePiece(pieceOf(item), entry)
   return (parseTvDate(item.image_date) ?? 0) - Date.parse(entry.uploadedAt) > DAY_MS

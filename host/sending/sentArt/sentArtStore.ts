@@ -1,6 +1,6 @@
-import { isObject } from '../../shared/jsonObject'
-import type { AtomicStorageService } from '../storage/atomicStorageService'
-import type { ArtworkOnTvs, TrackingState } from './trackingRecord'
+import { isObject } from '../../../shared/jsonObject'
+import type { AtomicStorageService } from '../../storage/atomicStorageService'
+import type { ArtworkOnTvs, SentArtState } from './sentArtState'
 
 const STORE_KEY = 'tvArtworkTracking'
 const partKeys = Array.from({ length: 256 }, (_, part) => `${STORE_KEY}/${part}`)
@@ -8,13 +8,13 @@ const partKeys = Array.from({ length: 256 }, (_, part) => `${STORE_KEY}/${part}`
 type Artworks = Readonly<Record<string, ArtworkOnTvs>>
 
 /** Stores the record of sent art. It is split into 256 parts, so that a change rewrites only a few of them. */
-export class TrackingStore {
+export class SentArtStore {
   private stored: readonly unknown[] = []
-  private state!: TrackingState
+  private state!: SentArtState
 
   constructor(private readonly storage: AtomicStorageService) {}
 
-  read(): TrackingState {
+  read(): SentArtState {
     const stored = this.view()
     if (stored.some((value, at) => value !== this.stored[at]) || this.stored.length === 0) {
       this.stored = stored
@@ -23,7 +23,7 @@ export class TrackingStore {
     return this.state
   }
 
-  async write(state: TrackingState): Promise<boolean> {
+  async write(state: SentArtState): Promise<boolean> {
     const { artworks } = this.read()
     const [head, ...parts] = this.view()
     const inParts: Artworks = isWhole(head) ? {} : artworks
@@ -55,7 +55,7 @@ export class TrackingStore {
 const isWhole = (head: Readonly<Record<string, unknown>> | null | undefined): boolean =>
   isObject(head?.artworks)
 
-function stateOf([head, ...parts]: readonly (Readonly<Record<string, unknown>> | null)[]): TrackingState {
+function stateOf([head, ...parts]: readonly (Readonly<Record<string, unknown>> | null)[]): SentArtState {
   const held = (isWhole(head) ? [head!.artworks] : parts) as (Artworks | null)[]
   const artworks = held
     .flatMap((part) => Object.entries(part ?? {}))
@@ -65,13 +65,13 @@ function stateOf([head, ...parts]: readonly (Readonly<Record<string, unknown>> |
   return {
     artworks: Object.fromEntries(artworks),
     contentIndex: contentIndexOf(artworks),
-    ...(isObject(head?.replaced) && { replaced: head.replaced as TrackingState['replaced'] }),
+    ...(isObject(head?.replaced) && { replaced: head.replaced as SentArtState['replaced'] }),
   }
 }
 
 function contentIndexOf(
   artworks: readonly (readonly [string, ArtworkOnTvs])[],
-): TrackingState['contentIndex'] {
+): SentArtState['contentIndex'] {
   const index: Record<string, Record<string, string[]>> = {}
   for (const [key, { tvs }] of artworks) {
     for (const [tvKey, { contentId }] of Object.entries(tvs)) {

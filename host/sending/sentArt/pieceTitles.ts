@@ -1,11 +1,11 @@
-import type { Artwork } from '../../shared/artwork'
-import type { DisplayLabels } from '../../shared/bridge/tv'
-import type { TvKey } from '../../shared/tvKeys'
-import { isMyPhotosArtItem } from '../tv/art/artItemRules'
-import { isSamePiece } from '../tv/art/samePiece'
-import { isObject } from '../../shared/jsonObject'
-import { isLater } from './trackingLookups'
-import type { ArtworkOnTvs, TrackingState } from './trackingRecord'
+import type { Artwork } from '../../../shared/artwork'
+import type { DisplayLabels } from '../../../shared/bridge/tv'
+import type { TvKey } from '../../../shared/tvKeys'
+import { isMyPhotosArtItem } from '../../tv/art/artItemRules'
+import { isSamePiece } from '../../tv/art/samePiece'
+import { isObject } from '../../../shared/jsonObject'
+import { isLater } from './sentArtLookups'
+import type { ArtworkOnTvs, SentArtState } from './sentArtState'
 
 // TVs give uploaded pictures no titles, or only generated ids. Pieces that were sent by Orvella get their titles from
 // the record of sent art.
@@ -49,7 +49,7 @@ function getReadableTvTitle(item: TvItem): string | null {
 }
 
 function getDisplayLabelForContentIdFromState(
-  state: TrackingState,
+  state: SentArtState,
   tvKey: TvKey | null,
   contentId: string | null,
   version: string | null = null,
@@ -79,7 +79,7 @@ function readableSource({ artwork, source, assetId }: ArtworkOnTvs): string | nu
 }
 
 export function decorateArtItemForTvFromState<Item extends TvItem>(
-  state: TrackingState,
+  state: SentArtState,
   tvKey: TvKey | null,
   item: Item,
 ): Item & DisplayLabels {
@@ -104,7 +104,7 @@ export function decorateArtItemForTvFromState<Item extends TvItem>(
 }
 
 export const decorateArtListForTvFromState = <Item extends TvItem>(
-  state: TrackingState,
+  state: SentArtState,
   tvKey: TvKey | null,
   items: readonly Item[],
 ): (Item & DisplayLabels)[] =>

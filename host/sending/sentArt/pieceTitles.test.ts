@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import type { Artwork } from '../../shared/artwork'
-import { testStore } from '../storage/testStore'
-import { TvArtworkTrackingService } from './tvArtworkTrackingService'
+import type { Artwork } from '../../../shared/artwork'
+import { testStore } from '../../storage/testStore'
+import { SentArtRecord } from './sentArtRecord'
 
 const hall = { ip: '192.168.77.21' }
 const label = (title: string | null, from: string, source: string | null = null) => ({
@@ -30,9 +30,9 @@ test.each<[string, Record<string, unknown>, object]>([
   ],
   ['a piece without anything', { content_id: null }, label(null, 'fallback')],
 ])('the title of an unrecorded piece, for %s', async (_, item, expected) => {
-  const tracking = new TvArtworkTrackingService(testStore())
+  const sentArt = new SentArtRecord(testStore())
   const piece = { content_id: 'MY_F0001', ...item }
-  expect(await tracking.decorateArtItemForTv(hall, piece)).toEqual({ ...piece, ...expected })
+  expect(await sentArt.decorateArtItemForTv(hall, piece)).toEqual({ ...piece, ...expected })
 })
 
 test.each<[string, Artwork, object]>([
@@ -44,18 +44,18 @@ test.each<[string, Artwork, object]>([
     { ...label('Hills', 'tracking'), display_metadata: { title: 'Hills' } },
   ],
 ])('the title of a recorded piece is %s', async (_, artwork, expected) => {
-  const tracking = new TvArtworkTrackingService(testStore())
-  await tracking.recordPresent(artwork, hall, { contentId: 'MY_F0001', lastSentAt: '2026-01-02' })
-  await tracking.recordPresent({ id: 2, title: 'Earlier' }, hall, {
+  const sentArt = new SentArtRecord(testStore())
+  await sentArt.recordPresent(artwork, hall, { contentId: 'MY_F0001', lastSentAt: '2026-01-02' })
+  await sentArt.recordPresent({ id: 2, title: 'Earlier' }, hall, {
     contentId: 'MY_F0001',
     lastSentAt: '2026-01-01',
   })
   const item = { content_id: 'MY_F0001', title: 'MY_F0001' }
-  expect(await tracking.decorateArtListForTv(hall, [item])).toEqual([
+  expect(await sentArt.decorateArtListForTv(hall, [item])).toEqual([
     expect.objectContaining({ ...item, ...expected }),
   ])
   // On another TV, the same id belongs to another piece.
-  expect(await tracking.decorateArtItemForTv({ ip: '192.168.77.22' }, item)).toMatchObject(
+  expect(await sentArt.decorateArtItemForTv({ ip: '192.168.77.22' }, item)).toMatchObject(
     label('Uploaded photo', 'fallback'),
   )
 })

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import type { Artwork } from '../../shared/artwork'
-import { testStore } from '../storage/testStore'
-import { TvArtworkTrackingService } from './tvArtworkTrackingService'
+import type { Artwork } from '../../../shared/artwork'
+import { testStore } from '../../storage/testStore'
+import { SentArtRecord } from './sentArtRecord'
 
 const hall = { ip: '192.168.77.21', deviceKey: '192.168.77.21', name: 'Hall' }
 const attic = { ip: '192.168.77.22', deviceKey: '192.168.77.22', name: 'Attic', customName: 'Studio' }
@@ -12,142 +12,142 @@ const at = (minute: number) => new Date(minute * 60_000).toISOString()
 function openRecord({ minute = 0 } = {}) {
   const clock = { minute }
   const storage = testStore()
-  const tracking = new TvArtworkTrackingService(storage, () => clock.minute * 60_000)
+  const sentArt = new SentArtRecord(storage, () => clock.minute * 60_000)
   const mirror = { present: vi.fn(), removed: vi.fn() }
-  tracking.setMirror(mirror)
+  sentArt.setMirror(mirror)
   const heldBy = async (artwork: Artwork) =>
-    (await tracking.getStatusesForArtworkPayloads([artwork]))[0]!.tvs.map(({ name }) => name)
-  return { clock, storage, tracking, mirror, heldBy }
+    (await sentArt.getStatusesForArtworkPayloads([artwork]))[0]!.tvs.map(({ name }) => name)
+  return { clock, storage, sentArt, mirror, heldBy }
 }
 
 test('an artwork is found by each of its keys, and each TV is listed once', async () => {
-  const { tracking, heldBy } = openRecord()
+  const { sentArt, heldBy } = openRecord()
   await Promise.all([
-    tracking.recordPresent(hills, attic, { contentId: 'MY_F0001', lastSentAt: at(1) }),
-    tracking.recordPresent(hills, hall, { contentId: 'MY_F0001', lastSentAt: at(1) }),
-    tracking.recordPresent({ ...hills, source: 'other' }, hall, { contentId: 'MY_F0005', lastSentAt: at(5) }),
+    sentArt.recordPresent(hills, attic, { contentId: 'MY_F0001', lastSentAt: at(1) }),
+    sentArt.recordPresent(hills, hall, { contentId: 'MY_F0001', lastSentAt: at(1) }),
+    sentArt.recordPresent({ ...hills, source: 'other' }, hall, { contentId: 'MY_F0005', lastSentAt: at(5) }),
   ])
   expect(await heldBy({ id: 7 })).toEqual(['Hall', 'Studio'])
   expect(await heldBy({ url: 'HTTPS://art.example/7.jpg' })).toEqual(['Hall', 'Studio'])
-  const [status] = await tracking.getStatusesForArtworkPayloads([hills])
+  const [status] = await sentArt.getStatusesForArtworkPayloads([hills])
   expect(status!.tvs[0]).toMatchObject({ tvKey: hall.ip, contentId: 'MY_F0005', lastSentAt: at(5) })
-  expect(await tracking.recordPresent({}, hall, { contentId: 'MY_F0002' })).toBe(false)
+  expect(await sentArt.recordPresent({}, hall, { contentId: 'MY_F0002' })).toBe(false)
 })
 
 test('a crop is found as a version of its source, but the source doesn’t count as being on the TV', async () => {
-  const { tracking, heldBy } = openRecord()
-  await tracking.recordPresent(crop, hall, { contentId: 'MY_F0001' })
-  await tracking.recordPresent({ title: 'Elsewhere', localPath: '/a.jpg' }, attic, { contentId: 'MY_F0001' })
+  const { sentArt, heldBy } = openRecord()
+  await sentArt.recordPresent(crop, hall, { contentId: 'MY_F0001' })
+  await sentArt.recordPresent({ title: 'Elsewhere', localPath: '/a.jpg' }, attic, { contentId: 'MY_F0001' })
   expect(await heldBy(hills)).toEqual([])
   expect(await heldBy(crop)).toEqual(['Hall'])
-  const presence = await tracking.getSourcePresence([hills, { url: hills.urls!.full }, { id: 8 }, {}])
+  const presence = await sentArt.getSourcePresence([hills, { url: hills.urls!.full }, { id: 8 }, {}])
   expect(presence.map(({ tvs }) => tvs.map(({ name }) => name))).toEqual([['Hall'], ['Hall'], [], []])
 })
 
 test('different pictures with the same crop aren’t mixed up', async () => {
-  const { tracking, heldBy } = openRecord()
+  const { sentArt, heldBy } = openRecord()
   const lake = { ...crop, id: 8, title: 'Lake', urls: { full: 'https://art.example/8.jpg' } }
-  await tracking.recordPresent(crop, hall, { contentId: 'MY_F0001' })
-  await tracking.recordPresent(lake, hall, { contentId: 'MY_F0002' })
-  await tracking.recordPresent(lake, attic, { contentId: 'MY_F0001' })
+  await sentArt.recordPresent(crop, hall, { contentId: 'MY_F0001' })
+  await sentArt.recordPresent(lake, hall, { contentId: 'MY_F0002' })
+  await sentArt.recordPresent(lake, attic, { contentId: 'MY_F0001' })
   expect([await heldBy(crop), await heldBy(lake)]).toEqual([['Hall'], ['Hall', 'Studio']])
   const list = [{ content_id: 'MY_F0001' }, { content_id: 'MY_F0002' }]
-  const titles = (await tracking.decorateArtListForTv(hall, list)).map((item) => item.display_title)
+  const titles = (await sentArt.decorateArtListForTv(hall, list)).map((item) => item.display_title)
   expect(titles).toEqual(['Hills', 'Lake'])
 })
 
 test('two museums’ pictures with the same number are two pictures', async () => {
-  const { tracking } = openRecord()
+  const { sentArt } = openRecord()
   const statue: Artwork = { id: 7, source: 'cleveland', urls: { full: 'https://other.example/7.jpg' } }
-  await tracking.recordPresent(hills, hall, { contentId: 'MY_F0001' })
+  await sentArt.recordPresent(hills, hall, { contentId: 'MY_F0001' })
   const placesOf = async (...artworks: Artwork[]) =>
-    (await tracking.getSourcePresence(artworks)).map(({ tvs }) => tvs.map(({ name }) => name))
+    (await sentArt.getSourcePresence(artworks)).map(({ tvs }) => tvs.map(({ name }) => name))
   expect(await placesOf(hills, statue, { id: 7 })).toEqual([['Hall'], [], ['Hall']])
-  await tracking.recordPresent(statue, attic, { contentId: 'MY_F0001' })
+  await sentArt.recordPresent(statue, attic, { contentId: 'MY_F0001' })
   expect(await placesOf(hills, statue)).toEqual([['Hall'], ['Studio']])
 })
 
 test('a picture that is sent again is recorded only with its new id', async () => {
-  const { tracking } = openRecord()
-  await tracking.recordPresent(hills, hall, { contentId: 'MY_F0001' })
-  await tracking.recordPresent(hills, hall, { contentId: 'MY_F0002' })
-  const { contentIndex } = await tracking.readState()
+  const { sentArt } = openRecord()
+  await sentArt.recordPresent(hills, hall, { contentId: 'MY_F0001' })
+  await sentArt.recordPresent(hills, hall, { contentId: 'MY_F0002' })
+  const { contentIndex } = await sentArt.readState()
   expect(Object.keys(contentIndex[hall.ip]!)).toEqual(['MY_F0002'])
-  expect(await tracking.removeByContentIds(hall, ['MY_F0001'])).toBe(false)
-  expect(await tracking.removeByContentIds(hall, ['MY_F0002'])).toBe(true)
-  expect(await tracking.readState()).toEqual({ artworks: {}, contentIndex: {} })
+  expect(await sentArt.removeByContentIds(hall, ['MY_F0001'])).toBe(false)
+  expect(await sentArt.removeByContentIds(hall, ['MY_F0002'])).toBe(true)
+  expect(await sentArt.readState()).toEqual({ artworks: {}, contentIndex: {} })
 })
 
 test('pieces that the TV doesn’t list are removed, except those that were just sent', async () => {
-  const { clock, tracking, mirror, heldBy } = openRecord()
+  const { clock, sentArt, mirror, heldBy } = openRecord()
   const ids = ['gone', 'listed', 'late', 'unknown']
   const sent = [at(7), at(1), at(8.5), at(1)]
   for (const [i, id] of ids.entries()) {
     const contentId = id === 'unknown' ? null : id
-    await tracking.recordPresent({ id }, hall, { contentId, lastSentAt: sent[i] })
+    await sentArt.recordPresent({ id }, hall, { contentId, lastSentAt: sent[i] })
   }
-  await tracking.recordPresent({ id: 'gone' }, attic, { contentId: 'gone', lastSentAt: at(1) })
+  await sentArt.recordPresent({ id: 'gone' }, attic, { contentId: 'gone', lastSentAt: at(1) })
   clock.minute = 10
-  expect(await tracking.pruneMissingForTv(hall, ['listed'])).toBe(true)
+  expect(await sentArt.pruneMissingForTv(hall, ['listed'])).toBe(true)
   expect(await Promise.all(ids.map((id) => heldBy({ id })))).toEqual([
     ['Studio'],
     ['Hall'],
     ['Hall'],
     ['Hall'],
   ])
-  expect(await tracking.pruneMissingForTv(hall, ['listed'])).toBe(false)
+  expect(await sentArt.pruneMissingForTv(hall, ['listed'])).toBe(false)
   expect(mirror.removed).not.toHaveBeenCalled()
 })
 
 test('the mirror is informed about all pieces except those from the account, and its errors don’t stop a send', async () => {
-  const { tracking, mirror } = openRecord()
+  const { sentArt, mirror } = openRecord()
   mirror.present.mockImplementation(() => {
     throw new Error('No')
   })
   const log = vi.spyOn(console, 'warn').mockImplementation(() => {})
-  expect(await tracking.recordPresent(hills, hall, { contentId: 'MY_F0001' })).toBe(true)
+  expect(await sentArt.recordPresent(hills, hall, { contentId: 'MY_F0001' })).toBe(true)
   expect(log).toHaveBeenCalledWith('[TvArtworkTracking] mirror present failed:', 'No')
-  await tracking.recordPresent(hills, hall, { contentId: 'MY_F0001', fromCloud: true })
-  await tracking.recordPresent(hills, hall, { contentId: null })
+  await sentArt.recordPresent(hills, hall, { contentId: 'MY_F0001', fromCloud: true })
+  await sentArt.recordPresent(hills, hall, { contentId: null })
   expect(mirror.present).toHaveBeenCalledTimes(1)
 
-  expect(await tracking.removeByContentIds(hall, ['never tracked'])).toBe(false)
+  expect(await sentArt.removeByContentIds(hall, ['never tracked'])).toBe(false)
   expect(mirror.removed).toHaveBeenCalledWith(hall, ['never tracked'])
 })
 
 test('the record of an earlier version can be read, and is split into parts at the next change', async () => {
-  const { storage, tracking, heldBy } = openRecord()
-  await tracking.recordPresent(hills, hall, { contentId: 'MY_F0001' })
-  const { artworks, contentIndex } = await tracking.readState()
-  await tracking.removeByContentIds(hall, ['MY_F0001'])
+  const { storage, sentArt, heldBy } = openRecord()
+  await sentArt.recordPresent(hills, hall, { contentId: 'MY_F0001' })
+  const { artworks, contentIndex } = await sentArt.readState()
+  await sentArt.removeByContentIds(hall, ['MY_F0001'])
   await storage.atomicWrite('tvArtworkTracking', { artworks, contentIndex })
 
-  const next = new TvArtworkTrackingService(storage)
+  const next = new SentArtRecord(storage)
   await next.recordPresent(crop, hall, { contentId: 'MY_F0002' })
   expect(JSON.stringify(storage.view('tvArtworkTracking'))).not.toContain('MY_F')
-  for (const found of [tracking, next, new TvArtworkTrackingService(storage)]) {
+  for (const found of [sentArt, next, new SentArtRecord(storage)]) {
     const pieces = await found.getPresentArtworksForTv(hall)
     expect(pieces.map((piece) => piece.trackedContentId).sort()).toEqual(['MY_F0001', 'MY_F0002'])
   }
-  await new TvArtworkTrackingService(storage).removeByContentIds(hall, ['MY_F0001'])
+  await new SentArtRecord(storage).removeByContentIds(hall, ['MY_F0001'])
   expect(await heldBy(hills)).toEqual([])
 })
 
 test('if a TV reuses the id of a piece, the old piece is removed from the record', async () => {
-  const { tracking, mirror, heldBy } = openRecord()
-  await tracking.recordPresent(hills, hall, { contentId: 'MY_F0001' })
-  await tracking.forgetReplaced(hall, 'MY_F0002')
+  const { sentArt, mirror, heldBy } = openRecord()
+  await sentArt.recordPresent(hills, hall, { contentId: 'MY_F0001' })
+  await sentArt.forgetReplaced(hall, 'MY_F0002')
   expect(mirror.removed).not.toHaveBeenCalled()
-  await tracking.forgetReplaced(hall, 'MY_F0001')
+  await sentArt.forgetReplaced(hall, 'MY_F0001')
   expect(await heldBy(hills)).toEqual([])
 })
 
 test('the pieces on a TV are listed once, the newest first, with their recipes', async () => {
-  const { storage, tracking } = openRecord()
+  const { storage, sentArt } = openRecord()
   const recipe = { recipeVersion: 1 as const, orientationMode: 'portrait' as const }
-  await tracking.recordPresent(hills, hall, { contentId: 'MY_F0001', lastSentAt: at(1) })
-  await tracking.recordPresent({ ...crop, recipe }, hall, { contentId: 'MY_F0002', lastSentAt: at(2) })
-  const { artworks, contentIndex } = await tracking.readState()
+  await sentArt.recordPresent(hills, hall, { contentId: 'MY_F0001', lastSentAt: at(1) })
+  await sentArt.recordPresent({ ...crop, recipe }, hall, { contentId: 'MY_F0002', lastSentAt: at(2) })
+  const { artworks, contentIndex } = await sentArt.readState()
   const key = 'remote-url:1'
   const nameless = { key, kind: 'remote', source: 'met', assetId: null, remoteUrl: 'https://a.example/' }
   const tvs = { [hall.ip]: { tvKey: hall.ip, contentId: null, lastSentAt: at(3), state: 'present' } }
@@ -155,7 +155,7 @@ test('the pieces on a TV are listed once, the newest first, with their recipes',
     artworks: { ...artworks, [key]: { ...nameless, artwork: null, tvs } },
     contentIndex,
   })
-  expect(await tracking.getPresentArtworksForTv(hall)).toMatchObject([
+  expect(await sentArt.getPresentArtworksForTv(hall)).toMatchObject([
     { id: 'https://a.example/', source: 'met', url: 'https://a.example/', trackedContentId: null },
     { title: 'Hills', recipe, trackedContentId: 'MY_F0002', trackedLastSentAt: at(2) },
     { title: 'Hills', recipe: null, source: 'met', trackedContentId: 'MY_F0001' },
@@ -163,7 +163,7 @@ test('the pieces on a TV are listed once, the newest first, with their recipes',
 })
 
 test('only the descriptive fields of an artwork are stored', async () => {
-  const { tracking } = openRecord()
+  const { sentArt } = openRecord()
   const metadata = {
     title: ' Hills ',
     artist_name: '  ',
@@ -171,8 +171,8 @@ test('only the descriptive fields of an artwork are stored', async () => {
     tags: [' sea ', '', ...Array.from({ length: 9 }, (_, i) => `tag ${i}`)],
     secret: 'no',
   }
-  await tracking.recordPresent({ id: 7, metadata, urls: { thumb: 't' } }, hall, { contentId: 'MY_F0001' })
-  const [piece] = await tracking.getPresentArtworksForTv(hall)
+  await sentArt.recordPresent({ id: 7, metadata, urls: { thumb: 't' } }, hall, { contentId: 'MY_F0001' })
+  const [piece] = await sentArt.getPresentArtworksForTv(hall)
   expect(piece!.title).toBe(' Hills ')
   expect(piece!.urls).toEqual({ raw: null, full: null, regular: null, thumb: 't' })
   expect(piece!.metadata).toEqual({

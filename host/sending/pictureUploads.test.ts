@@ -111,11 +111,11 @@ test.each([
   const { tv, host, upload, heldBy } = await openWindow({}, { limits })
   const { path } = await pictureFile()
   await upload(path, hills)
-  const known = await host.ledger.getEntries(foundHall)
+  const known = await host.uploadLedger.getEntries(foundHall)
   tv.behaviour.answers = { ...tv.behaviour.answers, get_content_list: plan }
   await expect(upload(path, hills)).rejects.toThrow(/^Couldn't read the TV's art library/)
   expect(await heldBy(hills)).toEqual(['Hall'])
-  expect(await host.ledger.getEntries(foundHall)).toEqual(known)
+  expect(await host.uploadLedger.getEntries(foundHall)).toEqual(known)
   expect(uploads(tv)).toBe(1)
   expect(host.testBuildReporter.recentSends).toMatchObject([
     { via: 'Send to', tvName: 'Hall', ok: false, error: expect.stringContaining('art library') },
@@ -154,7 +154,7 @@ test('if a TV loses power during an upload, nothing is recorded, and the picture
   const { tv, host, upload, heldBy } = await openWindow({ uploadFault: 'loses power' }, options)
   const { path } = await pictureFile()
   await expect(upload(path, hills)).rejects.toMatchObject({ code: 'TV_UNREACHABLE' })
-  expect(await host.ledger.getEntries(foundHall)).toEqual({})
+  expect(await host.uploadLedger.getEntries(foundHall)).toEqual({})
   expect(await heldBy(hills)).toEqual([])
 
   tv.behaviour.uploadFault = null
@@ -340,7 +340,7 @@ test('art on a removed TV isn’t marked as on a TV, until the TV is saved again
 
 test('after a TV was turned, a picture is sent again in the new orientation', async () => {
   const { tv, host, upload, anna } = await openSignedIn()
-  host.tracking.setMirror(host.cloudRecord)
+  host.sentArt.setMirror(host.sentArtCloudSync)
   const [wide, upright] = [await pictureFile(), await pictureFile({ upright: true })]
   const before = await upload(wide.path, hills)
   await soon(() =>
@@ -348,7 +348,7 @@ test('after a TV was turned, a picture is sent again in the new orientation', as
   )
   expect(await upload((await pictureFile()).path, hills)).toMatchObject({ content_id: before.content_id })
 
-  await host.ledger.saveEntry(hall, await host.ledger.computeFileHash(upright.path), {
+  await host.uploadLedger.saveEntry(hall, await host.uploadLedger.computeFileHash(upright.path), {
     contentId: before.content_id,
   })
   const after = await upload(upright.path, hills)
@@ -384,8 +384,8 @@ test('only the records of pieces that the TV has really deleted are removed', as
   tv.gallery.find(ids[1])!.stays = 'silently'
   expect(await ask('tvArt.deleteArtList', hall, ids)).toEqual({ deleted: [ids[0]], failed: [ids[1]] })
   expect([await heldBy(hills), await heldBy(sea)]).toEqual([[], ['Hall']])
-  expect(Object.values(await host.ledger.getEntries(foundHall)).map(({ contentId }) => contentId)).toEqual([
-    ids[1],
-  ])
+  expect(
+    Object.values(await host.uploadLedger.getEntries(foundHall)).map(({ contentId }) => contentId),
+  ).toEqual([ids[1]])
   await soon(() => expect(heard('tvTracking.onChange')).toHaveLength(changes + 1))
 })

@@ -1,26 +1,26 @@
-import type { TvArtItem, TvRecord } from '../../shared/bridge/tv'
-import type { Pushes } from '../window/pushes'
-import type { AppSettingsService } from '../storage/appSettingsService'
-import { uniqueContentIds } from '../tv/art/artItemRules'
-import { versionsOf } from '../tv/art/samePiece'
-import { asSavedTv } from '../tv/asSavedTv'
-import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
-import { LISTED_LATE_MS } from './trackingChanges'
-import type { TrackedTv, TvArtworkTrackingService } from './tvArtworkTrackingService'
-import type { TvUploadDeduplicationService } from './tvUploadDeduplicationService'
+import type { TvArtItem, TvRecord } from '../../../shared/bridge/tv'
+import type { Pushes } from '../../window/pushes'
+import type { AppSettingsService } from '../../storage/appSettingsService'
+import { uniqueContentIds } from '../../tv/art/artItemRules'
+import { versionsOf } from '../../tv/art/samePiece'
+import { asSavedTv } from '../../tv/asSavedTv'
+import type { SimpleTvConnection } from '../../tv/connection/simpleTvConnection'
+import { LISTED_LATE_MS } from './sentArtChanges'
+import type { TrackedTv, SentArtRecord } from './sentArtRecord'
+import type { UploadLedger } from '../uploadLedger'
 
 interface Context {
-  tracking: TvArtworkTrackingService
-  ledger: Pick<TvUploadDeduplicationService, 'removeMissing' | 'removeByContentIds'>
+  sentArt: SentArtRecord
+  uploadLedger: Pick<UploadLedger, 'removeMissing' | 'removeByContentIds'>
   /** The account's record of the art on each TV. */
-  cloudRecord: { artListRead(tv: TrackedTv, liveContentIds: readonly string[]): void }
+  sentArtCloudSync: { artListRead(tv: TrackedTv, liveContentIds: readonly string[]): void }
   settings: Pick<AppSettingsService, 'current'>
   pushes: Pick<Pushes, 'toActiveWindow'>
   debounceMs?: number
 }
 
 /** Compares the record of sent art with the lists of the TVs, and informs the window about changes. */
-export class TrackedArtUpdates {
+export class SentArtReconciler {
   private timer: NodeJS.Timeout | undefined
 
   constructor(private readonly context: Context) {}
@@ -42,18 +42,18 @@ export class TrackedArtUpdates {
     const liveContentIds = uniqueContentIds(artList.map((item) => item.content_id))
     const sentBefore = Date.now() - LISTED_LATE_MS
     // An empty list is more likely a failed read than a TV without art.
-    if (artList.length > 0) await this.context.ledger.removeMissing(tv, artList, sentBefore)
-    const hasPruned = await this.context.tracking.pruneMissingForTv(tv, liveContentIds, versionsOf(artList))
+    if (artList.length > 0) await this.context.uploadLedger.removeMissing(tv, artList, sentBefore)
+    const hasPruned = await this.context.sentArt.pruneMissingForTv(tv, liveContentIds, versionsOf(artList))
     if (hasPruned) this.scheduleTvTrackingChangeBroadcast()
-    this.context.cloudRecord.artListRead(tv, liveContentIds)
+    this.context.sentArtCloudSync.artListRead(tv, liveContentIds)
     return hasPruned
   }
 
   /** Call this when a TV reports that another device has deleted or replaced pieces. */
   async goneByOthers(tv: TrackedTv, contentIds: readonly string[]): Promise<void> {
-    const { ledger, tracking } = this.context
-    await ledger.removeByContentIds(tv, contentIds)
-    if (await tracking.removedByOthers(tv, contentIds)) this.scheduleTvTrackingChangeBroadcast()
+    const { uploadLedger, sentArt } = this.context
+    await uploadLedger.removeByContentIds(tv, contentIds)
+    if (await sentArt.removedByOthers(tv, contentIds)) this.scheduleTvTrackingChangeBroadcast()
   }
 
   /**

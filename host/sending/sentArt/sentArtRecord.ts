@@ -1,29 +1,29 @@
-import type { Artwork } from '../../shared/artwork'
-import type { ArtworkPresence, TrackedArtwork, TvPresence } from '../../shared/bridge/sending'
-import type { DisplayLabels, PieceVersions } from '../../shared/bridge/tv'
-import { messageOf } from '../../shared/messageOf'
-import { SerialQueue } from '../../shared/serialQueue'
-import type { AtomicStorageService } from '../storage/atomicStorageService'
-import { snapshotOf } from './artworkSnapshot'
+import type { Artwork } from '../../../shared/artwork'
+import type { ArtworkPresence, TrackedArtwork, TvPresence } from '../../../shared/bridge/sending'
+import type { DisplayLabels, PieceVersions } from '../../../shared/bridge/tv'
+import { messageOf } from '../../../shared/messageOf'
+import { SerialQueue } from '../../../shared/serialQueue'
+import type { AtomicStorageService } from '../../storage/atomicStorageService'
+import { snapshotOf } from './storedArtwork'
 import {
   withMovedTv,
   withoutContentIds,
   withoutMissing,
   withoutReplaced,
   withPresent,
-} from './trackingChanges'
+} from './sentArtChanges'
 import { trackedAs } from './trackingKeys'
 import {
   ArtworkVersions,
   getPresentArtworksFromState,
   getSourcePresenceFromState,
   getStatusesForArtworkPayloadsFromState,
-} from './trackingLookups'
-import type { TrackingState } from './trackingRecord'
-import { TrackingStore } from './trackingStore'
-import { decorateArtItemForTvFromState, decorateArtListForTvFromState } from './tvArtworkDisplayLabels'
-import { tvKeyOf, type TvKey, type TvIdentity } from '../../shared/tvKeys'
-import { tvNameOf } from '../../shared/tvName'
+} from './sentArtLookups'
+import type { SentArtState } from './sentArtState'
+import { SentArtStore } from './sentArtStore'
+import { decorateArtItemForTvFromState, decorateArtListForTvFromState } from './pieceTitles'
+import { tvKeyOf, type TvKey, type TvIdentity } from '../../../shared/tvKeys'
+import { tvNameOf } from '../../../shared/tvName'
 
 /** The TV that a picture is sent to. */
 export interface TrackedTv extends TvIdentity {
@@ -41,35 +41,35 @@ export interface SentPiece {
 }
 
 /** Is informed about each piece that is sent to a TV or removed from it, and passes that on to the account. */
-export interface TrackingMirror {
+export interface SentArtMirror {
   present(artwork: Artwork, tv: TrackedTv, piece: SentPiece): void
   removed(tv: TrackedTv, contentIds: readonly string[]): void
 }
 
 /** The host's own record of which artwork is on which TV. */
-export class TvArtworkTrackingService {
+export class SentArtRecord {
   private readonly changes = new SerialQueue()
-  private readonly store: TrackingStore
+  private readonly store: SentArtStore
   private readonly versions = new ArtworkVersions()
-  private mirror: TrackingMirror | null = null
+  private mirror: SentArtMirror | null = null
 
   constructor(
     storage: AtomicStorageService,
     private readonly now: () => number = Date.now,
   ) {
-    this.store = new TrackingStore(storage)
+    this.store = new SentArtStore(storage)
   }
 
-  setMirror(mirror: TrackingMirror | null): void {
+  setMirror(mirror: SentArtMirror | null): void {
     this.mirror = mirror
   }
 
   /** Returns the current state. Later changes don't modify it, but create new states. */
-  async readState(): Promise<TrackingState> {
+  async readState(): Promise<SentArtState> {
     return this.store.read()
   }
 
-  writeState(state: TrackingState): Promise<boolean> {
+  writeState(state: SentArtState): Promise<boolean> {
     return this.store.write(state)
   }
 
@@ -232,7 +232,7 @@ export class TvArtworkTrackingService {
     this.tell('present', (mirror) => mirror.present(artwork, tv, piece))
   }
 
-  private async change(edit: (state: TrackingState) => TrackingState): Promise<boolean> {
+  private async change(edit: (state: SentArtState) => SentArtState): Promise<boolean> {
     const before = this.store.read()
     const after = edit(before)
     if (after === before) return false
@@ -240,7 +240,7 @@ export class TvArtworkTrackingService {
     return true
   }
 
-  private tell(method: keyof TrackingMirror, call: (mirror: TrackingMirror) => void): void {
+  private tell(method: keyof SentArtMirror, call: (mirror: SentArtMirror) => void): void {
     try {
       if (this.mirror) call(this.mirror)
     } catch (error) {

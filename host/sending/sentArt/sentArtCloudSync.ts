@@ -1,26 +1,21 @@
-import type { Artwork } from '../../shared/artwork'
-import type { TrackedArtwork } from '../../shared/bridge/sending'
-import { SerialQueue } from '../../shared/serialQueue'
-import { trackedSourceOf } from '../../shared/artworkReaders'
-import type { TvKey } from '../../shared/tvKeys'
-import type { AccountCloudSyncService } from '../account/accountCloudSyncService'
-import { loggableMessageOf } from '../storage/loggable'
-import type { TvArtCloudItem, TvArtEntry, TvArtMatch } from '../account/accountPayloads'
-import type { AtomicStorageService } from '../storage/atomicStorageService'
-import { uniqueContentIds } from '../tv/art/artItemRules'
-import { isObject } from '../../shared/jsonObject'
-import { artworkFromCloud, identityOf } from './artworkIdentity'
-import { LISTED_LATE_MS } from './trackingChanges'
-import type {
-  SentPiece,
-  TrackedTv,
-  TrackingMirror,
-  TvArtworkTrackingService,
-} from './tvArtworkTrackingService'
+import type { Artwork } from '../../../shared/artwork'
+import type { TrackedArtwork } from '../../../shared/bridge/sending'
+import { SerialQueue } from '../../../shared/serialQueue'
+import { trackedSourceOf } from '../../../shared/artworkReaders'
+import type { TvKey } from '../../../shared/tvKeys'
+import type { AccountCloudSyncService } from '../../account/accountCloudSyncService'
+import { loggableMessageOf } from '../../storage/loggable'
+import type { TvArtCloudItem, TvArtEntry, TvArtMatch } from '../../account/accountPayloads'
+import type { AtomicStorageService } from '../../storage/atomicStorageService'
+import { uniqueContentIds } from '../../tv/art/artItemRules'
+import { isObject } from '../../../shared/jsonObject'
+import { artworkFromCloud, identityOf } from './accountIdentity'
+import { LISTED_LATE_MS } from './sentArtChanges'
+import type { SentPiece, TrackedTv, SentArtMirror, SentArtRecord } from './sentArtRecord'
 
 interface Options {
   account: AccountCloudSyncService
-  tracking: TvArtworkTrackingService
+  sentArt: SentArtRecord
   storage: AtomicStorageService
   /** The last device id that a TV at this address has sent. Null if it isn't known. */
   deviceIdForIp(ip: string): string | null
@@ -54,7 +49,7 @@ const SILENT_FOR_MS = 60 * 1000
  * Synchronises the record of the art on each TV with the account, which shares it between the user's devices. Errors of
  * the account server never stop a send: without an answer, Orvella continues as if the account had no record.
  */
-export class TvArtCloudRecord implements TrackingMirror {
+export class SentArtCloudSync implements SentArtMirror {
   onMerged: ((tv: TrackedTv, count: number) => void) | null = null
 
   private readonly now: () => number
@@ -159,10 +154,10 @@ export class TvArtCloudRecord implements TrackingMirror {
           }, checkLimitMs).unref()
         }),
       ])
-      const { tracking } = this.options
+      const { sentArt } = this.options
       const copy = answer?.matches.find(
         ({ contentId, sentAt }) =>
-          !tracking.wasReplaced(tv, contentId, sentAt) && !this.wasRemoved(place, contentId, sentAt),
+          !sentArt.wasReplaced(tv, contentId, sentAt) && !this.wasRemoved(place, contentId, sentAt),
       )
       if (!copy?.contentId || copy.variantKey) return null
       return { contentId: copy.contentId, categoryId: copy.categoryId || null, sentAt: copy.sentAt || null }
@@ -176,14 +171,14 @@ export class TvArtCloudRecord implements TrackingMirror {
 
   /** Returns false if the synchronisation has to be repeated, for example because the account didn't answer. */
   private async reconcile(place: Place, tv: TrackedTv, live: ReadonlySet<string>): Promise<boolean> {
-    const { tracking } = this.options
+    const { sentArt } = this.options
     const { deviceKey } = place
     const listedAt = this.now()
     const isBackfilled = await this.backfill(place, tv, live)
     await this.flush()
     await this.ask(place, 'prune', async (account) => {
       // The TV's list may not contain pieces yet that were just sent.
-      const sent = (await tracking.getPresentArtworksForTv(tv)).filter(
+      const sent = (await sentArt.getPresentArtworksForTv(tv)).filter(
         ({ trackedLastSentAt }) => Date.parse(trackedLastSentAt) > listedAt - LISTED_LATE_MS,
       )
       const liveContentIds = uniqueContentIds([
@@ -206,18 +201,18 @@ export class TvArtCloudRecord implements TrackingMirror {
 
   /** Takes over the pieces that other devices have sent. Returns their number. */
   private async merge(place: Place, tv: TrackedTv, listed: readonly TvArtEntry[]): Promise<number> {
-    const { tracking } = this.options
+    const { sentArt } = this.options
     const known = await this.knownPieces(tv)
     let merged = 0
     for (const entry of listed) {
       const { contentId, categoryId, sentAt } = entry
-      if (tracking.wasReplaced(tv, contentId, sentAt) || this.wasRemoved(place, contentId, sentAt)) continue
+      if (sentArt.wasReplaced(tv, contentId, sentAt) || this.wasRemoved(place, contentId, sentAt)) continue
       const ours = known.get(contentId)
       // A piece with a date was found in the TV's list, so it is certainly there.
       if (ours && (ours.trackedVersion || !isLaterThan(sentAt, ours.trackedLastSentAt))) continue
-      if (ours) await tracking.removedByOthers(tv, [contentId])
+      if (ours) await sentArt.removedByOthers(tv, [contentId])
       const piece = { contentId, categoryId, lastSentAt: sentAt, fromCloud: true }
-      if (await tracking.recordPresent(artworkFromCloud(entry), tv, piece)) merged += 1
+      if (await sentArt.recordPresent(artworkFromCloud(entry), tv, piece)) merged += 1
     }
     return merged
   }
@@ -253,7 +248,7 @@ export class TvArtCloudRecord implements TrackingMirror {
   }
 
   private async knownPieces(tv: TrackedTv): Promise<Map<string | null, TrackedArtwork>> {
-    const pieces = await this.options.tracking.getPresentArtworksForTv(tv)
+    const pieces = await this.options.sentArt.getPresentArtworksForTv(tv)
     return new Map(pieces.map((piece) => [piece.trackedContentId, piece]))
   }
 
@@ -290,11 +285,11 @@ export class TvArtCloudRecord implements TrackingMirror {
    * Tells the account about pieces that this computer sent before the user signed in. Done once for each user and TV.
    */
   private async backfill(place: Place, tv: TrackedTv, live: ReadonlySet<string>): Promise<boolean> {
-    const { tracking, storage } = this.options
+    const { sentArt, storage } = this.options
     const mark = keyOf(place)
     const marks = () => storage.view<Record<string, string>>(BACKFILL_KEY, isObject) ?? {}
     if (marks()[mark]) return true
-    const pieces = await tracking.getPresentArtworksForTv(tv)
+    const pieces = await sentArt.getPresentArtworksForTv(tv)
     const items = itemsOf(
       pieces.filter(({ trackedContentId }) => trackedContentId && live.has(trackedContentId)),
     )
