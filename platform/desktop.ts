@@ -103,10 +103,10 @@ export interface DesktopWindow {
   unmaximize(): void
   reload(): void
   /**
-   * Returns the path of a file that the user has dropped or chosen in the page. The page stores such files by number in
-   * its global `heldFiles`, and `held` is the number. Null if the browser doesn't know the path.
+   * Returns the path of a file that the user has dropped or chosen in the page, or null if the browser doesn't know it.
+   * Before calling this, the page stores the file in its global `heldFiles`, under `fileNumber`.
    */
-  pathOfFile(held: number): Promise<string | null>
+  pathOfFile(fileNumber: number): Promise<string | null>
   /** Closes the window, unless a `close` listener prevents it. */
   close(): void
   on<E extends keyof WindowEvents>(event: E, listener: (...args: WindowEvents[E]) => void): Remover

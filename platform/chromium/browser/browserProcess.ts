@@ -63,7 +63,7 @@ export class BrowserProcess {
         if (!this.ending) events.onExit(code !== 0)
       })
     })
-    this.follow()
+    this.listenToBrowser()
   }
 
   /** Rejects if the browser ends at once, as it does while an earlier one still uses the profile. */
@@ -87,7 +87,7 @@ export class BrowserProcess {
   }
 
   /** Asks the browser that runs on the same profile to open another window. */
-  static forward(program: string, flags: string[]): void {
+  static openInRunningBrowser(program: string, flags: string[]): void {
     spawn(program, flags, { stdio: 'ignore', env: darkEnvironment() }).on('error', (error) =>
       console.error('[Desktop] A window could not be opened:', error),
     )
@@ -97,7 +97,7 @@ export class BrowserProcess {
    * Waits for a new page at one of these addresses. A page may already have redirected, so callers pass its first and
    * its final address.
    */
-  async newTabAt(...addresses: string[]): Promise<Tab> {
+  async waitForNewTab(...addresses: string[]): Promise<Tab> {
     const { targetId } = await this.newTargetAt(addresses)
     const { sessionId } = await this.tools.send<{ sessionId: string }>('Target.attachToTarget', {
       targetId,
@@ -135,7 +135,7 @@ export class BrowserProcess {
   }
 
   /** Removes the word "Headless" from the user agent, because some picture servers refuse headless browsers. */
-  async hideThatItIsHeadless(tab: Tab): Promise<void> {
+  async hideHeadlessUserAgent(tab: Tab): Promise<void> {
     const { userAgent } = await this.tools.send<{ userAgent: string }>('Browser.getVersion')
     await this.command(tab, 'Emulation.setUserAgentOverride', {
       userAgent: userAgent.replace('Headless', ''),
@@ -164,8 +164,8 @@ export class BrowserProcess {
     }
   }
 
-  async pathOfFile(tab: Tab, held: number): Promise<string | null> {
-    const expression = `globalThis.heldFiles?.[${Number(held)}]`
+  async pathOfFile(tab: Tab, fileNumber: number): Promise<string | null> {
+    const expression = `globalThis.heldFiles?.[${Number(fileNumber)}]`
     const { result } = await this.command<{ result: { objectId?: string } }>(tab, 'Runtime.evaluate', {
       expression,
     })
@@ -235,7 +235,7 @@ export class BrowserProcess {
     })
   }
 
-  private follow(): void {
+  private listenToBrowser(): void {
     const noteTarget = ({ targetInfo }: Record<string, unknown>) => {
       const target = targetInfo as TargetInfo
       if (target.type !== 'page') return

@@ -17,7 +17,7 @@ type DialogQuestion = Exclude<Question, { kind: 'menu' }>
 
 /** Message boxes and file dialogs. The windows show them over their pages. */
 export class Dialogs {
-  private readonly open = new Set<string>()
+  private readonly openQuestions = new Set<string>()
   private drives: string[] = []
 
   constructor(
@@ -79,12 +79,12 @@ export class Dialogs {
   /** Shows a dialog. Returns null if the same one is already open, for example after a double-click. */
   private async ask(question: DialogQuestion, owner?: DesktopWindow | null): Promise<unknown> {
     const text = JSON.stringify(question)
-    if (this.open.has(text)) return null
-    this.open.add(text)
+    if (this.openQuestions.has(text)) return null
+    this.openQuestions.add(text)
     try {
       return await this.askInWindow(question, owner)
     } finally {
-      this.open.delete(text)
+      this.openQuestions.delete(text)
     }
   }
 
@@ -93,7 +93,7 @@ export class Dialogs {
    * small new window opens for the dialog.
    */
   private async askInWindow(question: DialogQuestion, owner?: DesktopWindow | null): Promise<unknown> {
-    const window = this.windows.visibleOne(owner)
+    const window = this.windows.findVisible(owner)
     if (window) {
       if (window.minimized) window.focus()
       return this.overlays.ask(window, question)

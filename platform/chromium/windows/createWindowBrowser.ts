@@ -46,7 +46,8 @@ export function createWindowBrowser(
         : (start, events) => BrowserProcess.start(program!, flags(start), page.origin, events),
     openAnother:
       display === 'screen'
-        ? (address) => BrowserProcess.forward(program!, flags({ address, headless: false, joins: true }))
+        ? (address) =>
+            BrowserProcess.openInRunningBrowser(program!, flags({ address, headless: false, joins: true }))
         : null,
     lastWindow: lastWindowFile(join(userData, 'windows.json')),
     onStartFailed,

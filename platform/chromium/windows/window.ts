@@ -10,7 +10,7 @@ export interface BrowserOfWindow {
   update(): void
   /** Runs a task with the window's tab, after earlier updates. Does nothing if the window has no tab then. */
   withTab(window: ChromiumWindow, task: (browser: BrowserProcess, tab: Tab) => Promise<unknown>): void
-  pathOfFile(window: ChromiumWindow, held: number): Promise<string | null>
+  pathOfFile(window: ChromiumWindow, fileNumber: number): Promise<string | null>
   remove(window: ChromiumWindow): void
 }
 
@@ -121,8 +121,8 @@ export class ChromiumWindow implements DesktopWindow {
     )
   }
 
-  pathOfFile(held: number): Promise<string | null> {
-    return this.browser.pathOfFile(this, held)
+  pathOfFile(fileNumber: number): Promise<string | null> {
+    return this.browser.pathOfFile(this, fileNumber)
   }
 
   close(): void {

@@ -110,8 +110,8 @@ export class WindowBrowser implements BrowserOfWindow {
       .catch((error: unknown) => console.warn('[Desktop] A window could not be changed:', error))
   }
 
-  async pathOfFile(window: ChromiumWindow, held: number): Promise<string | null> {
-    return this.browser && window.tab ? this.browser.pathOfFile(window.tab, held) : null
+  async pathOfFile(window: ChromiumWindow, fileNumber: number): Promise<string | null> {
+    return this.browser && window.tab ? this.browser.pathOfFile(window.tab, fileNumber) : null
   }
 
   /** Reads the position and size that the user has given a window. Corrects a size that isn't allowed. */
@@ -178,11 +178,11 @@ export class WindowBrowser implements BrowserOfWindow {
     const page = withWindow(this.options.origin + window.options.page, window.id)
     // A headless browser must change its user agent before it loads the real page, so its start page waits for that.
     if (!headless) open(page)
-    const tab = await browser.newTabAt(address, page)
+    const tab = await browser.waitForNewTab(address, page)
     window.tab = tab
     try {
       if (headless) {
-        await browser.hideThatItIsHeadless(tab)
+        await browser.hideHeadlessUserAgent(tab)
         open(page)
         // Pages do less while `document.hidden` is true.
         await browser.setBounds(tab, { windowState: 'minimized' }).catch(() => {})

@@ -64,7 +64,7 @@ export class ChromiumWindows {
   }
 
   /** Returns `preferred` if it is visible, otherwise another visible window. */
-  visibleOne(preferred?: DesktopWindow | null): ChromiumWindow | undefined {
+  findVisible(preferred?: DesktopWindow | null): ChromiumWindow | undefined {
     return (
       [preferred as ChromiumWindow | null | undefined, ...this.open].find((window) => window?.visible) ??
       undefined

@@ -8,6 +8,7 @@ export interface DrawnItem extends Pick<MenuItem, 'type' | 'label' | 'enabled' |
   submenu?: DrawnItem[]
 }
 
+/** A dialog or a context menu, which the user answers. */
 export type Question =
   | { kind: 'message'; options: MessageBoxOptions }
   | { kind: 'menu'; items: DrawnItem[] }
