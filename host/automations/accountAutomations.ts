@@ -48,7 +48,7 @@ export class AccountAutomations {
     const owner = isLocal ? null : scheduler.getSessionUser()
     const userId = signedInUserId(account)
     if (!owner || !userId) {
-      if (owner) owed.rememberKnown(owner.id)
+      if (owner) owed.storeKnownIds(owner.id)
       return scheduler.createAutomation({ ...record, storageScope: owner ? 'account' : 'local' })
     }
     const id = record.id ?? randomUUID()
@@ -116,7 +116,7 @@ export class AccountAutomations {
       return scheduler.deleteMirroredAutomation(id)
     }
     const owner = storageScope === 'account' && ownerUserId
-    if (owner) owed.rememberKnown(owner)
+    if (owner) owed.storeKnownIds(owner)
     await scheduler.deleteAutomation(id)
     if (owner) owed.noteDeleted(owner, id)
     return { ok: true }
@@ -188,8 +188,8 @@ export class AccountAutomations {
     const own = await scheduler.getAccountAutomations()
     // After an update from an earlier version, the account may have no automations yet. It then gets all automations of
     // this computer.
-    if (list.length === 0 && owed.of(userId).isAssumed) owed.noteList(userId, [])
-    const { known, deleted, changed } = owed.of(userId)
+    if (list.length === 0 && owed.syncStateOf(userId).isAssumed) owed.storeAccountIds(userId, [])
+    const { known, deleted, changed } = owed.syncStateOf(userId)
     // An empty list would delete all automations on this computer, so the account is asked a second time.
     if (list.length === 0 && own.some(({ id }) => known.includes(id))) list = await fromAccount()
     const isThere = ({ id }: { id: string }) => list.some((other) => other.id === id)
@@ -216,7 +216,7 @@ export class AccountAutomations {
       ...created.filter((one) => one !== null),
     ]
     const latest = answered.map((one) => sent.find((other) => other?.id === one.id) ?? one)
-    owed.noteList(
+    owed.storeAccountIds(
       userId,
       latest.map(({ id }) => id),
     )
@@ -228,7 +228,7 @@ export class AccountAutomations {
 
   /** Applies the deletions and changes that the account doesn't have yet to the account's list. */
   private async withOwed(userId: string, list: Automation[]): Promise<Automation[]> {
-    const { deleted } = this.services.owed.of(userId)
+    const { deleted } = this.services.owed.syncStateOf(userId)
     const kept = list.filter(({ id }) => !deleted.includes(id))
     return Promise.all(
       kept.map(async (one) => {
@@ -239,7 +239,7 @@ export class AccountAutomations {
   }
 
   private async owedPatches(userId: string, id: string): Promise<Record<OwedPart, Partial<Automation>>> {
-    const fields = this.services.owed.of(userId).changed[id] ?? []
+    const fields = this.services.owed.syncStateOf(userId).changed[id] ?? []
     const automation = await this.services.scheduler.getAutomationById(id)
     const patchOf = (chosen: readonly AutomationField[]): Partial<Automation> =>
       automation ? Object.fromEntries(chosen.map((field) => [field, automation[field]])) : {}
@@ -314,7 +314,7 @@ export class AccountAutomations {
    * `join`.
    */
   private isOnAccount(userId: string, id: string, scope: Automation['storageScope']): boolean {
-    return scope === 'account' && this.services.owed.of(userId).known.includes(id)
+    return scope === 'account' && this.services.owed.syncStateOf(userId).known.includes(id)
   }
 }
 

@@ -27,7 +27,7 @@ export class OwedAutomations {
     private readonly scheduler: Pick<SchedulerService, 'accountAutomationIds'>,
   ) {}
 
-  of(userId: string): DeepReadonly<Owed> {
+  syncStateOf(userId: string): DeepReadonly<Owed> {
     const assumed = () => this.scheduler.accountAutomationIds(userId)
     return this.all()[userId] ?? { known: assumed(), deleted: [], changed: {}, isAssumed: true }
   }
@@ -36,12 +36,12 @@ export class OwedAutomations {
    * Stores which automations the account has. Until the first sync, this list is derived from the automations on this
    * computer. So call this before an automation is created or deleted without the account.
    */
-  rememberKnown(userId: string): void {
-    this.write(userId, this.of(userId))
+  storeKnownIds(userId: string): void {
+    this.write(userId, this.syncStateOf(userId))
   }
 
   noteDeleted(userId: string, id: string): void {
-    const owed = this.of(userId)
+    const owed = this.syncStateOf(userId)
     const { [id]: _, ...changed } = owed.changed
     // An automation that the account never had needn't be deleted there.
     const isThere = owed.known.includes(id) && !owed.deleted.includes(id)
@@ -49,14 +49,14 @@ export class OwedAutomations {
   }
 
   noteChanged(userId: string, id: string, fields: readonly AutomationField[]): void {
-    const owed = this.of(userId)
+    const owed = this.syncStateOf(userId)
     const changed = { ...owed.changed, [id]: [...new Set([...(owed.changed[id] ?? []), ...fields])] }
     this.write(userId, { ...owed, changed })
   }
 
   /** Call when the account has received an automation. Its `fields` then needn't be sent any more. */
   noteSent(userId: string, id: string, fields: readonly AutomationField[]): void {
-    const owed = this.of(userId)
+    const owed = this.syncStateOf(userId)
     const { [id]: before = [], ...others } = owed.changed
     const open = before.filter((field) => !fields.includes(field))
     this.write(userId, {
@@ -67,8 +67,8 @@ export class OwedAutomations {
   }
 
   /** Stores the ids of the account's own list. Changes to automations that it no longer has are dropped. */
-  noteList(userId: string, known: readonly string[]): void {
-    const { deleted, changed } = this.of(userId)
+  storeAccountIds(userId: string, known: readonly string[]): void {
+    const { deleted, changed } = this.syncStateOf(userId)
     const isThere = (id: string) => known.includes(id)
     const open = Object.entries(changed).filter(([id]) => isThere(id))
     this.write(userId, { known, deleted: deleted.filter(isThere), changed: Object.fromEntries(open) })
