@@ -1,12 +1,12 @@
 import type { Artwork } from '../../shared/artwork'
 import { apiClient } from '../window/account/apiClient'
 import { apiPath } from '../window/account/apiPath'
-import { forThisSignIn } from '../window/account/forThisSignIn'
+import { createSignOutGuard } from '../window/account/signOutGuard'
 import { withErrorLogged } from '../window/account/withErrorLogged'
 import { serverErrorText } from '../window/requestFailure'
 import type { AccountCollection, AccountCollectionImage } from './accountCollection'
 import { defaultCollection } from './libraryRecords'
-import { fieldOf, findList } from '../window/clients/answers'
+import { fieldOf, findList } from '../../shared/answerLists'
 
 type CollectionFields = Partial<Pick<AccountCollection, 'name' | 'description' | 'emoji' | 'color'>>
 
@@ -93,7 +93,7 @@ class UserCollectionsApi {
   /** Reads all pages. Throws if the user signs out meanwhile. */
   getCollectionImages(id: string, firstPage = 1, limit = 100): Promise<CollectionRows> {
     return withErrorLogged('Error getting collection images:', async () => {
-      const still = forThisSignIn()
+      const still = createSignOutGuard()
       const rows = new Map<string, AccountCollectionImage>()
       const totals = new Set<number | null>()
       let read = 0

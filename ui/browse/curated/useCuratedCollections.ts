@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { Artwork } from '../../../shared/artwork'
-import { unwrapList } from '../../window/clients/answers'
+import { unwrapList } from '../../../shared/answerLists'
 import { featuredCollectionsApi } from '../../window/clients/featuredCollectionsApi'
 import { isListOutdated } from '../../window/isListOutdated'
 import { toUserMessage } from '../../window/toUserMessage'

@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import { withSizedUrls } from '../../../shared/artworkReaders'
-import { fieldOf, unwrapList } from '../../window/clients/answers'
+import { fieldOf, unwrapList } from '../../../shared/answerLists'
 import {
   articSearchApi,
   clevelandSearchApi,

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
 import { useStoreState } from '../../store/appStore'
-import { unwrapList } from '../../window/clients/answers'
+import { unwrapList } from '../../../shared/answerLists'
 import { artistsApi } from '../../window/clients/artistsApi'
 import { featuredCollectionsApi } from '../../window/clients/featuredCollectionsApi'
 import type { CuratedCollection } from '../curated/curatedCollections'

@@ -2,7 +2,7 @@ import type { Actions } from 'easy-peasy'
 import type { CollectionState, CollectionSummary, CreationAttempts } from '../../../shared/bridge/library'
 import { mapConcurrently } from '../../../shared/mapConcurrently'
 import { hostBridge } from '../../bridge'
-import { forThisSignIn } from '../../window/account/forThisSignIn'
+import { createSignOutGuard } from '../../window/account/signOutGuard'
 import type { UserCollections } from './userCollections'
 import type { AccountCollection } from '../accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
@@ -33,7 +33,7 @@ interface LoadContext {
  * has signed out, before it changes anything else.
  */
 export class CollectionLoad {
-  private readonly still = forThisSignIn()
+  private readonly still = createSignOutGuard()
   private readonly before: UserCollection[]
   /** The time when reading each collection's rows began. Null if they couldn't be read completely. */
   private readonly rowsReadAt = new Map<string, number | null>()

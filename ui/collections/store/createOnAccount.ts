@@ -1,5 +1,5 @@
 import { hostBridge } from '../../bridge'
-import { forThisSignIn } from '../../window/account/forThisSignIn'
+import { createSignOutGuard } from '../../window/account/signOutGuard'
 import { sessionStore } from '../../window/account/sessionStore'
 import type { AccountCollection } from '../accountCollection'
 import type { UserCollection } from '../userCollection'
@@ -15,7 +15,7 @@ export async function createOnAccount(
   userId: string,
   restoreMissing: boolean,
 ): Promise<{ place: AccountCollection; isNew: boolean }> {
-  const still = forThisSignIn()
+  const still = createSignOutGuard()
   const list = await still(userCollectionsApi.getUserCollections())
   const attempts = await still(hostBridge.collections.getCreationAttempts())
   // All collections that must still be created use the list from before the first attempt, because any attempt since
@@ -49,7 +49,7 @@ export async function createOnce(
   { name, emoji, description, color }: Pick<UserCollection, 'name' | 'emoji' | 'description' | 'color'>,
   known: readonly string[],
 ): Promise<AccountCollection> {
-  const still = forThisSignIn()
+  const still = createSignOutGuard()
   const { signIn } = sessionStore
   const attempt = `${sessionStore.getUser()?.id} ${name}`
   const earlier = failedAttempts.get(attempt)

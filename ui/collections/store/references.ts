@@ -4,7 +4,7 @@ import { areOtherCatalogues, trackedSourceOf } from '../../../shared/artworkRead
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { mapConcurrently } from '../../../shared/mapConcurrently'
 import { hostBridge } from '../../bridge'
-import { forThisSignIn } from '../../window/account/forThisSignIn'
+import { createSignOutGuard } from '../../window/account/signOutGuard'
 import type { UserCollections } from './userCollections'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { toCollectionImage, toReproducibleReference } from '../collectionImages'
@@ -71,7 +71,7 @@ export const syncReproducibleReferences: UserCollections['syncReproducibleRefere
       .filter(({ reference }) => !isKnown(reference, reference.image_id))
     if (wanted.length === 0) return 0
 
-    const still = forThisSignIn()
+    const still = createSignOutGuard()
     /** Whether the user has removed the picture meanwhile. New pictures have no `assetId` yet. */
     const isRemoved = ({ image: { assetId } }: Rendered) => {
       const files = getState().collections.find(({ id }) => id === collection.id)?.localArtifacts ?? []
@@ -127,7 +127,7 @@ const byVariant = <Item>(items: Item[], keyOf: (item: Item) => [string | null | 
 
 async function withThumbnail(
   { image, reference }: Rendered,
-  still: ReturnType<typeof forThisSignIn>,
+  still: ReturnType<typeof createSignOutGuard>,
 ): Promise<Artwork> {
   const { variantKey, source = null, id = null } = reference
   if (!image.localPath || !variantKey) return reference

@@ -1,7 +1,7 @@
 import { thunk, type Actions } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
 import { mapConcurrently } from '../../../shared/mapConcurrently'
-import { forThisSignIn } from '../../window/account/forThisSignIn'
+import { createSignOutGuard } from '../../window/account/signOutGuard'
 import { RequestFailure } from '../../window/requestFailure'
 import type { UserCollections } from './userCollections'
 import { inDisplayOrder } from '../mergeCollectionDesktopState'
@@ -29,7 +29,7 @@ async function refresh(
   collections: () => UserCollection[],
   ids: string[] | null,
 ) {
-  const still = forThisSignIn()
+  const still = createSignOutGuard()
   const onAccount = collections().filter(
     (collection) => isOnAccount(collection) && collection.userId && (!ids || ids.includes(collection.id)),
   )

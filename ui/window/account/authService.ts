@@ -1,7 +1,7 @@
 import { accountServerOrigin } from './accountServer'
 import type { AccountUser, SessionResponse } from './accountUser'
 import { apiClient, type ApiClient } from './apiClient'
-import { forThisSignIn } from './forThisSignIn'
+import { createSignOutGuard } from './signOutGuard'
 import { withIdentityMetadata } from './identities'
 import { withErrorLogged } from './withErrorLogged'
 import { sessionStore, type SessionStore } from './sessionStore'
@@ -201,7 +201,7 @@ export class AuthService {
 
   /** Throws if the user signs out during the step, so that the result isn't stored for the next user. */
   private still<Result>(step: Promise<Result>): Promise<Result> {
-    return forThisSignIn(this.sessions)(step)
+    return createSignOutGuard(this.sessions)(step)
   }
 
   /** Loads the user of a new session. If that fails, the sign-in has failed, and the session is deleted. */

@@ -2,7 +2,7 @@ import type { Orientation } from '../../../shared/bridge/pictures'
 import { apiClient } from '../account/apiClient'
 import { apiPath } from '../account/apiPath'
 import { withErrorLogged } from '../account/withErrorLogged'
-import type { ArtPage } from './answers'
+import type { ArtPage } from './artPage'
 
 export interface Photographer {
   name?: string | null

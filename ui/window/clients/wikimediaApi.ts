@@ -1,6 +1,6 @@
 import { apiClient } from '../account/apiClient'
 import { withErrorLogged } from '../account/withErrorLogged'
-import type { ArtPage } from './answers'
+import type { ArtPage } from './artPage'
 
 interface WikimediaPage extends ArtPage {
   /** The start of the next page. Missing on the last page. */
