@@ -5,11 +5,11 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { Chat } from '../host/assistant/chat'
 import { AssistantControlServer } from '../host/assistant/controlServer'
-import { thumbnailMaker } from '../host/assistant/thumbnails'
-import { AccountReads } from '../host/assistant/tools/accountReads'
+import { createThumbnailMaker } from '../host/assistant/previewThumbnails'
+import { ArtCatalogueClient } from '../host/assistant/tools/artCatalogueClient'
 import { KnownArtworks } from '../host/assistant/tools/knownArtworks'
 import { searchTools } from '../host/assistant/tools/searchTools'
-import type { ToolContext } from '../host/assistant/tools/context'
+import type { ToolContext } from '../host/assistant/tools/toolContext'
 import { SharpLoader } from '../host/images/sharpLoader'
 import { startAccountServer } from '../simulators/account/server'
 import { compare, typicalRound, type Comparison } from './compare'
@@ -108,9 +108,9 @@ export async function assistantSearch(): Promise<Comparison> {
   const server = { accountServer: account.origin, applicationIdentity: 'orvella-desktop' }
   const images = new SharpLoader()
   const tools = searchTools({
-    account: new AccountReads(server),
+    account: new ArtCatalogueClient(server),
     known: new KnownArtworks(),
-    makeThumbnail: thumbnailMaker(images),
+    makeThumbnail: createThumbnailMaker(images),
   } as ToolContext)
 
   const chat = new Chat()

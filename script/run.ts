@@ -8,7 +8,7 @@ import { Writable } from 'node:stream'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
 import { usualDataFolder } from '../host/dataFolder'
-import { launcherFile } from '../host/assistant/launcher'
+import { launcherPath } from '../host/assistant/launcher'
 import { start } from '../host/start'
 import { findBrowser } from '../platform/chromium/browser/findBrowser'
 import { showRunningInstance } from '../platform/chromium/system/singleInstance'
@@ -95,7 +95,7 @@ async function endIfRunning(data: string): Promise<void> {
 }
 
 async function startHome(folder: string): Promise<NodeJS.ProcessEnv> {
-  const aiApp = ['--ai-app-launcher', launcherFile(env.ORVELLA_DATA!)]
+  const aiApp = ['--ai-app-launcher', launcherPath(env.ORVELLA_DATA!)]
   const photos = ['--pictures', join(env.ORVELLA_HOME!, 'Pictures')]
   const { home, account, chat, guest } = await simulate('--folder', folder, ...aiApp, ...photos)
   say(`The simulated home, with what hangs on its walls: ${home}`)

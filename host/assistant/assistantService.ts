@@ -14,10 +14,10 @@ import { claudeDesktopExtensionState, readInstalledExtension } from './claudeDes
 import { AssistantControlServer } from './controlServer'
 import { installLauncher } from './launcher'
 import { socketPathFor } from './socketPath'
-import { thumbnailMaker } from './thumbnails'
+import { createThumbnailMaker } from './previewThumbnails'
 import { ToolError } from './toolError'
-import { AccountReads } from './tools/accountReads'
-import type { Invoke, ToolContext } from './tools/context'
+import { ArtCatalogueClient } from './tools/artCatalogueClient'
+import type { Invoke, ToolContext } from './tools/toolContext'
 import { KnownArtworks } from './tools/knownArtworks'
 import { createToolHandlers } from './tools/toolHandlers'
 
@@ -148,9 +148,9 @@ function toolContext(host: Host): ToolContext {
     },
     tv: new AssistantTv(host),
     tvConnections,
-    account: new AccountReads(configuration),
+    account: new ArtCatalogueClient(configuration),
     known: new KnownArtworks(),
-    makeThumbnail: thumbnailMaker(images, configuration.contact),
+    makeThumbnail: createThumbnailMaker(images, configuration.contact),
     contact: configuration.contact,
     panelFiles,
     makeForTv(artwork, tv) {

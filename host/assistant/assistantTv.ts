@@ -14,7 +14,7 @@ const NO_TV = "No TV is connected. Use connect_tv to connect to the person's Fra
 export class AssistantTv {
   constructor(private readonly host: Pick<Host, 'pool' | 'settings' | 'tvConnections' | 'tvServices'>) {}
 
-  of(chat: Chat): TvRecord | null {
+  tvOfChat(chat: Chat): TvRecord | null {
     const { pool, settings } = this.host
     const { tvKey } = chat
     const tv = tvKey === undefined ? pool.connectedTv?.currentTv : tvKey && { ip: '', deviceKey: tvKey }
@@ -28,15 +28,15 @@ export class AssistantTv {
   }
 
   /** Connects the chat's TV if necessary, and returns it. */
-  async connected(chat: Chat): Promise<TvRecord> {
-    const tv = this.of(chat)
+  async connectTvOfChat(chat: Chat): Promise<TvRecord> {
+    const tv = this.tvOfChat(chat)
     if (!tv) throw new ToolError(NO_TV)
-    await this.reach(tv)
+    await this.connectUnlessAsking(tv)
     return tv
   }
 
   /** Connects the TV if it isn't connected. Throws as soon as the TV asks for permission on its screen. */
-  async reach(tv: TvRecord): Promise<void> {
+  async connectUnlessAsking(tv: TvRecord): Promise<void> {
     const { tvConnections } = this.host
     // Fails at once while the TV is asking for permission. Waiting for the end of that question would make the TV ask
     // again.
@@ -52,7 +52,7 @@ export class AssistantTv {
    * Whether the TV is connected and answers. After a power cut, a TV's connection still looks open for some seconds.
    * This function closes such a connection.
    */
-  async answers(tv: TvRecord): Promise<boolean> {
+  async isAnswering(tv: TvRecord): Promise<boolean> {
     const { tvConnections, tvServices } = this.host
     if (!tvConnections.isConnected(tv)) return false
     const connection = tvConnections.to(tv)

@@ -6,7 +6,7 @@ import type { AssistantActivity, AssistantStatus } from '../../shared/bridge/ass
 import { hasCode } from '../../shared/errorCodes'
 import { isObject, textOf, type JsonObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
-import { ownCatalogue, TOOLS, type AssistantTool } from './catalogue'
+import { catalogueOfThisVersion, TOOLS, type AssistantTool } from './toolCatalogue'
 import { Chat } from './chat'
 import { CONNECTOR_VERSION, MIN_CONNECTOR_VERSION } from './connectorVersion'
 import { DISCOVERY_FILE, type AssistantDiscovery } from './dataFolders'
@@ -68,19 +68,20 @@ export class AssistantControlServer {
   }
 
   /** False on Windows, which uses named pipes instead of socket files. */
-  private get isFile(): boolean {
+  private get usesSocketFile(): boolean {
     return !this.socketPath.startsWith('\\\\')
   }
 
   start(): void {
     if (this.server) return
-    if (this.isFile) this.makeRoom()
+    if (this.usesSocketFile) this.freeSocketPath()
     this.listen()
-    if (this.isFile) this.touching = setInterval(() => this.touch(), this.options.touchMs ?? HOUR_MS).unref()
+    if (this.usesSocketFile)
+      this.touching = setInterval(() => this.renewSocketFileDate(), this.options.touchMs ?? HOUR_MS).unref()
   }
 
-  /** After a crash, the old socket file still exists. */
-  private makeRoom(): void {
+  /** Deletes the socket file that remains after a crash. If that isn't possible, chooses another path. */
+  private freeSocketPath(): void {
     rmQuietly(this.socketPath)
     // On some systems, all users share the temp folder, and only the owner of a file can delete it. Adapters read the
     // path from the discovery file, so it can be any other one.
@@ -93,13 +94,13 @@ export class AssistantControlServer {
    * Gives the socket file a new date, because macOS deletes temporary files that are three days old. Without the file, no
    * AI app can connect.
    */
-  private touch(): void {
+  private renewSocketFileDate(): void {
     try {
       utimesSync(this.socketPath, new Date(), new Date())
     } catch {
       // The file was deleted, so the server has to listen again. Open connections stay open.
       this.server?.close()
-      this.makeRoom()
+      this.freeSocketPath()
       this.listen()
     }
   }
@@ -111,7 +112,7 @@ export class AssistantControlServer {
     server.on('error', (error) => console.error(`[Assistant] control server error: ${error.message}`))
     server.listen(socketPath, () => {
       try {
-        if (this.isFile) chmodSync(socketPath, 0o600)
+        if (this.usesSocketFile) chmodSync(socketPath, 0o600)
       } catch {
         // Ignored, because some file systems don't support permissions.
       }
@@ -211,7 +212,7 @@ export class AssistantControlServer {
         return {
           connectorVersion: CONNECTOR_VERSION,
           minConnectorVersion: MIN_CONNECTOR_VERSION,
-          ...ownCatalogue(),
+          ...catalogueOfThisVersion(),
         }
       default:
         throw new ToolError(`Unknown method ${String(method)}`)
@@ -285,7 +286,7 @@ function assertPlainValues({ inputSchema }: AssistantTool, args: JsonObject): vo
   }
 }
 
-/** The message of a TV's refusal only has a number. */
+/** If a TV refuses a request, the error's message is only a number. */
 const reasonOf = (error: unknown): string =>
   hasCode(error, 'TV_REFUSED')
     ? 'the TV refused it. Make sure that its Art Mode works, then try again.'

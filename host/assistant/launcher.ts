@@ -7,7 +7,7 @@ const LAUNCHER_NAME = 'orvella-mcp'
 const ABOUT = "Starts Orvella's connector for AI apps. Orvella rewrites this file each time it starts."
 
 /** The path of the launcher script in a data folder. */
-export const launcherFile = (dataDir: string, platform: NodeJS.Platform = process.platform): string =>
+export const launcherPath = (dataDir: string, platform: NodeJS.Platform = process.platform): string =>
   join(dataDir, platform === 'win32' ? `${LAUNCHER_NAME}.cmd` : LAUNCHER_NAME)
 
 export interface LauncherPlace {
@@ -24,8 +24,8 @@ export interface LauncherPlace {
  */
 export function installLauncher(place: LauncherPlace): AssistantLaunch {
   const { dataDir, platform } = place
-  const file = launcherFile(dataDir, platform)
-  const script = scriptFor(place)
+  const file = launcherPath(dataDir, platform)
+  const script = launcherScript(place)
   if (readOrNull(file) !== script) {
     mkdirSync(dataDir, { recursive: true })
     const fresh = `${file}.${process.pid}.tmp`
@@ -48,7 +48,12 @@ function readOrNull(file: string): string | null {
 /** Quotes a value for the shell. A single quote inside must end the quoted text, be escaped, and start a new one. */
 const shQuote = (value: string) => `'${value.replaceAll("'", "'\\''")}'`
 
-export function scriptFor({ execPath, adapterPath, env, platform }: Omit<LauncherPlace, 'dataDir'>): string {
+export function launcherScript({
+  execPath,
+  adapterPath,
+  env,
+  platform,
+}: Omit<LauncherPlace, 'dataDir'>): string {
   const variables = Object.entries(env)
   if (platform !== 'win32') {
     return [

@@ -7,7 +7,7 @@ import { testFolder } from '../storage/testFolder'
 import { createTestHost } from '../testHost'
 import { claudeDesktopExtensionState, readInstalledExtension } from './claudeDesktop'
 import { candidateDataDirs } from './dataFolders'
-import { installLauncher, scriptFor } from './launcher'
+import { installLauncher, launcherScript } from './launcher'
 import { socketPathFor } from './socketPath'
 
 const onUnix = test.runIf(process.platform !== 'win32')
@@ -66,7 +66,7 @@ onUnix('the launcher contains XDG_CONFIG_HOME, because AI apps don’t pass it o
 })
 
 test('the launcher script for Windows works with any folder names', () => {
-  const script = scriptFor({
+  const script = launcherScript({
     execPath: 'C:\\100% Łucja\\node.exe',
     adapterPath: 'C:\\a.cjs',
     env: { ORVELLA_DEV: '1' },

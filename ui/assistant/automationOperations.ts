@@ -7,7 +7,7 @@ import {
 import { filterPickableCollections } from '../collections/pickableCollections'
 import { collectionsById } from '../collections/userCollection'
 import { appStore } from '../store/appStore'
-import { loadPickableCollections } from './whenReady'
+import { loadPickableCollections } from './loadedUserData'
 
 /**
  * The longest time to wait for new data about the collections, in milliseconds. After that, the automation runs with

@@ -11,7 +11,7 @@ import type { UserCollection } from '../collections/userCollection'
 import { appStore } from '../store/appStore'
 import { assistantErrorText, explainFailure } from './assistantErrorText'
 import type { Operations } from './assistantRequests'
-import { findCollectionForAssistant, loadPickableCollections } from './whenReady'
+import { findCollectionForAssistant, loadPickableCollections } from './loadedUserData'
 
 const DEFAULT_COLLECTION_EMOJI = defaultCollection.emoji
 const DEFAULT_COLLECTION_COLOR = COLLECTION_COLORS.red

@@ -1,7 +1,7 @@
 import { type WindowTv } from '../window/savedTvs'
 import { appStore } from '../store/appStore'
 import type { Operations } from './assistantRequests'
-import { savedTvs } from './whenReady'
+import { loadSavedTvs } from './loadedUserData'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 
@@ -22,7 +22,7 @@ function tvMeantAnyway(tvs: WindowTv[]): WindowTv[] {
 
 export const tvOperations: Operations = {
   async listTvs() {
-    const tvs = await savedTvs()
+    const tvs = await loadSavedTvs()
     return {
       tvs: tvs.map((tv) => ({
         name: tvNameOf(tv),
@@ -35,7 +35,7 @@ export const tvOperations: Operations = {
 
   /** Finds a TV by any of its names or by its IP address. Without a name, the primary TV is used, or the only one. */
   async findTv({ name }) {
-    const tvs = await savedTvs()
+    const tvs = await loadSavedTvs()
     if (tvs.length === 0) throw new Error('No TVs are saved in Orvella yet. Add one under My TVs first.')
     const given = String(name ?? '')
     const wanted = given.trim().toLowerCase()

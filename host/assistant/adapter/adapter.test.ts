@@ -4,9 +4,9 @@ import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { testFolder, testSocket } from '../../storage/testFolder'
-import { asManyAsFit, type Thumbnail } from '../thumbnails'
-import { callApp } from './application'
-import { hostAppName, reportedClientName } from './clientName'
+import { previewsThatFit, type Thumbnail } from '../previewThumbnails'
+import { callApplication } from './runningApplication'
+import { appThatStartedAdapter, reportedClientName } from './clientName'
 import { candidateBundles, prepareForSandbox } from './relay'
 import { toolResult } from './toolResult'
 
@@ -15,11 +15,11 @@ test('an app that starts the adapter through another program is shown with its o
     50: ' 40 /usr/bin/node codex\n',
     40: '1 /Applications/ChatGPT.app/Contents/MacOS/ChatGPT\n',
   }
-  const host = () => hostAppName('darwin', async (pid) => processes[pid] ?? '', 50)
+  const host = () => appThatStartedAdapter('darwin', async (pid) => processes[pid] ?? '', 50)
   expect(await reportedClientName('codex-mcp-client', host)).toBe('codex-mcp-client (ChatGPT)')
   expect(await reportedClientName('chatgpt-2', host)).toBe('chatgpt-2')
   expect(await reportedClientName('', host)).toBeNull()
-  const without = () => hostAppName('linux', () => Promise.reject(new Error('No ps')), 50)
+  const without = () => appThatStartedAdapter('linux', () => Promise.reject(new Error('No ps')), 50)
   expect(await reportedClientName('cursor', without)).toBe('cursor')
 })
 
@@ -41,7 +41,7 @@ test('pictures are sent in order; the note about the card only if the app can sh
 
 test('a long list of art stays below the megabyte that Claude Desktop accepts', () => {
   const pictures = Array(100).fill({ data: 'A'.repeat(30_000), mimeType: 'image/jpeg' }) as Thumbnail[]
-  const { length } = JSON.stringify(toolResult({ _viewImages: asManyAsFit(pictures) }, true))
+  const { length } = JSON.stringify(toolResult({ _viewImages: previewsThatFit(pictures) }, true))
   expect(length).toBeGreaterThan(500_000)
   expect(length).toBeLessThan(900_000)
 })
@@ -71,7 +71,7 @@ test('a call fails when Orvella quits during it', async () => {
   writeFileSync(join(folder, 'assistant.json'), JSON.stringify({ socketPath }))
   vi.stubEnv('ORVELLA_DATA', folder)
   onTestFinished(() => void vi.unstubAllEnvs())
-  await expect(callApp('callTool', {})).rejects.toThrow("Orvella isn't running.")
+  await expect(callApplication('callTool', {})).rejects.toThrow("Orvella isn't running.")
 })
 
 test.runIf(process.getuid)('no request goes to a socket of another user', async () => {
@@ -85,7 +85,7 @@ test.runIf(process.getuid)('no request goes to a socket of another user', async 
   vi.stubEnv('ORVELLA_DATA', folder)
   vi.spyOn(process, 'getuid').mockReturnValue(process.getuid!() + 1)
   onTestFinished(() => void vi.unstubAllEnvs())
-  await expect(callApp('callTool', {})).rejects.toThrow("Orvella isn't running.")
+  await expect(callApplication('callTool', {})).rejects.toThrow("Orvella isn't running.")
   vi.restoreAllMocks()
   expect(received).not.toHaveBeenCalled()
 })

@@ -1,7 +1,7 @@
 import { isObject, textOf, type JsonObject } from '../../../shared/jsonObject'
 import { messageOf } from '../../../shared/messageOf'
-import { ownCatalogue, type AssistantCatalogue } from '../catalogue'
-import { callApp, stayPresent } from './application'
+import { catalogueOfThisVersion, type AssistantCatalogue } from '../toolCatalogue'
+import { callApplication, keepConnected } from './runningApplication'
 import { reportedClientName } from './clientName'
 import { toolResult } from './toolResult'
 
@@ -30,7 +30,7 @@ const catalogKey = ({ tools, preview }: AssistantCatalogue) => JSON.stringify([t
  * because this program may be older.
  */
 export class Adapter {
-  private readonly own = ownCatalogue()
+  private readonly own = catalogueOfThisVersion()
   private catalogue = this.own
   /** The `catalogKey` of the list of tools that the AI app has read. Null until it has read one. */
   private listedKey: string | null = null
@@ -95,7 +95,7 @@ export class Adapter {
     await this.refreshCatalog(DESCRIBE_TIMEOUT_MS).catch(() => {})
     if (!this.hasPresence) {
       this.hasPresence = true
-      void this.clientName.then((client) => stayPresent(client, () => void this.followApplication()))
+      void this.clientName.then((client) => keepConnected(client, () => void this.followApplication()))
     }
     return {
       protocolVersion: protocolVersion || DEFAULT_PROTOCOL_VERSION,
@@ -114,7 +114,7 @@ export class Adapter {
 
   /** Reads the application's catalogue. Returns whether the AI app must read the list of tools again. */
   private async refreshCatalog(timeoutMs?: number): Promise<boolean> {
-    const news = (await callApp('describe', {}, timeoutMs)) as Partial<AssistantCatalogue> | null
+    const news = (await callApplication('describe', {}, timeoutMs)) as Partial<AssistantCatalogue> | null
     if (!Array.isArray(news?.tools) || !news.preview?.content?.text) return false
     const { instructions, tools, preview } = news
     this.catalogue = { instructions: instructions || this.own.instructions, tools, preview }
@@ -131,7 +131,7 @@ export class Adapter {
   private async callTool({ name, arguments: args }: JsonObject): Promise<unknown> {
     try {
       const client = await this.clientName
-      const result = await callApp('callTool', { name, arguments: args ?? {}, client })
+      const result = await callApplication('callTool', { name, arguments: args ?? {}, client })
       return toolResult(result, this.showsInlinePreview)
     } catch (error) {
       return { content: [{ type: 'text', text: messageOf(error) }], isError: true }

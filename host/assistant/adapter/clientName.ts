@@ -18,7 +18,7 @@ const readProcess: ProcessLine = async (pid) =>
  * The name of the app of `HOST_APPS` that has started this process, directly or through other processes. Null if none
  * has, and always on Windows.
  */
-export async function hostAppName(
+export async function appThatStartedAdapter(
   platform: NodeJS.Platform = process.platform,
   lineOf = readProcess,
   parent = process.ppid,
@@ -45,7 +45,7 @@ export async function hostAppName(
  */
 export async function reportedClientName(
   clientName: unknown,
-  findHost: () => Promise<string | null> = hostAppName,
+  findHost: () => Promise<string | null> = appThatStartedAdapter,
 ): Promise<string | null> {
   if (typeof clientName !== 'string' || !clientName) return null
   const host = await findHost()

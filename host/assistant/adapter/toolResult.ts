@@ -1,5 +1,5 @@
 import { isObject } from '../../../shared/jsonObject'
-import type { Thumbnail } from '../thumbnails'
+import type { Thumbnail } from '../previewThumbnails'
 
 const INLINE_PREVIEW_NOTE =
   "Where this app supports it, the person also sees these thumbnails in an Orvella card above your reply. Describe the art in words; don't repeat it as images, links or a table."

@@ -34,7 +34,7 @@ beforeAll(async () => {
   writeFileSync(`${program}.cmd`, `@node "${program}"\r\n`)
   const aiAppLauncher = process.platform === 'win32' ? `${program}.cmd` : program
   home = await startHome({ aiAppLauncher })
-  // With a process for each preview, a busy machine now and then never shows one of them to the test.
+  // Runs all previews in one process. With a process for each, a preview sometimes never appeared on a busy machine.
   browser = await launchBrowser(['--disable-features=IsolateSandboxedIframes'])
   page = await browser.context.newPage()
   await page.goto(`${home.address}/ai-app`)

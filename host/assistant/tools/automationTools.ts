@@ -1,5 +1,5 @@
 import type { ToolHandlers } from '../controlServer'
-import type { ToolContext } from './context'
+import type { ToolContext } from './toolContext'
 
 export const automationTools = ({ invoke, askWindow }: ToolContext): ToolHandlers => ({
   async list_automations() {

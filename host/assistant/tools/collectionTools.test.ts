@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { JsonObject } from '../../../shared/jsonObject'
 import { Chat } from '../chat'
 import { collectionTools } from './collectionTools'
-import type { ToolContext } from './context'
+import type { ToolContext } from './toolContext'
 
 test('only artworks are removed whose preview fitted into the answer, and the others are named', async () => {
   // One answer has room for 400,000 characters of previews.

@@ -2,12 +2,12 @@ import type { Artwork } from '../../../shared/artwork'
 import { COLLECTION_COLORS } from '../../../shared/collectionColours'
 import type { JsonObject } from '../../../shared/jsonObject'
 import type { ToolHandlers } from '../controlServer'
-import { asManyAsFit } from '../thumbnails'
+import { previewsThatFit } from '../previewThumbnails'
 import { ToolError } from '../toolError'
-import type { Previews, ToolContext } from './context'
+import type { Previews, ToolContext } from './toolContext'
 import type { KnownArtwork } from './knownArtworks'
-import { ownAddress, ownIdsOf } from './ownArtwork'
-import { downloadToTemp, imageInput } from './sendTools'
+import { addressWithIds, idsInAddress } from './ownArtwork'
+import { downloadToTemp, readImageArguments } from './sendTools'
 import { tvKeyOf } from '../../../shared/tvKeys'
 
 interface ListedArtwork {
@@ -33,7 +33,7 @@ export function collectionTools(context: ToolContext): ToolHandlers {
   const previewedRemovals = new Set<string>()
   const removalKey = (collectionId: unknown, artworkId: string) => `${String(collectionId)}:${artworkId}`
   const previews = async (sources: (string | null | undefined)[]): Promise<Previews> =>
-    asManyAsFit(await Promise.all(sources.map(makeThumbnail)))
+    previewsThatFit(await Promise.all(sources.map(makeThumbnail)))
 
   return {
     async list_my_collections() {
@@ -52,7 +52,7 @@ export function collectionTools(context: ToolContext): ToolHandlers {
         ...answer,
         artworks: artworks.map(({ thumbnail: _, ...artwork }) => ({
           ...artwork,
-          image_url: ownAddress(artwork.image_url, {
+          image_url: addressWithIds(artwork.image_url, {
             collectionId: String(collectionId),
             artworkId: artwork.artwork_id,
           }),
@@ -65,9 +65,9 @@ export function collectionTools(context: ToolContext): ToolHandlers {
     },
 
     async add_art_to_collection({ collection_id: collectionId, title, ...sources }) {
-      const copyOf = ownIdsOf(sources)
+      const copyOf = idsInAddress(sources)
       if (copyOf) return askWindow('addArt', { collectionId, copyOf })
-      const input = imageInput(context, sources)
+      const input = readImageArguments(context, sources)
       try {
         const found = input.kind === 'url' ? known.get(input.url) : undefined
         if (input.kind === 'url' && found) {
@@ -161,7 +161,7 @@ export function collectionTools(context: ToolContext): ToolHandlers {
     },
 
     async sync_collection_to_tv({ collection_id: collectionId }, chat) {
-      const tvKey = tvKeyOf(await tv.connected(chat))
+      const tvKey = tvKeyOf(await tv.connectTvOfChat(chat))
       return askWindow('syncCollection', { collectionId, tvKey })
     },
   }

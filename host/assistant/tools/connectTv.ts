@@ -2,7 +2,7 @@ import type { TvRecord } from '../../../shared/bridge/tv'
 import { tvNameOf } from '../../../shared/tvName'
 import { TvUnreachableError } from '../../tv/tvErrors'
 import { ToolError } from '../toolError'
-import type { ToolContext } from './context'
+import type { ToolContext } from './toolContext'
 
 /** How long the user may take to answer the TV's question before the assistant is told that the TV is asking. */
 const QUESTION_MS = 20_000
@@ -14,7 +14,7 @@ const QUESTION_MS = 20_000
 export async function connectTv({ tv, tvConnections }: ToolContext, wanted: TvRecord): Promise<unknown> {
   const label = tvNameOf(wanted)
   const connected = { connected: true, tv_name: label }
-  if (await tv.answers(wanted)) return { ...connected, already_connected: true }
+  if (await tv.isAnswering(wanted)) return { ...connected, already_connected: true }
   const undecided = {
     connected: false,
     waiting_for_permission: true,

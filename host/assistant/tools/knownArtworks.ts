@@ -30,7 +30,7 @@ export class KnownArtworks {
     if (this.byUrl.size > MOST) this.byUrl.delete(oldest!)
   }
 
-  toArtwork(image: Artwork, source: string | null): KnownArtwork {
+  rememberImage(image: Artwork, source: string | null): KnownArtwork {
     const { metadata, urls } = image
     const { artist, date } = (metadata ?? {}) as { artist?: string; date?: string }
     const photographer = source === 'unsplash' ? image.username : null
@@ -48,6 +48,6 @@ export class KnownArtworks {
   }
 }
 
-export function publicArtwork({ _record, ...artwork }: KnownArtwork): AssistantArtwork {
+export function withoutServerRecord({ _record, ...artwork }: KnownArtwork): AssistantArtwork {
   return artwork
 }

@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { JsonObject } from '../../../shared/jsonObject'
-import type { ToolContext } from './context'
+import type { ToolContext } from './toolContext'
 
 /** The place of a picture in the user's collections. */
 export interface OwnArtworkIds {
@@ -12,11 +12,11 @@ export interface OwnArtworkIds {
  * Adds the ids to the picture's address, as the part after "#". Assistants pass on only this address, and the same
  * picture can be in several collections with different mats.
  */
-export const ownAddress = (address: string | null, { collectionId, artworkId }: OwnArtworkIds): string =>
+export const addressWithIds = (address: string | null, { collectionId, artworkId }: OwnArtworkIds): string =>
   `${address ?? ''}#${new URLSearchParams({ 'orvella-collection': collectionId, artwork: artworkId }).toString()}`
 
 /** Reads the ids from the address of an own picture. Null for any other picture. */
-export function ownIdsOf({ image_url, image_path, image_data }: JsonObject): OwnArtworkIds | null {
+export function idsInAddress({ image_url, image_path, image_data }: JsonObject): OwnArtworkIds | null {
   if (typeof image_url !== 'string' || image_path || image_data) return null
   const ids = new URLSearchParams(image_url.slice(image_url.lastIndexOf('#') + 1))
   const [collectionId, artworkId] = [ids.get('orvella-collection'), ids.get('artwork')]
@@ -24,5 +24,5 @@ export function ownIdsOf({ image_url, image_path, image_data }: JsonObject): Own
 }
 
 /** The picture as it is in the user's collection now. */
-export const readOwnArtwork = ({ askWindow }: ToolContext, ids: OwnArtworkIds): Promise<Artwork> =>
+export const readArtworkOfUser = ({ askWindow }: ToolContext, ids: OwnArtworkIds): Promise<Artwork> =>
   askWindow<Artwork>('getArtwork', { ...ids })

@@ -1,13 +1,13 @@
 import { unwrapList } from '../../../shared/answerLists'
 import type { Artwork } from '../../../shared/artwork'
 import type { JsonObject } from '../../../shared/jsonObject'
-import { SOURCES, type Source } from '../catalogue'
+import { SOURCES, type Source } from '../toolCatalogue'
 import type { ToolHandlers } from '../controlServer'
 import { isWebAddress } from '../imageInput'
-import { asManyAsFit } from '../thumbnails'
+import { previewsThatFit } from '../previewThumbnails'
 import { ToolError } from '../toolError'
-import { limited, type Previews, type ToolContext } from './context'
-import { publicArtwork, type KnownArtwork } from './knownArtworks'
+import { clampCount, type Previews, type ToolContext } from './toolContext'
+import { withoutServerRecord, type KnownArtwork } from './knownArtworks'
 
 const listNames = ['images', 'collections', 'results']
 const LAST = 1e9
@@ -26,7 +26,7 @@ export function searchTools({ account, known, makeThumbnail }: ToolContext): Too
   /** Only opens web addresses, because a server's answer must not lead to a file of the user. */
   const previews = async (artworks: KnownArtwork[]): Promise<Previews> => {
     const sources = artworks.map(({ thumbnail_url, image_url }) => thumbnail_url || image_url)
-    return asManyAsFit(
+    return previewsThatFit(
       await Promise.all(sources.map((url) => (url && isWebAddress(url) ? makeThumbnail(url) : null))),
     )
   }
@@ -36,20 +36,20 @@ export function searchTools({ account, known, makeThumbnail }: ToolContext): Too
       if (!SOURCES.includes(source as Source)) {
         throw new ToolError(`source must be one of ${SOURCES.join(', ')}`)
       }
-      const count = limited(limit, 20, 8)
+      const count = clampCount(limit, 20, 8)
       const body = await account.apiGet(
         `/api/${String(source)}/search`,
         searchOf(source as Source, query, count),
       )
       const artworks = unwrapList<Artwork>(body, listNames)
         .slice(0, count)
-        .map((image) => known.toArtwork(image, source as Source))
+        .map((image) => known.rememberImage(image, source as Source))
       const others = SOURCES.filter((other) => other !== source).join(', ')
       return {
         query,
         source,
         count: artworks.length,
-        results: artworks.map(publicArtwork),
+        results: artworks.map(withoutServerRecord),
         ...(artworks.length === 0 && {
           hint: `Nothing found in ${String(source)}. Try a simpler query or another source (${others}).`,
         }),
@@ -80,15 +80,15 @@ export function searchTools({ account, known, makeThumbnail }: ToolContext): Too
         throw new ToolError('No curated collection with that id. Use list_curated_collections to see them.')
       })
       const rows = unwrapList<Artwork>(answer, listNames)
-      const artworks = rows.slice(0, limited(limit, 50, 12)).map((row) => {
+      const artworks = rows.slice(0, clampCount(limit, 50, 12)).map((row) => {
         const { full_url: full, regular_url: regular, thumb_url: thumb } = row
         const image = { ...row, id: row.image_id ?? row.id, urls: row.urls ?? { full, regular, thumb } }
-        return known.toArtwork(image, row.source ?? null)
+        return known.rememberImage(image, row.source ?? null)
       })
       return {
         collection_id,
         count: artworks.length,
-        results: artworks.map(publicArtwork),
+        results: artworks.map(withoutServerRecord),
         _viewImages: await previews(artworks),
       }
     },

@@ -14,9 +14,9 @@ import {
 } from '../imageInput'
 import type { Chat } from '../chat'
 import { ToolError } from '../toolError'
-import type { ToolContext } from './context'
+import type { ToolContext } from './toolContext'
 import type { KnownArtwork } from './knownArtworks'
-import { ownIdsOf, readOwnArtwork } from './ownArtwork'
+import { idsInAddress, readArtworkOfUser } from './ownArtwork'
 
 const DOWNLOAD_TIMEOUT_MS = 60_000
 
@@ -29,8 +29,10 @@ function forAssistant<T>(work: () => T): T {
   }
 }
 
-export const imageInput = ({ imageTempDir }: ToolContext, args: Record<string, unknown>): ImageInput =>
-  forAssistant(() => resolveImageInput(args, { tempDir: imageTempDir }))
+export const readImageArguments = (
+  { imageTempDir }: ToolContext,
+  args: Record<string, unknown>,
+): ImageInput => forAssistant(() => resolveImageInput(args, { tempDir: imageTempDir }))
 
 /** Downloads a picture from the web. The same limits apply as for a picture that is sent as data. */
 export async function downloadToTemp(
@@ -65,16 +67,16 @@ export async function downloadToTemp(
 export const sendTools = (context: ToolContext): ToolHandlers => ({
   async send_art_to_tv(args, chat) {
     const { tv, account, known, panelFiles, makeForTv } = context
-    const ownIds = ownIdsOf(args)
+    const ownIds = idsInAddress(args)
     if (ownIds) {
-      const artwork = await readOwnArtwork(context, ownIds)
-      const on = await tv.connected(chat)
+      const artwork = await readArtworkOfUser(context, ownIds)
+      const on = await tv.connectTvOfChat(chat)
       return sendAndShow(context, chat, on, artwork, await makeForTv(artwork, on), args.show !== false)
     }
-    const input = imageInput(context, args)
+    const input = readImageArguments(context, args)
     try {
       const found = input.kind === 'url' ? known.get(input.url) : undefined
-      const on = await tv.connected(chat)
+      const on = await tv.connectTvOfChat(chat)
       const download = found?.source === 'unsplash' && found._record.links?.download_location
       if (download) void account.apiGet('/api/unsplash/download', { url: download }).catch(() => {})
 
@@ -98,7 +100,7 @@ async function sendAndShow(
   isShown: boolean,
 ): Promise<unknown> {
   try {
-    await tv.reach(on)
+    await tv.connectUnlessAsking(on)
     const result = await invoke('image.upload', picture, on, artwork)
     const { success, content_id: contentId, category_id: categoryId, version } = result
     if (!success || !contentId) {

@@ -1,7 +1,7 @@
 import type { ToolHandlers } from '../controlServer'
 import { automationTools } from './automationTools'
 import { collectionTools } from './collectionTools'
-import type { ToolContext } from './context'
+import type { ToolContext } from './toolContext'
 import { searchTools } from './searchTools'
 import { sendTools } from './sendTools'
 import { tvTools } from './tvTools'

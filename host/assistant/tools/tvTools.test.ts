@@ -8,7 +8,7 @@ import { soon } from '../../testWait'
 import { AssistantTv } from '../assistantTv'
 import { Chat } from '../chat'
 import { connectTv } from './connectTv'
-import type { Invoke, ToolContext } from './context'
+import type { Invoke, ToolContext } from './toolContext'
 import { tvTools } from './tvTools'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})

@@ -6,7 +6,7 @@ import { uniqueTvArt } from '../../tv/art/artCategories'
 import type { ToolHandlers } from '../controlServer'
 import { ToolError } from '../toolError'
 import { connectTv } from './connectTv'
-import { limited, type ToolContext } from './context'
+import { clampCount, type ToolContext } from './toolContext'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 
@@ -25,8 +25,8 @@ export function tvTools(context: ToolContext): ToolHandlers {
   const { invoke, askWindow, tv, tvConnections } = context
   return {
     async get_tv_status(_args, chat) {
-      const on = tv.of(chat)
-      if (!on || !(await tv.answers(on))) {
+      const on = tv.tvOfChat(chat)
+      if (!on || !(await tv.isAnswering(on))) {
         return {
           connected: false,
           state: tv.stateOf(on),
@@ -54,7 +54,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
 
     async list_tvs(_args, chat) {
       const { tvs } = await askWindow<{ tvs: ListedTv[] }>('listTvs')
-      const own = tv.of(chat)
+      const own = tv.tvOfChat(chat)
       const connectedKey = own && tvConnections.isConnected(own) ? tvConnections.keyOf(own) : null
       return {
         tvs: tvs.map((one) => ({
@@ -76,7 +76,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
     },
 
     async disconnect_tv(_args, chat) {
-      const own = tv.of(chat)
+      const own = tv.tvOfChat(chat)
       // The connection stays open, because the window and other chats use it too.
       chat.tvKey = null
       return own && ['authorized', 'awaiting_authorization', 'connecting'].includes(tv.stateOf(own))
@@ -85,12 +85,12 @@ export function tvTools(context: ToolContext): ToolHandlers {
     },
 
     async list_tv_art({ limit }, chat) {
-      const on = await tv.connected(chat)
+      const on = await tv.connectTvOfChat(chat)
       const art = await invoke('tvArt.getArtList', on)
       const own = uniqueTvArt(art)
         .filter(({ content_id }) => String(content_id).startsWith('MY'))
         .sort((left, right) => right.content_id.localeCompare(left.content_id))
-      const listed = own.slice(0, limited(limit, 100, 20))
+      const listed = own.slice(0, clampCount(limit, 100, 20))
       for (const { content_id, image_date } of listed) chat.notePiece(on, content_id, image_date)
       return {
         total: own.length,
@@ -104,7 +104,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
 
     async show_tv_art({ content_id }, chat) {
       if (!content_id) throw new ToolError('Pass the content_id of an artwork from list_tv_art.')
-      const on = await tv.connected(chat)
+      const on = await tv.connectTvOfChat(chat)
       const contentId = String(content_id)
       const version = chat.versionOf(on, contentId)
       await invoke('tvArt.selectImage', on, contentId, null, true, version).catch((error: unknown) => {
@@ -115,11 +115,11 @@ export function tvTools(context: ToolContext): ToolHandlers {
     },
 
     async set_slideshow({ minutes, shuffle }, chat) {
-      const on = await tv.connected(chat)
+      const on = await tv.connectTvOfChat(chat)
       const set = async (duration: string, order: SlideshowMode) => {
         const answer = await invoke('tvArtSettings.setSlideshowStatus', on, duration, order)
         // Some TVs carry out the request without an answer, but one without power looks the same.
-        if (!answer && !(await tv.answers(on))) {
+        if (!answer && !(await tv.isAnswering(on))) {
           throw new ToolError(`${tvNameOf(on)} doesn't answer. Make sure it's on, then try again.`)
         }
       }

@@ -21,7 +21,7 @@ function until(isReady: (state: State) => boolean): Promise<void> {
   })
 }
 
-export async function savedTvs(): Promise<WindowTv[]> {
+export async function loadSavedTvs(): Promise<WindowTv[]> {
   await until(({ tvManagement }) => tvManagement.isLoaded)
   return appStore.getState().tvManagement.selectedTVs
 }

@@ -5,8 +5,8 @@ import type { TvRecord } from '../../../shared/bridge/tv'
 import type { PanelFiles } from '../../library/panelFiles'
 import type { TvConnections } from '../../tv/tvConnections'
 import type { AssistantTv } from '../assistantTv'
-import type { MakeThumbnail, Thumbnail } from '../thumbnails'
-import type { AccountReads } from './accountReads'
+import type { MakeThumbnail, Thumbnail } from '../previewThumbnails'
+import type { ArtCatalogueClient } from './artCatalogueClient'
 import type { KnownArtworks } from './knownArtworks'
 
 /** Calls the handler that also answers the window's request of this name. */
@@ -22,13 +22,13 @@ export interface ToolContext {
   askWindow<Answer = JsonObject>(op: string, args?: JsonObject): Promise<Answer>
   tv: AssistantTv
   tvConnections: Pick<TvConnections, 'reach' | 'isConnected' | 'hasRefused' | 'keyOf'>
-  account: AccountReads
+  account: ArtCatalogueClient
   known: KnownArtworks
   makeThumbnail: MakeThumbnail
   panelFiles: Pick<PanelFiles, 'fillPanel'>
   /** Makes the file for a TV from a picture of the user's collections, with its mat. The caller deletes it. */
   makeForTv(artwork: Artwork, tv: TvRecord): Promise<string>
-  /** As in `PictureTools`. */
+  /** The developers' website and mail address, which museums ask for with each request for a picture. */
   contact?: string
   /** The folder for pictures that an assistant sends as data. */
   imageTempDir?: string
@@ -36,6 +36,6 @@ export interface ToolContext {
 
 export type Previews = (Thumbnail | null)[]
 
-/** Limits a number from an assistant to 1..`most`. If it is missing or invalid, returns `usual`. */
-export const limited = (given: unknown, most: number, usual: number): number =>
-  Math.min(Math.max(Math.floor(Number(given)) || usual, 1), most)
+/** Limits a number from an assistant to 1..`max`. If it is missing or invalid, returns `fallback`. */
+export const clampCount = (value: unknown, max: number, fallback: number): number =>
+  Math.min(Math.max(Math.floor(Number(value)) || fallback, 1), max)

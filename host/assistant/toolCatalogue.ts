@@ -263,7 +263,7 @@ export const TOOLS: AssistantTool[] = [
   ),
 ]
 
-export const ownCatalogue = (): AssistantCatalogue => ({
+export const catalogueOfThisVersion = (): AssistantCatalogue => ({
   instructions: INSTRUCTIONS,
   tools: TOOLS,
   preview: artPreviewPage(),

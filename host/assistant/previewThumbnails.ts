@@ -27,7 +27,7 @@ export type MakeThumbnail = (source: string | null | undefined) => Promise<Thumb
  * Makes thumbnails for an assistant and its user. Returns null if a picture can't be read, so that the tool still
  * works.
  */
-export const thumbnailMaker =
+export const createThumbnailMaker =
   (images: Pick<SharpLoader, 'getSharp' | 'toDecodable'>, contact?: string): MakeThumbnail =>
   async (source) => {
     if (!source) return null
@@ -65,7 +65,7 @@ async function read(source: string, contact?: string): Promise<Buffer> {
 }
 
 /** Returns the previews that fit into one answer: all before the first one that doesn't. */
-export function asManyAsFit(previews: (Thumbnail | null)[]): (Thumbnail | null)[] {
+export function previewsThatFit(previews: (Thumbnail | null)[]): (Thumbnail | null)[] {
   let length = 0
   const end = previews.findIndex((preview) => (length += preview?.data.length ?? 0) > LONGEST_PREVIEWS)
   return end < 0 ? previews : previews.slice(0, end)

@@ -5,7 +5,7 @@ import { ToolError } from '../toolError'
 const TIMEOUT_MS = 30_000
 
 /** Reads the account server's art catalogues. This needs no sign-in. */
-export class AccountReads {
+export class ArtCatalogueClient {
   constructor(
     private readonly server: Pick<Configuration, 'accountServer' | 'applicationIdentity'>,
     private readonly timeoutMs = TIMEOUT_MS,

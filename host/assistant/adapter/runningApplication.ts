@@ -80,7 +80,7 @@ const signsOfNoApp = ['ENOENT', 'ECONNREFUSED', 'ECONNRESET', 'EPIPE']
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code
 
 /** Sends a request to the application. Each request has its own connection, so that a slow one doesn't delay others. */
-export async function callApp(
+export async function callApplication(
   method: string,
   params: Record<string, unknown>,
   timeoutMs = CALL_TIMEOUT_MS,
@@ -126,8 +126,8 @@ export async function callApp(
  * Keeps a connection open, so that Orvella can show which AI apps are connected. While the application is closed, this
  * function tries again every few seconds. It calls `onConnected` after each successful connection.
  */
-export function stayPresent(client: string | null, onConnected: () => void): void {
-  const later = () => void setTimeout(() => stayPresent(client, onConnected), PRESENCE_RETRY_MS).unref()
+export function keepConnected(client: string | null, onConnected: () => void): void {
+  const later = () => void setTimeout(() => keepConnected(client, onConnected), PRESENCE_RETRY_MS).unref()
   let socketPath
   try {
     socketPath = findApp().socketPath
