@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { WallPanel } from './bridge/settings'
+import { respacePanels } from './respacePanels'
 import {
   arrangePanels,
   clampFraming,
@@ -8,7 +9,6 @@ import {
   panelRect,
   panelsInReadingOrder,
   arePanelsTooClose,
-  respacePanels,
   snapPanel,
   splitImageAcrossWall,
   wallRegionOnImage,

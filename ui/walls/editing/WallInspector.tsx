@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type { BezelColor, Wall, WallPanel } from '../../../shared/bridge/settings'
+import { respacePanels } from '../../../shared/respacePanels'
 import {
   arrangePanels,
   BEZEL_COLORS,
@@ -9,7 +10,6 @@ import {
   guessSizeInches,
   MIN_GAP_CM,
   panelsInReadingOrder,
-  respacePanels,
   wallBounds,
   type WallLayout,
 } from '../../../shared/wallGeometry'

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import type { Wall } from '../../../shared/bridge/settings'
-import { arePanelsTooClose, respacePanels } from '../../../shared/wallGeometry'
+import { respacePanels } from '../../../shared/respacePanels'
+import { arePanelsTooClose } from '../../../shared/wallGeometry'
 import { useStore, useStoreActions, useStoreState } from '../../store/appStore'
 
 /**
