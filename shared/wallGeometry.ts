@@ -1,6 +1,6 @@
 import type { Orientation } from './bridge/pictures'
 import type { WallFraming } from './bridge/scenesAndWalls'
-import type { BezelColor, Wall, WallPanel } from './bridge/settings'
+import type { BezelColor, WallPanel } from './bridge/settings'
 import { getTargetDimensions, type Rect, type Size } from './frameMatting'
 
 /** Positions and sizes on a wall are in centimetres. Positions count from the wall's top left corner. */

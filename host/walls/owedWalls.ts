@@ -74,10 +74,10 @@ export class OwedWalls {
     return this.of(userId).deletedScenes.includes(sceneId)
   }
 
-  setDeletionOwed(userId: string, sceneId: string, isDeleted: boolean): void {
+  setDeletionOwed(userId: string, sceneId: string, isOwed: boolean): void {
     const owed = this.of(userId)
     const others = owed.deletedScenes.filter((id) => id !== sceneId)
-    this.write(userId, { ...owed, deletedScenes: isDeleted ? [...others, sceneId] : others })
+    this.write(userId, { ...owed, deletedScenes: isOwed ? [...others, sceneId] : others })
   }
 
   private of(userId: string): DeepReadonly<Owed> {

@@ -18,7 +18,7 @@ import { ArtPanel } from './art/ArtPanel'
 import { useWallArt, type OpenWallArt } from './art/useWallArt'
 import { useWallDrag } from './art/useWallDrag'
 import { useWallSend } from './art/useWallSend'
-import { hasArtForEachTv } from './art/wallArt'
+import { isArtChosenPerTv } from './art/wallArt'
 import { sendLabel } from './art/wallSend'
 import { ArrangeTvs } from './editing/ArrangeTvs'
 import { useEditableWall, type EditableWall as WallEdits } from './editing/useEditableWall'
@@ -212,7 +212,7 @@ function ShowWall({ wall, edits, tvs, openArt, sending, nameOf }: ShowWallProps)
             queues={art.queues}
             preparing={preparing}
             sendLabel={sendLabel(art)}
-            canSend={!isSending && (!hasArtForEachTv(art) || art.queues.size > 0)}
+            canSend={!isSending && (!isArtChosenPerTv(art) || art.queues.size > 0)}
             change={change}
             drag={dragging.drag}
             nameOf={nameOf}

@@ -20,7 +20,7 @@ import {
   activePieceOf,
   tvBeingFramed,
   framingOf,
-  hasArtForEachTv,
+  isArtChosenPerTv,
   isReframed,
   stagedById,
   wholeWallPicture,
@@ -55,7 +55,7 @@ export function WallWithArt({ wall, tvs, art, change, dragging, statuses, onSetU
   const { framed, hands } = useArtFraming(art, panels, change)
 
   const whole = wholeWallPicture(art)
-  const isEach = hasArtForEachTv(art)
+  const isEach = isArtChosenPerTv(art)
   const cropTarget = tvBeingFramed(art)
   const boxes = useMemo(
     () =>

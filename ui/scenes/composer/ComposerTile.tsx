@@ -6,7 +6,7 @@ import type { ImageAdjustment } from '../../send/framing/adjustment'
 import type { TvLiveState } from '../../tv/useTvLiveStates'
 import { NoPreview } from '../LargeSceneDrawing'
 import { sceneThumbUrl } from '../sceneItems'
-import { isCollageWithoutFile, slotFromLive, type ComposerTv, type SceneSlot } from './sceneForm'
+import { isCollageWithoutFile, slotOfShownPiece, type ComposerTv, type SceneSlot } from './sceneForm'
 import { SceneSlotPreview } from './SceneSlotPreview'
 import styles from './SceneComposer.module.css'
 
@@ -22,7 +22,7 @@ interface ComposerTileProps {
 /** The screen of a TV in the scene editor: the art chosen for the scene or, in faint colours, what the TV shows now. */
 export function ComposerTile({ tv, slot, live, onPress, onAdjust, onLeaveOut }: ComposerTileProps) {
   const { name, removed, orientation } = tv
-  const shows = slotFromLive(live) !== null
+  const shows = slotOfShownPiece(live) !== null
   const label = slot
     ? `Change the art for ${name}`
     : shows && !removed

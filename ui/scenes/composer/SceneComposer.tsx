@@ -33,7 +33,7 @@ import {
   isCollageWithoutFile,
   sceneRequestOf,
   sceneSlotStatusLabel,
-  slotFromLive,
+  slotOfShownPiece,
   type ComposerTv,
   type SceneSlot,
   type SceneSlots,
@@ -113,7 +113,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
   /** Adds what these TVs show now to the scene. Returns false if none of them reports a piece. */
   const fillFromLive = (tvKeys: readonly TvKey[]): boolean => {
     const shown = tvKeys.flatMap((tvKey): [TvKey, SceneSlot][] => {
-      const slot = slotFromLive(live[tvKey])
+      const slot = slotOfShownPiece(live[tvKey])
       return slot ? [[tvKey, slot]] : []
     })
     if (shown.length > 0) setSlots((all) => new Map([...all, ...shown]))
@@ -159,7 +159,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
    */
   const press = ({ tvKey, removed }: ComposerTv) => {
     if (removed) return
-    const shown = slots.has(tvKey) ? null : slotFromLive(live[tvKey])
+    const shown = slots.has(tvKey) ? null : slotOfShownPiece(live[tvKey])
     if (shown) setSlot(tvKey, shown)
     else setPickerFor(tvKey)
   }

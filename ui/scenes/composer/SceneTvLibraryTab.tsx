@@ -67,7 +67,7 @@ export function SceneTvLibraryTab({ tv, connected, onChoose }: SceneTvLibraryTab
 }
 
 /** Sorts a TV's pieces: first the current one, then the others with the latest first. */
-export function orderPieces({ items, current }: SceneTvLibrary): SceneTvPiece[] {
+export function sortCurrentFirst({ items, current }: SceneTvLibrary): SceneTvPiece[] {
   const latestFirst = new Map([...items].reverse().map((piece) => [piece.contentId, piece]))
   const shown = current === null ? undefined : latestFirst.get(current)
   const others = [...latestFirst.values()].filter((piece) => piece !== shown)
@@ -96,7 +96,7 @@ function useTvPieces(tvKey: string, connected: boolean) {
     hostBridge.scenes.tvLibrary(tvKey).then(
       (library) => {
         if (!isOpen) return
-        const pieces = orderPieces(library)
+        const pieces = sortCurrentFirst(library)
         setLibrary({ pieces, current: library.current })
         for (const { contentId, version } of pieces) {
           void loadThumbnailInTurn(

@@ -59,7 +59,7 @@ export function composerTvs(saved: readonly WindowTv[], slots: SceneSlots): Comp
 }
 
 /** What the TV shows now. Null if the TV doesn't report it, or isn't connected any more. */
-export const slotFromLive = (live: TvLiveState | undefined): SceneSlot | null =>
+export const slotOfShownPiece = (live: TvLiveState | undefined): SceneSlot | null =>
   live?.state === 'authorized' && live.contentId
     ? {
         kind: 'tv',

@@ -9,7 +9,7 @@ import { ArrangementIcon } from './ArrangementIcon'
 import { Tray } from './Tray'
 import type { ChangeArt, Preparing } from './useWallArt'
 import type { WallDrag } from './useWallDrag'
-import { clearArt, hasArtForEachTv, type Arrangement, type WallArt } from './wallArt'
+import { clearArt, isArtChosenPerTv, type Arrangement, type WallArt } from './wallArt'
 import styles from './ArtPanel.module.css'
 
 interface ArtPanelProps extends Pick<WallArt, 'staged' | 'arrangement' | 'picked' | 'queues'> {
@@ -48,7 +48,7 @@ export const ArtPanel = memo(function ArtPanel(props: ArtPanelProps) {
             staged={staged}
             picked={picked}
             queues={queues}
-            isHandedOut={hasArtForEachTv({ staged, arrangement })}
+            isArtChosenPerTv={isArtChosenPerTv({ staged, arrangement })}
             change={change}
             drag={drag}
             nameOf={props.nameOf}

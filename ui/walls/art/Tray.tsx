@@ -13,14 +13,14 @@ import { selectInTray, withSelection, removeStaged, type StagedArt, type WallArt
 import styles from './ArtPanel.module.css'
 
 interface TrayProps extends Pick<WallArt, 'staged' | 'picked' | 'queues'> {
-  isHandedOut: boolean
+  isArtChosenPerTv: boolean
   change: ChangeArt
   drag: WallDrag
   nameOf(tvKey: TvKey): string
 }
 
 /** The pieces that were added for the wall. The user selects them like files in a folder, and drags them onto TVs. */
-export function Tray({ staged, picked, queues, isHandedOut, change, drag, nameOf }: TrayProps) {
+export function Tray({ staged, picked, queues, isArtChosenPerTv, change, drag, nameOf }: TrayProps) {
   const body = useRef<HTMLUListElement>(null)
   const { frame, ...pressing } = useMarquee(body, picked, change)
   const latest = useRef({ staged, picked })
@@ -53,21 +53,21 @@ export function Tray({ staged, picked, queues, isHandedOut, change, drag, nameOf
 
   return (
     <>
-      {isHandedOut && (
+      {isArtChosenPerTv && (
         <p className={styles.hint}>
           Drag onto any TVs; each TV&apos;s art waits under it until you send. Pick several (⌘-click or drag a
           box) to drop them together.
         </p>
       )}
-      <ul ref={body} className={styles.tray} {...(isHandedOut && pressing)}>
+      <ul ref={body} className={styles.tray} {...(isArtChosenPerTv && pressing)}>
         {staged.map((piece) => (
           <Tile
             key={piece.id}
             piece={piece}
-            isPicked={isHandedOut && picked.includes(piece.id)}
-            isHandedOut={isHandedOut}
+            isPicked={isArtChosenPerTv && picked.includes(piece.id)}
+            isArtChosenPerTv={isArtChosenPerTv}
             tvs={
-              isHandedOut
+              isArtChosenPerTv
                 ? [...queues]
                     .filter(([, ids]) => ids.includes(piece.id))
                     .map(([tvKey]) => nameOf(tvKey))
@@ -92,21 +92,21 @@ interface TileHandlers {
 interface TileProps {
   piece: StagedArt
   isPicked: boolean
-  isHandedOut: boolean
+  isArtChosenPerTv: boolean
   /** The names of the TVs that will get this piece. */
   tvs: string
   handlers: TileHandlers
 }
 
-const Tile = memo(function Tile({ piece, isPicked, isHandedOut, tvs, handlers }: TileProps) {
+const Tile = memo(function Tile({ piece, isPicked, isArtChosenPerTv, tvs, handlers }: TileProps) {
   return (
     <li className={styles.tile} data-staged={piece.id} {...tooltip(piece.name)}>
       <button
         type="button"
         aria-label={piece.name}
         aria-pressed={isPicked}
-        disabled={!isHandedOut}
-        draggable={isHandedOut}
+        disabled={!isArtChosenPerTv}
+        draggable={isArtChosenPerTv}
         className={styles.picture}
         onClick={(event) => handlers.pick(piece, event)}
         onDragStart={(event) => handlers.carry(piece, event)}

@@ -65,14 +65,15 @@ type Tray = Pick<WallArt, 'staged' | 'arrangement'>
 export const wholeWallPicture = ({ staged, arrangement }: Tray): StagedArt | null =>
   staged.length === 1 && arrangement !== 'one' ? staged[0]! : null
 
-export const hasArtForEachTv = (art: Tray): boolean => art.staged.length > 0 && !wholeWallPicture(art)
+/** False if the tray is empty, or if all TVs get the single picture in it. */
+export const isArtChosenPerTv = (art: Tray): boolean => art.staged.length > 0 && !wholeWallPicture(art)
 
 export const stagedById = ({ staged }: Pick<WallArt, 'staged'>, id: string | undefined): StagedArt | null =>
   staged.find((piece) => piece.id === id) ?? null
 
 /** The selected TV, if it has art of its own that the user can move. Otherwise null. */
 export const tvBeingFramed = (art: WallArt): TvKey | null =>
-  hasArtForEachTv(art) && art.selected !== null && art.queues.has(art.selected) ? art.selected : null
+  isArtChosenPerTv(art) && art.selected !== null && art.queues.has(art.selected) ? art.selected : null
 
 /** The piece that is being framed on a TV. If there is none, the piece that the TV will show. */
 export function activePieceOf(art: WallArt, tvKey: TvKey): StagedArt | null {
@@ -135,7 +136,7 @@ export const clearArt = ({ arrangement, wallFraming }: WallArt): WallArt => ({
 /** Removes art that has been sent. Art that the user has given to a TV during the send stays. */
 export function removeSent(art: WallArt, sent: WallArt): WallArt {
   if (art.staged === sent.staged && art.queues === sent.queues) return clearArt(art)
-  const sentTo = hasArtForEachTv(sent) ? sent.queues : new Map<TvKey, readonly string[]>()
+  const sentTo = isArtChosenPerTv(sent) ? sent.queues : new Map<TvKey, readonly string[]>()
   const without = [...sentTo].reduce(
     (art, [tvKey, ids]) => ids.reduce((art, id) => removeFromQueue(art, tvKey, id), art),
     art,
