@@ -11,7 +11,7 @@ import {
 import type { Color, Pixels } from './testPictures'
 import { createTestPictures, isAbout, openPixels, plain } from './testPictures'
 
-// Pictures in the panel's size take long on a busy machine.
+// The time limit is long, because rendering pictures in the panel's size is slow on a busy machine.
 vi.setConfig({ testTimeout: 60_000 })
 
 const panel = { landscape: { width: 3840, height: 2160 }, portrait: { width: 2160, height: 3840 } }

@@ -14,7 +14,7 @@ interface HeicJob {
   size: Size
   /** How many bytes are left free before the pixels, for the TIFF header. */
   headerRoom: number
-  /** Red, green and blue of the colour that shows through transparent parts. */
+  /** Red, green and blue of the colour that replaces transparent parts. */
   paper: number[]
 }
 

@@ -55,7 +55,7 @@ export function validateCropData(
 export const readHeader = async (images: SharpLoader, imagePath: string): Promise<Metadata> =>
   assertImageWithinLimits(await images.getSharp()(imagePath).metadata())
 
-/** Like `validateCropData`, for a crop whose numbers refer to the upright picture. */
+/** Rounds a crop of the upright picture to whole pixels, and limits it to the picture. */
 export function cropInPixels(header: Metadata, cropData: CropData | null | undefined): Rect | null {
   const { width, height } = getOrientedDimensions(header)
   return validateCropData(cropData, width, height)

@@ -14,8 +14,9 @@ export const RED: Color = [230, 60, 40]
 export const BLUE: Color = [40, 90, 200]
 
 /**
- * Photos as a phone saves them. Upright, they are 64 × 128 pixels, with red above blue. The files contain them rotated
- * by a quarter. The HEIC has Display P3 colours. The metadata of the JPEG contains place and camera.
+ * Photos as a phone saves them: the pixels are rotated by 90°, and the metadata tells how to display them. Displayed,
+ * they are 64 × 128 pixels, with red above blue. The HEIC has Display P3 colours. The metadata of the JPEG contains
+ * place and camera.
  */
 export const phonePhotos = {
   heic: () => Promise.resolve(readFileSync(new URL('phonePhoto.heic', import.meta.url))),

@@ -17,7 +17,7 @@ export function buildTiffHeader({
   /** An ICC profile; may be empty. */
   profile: Buffer
 }): Buffer {
-  // Tags must stand in ascending order.
+  // The TIFF format requires the tags in ascending order.
   const fields: [tag: number, type: number, count: number, value: number][] = [
     [256, LONG, 1, width],
     [257, LONG, 1, height],

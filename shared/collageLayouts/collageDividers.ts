@@ -83,8 +83,8 @@ export function getCollageDividers(
 }
 
 /**
- * Moves a divider by `deltaShare` of its span, and returns the new settings. Only the slots on its two sides change
- * their size. A move that isn't possible changes nothing.
+ * Moves a divider by `deltaShare`, a fraction of the area that it divides, and returns the new settings. Only the slots
+ * on its two sides change their size. A move that isn't possible changes nothing.
  */
 export function moveCollageDivider(
   settings: Loose<CollageSettings>,

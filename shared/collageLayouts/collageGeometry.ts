@@ -16,7 +16,7 @@ import type { CollageTemplate } from './templates'
 import { getActiveLayout, getCollageTemplate } from './templates'
 
 export interface CollageCell extends Rect {
-  /** The number of the slot in its template. */
+  /** The index of the slot in its template. */
   index: number
 }
 
@@ -52,7 +52,9 @@ export interface CollageGrip extends Pick<CollageDivider, 'nodeId' | 'index' | '
   spanPx: number
 }
 
-/** A coordinate this close to 0 or 1 counts as the edge of the inner area, where there is no gap. */
+/**
+ * If a slot's edge is this close to 0 or 1, it lies at the outer border of the collage, and there is no gap beside it.
+ */
 const EDGE = 0.000001
 
 export function getCollageGeometry(

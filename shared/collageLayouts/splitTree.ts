@@ -18,10 +18,10 @@ export interface UnitRect {
   readonly h: number
 }
 
-/** The shares of all splits whose dividers were moved, by split id. */
+/** The shares of all areas whose dividers the user has moved. The keys are the `id`s of the areas. */
 export type CollageSplits = Readonly<Record<string, readonly number[]>>
 
-/** The line between child `index` of a split and the next one. */
+/** The line between two neighbouring children of an area. `index` is that of the first one. */
 export interface SplitLine {
   nodeId: string
   index: number
@@ -30,7 +30,9 @@ export interface SplitLine {
   position: number
   start: number
   end: number
-  /** The size of the split in the direction of a drag. A drag by d changes the share by d / span. */
+  /**
+   * The size of the area in the direction in which the line can be dragged. A drag by d changes the share by d / span.
+   */
   span: number
 }
 

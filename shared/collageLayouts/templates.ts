@@ -11,7 +11,7 @@ export interface CollageTemplate {
    * templates that aren't grids.
    */
   readonly altLayout: CollageSplitNode | null
-  /** The slots while no divider has been moved. */
+  /** The positions of the slots, as long as the user hasn't moved a divider. */
   readonly cells: readonly UnitRect[]
 }
 

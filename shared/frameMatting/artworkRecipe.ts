@@ -35,7 +35,7 @@ const RECIPE_VERSION = 1
 export const toArtworkBackground = (value: unknown): ArtworkBackground | null =>
   ARTWORK_BACKGROUNDS.find((background) => background === value) ?? null
 
-/** 32-bit FNV-1a over the text's UTF-16 units, as eight hexadecimal digits. */
+/** Returns the 32-bit FNV-1a hash of the text's UTF-16 units, as eight hexadecimal digits. */
 export function hashString(text: string): string {
   let hash = 2166136261
   for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 16777619)
@@ -85,7 +85,10 @@ export function buildMatVariantKey(
   return `frame-mat:${hashString(JSON.stringify(made))}`
 }
 
-/** Identifies one render of a picture. Collections and the account store this key, so its input must never change. */
+/**
+ * Returns a key that tells differently cropped or matted versions of the same picture apart. Collections and the
+ * account store this key, so its input must never change.
+ */
 export function buildArtworkVariantKey(recipe: ArtworkRecipe | null | undefined): string | null {
   if (!recipe) return null
   const { orientationMode, mat, cropPct, background } = recipe

@@ -131,7 +131,10 @@ export function getMatOpeningAspectRatio(
   return opening.width / opening.height
 }
 
-/** Scales the depth effects for a preview. They stay at least a pixel wide, so that small previews show them too. */
+/**
+ * Scales the shadows and the bevel of a mat for a preview. They stay at least a pixel wide, so that small previews show
+ * them too.
+ */
 export function scaleMatDetail(detail: MatDetail, scale: number): MatDetail {
   const scaled = (size: number) => Math.max(1, size * scale)
   const shadow = (given: MatShadow | null) => given && { ...given, size: scaled(given.size) }

@@ -48,7 +48,7 @@ export const artworkOfPhotoFile = (localPath: string, title = fileNameOf(localPa
   title,
 })
 
-/** The key of a picture in the tray and the slots. */
+/** Identifies a picture in the tray and in the slots. `fallback` is the key of a picture without any id. */
 export const collageImageKey = (image: Artwork, fallback: string | number): string =>
   String(image.assetId || image.image_id || image.id || image.localPath || fallback)
 

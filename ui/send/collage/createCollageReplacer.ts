@@ -73,7 +73,7 @@ export function createCollageReplacer(collectionId: string, image: Artwork) {
   }
 }
 
-/** Finds the entry that an earlier attempt has added. */
+/** Finds the collection's entry with this key. Ignores the entries in `others`, which are about to be removed. */
 const findByKey = (collectionId: string, key: string, others: readonly Artwork[]) =>
   getCollectionDisplayImages(
     appStore.getState().userCollections.collections.find(({ id }) => id === collectionId),

@@ -72,8 +72,8 @@ export async function renderEditorCollage(
 }
 
 /**
- * Returns a temp copy of a photo, which the host deletes after it has rendered the collage. A catalogue picture is
- * downloaded through the account server's proxy. The proxy's address isn't stored in the recipe.
+ * Returns a temp copy of a photo, which the host deletes after it has rendered the collage. Some catalogue pictures are
+ * downloaded through the account server. That address is only used here, and isn't stored in the recipe.
  */
 async function prepareCollageSource(photo: Artwork): Promise<string> {
   const { localPath } = photo

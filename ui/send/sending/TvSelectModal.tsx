@@ -16,7 +16,7 @@ interface TvSelectModalProps<Connected> {
   isOpen: boolean
   title?: string
   message: string
-  /** If it rejects, an error message appears and the user can choose another TV. */
+  /** Connects the chosen TV. If this fails, an error message appears and the user can choose another TV. */
   connect(tv: WindowTv): Promise<Connected>
   /** Called with the result of `connect`, unless the user has closed the dialog. */
   onConnected(connected: Connected): void

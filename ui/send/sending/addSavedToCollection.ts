@@ -40,7 +40,9 @@ export async function addSavedToCollection(
   return true
 }
 
-/** Adds only the pictures that aren't in the collection yet. One that is sent to a second TV may be there already. */
+/**
+ * Adds only the pictures that aren't in the collection yet. A picture that is sent to a second TV may be there already.
+ */
 async function add(saved: readonly Artwork[], collectionId: string): Promise<void> {
   const findMissing = () => {
     const collection = appStore.getState().userCollections.collections.find(({ id }) => id === collectionId)

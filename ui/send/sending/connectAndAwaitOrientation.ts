@@ -14,8 +14,8 @@ interface ConnectOptions {
   /** Called if connecting takes longer than a moment. */
   onConnecting?: () => void
   /**
-   * The function returns as soon as this returns true, or after three seconds. By default, it waits until the TV's
-   * orientation is known.
+   * Called again and again after the TV has connected. The wait ends when this returns true, or after three seconds. By
+   * default, it ends when the TV's orientation is known.
    */
   isReadyToSend?: () => boolean
 }

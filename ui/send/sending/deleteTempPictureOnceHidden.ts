@@ -3,8 +3,8 @@ import { hostBridge } from '../../bridge'
 import { appStore } from '../../store/appStore'
 
 /**
- * Deletes a temp file as soon as the window no longer shows it. The progress card and the question after a send may
- * still do so.
+ * Deletes a temp file when the window no longer shows it. Until then, it may be visible on the progress card or in the
+ * question after a send.
  */
 export async function deleteTempPictureOnceHidden(path: string): Promise<void> {
   const address = localFileUrl(path)

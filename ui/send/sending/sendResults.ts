@@ -9,13 +9,13 @@ import { type NamedTv, tvNameOf } from '../../../shared/tvName'
 import { imageCountText } from '../../window/counts'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 
-/** What became of one picture. */
+/** The result for one picture that should be saved, sent, or both. */
 export interface Outcome {
-  /** The record of the library's file. Missing if the picture wasn't saved. */
+  /** The record of the saved file. Missing if the picture wasn't saved. */
   saved?: Artwork
   /** The TV's answer. Missing if the picture isn't on the TV. */
   upload?: UploadResult
-  /** Why the picture couldn't be made or sent, or why it couldn't be saved if it should only be saved. */
+  /** Why the picture couldn't be made or sent. For a picture that is only saved: why it couldn't be saved. */
   failure?: unknown
   /** Why a picture that should also be sent couldn't be saved. */
   saveFailure?: unknown
@@ -36,7 +36,6 @@ export interface BatchResult {
   saveFailure: unknown
 }
 
-/** Counts the outcomes of several pictures. */
 export function countOutcomes(outcomes: readonly Outcome[]): BatchResult {
   const savedImages = outcomes.flatMap(({ saved }) => saved ?? [])
   const uploads = outcomes.flatMap(({ upload }) => upload ?? [])

@@ -5,7 +5,9 @@ import { PictureEditor } from './PictureEditor'
 import { usePictureEditing } from './usePictureEditing'
 import { useTvAndOrientation } from './useTvAndOrientation'
 
-/** The crop dialog that only returns the adjustment. The caller makes the picture later. */
+/**
+ * The crop dialog that only returns how the user wants to frame the picture. The caller makes the framed picture later.
+ */
 export function CropOnlyDialog({ onApply, ...opened }: CropOnlyProps) {
   const { orientationMode } = useTvAndOrientation(opened)
   const picture = usePictureEditing({ ...opened, orientationMode })

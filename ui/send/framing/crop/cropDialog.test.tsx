@@ -112,7 +112,7 @@ function installHost({
 
 type Props = Partial<Omit<CropAndSendProps, 'onApply'> & CropOnlyProps>
 
-/** Opens the dialog. Pictures that are ordered in it are made, but the dialog stays open. */
+/** Opens the dialog. Its buttons really save and send the picture, but the dialog stays open. */
 function open(props: Props) {
   const done = vi.fn()
   const onSendOrSave: CropAndSendProps['onSendOrSave'] = (adjustment, tv) => {

@@ -1,5 +1,5 @@
 export interface PaletteColor {
-  /** In degrees. */
+  /** The angle on the colour wheel, in degrees. */
   hue: number
   /** From 0 to 1, like `lightness`. */
   saturation: number
