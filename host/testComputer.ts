@@ -102,9 +102,9 @@ export function createComputer({
       }),
     /** Makes every write fail until the returned function is called. */
     fillDisk() {
-      const { atomicWrite, atomicWriteWithoutCopy: atomicWriteAndHold } = storage
+      const { atomicWrite, atomicWriteWithoutCopy } = storage
       storage.atomicWrite = storage.atomicWriteWithoutCopy = async () => false
-      return () => void Object.assign(storage, { atomicWrite, atomicWriteAndHold })
+      return () => void Object.assign(storage, { atomicWrite, atomicWriteWithoutCopy })
     },
     tray,
     walls,
