@@ -6,7 +6,7 @@ import { Button } from '../parts/Button'
 import { tooltipWhenCut } from '../parts/Tooltip'
 import { shortenHomePath } from '../window/computer'
 import { containerDataRoot, isSameOrInsideFolder } from '../window/sandboxFolders'
-import { chooseSaveFolder } from '../window/saveFolder'
+import { letUserChangeSaveFolder } from '../window/saveFolder'
 import { useStore, useStoreActions, useStoreState } from '../store/appStore'
 import { fixableReasonOr } from '../window/toUserMessage'
 import { Step, type StepProps } from './Step'
@@ -37,7 +37,7 @@ export function DownloadLocationStep({ onNext, onBack }: StepProps) {
 
   const choose = async () => {
     try {
-      const chosen = await chooseSaveFolder(folder)
+      const chosen = await letUserChangeSaveFolder(folder)
       if (chosen) setFolder(chosen)
     } catch (error) {
       console.error('Failed to change the save folder:', error)

@@ -5,7 +5,7 @@ import { Button } from '../parts/Button'
 import { Card } from '../parts/Card'
 import { Row } from '../parts/Row'
 import { Switch } from '../parts/Switch'
-import { chooseSaveFolder } from '../window/saveFolder'
+import { letUserChangeSaveFolder } from '../window/saveFolder'
 import { useStoreActions, useStoreState } from '../store/appStore'
 import { fixableReasonOr } from '../window/toUserMessage'
 import { formatCacheSize } from './formatCacheSize'
@@ -44,7 +44,7 @@ function SaveLocation() {
 
   const select = async () => {
     try {
-      const chosen = await chooseSaveFolder(folder)
+      const chosen = await letUserChangeSaveFolder(folder)
       if (!chosen) return
       setFolder(chosen)
       toast.success('Save folder updated')

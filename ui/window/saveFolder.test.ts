@@ -5,7 +5,7 @@ import { libraryIsAway } from '../../shared/bridge/library'
 import type { AppSettings } from '../../shared/bridge/settings'
 import { codedError } from '../../shared/errorCodes'
 import { installBridge } from '../bridge'
-import { chooseSaveFolder } from './saveFolder'
+import { letUserChangeSaveFolder } from './saveFolder'
 
 interface Case {
   current?: string | null
@@ -36,7 +36,7 @@ async function choose({
     },
   })
   installBridge(bridge)
-  const folder = await chooseSaveFolder(current)
+  const folder = await letUserChangeSaveFolder(current)
   const question = callsTo('dialog.confirm')
     .map(([options]) => (options as { title: string }).title)
     .at(-1)

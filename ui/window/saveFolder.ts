@@ -1,12 +1,15 @@
 import { hasCode } from '../../shared/errorCodes'
 import { hostBridge } from '../bridge'
 
-/** Lets the user choose another save folder. Returns the new one, or null if the user cancels. */
-export async function chooseSaveFolder(current: string | null): Promise<string | null> {
+/**
+ * Lets the user choose another save folder, and moves the library there if they agree. Returns the new folder, or null
+ * if the user cancels.
+ */
+export async function letUserChangeSaveFolder(currentFolder: string | null): Promise<string | null> {
   const folder = await hostBridge.file.selectFolder()
   if (!folder) return null
   let moveExistingLibrary = false
-  if (current && folder !== current) {
+  if (currentFolder && folder !== currentFolder) {
     const collections = await countCollections(folder)
     moveExistingLibrary = collections === null
     if (!(await (collections === null ? askToMove() : askToAdopt(collections)))) return null
