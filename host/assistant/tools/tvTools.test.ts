@@ -107,7 +107,7 @@ test('connect_tv waits 20 seconds for permission, then says that the TV is askin
     onQuestion()
     return new Promise<void>(() => {})
   }
-  const context = { tv: { answers: async () => false }, tvConnections: { reach } }
+  const context = { tv: { isAnswering: async () => false }, tvConnections: { reach } }
   const answer = connectTv(context as unknown as ToolContext, { ip: '', name: 'Bedroom' })
   await vi.advanceTimersByTimeAsync(20_000)
   expect(await answer).toMatchObject({ connected: false, waiting_for_permission: true, tv_name: 'Bedroom' })
@@ -116,7 +116,7 @@ test('connect_tv waits 20 seconds for permission, then says that the TV is askin
 test('a piece in several categories is listed only once', async () => {
   const piece = (category_id: string) => ({ content_id: 'MY_F0001', category_id })
   const invoke = async () => [piece('MY-C0004'), piece('MY-C0002'), { content_id: 'SAM-F0001' }]
-  const context = { invoke, tv: { connected: async () => ({ ip: '' }) } }
+  const context = { invoke, tv: { connectTvOfChat: async () => ({ ip: '' }) } }
   const { list_tv_art: list } = tvTools(context as unknown as ToolContext)
   expect(await list!({}, new Chat())).toMatchObject({ total: 1, artworks: [{ content_id: 'MY_F0001' }] })
 })
