@@ -32,7 +32,7 @@ export class RecentSends {
     folder: string,
     private readonly now: () => Date = () => new Date(),
   ) {
-    // The stored key is from earlier versions, which called recent sends setups.
+    // The stored key and the folder keep the name that earlier versions gave to recent sends: setups.
     this.sends = new SavedRecords(storage, 'wallSetups', 'setups')
     this.thumbnails = new ThumbnailFolders(folder)
   }

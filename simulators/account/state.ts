@@ -84,6 +84,7 @@ export interface Person {
   tvList: TvList
   automations: Fields[]
   walls: Fields[]
+  /** The scenes of the walls, under the name that the account gives them. */
   setups: Fields[]
   collections: Collection[]
   /** The art on each TV. The keys of this record are the device keys of the TVs. */
