@@ -7,7 +7,7 @@ import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 import { hostBridge } from '../bridge'
 import { filterPickableCollections } from '../collections/pickableCollections'
-import { useCollections } from '../collections/useCollections'
+import { useUserCollections } from '../collections/useUserCollections'
 import { collectionsById } from '../collections/userCollection'
 import { Button } from '../parts/Button'
 import { EmptyState } from '../parts/EmptyState'
@@ -29,7 +29,7 @@ type Edited = { automation: Automation | null; openedAt: number }
 
 export function AutomationsScreen() {
   const { automations, isLoading, reload } = useAutomations()
-  const { collections: all, hasFailed } = useCollections()
+  const { collections: all, hasFailed } = useUserCollections()
   const collections = useMemo(() => collectionsById(filterPickableCollections(all)), [all])
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const [scenes] = useScenes()

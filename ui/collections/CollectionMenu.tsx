@@ -8,12 +8,12 @@ import { serverErrorText } from '../window/requestFailure'
 import { useStoreActions, useStoreState } from '../store/appStore'
 import { CollectionFormModal } from './form/CollectionFormModal'
 import { isMissingFromAccount } from './missingFromAccount'
-import { publishErrorMessage } from './publishing'
+import { publishErrorMessage } from './sharing/publishing'
 import { NameRefused, publicationFailure } from './sharing/nameRefused'
 import { PublishCollectionModal } from './sharing/PublishCollectionModal'
 import { ShareCollectionModal } from './sharing/ShareCollectionModal'
 import type { CollectionData } from './store/saveCollection'
-import { rowsOf, type UserCollection } from './userCollection'
+import { accountRowsOf, type UserCollection } from './userCollection'
 import { DeleteCollectionModal } from './DeleteCollectionModal'
 
 /** The menu with actions for a whole collection, such as renaming, sharing and deleting it. */
@@ -127,7 +127,7 @@ export function CollectionMenu({ collection }: { collection: UserCollection }) {
         collection={collection}
         isAuthenticated={isAuthenticated}
         isEmailVerified={isEmailVerified}
-        imageCount={rowsOf(collection).length}
+        imageCount={accountRowsOf(collection).length}
         isPublishing={isPublishing}
         onPublish={publish}
         onClose={close}

@@ -1,6 +1,6 @@
 import type { Artwork, ArtworkUrls } from '../../shared/artwork'
 import type { CollectionType, ConversionState } from '../../shared/bridge/library'
-import type { PublicationFields } from './publishing'
+import type { PublicationFields } from './sharing/publishing'
 
 /** One of the user's collections as the account lists it. */
 export interface AccountCollection extends PublicationFields {
@@ -20,7 +20,10 @@ export interface AccountCollection extends PublicationFields {
 /** A picture of a collection on the account. */
 export interface AccountCollectionImage {
   id: string
-  /** The picture's id in its catalogue. An uploaded photo has the hash of its file here, a collage its variant key. */
+  /**
+   * The picture's id in its catalogue, such as a museum's. For an uploaded photo, the hash of its file; for a collage,
+   * its variant key.
+   */
   image_id?: string | number | null
   image_source?: string | null
   image_url?: string | null

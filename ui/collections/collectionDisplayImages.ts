@@ -6,10 +6,7 @@ import type { UserCollection } from './userCollection'
 
 type Collection = Partial<UserCollection> | null | undefined
 
-/**
- * Caches the pictures of each collection's record. A changed collection always gets a new record, so the cache is never
- * stale.
- */
+/** Caches the pictures of each collection. A collection that changes gets a new object, so the cache is never stale. */
 const shown = new WeakMap<object, Artwork[]>()
 
 /**
@@ -41,7 +38,7 @@ function displayImages(collection: Partial<UserCollection>): Artwork[] {
   return [...shownFiles, ...rows.filter((row) => !hidden.has(row))]
 }
 
-/** Whether a file was made from a picture in a catalogue. */
+/** Whether a file was made from a picture of a catalogue, such as a museum's. */
 function isRemoteSourcedArtifact(artifact: Artwork): boolean {
   const entry = artifact.originalRemoteEntry
   const id = entry?.image_id || entry?.id || artifact.remoteImageId

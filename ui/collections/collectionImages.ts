@@ -5,7 +5,10 @@ import { isLocalSource } from './libraryRecords'
 
 type Fallback = Artwork | null | undefined
 
-/** Converts an image row of the account into an artwork. `fallback`, the original artwork, fills in missing fields. */
+/**
+ * Converts the account's record of a picture into an artwork. Missing fields are taken from `fallback`, the artwork
+ * that was added.
+ */
 export function toCollectionImage(row: AccountCollectionImage, fallback?: Fallback): Artwork {
   const metadata = row.image_metadata
   const catalogueId =
@@ -44,8 +47,8 @@ export function toCollectionImage(row: AccountCollectionImage, fallback?: Fallba
 }
 
 /**
- * The record with which other devices can render the picture themselves, so that no file has to be uploaded. Null if
- * they can't: for the user's own photos, for collages that contain one, and for files without a recipe.
+ * Makes the record from which other devices can render the picture themselves, so that no file has to be uploaded. Null
+ * if that is impossible: for the user's own photos, for collages with such a photo, and for files without a recipe.
  */
 export function toReproducibleReference(image: Artwork): Artwork | null {
   const { originalRemoteEntry: entry, recipe, variantKey = null } = image
@@ -78,7 +81,9 @@ export function toReproducibleReference(image: Artwork): Artwork | null {
 const isRender = ({ processingMode }: Artwork) =>
   ['crop', 'custom-mat', 'collage'].includes(processingMode ?? '')
 
-/** Whether a file is only an unchanged copy of a catalogue picture, so that nothing would be lost without it. */
+/**
+ * Whether a file is an unchanged copy of a picture from a catalogue, so that nothing would be lost without the file.
+ */
 export function isPlainRemoteCopy(image: Artwork): boolean {
   if (!image.isLocal || !image.localPath || image.preserveLocalAsset || isRender(image)) return false
   const entry = image.originalRemoteEntry
@@ -91,7 +96,10 @@ export function isPlainRemoteCopy(image: Artwork): boolean {
 export const isOwnFile = (image: Artwork): boolean =>
   Boolean(image.isLocal && image.localPath) && !isPlainRemoteCopy(image)
 
-/** Turns a plain copy back into the record of the catalogue picture. Returns all other pictures unchanged. */
+/**
+ * For an unchanged copy of a picture from a catalogue, returns the catalogue's record. Returns all other pictures
+ * unchanged.
+ */
 export function toRemoteReference(image: Artwork): Artwork {
   if (!isPlainRemoteCopy(image)) return image
   const entry = image.originalRemoteEntry

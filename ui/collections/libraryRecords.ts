@@ -28,7 +28,8 @@ export function localArtifactToDisplayImage(artifact: Partial<LocalArtifact>): A
     title: artifact.title ?? null,
     source: artifact.source ?? null,
     trackAsDistinctVariant: Boolean(artifact.trackAsDistinctVariant),
-    // `getCollectionDisplayImages` sets the real value. Replacing a field is a hundred times faster than adding one.
+    // `getCollectionDisplayImages` sets the real value later. The field exists from the start, because replacing a
+    // field is a hundred times faster than adding one.
     isDesktopOnly: null,
     order: Number.isFinite(artifact.order) ? artifact.order : null,
     sourceItemId: artifact.sourceItemId || artifact.sourceImageId || null,
@@ -80,7 +81,11 @@ export function isLocalOnlyCollection(
 /** Whether a picture doesn't come from a catalogue. */
 export const isLocalSource = (source: string | null | undefined) => !source || source === 'local'
 
-/** Chooses the value to show if the library and the account have different ones for a collection. */
+/**
+ * Chooses which value to show if the library and the account have different ones for a field of a collection. The
+ * library's value is used if it has one. With `preferCollection`, the account's value replaces an empty or default one
+ * of the library.
+ */
 export function pickCollectionField<T>(
   desktopValue: T | null | undefined,
   collectionValue: T | null | undefined,

@@ -2,9 +2,9 @@ import type { Artwork } from '../../shared/artwork'
 import { areOtherCatalogues, catalogueIdsOf, trackedSourceOf } from '../../shared/artworkReaders'
 import { defaultCollection } from './libraryRecords'
 import { filterPickableCollections } from './pickableCollections'
-import { rowsOf, type UserCollection } from './userCollection'
+import { accountRowsOf, type UserCollection } from './userCollection'
 
-/** A mark on a picture. It names a collection that contains the picture. */
+/** A mark on a picture that names a collection in which the picture is. */
 export interface CollectionBadge {
   id: string
   name: string
@@ -13,19 +13,19 @@ export interface CollectionBadge {
 
 interface Contents {
   badge: CollectionBadge
-  /** Source and id of each picture, such as "wikimedia:12". */
+  /** The source and id of each picture, such as "wikimedia:12". */
   keys: ReadonlySet<string>
-  /** The sources by id. They find pictures whose source is missing or spelled differently. */
+  /**
+   * For each picture id, the sources of the pictures with this id. Finds pictures whose source is missing or spelled
+   * differently.
+   */
   sources: ReadonlyMap<string, readonly (string | null)[]>
 }
 
 /** Which collections have which catalogue pictures. */
 export type CollectionMembershipIndex = readonly Contents[]
 
-/**
- * Caches the contents of each collection's record. A changed collection always gets a new record, so the cache is never
- * stale.
- */
+/** Caches the contents of each collection. A collection that changes gets a new object, so the cache is never stale. */
 const known = new WeakMap<UserCollection, Contents>()
 
 export const buildCollectionMembershipIndex = (
@@ -40,8 +40,13 @@ export const buildCollectionMembershipIndex = (
 
 let latest: { collections: readonly UserCollection[]; index: CollectionMembershipIndex } | null = null
 
-/** Returns the index of the user's collections. All grids and dialogs share it. */
-export function membershipOf(collections: readonly UserCollection[]): CollectionMembershipIndex {
+/**
+ * Returns which pictures are in the collections to which the user can add art. The last result is cached, because all
+ * grids and dialogs need it.
+ */
+export function getCollectionMembershipIndex(
+  collections: readonly UserCollection[],
+): CollectionMembershipIndex {
   if (latest?.collections !== collections) {
     latest = { collections, index: buildCollectionMembershipIndex(filterPickableCollections(collections)) }
   }
@@ -55,7 +60,7 @@ function contentsOf(collection: UserCollection): Contents {
   const { id, name, emoji, localArtifacts } = collection
   const keys = new Set<string>()
   const sources = new Map<string, (string | null)[]>()
-  for (const entry of [...rowsOf(collection), ...(localArtifacts ?? []).filter(isFromCatalogue)]) {
+  for (const entry of [...accountRowsOf(collection), ...(localArtifacts ?? []).filter(isFromCatalogue)]) {
     const entryIds = catalogueIdsOf(entry)
     const direct = directKeys(entry, entryIds)
     if (direct.length === 0) continue
@@ -73,23 +78,23 @@ function directKeys(entry: Artwork, [first, second]: string[]): string[] {
   return named.flatMap((id) => (id ? [`${source}:${id}`] : []))
 }
 
-type Question = (contents: Pick<Contents, 'keys' | 'sources'>) => boolean
+type MembershipTest = (contents: Pick<Contents, 'keys' | 'sources'>) => boolean
 
-/** The ways to find a picture in a collection, the most reliable first. */
-function questionsAbout(image: Artwork): Question[] {
+/** The tests that show whether a collection has the picture, the most reliable first. */
+function membershipTestsFor(image: Artwork): MembershipTest[] {
   const ids = catalogueIdsOf(image)
   const source = image.source || image.source_name || image.image_source || image.remoteImageSource
   const catalogue = trackedSourceOf(image)
   return [
     ...(source
       ? ids.map(
-          (id): Question =>
+          (id): MembershipTest =>
             ({ keys }) =>
               keys.has(`${source}:${id}`),
         )
       : []),
     ...ids.map(
-      (id): Question =>
+      (id): MembershipTest =>
         ({ sources }) =>
           sources.get(id)?.some((known) => !areOtherCatalogues(known, catalogue)) ?? false,
     ),
@@ -97,7 +102,7 @@ function questionsAbout(image: Artwork): Question[] {
 }
 
 export function lookupCollectionBadges(index: CollectionMembershipIndex, image: Artwork): CollectionBadge[] {
-  for (const isIn of questionsAbout(image)) {
+  for (const isIn of membershipTestsFor(image)) {
     const found = index.filter(isIn)
     if (found.length > 0) return found.map(({ badge }) => badge)
   }
@@ -111,8 +116,8 @@ interface Holdings extends Pick<Contents, 'keys' | 'sources'> {
 
 const holdings = new WeakMap<CollectionMembershipIndex, Holdings>()
 
-/** Whether any collection has the picture. Fast enough for a thousand pictures and a hundred collections. */
-export function isInCollection(index: CollectionMembershipIndex, image: Artwork): boolean {
+/** Whether the picture is in any collection. Fast enough for a thousand pictures and a hundred collections. */
+export function isInAnyCollection(index: CollectionMembershipIndex, image: Artwork): boolean {
   let all = holdings.get(index)
   if (!all) {
     const keys = new Set(index.flatMap((contents) => [...contents.keys]))
@@ -125,7 +130,7 @@ export function isInCollection(index: CollectionMembershipIndex, image: Artwork)
   const { answers } = all
   const known = answers.get(image)
   if (known !== undefined) return known
-  const answer = questionsAbout(image).some((isIn) => isIn(all))
+  const answer = membershipTestsFor(image).some((isIn) => isIn(all))
   answers.set(image, answer)
   return answer
 }

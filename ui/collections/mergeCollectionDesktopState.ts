@@ -2,14 +2,14 @@ import type { Artwork } from '../../shared/artwork'
 import type { CollectionState } from '../../shared/bridge/library'
 import { MirroredRows } from '../../shared/mirroredRows'
 import { defaultCollection, localArtifactToDisplayImage, pickCollectionField } from './libraryRecords'
-import { rowsOf, type UserCollection } from './userCollection'
+import { accountRowsOf, type UserCollection } from './userCollection'
 
-/** Adds what this computer's library has of a collection to the window's record. */
+/** Adds the files and metadata of this computer's library to a collection. */
 export function mergeCollectionDesktopState(
   collection: UserCollection,
   desktop?: Partial<CollectionState> | null,
 ): UserCollection {
-  const rows = rowsOf(collection)
+  const rows = accountRowsOf(collection)
   const isAccounts = Boolean(collection.userId && !desktop?.isSystemCollection && !desktop?.isLocalOnly)
   const field = (name: 'name' | 'emoji' | 'description' | 'color', otherwise: string) =>
     pickCollectionField(desktop?.[name], collection[name], otherwise, isAccounts) || otherwise

@@ -7,7 +7,9 @@ type Collection = Pick<
   'id' | 'name' | 'type' | 'userId' | 'isSystemCollection' | 'isLocalOnly'
 >
 
-/** The collections to which the user can add art: neither plain folders on disk nor the Downloads collection. */
+/**
+ * Returns the collections to which the user can add art: all but plain folders on disk and the Downloads collection.
+ */
 export function filterPickableCollections<C extends Collection>(collections: readonly C[]): C[] {
   return collections.filter(({ id, name, type, userId, isSystemCollection, isLocalOnly }) => {
     const isFolder = type === 'local' && !isSystemCollection && !userId && !isLocalOnly

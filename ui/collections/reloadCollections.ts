@@ -1,8 +1,6 @@
 import { appStore } from '../store/appStore'
 
-/**
- * Reads the collections again. Call this after files were saved. If reading fails, the old collections stay visible.
- */
+/** Loads the collections again. Call this after saving files. If loading fails, the old collections stay visible. */
 export const reloadCollections = (): Promise<unknown> =>
   appStore
     .getActions()

@@ -10,7 +10,9 @@ export interface UserCollection extends Partial<Publication> {
   emoji: string
   description: string
   color: string
-  /** The collection's pictures on the account, which are called rows. `remoteImages` holds the same records. */
+  /**
+   * The pictures that the collection has on the account, which are called rows. `remoteImages` has the same objects.
+   */
   images: Artwork[]
   remoteImages: Artwork[]
   /** The library's files, in display order. */
@@ -46,8 +48,8 @@ export interface Publication {
   communityUrl: string | null
 }
 
-/** The rows of a collection: its pictures on the account. */
-export const rowsOf = ({ remoteImages, images }: Partial<UserCollection>): Artwork[] =>
+/** The pictures that a collection has on the account, which are called rows. */
+export const accountRowsOf = ({ remoteImages, images }: Partial<UserCollection>): Artwork[] =>
   remoteImages ?? images ?? []
 
 export type CollectionsById = ReadonlyMap<string, UserCollection>

@@ -39,13 +39,13 @@ interface VariantThumbnail {
 
 interface CollectionRows {
   rows: AccountCollectionImage[]
-  /** False if the server may have left out rows. If a row is missing then, it may still exist. */
+  /** False if the answer may lack rows. Then a missing row doesn't mean that it was deleted. */
   isComplete: boolean
 }
 
 /**
- * The most pages to read of one collection. No collection has so many: the limit stops the loop if a faulty server
- * always announces another page.
+ * The largest number of pages to read for one collection. No collection has so many, but a faulty server could announce
+ * more pages forever.
  */
 const mostPages = 1000
 

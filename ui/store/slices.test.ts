@@ -5,7 +5,7 @@ import type { AccountServer } from '../../simulators/account/server'
 import { startTestAccount } from '../window/account/testAccount'
 import { createAppStore } from './appStore'
 import { downloadedKeys } from './downloadImages'
-import { afterProgress, type ActiveSync } from '../collections/sync/activeSync'
+import { activeSyncAfterProgress, type ActiveSync } from '../collections/sync/activeSync'
 
 let server: AccountServer
 let store: ReturnType<typeof createAppStore>
@@ -102,7 +102,9 @@ test.each([
   ['forgets an error while it runs', syncing, { phase: 'upload', lastError: 'Full' }, { lastError: null }],
   ['starts again for another TV', syncing, { tvKey: 'other' }, { tvKey: 'other', uploadedCount: 0 }],
 ] as const)('a sync %s', (_, before, event, after) => {
-  expect(afterProgress(before, { collectionId: 'trips', tvKey: 'tv', ...event })).toMatchObject(after)
+  expect(activeSyncAfterProgress(before, { collectionId: 'trips', tvKey: 'tv', ...event })).toMatchObject(
+    after,
+  )
 })
 
 test('a saved picture is stored only once, and still known after a restart', () => {

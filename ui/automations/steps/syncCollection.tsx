@@ -3,7 +3,7 @@ import { isOwnPhoto } from '../../../shared/artworkSnapshots'
 import type { SyncCollectionStep } from '../../../shared/bridge/automations'
 import { hostBridge } from '../../bridge'
 import { defaultCollection, isLocalOnlyCollection } from '../../collections/libraryRecords'
-import { rowsOf } from '../../collections/userCollection'
+import { accountRowsOf } from '../../collections/userCollection'
 import { normalizeSyncRemoteImage } from '../form/makeArtworkSnapshot'
 import type { StepFormProps, StepType } from '../stepTypes'
 import { CollectionCards } from '../wizard/CollectionCards'
@@ -35,7 +35,7 @@ export const syncCollection: StepType<SyncCollectionStep['params'], Settings> = 
       collectionType: collection?.type || 'remote',
       collectionEmoji: collection?.emoji || defaultCollection.emoji,
       collectionColor: collection?.color || defaultCollection.color,
-      remoteImages: rowsOf(collection ?? {}).map(normalizeSyncRemoteImage),
+      remoteImages: accountRowsOf(collection ?? {}).map(normalizeSyncRemoteImage),
       clearExisting,
       orientationMode,
     }

@@ -6,7 +6,7 @@ import { useMainScrollReset } from '../../window/useMainScrollReset'
 import { useStoreActions, useStoreState } from '../../store/appStore'
 import { curatedIdOf, type CuratedCollection } from '../curated/curatedCollections'
 import { canUseCollections, filterPickableCollections } from '../../collections/pickableCollections'
-import { useCollections } from '../../collections/useCollections'
+import { useUserCollections } from '../../collections/useUserCollections'
 import { CuratedCollectionScreen } from '../curated/CuratedCollectionScreen'
 import { CuratedList } from '../curated/CuratedList'
 import { MuseumScreen } from '../curated/MuseumScreen'
@@ -27,7 +27,7 @@ interface CollectionsPlace {
 export function CollectionsScreen() {
   const { key, state } = useLocation()
   const { selectedCollection, openMuseum, viewUserCollection } = (state ?? {}) as CollectionsPlace
-  const { collections, isReady } = useCollections()
+  const { collections, isReady } = useUserCollections()
   const go = useGo()
   useMainScrollReset(key)
   useRefreshOnFocus()

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { Bookmark, BookmarkCheck } from 'lucide-react'
 import toast from 'react-hot-toast'
-import { collectionTint } from '../../collections/form/collectionLook'
+import { collectionBackground } from '../../collections/form/collectionLook'
 import { defaultCollection } from '../../collections/libraryRecords'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
@@ -33,7 +33,7 @@ export function CommunityCollection({ id }: { id: string }) {
       title={name || 'Community collection'}
       subtitle={author && `by ${author}`}
       leading={
-        <span aria-hidden className={styles.emoji} style={{ background: collectionTint(color) }}>
+        <span aria-hidden className={styles.emoji} style={{ background: collectionBackground(color) }}>
           {emoji}
         </span>
       }

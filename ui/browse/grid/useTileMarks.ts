@@ -1,6 +1,10 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { TvPresence } from '../../../shared/bridge/sending'
-import { lookupCollectionBadges, membershipOf, type CollectionBadge } from '../../collections/membership'
+import {
+  lookupCollectionBadges,
+  getCollectionMembershipIndex,
+  type CollectionBadge,
+} from '../../collections/membership'
 import { useStoreState } from '../../store/appStore'
 import { downloadedKeys } from '../../store/downloadImages'
 import { isImageDownloaded } from '../../window/imageDownloadKey'
@@ -20,7 +24,7 @@ export interface TileMarks {
 /** Returns a function that finds out the marks of a picture's tile. */
 export function useTileMarks(props: ArtGridProps): (image: Artwork) => TileMarks {
   const { showCollectionStatus = true, pickOnly, images } = props
-  const index = useStoreState((state) => membershipOf(state.userCollections.collections))
+  const index = useStoreState((state) => getCollectionMembershipIndex(state.userCollections.collections))
   const saved = useStoreState((state) => downloadedKeys(state.downloadImages))
   const tvsOf = useTvTracking(pickOnly ? noImages : images)
   return (image) => {

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { isInCollection, type CollectionMembershipIndex } from '../../collections/membership'
+import { isInAnyCollection, type CollectionMembershipIndex } from '../../collections/membership'
 import { isImageDownloaded } from '../../window/imageDownloadKey'
 import { jsonStorage } from '../../window/jsonStorage'
 
@@ -49,6 +49,6 @@ export function filterPopularChart(
       !(fourKOnly && item.quality !== '4K') &&
       !(newOnly && !item.is_new) &&
       !(hideDownloaded && isImageDownloaded(downloaded, item)) &&
-      !(hideInCollections && collected && isInCollection(collected, item)),
+      !(hideInCollections && collected && isInAnyCollection(collected, item)),
   )
 }

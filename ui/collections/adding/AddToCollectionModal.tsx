@@ -14,23 +14,23 @@ import { isOwnFile } from '../collectionImages'
 import { isMissingFromAccount } from '../missingFromAccount'
 import { canUseCollections, filterPickableCollections } from '../pickableCollections'
 import type { CollectionData } from '../store/saveCollection'
-import { useCollections } from '../useCollections'
+import { useUserCollections } from '../useUserCollections'
 import type { UserCollection } from '../userCollection'
 import { addToCollection } from './addToCollection'
 import { CollectionChoice } from './CollectionChoice'
-import { collectionsHolding } from './collectionsHolding'
+import { idsOfCollectionsWith } from './idsOfCollectionsWith'
 import styles from './AddToCollectionModal.module.css'
 
 export interface AddToCollectionModalProps {
   isOpen: boolean
-  /** The pictures to add. For an array, the success message says how many were added. */
+  /** The pictures to add. If this is an array, the success message says how many were added. */
   imageData: Artwork | readonly Artwork[] | null
   /** In "select" mode, the dialog adds nothing: the caller puts its own files into the chosen collection. */
   mode?: 'add' | 'select'
   onClose(): void
   /**
-   * Called when adding begins. Until `done` is settled, the caller must keep the pictures' files, even if the dialog is
-   * closed.
+   * Called when adding begins. The caller must keep the pictures' files until `done` is settled, even if the dialog is
+   * closed earlier.
    */
   onAdding?(done: Promise<unknown>): void
   /** Called when at least one picture was added. */
@@ -138,15 +138,15 @@ interface ChoicesProps extends Pick<AddToCollectionModalProps, 'isOpen' | 'image
 }
 
 function Choices({ isOpen, imageData, isSelecting, onChoose }: ChoicesProps) {
-  const { collections, isLoading, hasFailed } = useCollections(isOpen)
+  const { collections, isLoading, hasFailed } = useUserCollections(isOpen)
   const load = useStoreActions((actions) => actions.userCollections.loadUserCollections)
   const items: Artwork[] = imageData ? [imageData].flat() : []
-  // Published collections accept only catalogue art, and not the files of the user or the caller.
+  // Published collections accept only art from catalogues, no files of this computer.
   const isForFiles = isSelecting || items.some(isOwnFile)
   const offered = filterPickableCollections(collections).filter(({ isPublic }) => !isForFiles || !isPublic)
-  const holding = collectionsHolding(items, collections)
+  const holding = idsOfCollectionsWith(items, collections)
 
-  // While the list is only being refreshed, the old one stays visible.
+  // During a refresh, the old list stays visible.
   if (isLoading && !hasFailed && offered.length === 0) {
     return (
       <li className={styles.note}>

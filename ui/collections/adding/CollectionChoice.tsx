@@ -4,7 +4,7 @@ import { classes } from '../../parts/classes'
 import { Spinner } from '../../parts/Spinner'
 import { tooltip, tooltipWhenCut } from '../../parts/Tooltip'
 import { getCollectionDisplayImageCount } from '../collectionDisplayImages'
-import { collectionNameColor, collectionTint } from '../form/collectionLook'
+import { collectionNameColor, collectionBackground } from '../form/collectionLook'
 import { defaultCollection } from '../libraryRecords'
 import {
   isMissingFromAccount,
@@ -45,8 +45,8 @@ export function CollectionChoice({ collection, isHolding, onChoose }: Collection
       aria-disabled={!onChoose}
       aria-busy={running > 0}
       className={classes(styles.choice, !onChoose && styles.off)}
-      style={{ background: collectionTint(color) }}
-      // The second click of a double click is ignored. A separate click may add another picture meanwhile.
+      style={{ background: collectionBackground(color) }}
+      // Ignores the second click of a double click, but not a separate click: it may add another picture.
       onClick={({ detail }) => detail < 2 && void choose()}
       {...tooltipWhenCut(name, isMissing ? missingFromAccountMessage(collection) : undefined)}
     >

@@ -18,7 +18,7 @@ interface Counts {
 const failure = 'Failed to add to collection'
 const isThereAlready = /already in|already exists|duplicate/i
 
-/** Without `isList`, the user has chosen a single picture, and a number would be odd. */
+/** Tells the user how many pictures were added. The numbers are left out if the user has chosen a single picture. */
 function showCounts({ added, duplicates, errors }: Counts, isList: boolean): void {
   if (added > 0) toast.success(`${isList ? imageCountText(added) : 'Image'} added to collection`)
   if (duplicates > 0) {
@@ -30,7 +30,7 @@ function showCounts({ added, duplicates, errors }: Counts, isList: boolean): voi
 
 /**
  * Adds one or several pictures to a collection and shows the result to the user. Returns how many pictures were added,
- * were already in the collection, or failed. Null if the whole request failed.
+ * were already in the collection, or failed. Returns null if the whole request failed.
  */
 export async function addToCollection(
   collectionId: string,

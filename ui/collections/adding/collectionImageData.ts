@@ -3,8 +3,8 @@ import { flatUrlsOf } from '../../../shared/artworkReaders'
 import { isPlainRemoteCopy, toRemoteReference } from '../collectionImages'
 
 /**
- * The record that a collection stores for a picture. An unchanged copy of a catalogue picture is stored as that
- * picture.
+ * Makes the record that a collection stores for a picture. For an unchanged copy of a picture from a catalogue, this is
+ * the catalogue's record.
  */
 export function toCollectionImageData(item: Artwork): Artwork {
   if (isPlainRemoteCopy(item)) return catalogueReference(item)

@@ -8,8 +8,8 @@ import { tooltipWhenCut } from '../../parts/Tooltip'
 import type { CollectionData } from '../store/saveCollection'
 import { defaultCollection } from '../libraryRecords'
 import type { UserCollection } from '../userCollection'
-import { collectionNameColor, collectionTint } from './collectionLook'
-import { LookChoice } from './LookChoice'
+import { collectionNameColor, collectionBackground } from './collectionLook'
+import { EmojiAndColorChoice } from './EmojiAndColorChoice'
 import styles from './CollectionFormModal.module.css'
 
 const longestName = 50
@@ -26,7 +26,8 @@ interface CollectionFormModalProps {
 }
 
 export function CollectionFormModal({ isOpen, collection, onSave, onClose }: CollectionFormModalProps) {
-  // Opening the form again resets it. A new record from a sync must not reset an open form.
+  // Identifies what the form edits. The form is reset when this changes, but not when a sync updates the same
+  // collection.
   const subject = isOpen ? (collection?.id ?? 'new') : null
   const [opened, setOpened] = useState({ subject, count: 0 })
   if (opened.subject !== subject) setOpened({ subject, count: opened.count + (subject ? 1 : 0) })
@@ -34,7 +35,10 @@ export function CollectionFormModal({ isOpen, collection, onSave, onClose }: Col
 }
 
 function CollectionForm({ isOpen, collection, onSave, onClose }: CollectionFormModalProps) {
-  /** Only the fields that the user has changed. Another computer may change the others while the form is open. */
+  /**
+   * The fields that the user has changed. The others show the stored values, which another computer may change while
+   * the form is open.
+   */
   const [changes, setChanges] = useState<Partial<Look>>({})
   const change = (look: Partial<Look>) => setChanges((earlier) => ({ ...earlier, ...look }))
   const name = changes.name ?? collection?.name ?? ''
@@ -78,7 +82,7 @@ function CollectionForm({ isOpen, collection, onSave, onClose }: CollectionFormM
       <div className={styles.form}>
         <div
           className={styles.preview}
-          style={{ color: collectionNameColor(color), background: collectionTint(color) }}
+          style={{ color: collectionNameColor(color), background: collectionBackground(color) }}
         >
           <span aria-hidden>{emoji}</span>
           <span className={styles.previewName} {...tooltipWhenCut(name)}>
@@ -99,7 +103,7 @@ function CollectionForm({ isOpen, collection, onSave, onClose }: CollectionFormM
             </span>
           }
         />
-        <LookChoice emoji={emoji} color={color} onChange={change} />
+        <EmojiAndColorChoice emoji={emoji} color={color} onChange={change} />
       </div>
     </Dialog>
   )

@@ -26,4 +26,4 @@ export const collectionEmojiCategories = Object.entries(categories).map(([label,
 export const collectionNameColor = (color: string) => `color-mix(in oklab, ${color}, var(--color-text) 45%)`
 
 /** A faint version of a collection's colour, for the background of its name. */
-export const collectionTint = (color: string) => `${color}1A`
+export const collectionBackground = (color: string) => `${color}1A`

@@ -3,7 +3,7 @@ import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
 import { TextField } from '../../parts/TextField'
 import { collectionHasDesktopOnlyImages } from '../collectionDisplayImages'
-import { publishErrorMessage, publishRequirements, validateCollectionName } from '../publishing'
+import { publishErrorMessage, publishRequirements, validateCollectionName } from './publishing'
 import type { UserCollection } from '../userCollection'
 import { NameRefused } from './nameRefused'
 import styles from './Sharing.module.css'
@@ -33,7 +33,7 @@ export function PublishCollectionModal({ isOpen, onClose, ...rest }: PublishColl
 
 interface Typed {
   name: string
-  /** The collection's stored name when this state was set. */
+  /** The collection's stored name at the time when this state was set. */
   from: string
   /** The server's reason for refusing the name. */
   refusal: string | null
@@ -43,11 +43,11 @@ function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
   const { collection, isPublishing, onPublish, onClose } = props
   const known = collection?.name ?? ''
   const [{ name, from, refusal }, setState] = useState<Typed>({ name: known, from: known, refusal: null })
-  // Takes over the stored name when it changes. Publishing changes it too: the new name is saved before the server
-  // checks it.
+  // Shows the stored name when it has changed. Publishing changes it too, because the new name is saved before the
+  // server checks it.
   if (from !== known) setState({ name: known, from: known, refusal: null })
-  // Shows no reason while publishing. The collection becomes public shortly before the dialog closes, and the user
-  // would read that it is already published.
+  // While publishing, shows no reason why the collection can't be published. It becomes public shortly before the
+  // dialog closes, and the reason would then be that it is already published.
   const blocker = isPublishing ? null : blockerOf(props)
   const nameProblem = validateCollectionName(name)
 
@@ -95,7 +95,7 @@ function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
 
 const missing = { login: 'Sign in before publishing.', email: 'email_not_verified', images: 'too_few_images' }
 
-/** The first reason, apart from the name, why the collection can't be published. */
+/** Why the collection can't be published, apart from its name. Null if it can. */
 function blockerOf({
   collection,
   isAuthenticated,

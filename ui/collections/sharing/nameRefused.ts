@@ -1,7 +1,10 @@
 import { serverErrorText } from '../../window/requestFailure'
-import { publishErrorMessage } from '../publishing'
+import { publishErrorMessage } from './publishing'
 
-/** The server has refused the name of a collection. The message is shown at the name field. */
+/**
+ * Thrown if the server has refused to publish a collection because of its name. The message is shown below the name
+ * field.
+ */
 export class NameRefused extends Error {}
 
 /**

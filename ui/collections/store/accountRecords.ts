@@ -4,7 +4,7 @@ import { MirroredRows, type LibraryFile } from '../../../shared/mirroredRows'
 import type { AccountCollection } from '../accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { toCollectionImage } from '../collectionImages'
-import { normalizePublication } from '../publishing'
+import { normalizePublication } from '../sharing/publishing'
 import { defaultCollection, isLocalOnlyCollection } from '../libraryRecords'
 import type { UserCollection } from '../userCollection'
 
@@ -17,13 +17,16 @@ export const collectionsAtOnce = 8
 
 interface AccountRows {
   images: Artwork[]
-  /** The time in milliseconds when reading the rows began. Null if a row may be missing. */
+  /**
+   * When reading the rows began, in milliseconds since 1970. Null if the answer may be incomplete, so that a missing
+   * row doesn't count as deleted.
+   */
   readAt: number | null
 }
 
 /**
- * Reads the account's rows of a collection. If none of its files has a row any more, the answer may be wrong, so it only
- * counts if a second answer says the same.
+ * Reads the account's rows of a collection. If all rows that belong to `files` are missing, the answer may be wrong. So
+ * the rows count as deleted only if a second answer says the same.
  */
 export async function readAccountRows(
   collectionId: string,
@@ -49,7 +52,8 @@ async function readOnce(collectionId: string): Promise<AccountRows> {
 }
 
 /**
- * Makes the window's record of a collection on the account. If its rows couldn't be read, the `known` ones are kept.
+ * Makes the window's record of a collection on the account. Without `rows`, because they couldn't be read, the `known`
+ * pictures are kept.
  */
 export function toUserCollection(
   row: AccountCollection,

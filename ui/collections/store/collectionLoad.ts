@@ -9,13 +9,16 @@ import { userCollectionsApi } from '../userCollectionsApi'
 import { collectionFromDesktopSummary } from '../libraryRecords'
 import { mergeCollectionDesktopState } from '../mergeCollectionDesktopState'
 import { canDropDeletedCollection } from '../missingFromAccount'
-import { rowsOf, type UserCollection } from '../userCollection'
+import { accountRowsOf, type UserCollection } from '../userCollection'
 import { collectionsAtOnce, isOnAccount, readAccountRows, toUserCollection } from './accountRecords'
-import { collectionsWithChangesSince } from './changesSince'
-import { combineRecords, isShownTo, outdatedMetadata } from './combineRecords'
+import { collectionsWithWindowChanges } from './windowChanges'
+import { combineRecords, isShownTo, newerMetadataForLibrary } from './combineRecords'
 import { readDesktopStates } from './desktopStates'
 
-/** The library has only some of a collection's pictures, unless no account has the collection. */
+/**
+ * Makes a record from the library alone. Its list of pictures counts as incomplete if the collection is also on an
+ * account, because the library has files of only some pictures.
+ */
 const fromLibraryOnly = (summary: CollectionSummary): UserCollection => ({
   ...collectionFromDesktopSummary(summary),
   imagesLoadFailed: Boolean(summary.userId) && !summary.isLocalOnly,
@@ -29,13 +32,13 @@ interface LoadContext {
 }
 
 /**
- * A single load, which combines the account's collections with this computer's library. It throws as soon as the user
- * has signed out, before it changes anything else.
+ * Loads all collections once, and combines the account's with those of this computer's library. If the user signs out
+ * meanwhile, it throws and changes nothing more.
  */
 export class CollectionLoad {
   private readonly still = createSignOutGuard()
   private readonly before: UserCollection[]
-  /** The time when reading each collection's rows began. Null if they couldn't be read completely. */
+  /** When reading each collection's rows began, in milliseconds since 1970. Null if the answer may be incomplete. */
   private readonly rowsReadAt = new Map<string, number | null>()
 
   constructor(private readonly context: LoadContext) {
@@ -58,8 +61,8 @@ export class CollectionLoad {
     await this.syncFiles()
   }
 
-  /** Call after a failed load: keeps the collections that are shown, and adds those of the library. */
-  async showLibrary(): Promise<void> {
+  /** Call this after a failed `run`. It keeps the shown collections and adds those of the library. */
+  async addLibraryAfterFailure(): Promise<void> {
     const summaries = await this.still(this.readLibrary().catch(() => []))
     const shown = new Set(this.context.collections().map(({ id }) => id))
     const others = summaries.filter(({ id }) => !shown.has(id)).map(fromLibraryOnly)
@@ -72,8 +75,8 @@ export class CollectionLoad {
   }
 
   /**
-   * Moves the collections that the user made as a guest to the account. Does the same for those that the user wanted to
-   * put back there while the connection was failing.
+   * Moves collections to the account that the user made before signing in. Also moves missing collections that the user
+   * tried to put back there without success.
    */
   private async promoteGuests(summaries: CollectionSummary[], userId: string): Promise<CollectionSummary[]> {
     if (summaries.length === 0) return []
@@ -109,11 +112,14 @@ export class CollectionLoad {
       const rows = await this.still(readAccountRows(id, files.get(id) ?? []).catch(() => null))
       this.rowsReadAt.set(collection.id, rows?.readAt ?? null)
       const known = this.before.find(({ id }) => id === collection.id)
-      return toUserCollection(collection, userId, rows, known && rowsOf(known))
+      return toUserCollection(collection, userId, rows, known && accountRowsOf(known))
     })
   }
 
-  /** If a collection seems to be deleted, a second answer must confirm it, because its files here are deleted too. */
+  /**
+   * Lists the account's collections. If one seems to be deleted, asks a second time to be sure, because its files on
+   * this computer will be deleted too.
+   */
   private async readList(summaries: CollectionSummary[]): Promise<AccountCollection[]> {
     const list = await this.still(userCollectionsApi.getUserCollections())
     const has = (id: string) => list.some((collection) => collection.id === id)
@@ -129,14 +135,14 @@ export class CollectionLoad {
     // `summaries` has only collections with a folder in the library. The library may also store names of the account's
     // other collections, so these names are read here.
     const states = await this.still(readDesktopStates(others).catch(() => ({})))
-    // Keeps names that the user has changed while the account was being read, because they are newer than the
+    // The user may have renamed a collection while the account was being read. The new name is newer than the
     // account's.
-    const latest = collectionsWithChangesSince(this.before, this.context.collections(), account)
+    const latest = collectionsWithWindowChanges(this.before, this.context.collections(), account)
     const byId = new Map(latest.map((collection) => [collection.id, collection]))
     const updates = [...summaries, ...Object.values(states).map(withId)].flatMap((kept) => {
       const collection = byId.get(kept.id)
       const claim = isUnclaimed(kept) ? { userId } : null
-      const metadata = collection ? outdatedMetadata(collection, kept) : claim
+      const metadata = collection ? newerMetadataForLibrary(collection, kept) : claim
       return metadata ? hostBridge.collections.updateMetadata({ collectionId: kept.id, metadata }) : []
     })
     await this.still(Promise.allSettled(updates))
@@ -174,7 +180,10 @@ export class CollectionLoad {
     }
   }
 
-  /** Sets the list only once, together with all files, so that no picture disappears and comes back. */
+  /**
+   * Shows the collections together with their files. The list is set only once, so that no picture disappears and comes
+   * back.
+   */
   private async show(collections: UserCollection[]): Promise<void> {
     const states = await this.still(
       readDesktopStates(collections.map(({ id }) => id)).catch((error: unknown) => {
@@ -183,7 +192,7 @@ export class CollectionLoad {
       }),
     )
     const present = this.context.collections()
-    const latest = collectionsWithChangesSince(this.before, present, collections)
+    const latest = collectionsWithWindowChanges(this.before, present, collections)
     const files = new Map(present.map(({ id, localArtifacts }) => [id, localArtifacts]))
     this.context.actions.setCollections(
       latest.map((collection) => {
@@ -205,7 +214,8 @@ export class CollectionLoad {
       await this.still(actions.reconcileSyncedLocalArtifacts({ collection, rowsReadAt }).catch(() => null))
       const latest = find()
       if (!latest) continue
-      // Files that had a row before are left out: another device has removed the row, so it must not be created again.
+      // Only files that never had a row get one. If a file had a row that is missing now, another device has removed
+      // it.
       const images = latest.localArtifacts.filter(({ serverSync }) => serverSync?.state !== 'synced')
       await this.still(actions.syncReproducibleReferences({ collection: latest, images }))
     }

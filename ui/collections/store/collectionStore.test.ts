@@ -11,7 +11,7 @@ import { createAppStore } from '../../store/appStore'
 import { getCollectionDisplayImages } from '../collectionDisplayImages'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { collectionFromDesktopSummary } from '../libraryRecords'
-import { planSync } from './artifactSync'
+import { planReconciliation } from './reconcileWithAccount'
 import { createTestLibrary } from './testLibrary'
 
 const ada = { email: 'ada@home.example', password: 'secret of Ada' }
@@ -338,7 +338,7 @@ test.each([
   } as Artwork['serverSync']
   const trips = collectionFromDesktopSummary({ id: 'trips', userId: '7', isLocalOnly: false })
   const collection = { ...trips, localArtifacts: [{ assetId: 'a', serverSync }] }
-  expect(planSync(collection, rowsReadAt)?.removedAssetIds).toEqual(removed)
+  expect(planReconciliation(collection, rowsReadAt)?.removedAssetIds).toEqual(removed)
 })
 
 test('a crop that is added during a slow load is shown afterwards, and only once', async () => {

@@ -4,7 +4,7 @@ import type { UserCollection } from '../userCollection'
 
 type Id = string | null | undefined
 
-/** Whether a library collection may be shown to this user, or to a guest if `userId` is missing. */
+/** Whether a collection of the library may be shown to this user. Without `userId`, the user is a guest. */
 export function isShownTo(userId: Id, summary: CollectionSummary): boolean {
   if (summary.isSystemCollection || !summary.userId) return true
   return userId ? String(summary.userId) === String(userId) : summary.isLocalOnly
@@ -40,10 +40,10 @@ export function combineRecords(
 const mirrored = ['name', 'emoji', 'description', 'color', 'userId'] as const
 
 /**
- * Returns the account's metadata if the library has an outdated copy that must be replaced. Null if the copy is up to
- * date, or if the library has none.
+ * Returns the account's metadata of a collection if the library has an older copy, which the caller must replace. Null
+ * if the copy is up to date, or if the library has none.
  */
-export function outdatedMetadata(
+export function newerMetadataForLibrary(
   account: UserCollection,
   kept: CollectionMetadata & { isSystemCollection: boolean },
 ): CollectionMetadata | null {

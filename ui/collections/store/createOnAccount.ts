@@ -6,46 +6,52 @@ import type { UserCollection } from '../userCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
 
 /**
- * Creates a collection of this computer on the account too. If the answer to an earlier attempt was lost, the account
- * may already have the new collection. So an empty collection with the same name, which didn't exist before the first
- * attempt, is used instead of creating another one.
+ * Creates a collection on the account for one that only this computer has. The account may already have it, if the
+ * answer to an earlier attempt was lost. So an empty collection with the same name that didn't exist before the first
+ * attempt is used instead of creating another one.
  */
-export async function createOnAccount(
+export async function createLibraryCollectionOnAccount(
   { id, name, emoji, description, color }: UserCollection,
   userId: string,
   restoreMissing: boolean,
-): Promise<{ place: AccountCollection; isNew: boolean }> {
+): Promise<{ created: AccountCollection; isNew: boolean }> {
   const still = createSignOutGuard()
   const list = await still(userCollectionsApi.getUserCollections())
   const attempts = await still(hostBridge.collections.getCreationAttempts())
-  // All collections that must still be created use the list from before the first attempt, because any attempt since
-  // then may have succeeded.
+  // All attempts share the list from before the first one, because any of them may have succeeded without an answer.
   const earlier = Object.values(attempts).find((attempt) => attempt.userId === userId)
-  const listed = earlier?.listed ?? list.map((place) => place.id)
-  const findMade = (places: AccountCollection[]) =>
-    still(firstUnused(places.filter((place) => place.name === name && !listed.includes(place.id))))
+  const listed = earlier?.listed ?? list.map((collection) => collection.id)
+  const findMade = (collections: AccountCollection[]) =>
+    still(
+      firstUnused(
+        collections.filter((collection) => collection.name === name && !listed.includes(collection.id)),
+      ),
+    )
   const made = earlier && (await findMade(list))
-  if (made) return { place: made, isNew: false }
+  if (made) return { created: made, isNew: false }
   const attempt = { userId, listed, restoreMissing }
   await still(hostBridge.collections.keepCreationAttempt(id, attempt))
   try {
-    const place = await still(userCollectionsApi.createCollection(name, emoji, description, color))
-    return { place, isNew: true }
+    const created = await still(userCollectionsApi.createCollection(name, emoji, description, color))
+    return { created, isNew: true }
   } catch (error) {
-    const place = await findMade(await still(userCollectionsApi.getUserCollections().catch(() => [])))
-    if (!place) throw error
-    return { place, isNew: true }
+    const created = await findMade(await still(userCollectionsApi.getUserCollections().catch(() => [])))
+    if (!created) throw error
+    return { created, isNew: true }
   }
 }
 
-/** The collections that the window knew before an attempt to create one failed, by the user and the new name. */
+/**
+ * The ids of the collections that existed before a failed attempt to create one. The key is the user and the name of
+ * the new collection.
+ */
 const failedAttempts = new Map<string, readonly string[]>()
 
 /**
- * Creates a new collection on the account. If the answer to this attempt or an earlier one was lost, the account may
- * already have it, so it isn't created again. `known` are the ids of the window's collections.
+ * Creates a new collection on the account, but only once: if the answer to this or an earlier attempt was lost, finds
+ * the collection that the account has already created. `known` are the ids of the collections that existed before.
  */
-export async function createOnce(
+export async function createNewCollectionOnAccount(
   { name, emoji, description, color }: Pick<UserCollection, 'name' | 'emoji' | 'description' | 'color'>,
   known: readonly string[],
 ): Promise<AccountCollection> {
@@ -55,29 +61,33 @@ export async function createOnce(
   const earlier = failedAttempts.get(attempt)
   const before = earlier ?? known
   const findMade = async () => {
-    const places = await still(userCollectionsApi.getUserCollections())
-    return still(firstUnused(places.filter((place) => place.name === name && !before.includes(place.id))))
+    const collections = await still(userCollectionsApi.getUserCollections())
+    return still(
+      firstUnused(
+        collections.filter((collection) => collection.name === name && !before.includes(collection.id)),
+      ),
+    )
   }
   try {
     const made = earlier && (await findMade())
-    const place = made ?? (await userCollectionsApi.createCollection(name, emoji, description, color))
+    const created = made ?? (await userCollectionsApi.createCollection(name, emoji, description, color))
     failedAttempts.delete(attempt)
-    return place
+    return created
   } catch (error) {
     failedAttempts.set(attempt, before)
-    const place = signIn.aborted ? null : await findMade().catch(() => null)
-    if (!place) throw error
+    const created = signIn.aborted ? null : await findMade().catch(() => null)
+    if (!created) throw error
     failedAttempts.delete(attempt)
-    return place
+    return created
   }
 }
 
-async function firstUnused(places: AccountCollection[]): Promise<AccountCollection | null> {
-  if (places.length === 0) return null
+async function firstUnused(collections: AccountCollection[]): Promise<AccountCollection | null> {
+  if (collections.length === 0) return null
   const inLibrary = new Set((await hostBridge.collections.getSummaries()).map(({ id }) => id))
-  for (const place of places.filter(({ id }) => !inLibrary.has(id))) {
-    const { rows, isComplete } = await userCollectionsApi.getCollectionImages(place.id)
-    if (isComplete && rows.length === 0) return place
+  for (const collection of collections.filter(({ id }) => !inLibrary.has(id))) {
+    const { rows, isComplete } = await userCollectionsApi.getCollectionImages(collection.id)
+    if (isComplete && rows.length === 0) return collection
   }
   return null
 }

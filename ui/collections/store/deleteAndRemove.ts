@@ -7,11 +7,14 @@ import type { UserCollections } from './userCollections'
 import { toUserMessage } from '../../window/toUserMessage'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { toReproducibleReference } from '../collectionImages'
-import { rowsOf, type UserCollection } from '../userCollection'
+import { accountRowsOf, type UserCollection } from '../userCollection'
 import { isOnAccount, readAccountRows } from './accountRecords'
-import { assertWritable } from './libraryRequests'
+import { assertLibraryWritable } from './libraryRequests'
 
-/** Ignores the error that the object doesn't exist, because another device may have deleted it first. */
+/**
+ * Waits for a deletion. Ignores the error that the object doesn't exist, because another device may have deleted it
+ * first.
+ */
 async function unlessGone(removal: Promise<unknown>): Promise<void> {
   try {
     await removal
@@ -26,7 +29,7 @@ export const deleteCollection: UserCollections['deleteCollection'] = thunk(
       const collection = getState().collections.find((one) => one.id === id)
       if (collection?.isProtected) throw new Error('This collection cannot be deleted.')
       if (collection?.userId && isOnAccount(collection)) {
-        await assertWritable(collection)
+        await assertLibraryWritable(collection)
         await unlessGone(userCollectionsApi.deleteCollection(id))
       }
       await hostBridge?.collections.deleteDesktopState(id)
@@ -46,7 +49,7 @@ export const removeImageThunk: UserCollections['removeImageThunk'] = thunk(
       const collection = getState().collections.find((one) => one.id === collectionId)
       const isOnline = collection !== undefined && isOnAccount(collection)
       const file = imageData?.isManagedLocalAsset ? imageData : null
-      if (file && isOnline) await assertWritable(collection)
+      if (file && isOnline) await assertLibraryWritable(collection)
       const rowId = file ? isOnline && (await rowOfAlone(file, collection)) : imageId
 
       if (rowId) {
@@ -66,11 +69,11 @@ export const removeImageThunk: UserCollections['removeImageThunk'] = thunk(
 )
 
 /**
- * The id of the account's row that must be deleted together with a file. Null if there is no such row, or if another
- * file belongs to it too.
+ * The id of the account's row that must be deleted together with a file. Null if the file has no row, or if another
+ * file needs the same row.
  */
 async function rowOfAlone(file: Artwork, collection: UserCollection): Promise<Artwork['id']> {
-  let mirrored = new MirroredRows(rowsOf(collection))
+  let mirrored = new MirroredRows(accountRowsOf(collection))
   if (!mirrored.find(file) && toReproducibleReference(file)) {
     // The window doesn't know the row if the account's answer was lost when the row was added.
     const read = await readAccountRows(collection.id, []).catch(() => null)

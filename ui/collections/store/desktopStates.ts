@@ -7,9 +7,8 @@ const newest = new Map<string, { turn: number; state: CollectionState }>()
 let lastTurn = 0
 
 /**
- * Reads the library's data about these collections. Answers can arrive in another order than their requests, so this
- * always returns the newest state. Otherwise, a photo that was just added could disappear because of a slow older
- * answer.
+ * Reads the library's data about these collections. If a slow answer arrives after the answer to a later request, the
+ * later one is returned, so that a photo that was just added doesn't disappear.
  */
 export async function readDesktopStates(ids: string[]): Promise<Record<string, CollectionState>> {
   if (!hostBridge || ids.length === 0) return {}

@@ -17,8 +17,8 @@ export const libraryMetadata = (
   userId: collection.userId,
 })
 
-/** Adds pictures to the library as files. Photos of this computer are copied, catalogue pictures are rendered. */
-export function appendToLibrary(
+/** Adds pictures to the library as files: copies photos of this computer, and renders pictures of catalogues. */
+export function addPicturesToLibrary(
   collection: UserCollection,
   orientationMode: Orientation,
   { localInputs = [], remoteImages = [] }: Pick<ConversionRequest, 'localInputs' | 'remoteImages'>,
@@ -33,9 +33,9 @@ export function appendToLibrary(
 }
 
 /**
- * Throws if the library can't be changed, for example while its drive is disconnected. Call this before a change on the
- * account that the library has to follow.
+ * Throws if the library can't be changed, for example because its drive is disconnected. Call this before a change on
+ * the account that the library must also make.
  */
-export async function assertWritable({ id, name }: UserCollection): Promise<void> {
+export async function assertLibraryWritable({ id, name }: UserCollection): Promise<void> {
   await hostBridge?.collections.updateMetadata({ collectionId: id, metadata: { name } })
 }

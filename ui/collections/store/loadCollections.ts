@@ -6,7 +6,7 @@ import type { UserCollections } from './userCollections'
 import type { UserCollection } from '../userCollection'
 import { CollectionLoad } from './collectionLoad'
 
-/** After a failed load, the server isn't asked again for this time, unless a caller sets `force`. */
+/** The pause after a failed load. Until it ends, only calls with `force` ask the server again. */
 const COLLECTIONS_LOAD_COOLDOWN_MS = 15_000
 
 interface Turn {
@@ -49,7 +49,7 @@ export function loadUserCollections(): UserCollections['loadUserCollections'] {
             '[UserCollections] Auth expired while loading collections; waiting for a fresh session before retrying.',
           )
         } else console.error('[UserCollections] Could not load collections:', error)
-        await run.showLibrary()
+        await run.addLibraryAfterFailure()
         actions.setLastLoadFailureAt(Date.now())
         actions.setHasLoaded(false)
         actions.setError(hasExpired ? null : 'Failed to load collections')

@@ -6,7 +6,7 @@ import { userCollectionsApi } from '../userCollectionsApi'
 import { collectionFromDesktopSummary } from '../libraryRecords'
 import type { UserCollection } from '../userCollection'
 import { toUserCollection } from './accountRecords'
-import { createOnce } from './createOnAccount'
+import { createNewCollectionOnAccount } from './createOnAccount'
 
 /** A collection's data from a form. Without an id, it is a new collection. */
 export interface CollectionData extends Partial<Pick<UserCollection, 'id' | 'description' | 'images'>> {
@@ -58,7 +58,7 @@ export const saveCollection: UserCollections['saveCollection'] = thunk(
 
     const createOnAccount = async (): Promise<UserCollection> => {
       const known = getState().collections.map(({ id }) => id)
-      const { id, user_id } = await createOnce(metadata, known)
+      const { id, user_id } = await createNewCollectionOnAccount(metadata, known)
       const userId = user_id ?? getStoreState().auth.user?.id
       return collectionFromDesktopSummary({ id, ...metadata, userId, type: 'remote', isLocalOnly: false })
     }
@@ -79,8 +79,8 @@ export const saveCollection: UserCollections['saveCollection'] = thunk(
 )
 
 /**
- * Adds the fields that the user hasn't changed, because the account only accepts all fields together. They are read
- * again first, because another computer may have changed them.
+ * Takes the fields that the user hasn't changed from the account, because another computer may have changed them. They
+ * are needed, because the account only accepts all fields together.
  */
 async function withOthersChanges(collection: UserCollection, metadata: Metadata): Promise<Metadata> {
   const list = await userCollectionsApi.getUserCollections().catch(() => [])

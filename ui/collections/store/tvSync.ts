@@ -5,7 +5,7 @@ import { hostBridge } from '../../bridge'
 import type { UserCollections } from './userCollections'
 import { isLocalOnlyCollection } from '../libraryRecords'
 import { isMissingFromAccount, missingFromAccountMessage } from '../missingFromAccount'
-import { rowsOf, type UserCollection } from '../userCollection'
+import { accountRowsOf, type UserCollection } from '../userCollection'
 import { libraryMetadata } from './libraryRequests'
 
 function find(collections: UserCollection[], id: string): UserCollection {
@@ -14,9 +14,12 @@ function find(collections: UserCollection[], id: string): UserCollection {
   return collection
 }
 
-/** Leaves out rows that belong to a photo or collage of this computer. Converting them would duplicate the picture. */
+/**
+ * Returns the account's pictures, except those that come from photos or collages of this computer. The library has
+ * their files already, so converting them would make duplicates.
+ */
 function rowsWithoutOwnFile(collection: UserCollection): Artwork[] {
-  const rows = rowsOf(collection)
+  const rows = accountRowsOf(collection)
   const mirrored = new MirroredRows(rows)
   const own = collection.localArtifacts.filter(({ sourceKind }) => sourceKind !== 'remote')
   const kept = new Set(own.flatMap((file) => mirrored.of(file)))
@@ -67,7 +70,7 @@ export const applyCollectionToTv: UserCollections['applyCollectionToTv'] = thunk
         clearExisting,
         clearScope,
         orientationMode: getStoreState().orientationMode.value || 'landscape',
-        remoteImages: rowsOf(collection),
+        remoteImages: accountRowsOf(collection),
       })
     } catch (error) {
       console.error('Error applying collection to TV:', error)

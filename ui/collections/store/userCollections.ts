@@ -10,16 +10,16 @@ import type {
 } from '../../../shared/bridge/library'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type { BulkAnswer, CollectionAnswer, ShareAnswer } from '../userCollectionsApi'
-import { addImageThunk, addImagesBulkThunk } from './addImages'
-import { reconcileSyncedLocalArtifacts } from './artifactSync'
+import { addImageThunk, addImagesBulkThunk } from './addImagesToCollection'
+import { reconcileSyncedLocalArtifacts } from './reconcileWithAccount'
 import { deleteCollection, removeImageThunk } from './deleteAndRemove'
 import { refreshCollectionDesktopState } from './desktopStates'
 import { loadUserCollections } from './loadCollections'
-import { promoteLocalOnlyCollection, restoreMissingCollection, type Promotion } from './promotion'
-import { syncReproducibleReferences } from './references'
-import { refreshExternalCollectionImages } from './refreshImages'
+import { promoteLocalOnlyCollection, restoreMissingCollection, type Promotion } from './moveToAccount'
+import { syncReproducibleReferences } from './reproducibleReferences'
+import { refreshExternalCollectionImages } from './refreshFromAccount'
 import { saveCollection, type CollectionData } from './saveCollection'
-import { publishCollection, shareCollection, unpublishCollection } from './sharing'
+import { publishCollection, shareCollection, unpublishCollection } from './shareAndPublish'
 import {
   applyCollectionToTv,
   cancelCollectionTvSync,
@@ -31,7 +31,7 @@ import { mergeCollectionDesktopState } from '../mergeCollectionDesktopState'
 import type { Publication, UserCollection } from '../userCollection'
 import type { StoreModel } from '../../store/storeModel'
 
-/** A photo that has been chosen or dropped. */
+/** A photo to import, which the user has chosen in a file dialog or dropped on the window. */
 export interface ImportedFile {
   name: string
   path: string
@@ -43,7 +43,7 @@ export interface ImportedFile {
 export interface ImportRequest {
   collectionId: string | null
   files: ImportedFile[] | null
-  /** The time of the request in milliseconds. It distinguishes two requests for the same files. */
+  /** The time of the request in milliseconds. It tells two requests for the same files apart. */
   at: number
 }
 
@@ -53,9 +53,9 @@ interface UserCollectionsState {
   /** Whether the current user's collections have been loaded. */
   hasLoaded: boolean
   error: string | null
-  /** The time in milliseconds. Null if the last load has succeeded, or if nothing was loaded yet. */
+  /** When the last load failed, in milliseconds since 1970. Null if it has succeeded, or if nothing was loaded yet. */
   lastLoadFailureAt: number | null
-  /** The collection that the collections screen shows. Imported photos go there unless another one is named. */
+  /** The collection that is open on the screen. Imported photos are added to it unless the import names another one. */
   activeCollectionId: string | null
   importRequest: ImportRequest | null
 }
@@ -193,7 +193,7 @@ export const createUserCollectionsState = (): UserCollections => ({
     lastLoadFailureAt: null,
   })),
 
-  // The account's list may have been read before the account's answer about this new collection arrived.
+  // The collection may be in the list already, if a load has read it from the account in the meantime.
   addCollection: change(({ collections }, collection) =>
     collections.some(({ id }) => id === collection.id) ? {} : { collections: [...collections, collection] },
   ),

@@ -1,9 +1,7 @@
 import { action, type Action } from 'easy-peasy'
 import type { CollectionSyncProgress, SyncState, SyncTarget } from '../../../shared/bridge/library'
 
-/**
- * The sync of a collection to a TV that the window shows. The data comes from events or from the host's list of syncs.
- */
+/** The sync of a collection to a TV that the sidebar shows. The data comes from the host. */
 export interface ActiveSync extends SyncTarget, Partial<Counts> {
   tvName?: string | null
   phase?: CollectionSyncProgress['phase'] | null
@@ -35,7 +33,7 @@ export const createCollectionSyncState = (): CollectionSync => ({
     state.active = null
   }),
   updateFromProgress: action((state, event) => {
-    state.active = afterProgress(state.active, event)
+    state.active = activeSyncAfterProgress(state.active, event)
   }),
 })
 
@@ -55,7 +53,7 @@ type Counts = Record<(typeof countNames)[number], number>
 /** An event contains only what has changed. The rest is known from earlier events. */
 type SyncNews = SyncTarget & Partial<CollectionSyncProgress>
 
-export function afterProgress(
+export function activeSyncAfterProgress(
   current: ActiveSync | null,
   event: SyncNews,
   now = new Date(),

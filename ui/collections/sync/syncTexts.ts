@@ -2,7 +2,8 @@ import { imageCountText } from '../../window/counts'
 import { toUserMessage } from '../../window/toUserMessage'
 
 /**
- * The fields of a sync that the texts below need. A stored status, an event or the window's own record can have them.
+ * The fields of a sync that the texts below need. The host's stored status, its events and the window's own record all
+ * have some of them.
  */
 export interface SyncRun {
   tvKey?: string | null
@@ -51,7 +52,7 @@ export function syncCountSummary(run: SyncRun): string {
     .join(' · ')
 }
 
-/** Why pictures failed, each reason once. The host joins the reasons of several pictures in one text. */
+/** The reasons why pictures failed, without repetitions. The host stores them as one text, separated by semicolons. */
 export const syncFailureReasons = (lastError: string | null | undefined): string[] => [
   ...new Set((lastError ?? '').split('; ').flatMap((text) => (text ? toUserMessage(text) : []))),
 ]

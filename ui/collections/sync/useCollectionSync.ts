@@ -6,12 +6,12 @@ import { useConnectedTv } from '../../tv/connectedTv'
 import { useStore, useStoreActions, useStoreState } from '../../store/appStore'
 import type { UserCollection } from '../userCollection'
 import type { ActiveSync } from './activeSync'
-import { confirmClearing } from './confirmClearing'
-import { startSync } from './startSync'
+import { confirmRemovalFromTv } from './confirmRemovalFromTv'
+import { startCollectionSync } from './startCollectionSync'
 
 const following: readonly string[] = ['syncing', 'failed', 'interrupted']
 
-/** The TV of a sync, with the host's key for it. */
+/** The TV to which a collection is synced. */
 export interface SyncedTv {
   tvKey: TvKey
   tvName: string | null
@@ -57,13 +57,13 @@ export function useCollectionSync({ id, name }: UserCollection, totalItems: numb
 
   const start = async ({ tvKey, tvName }: SyncedTv, clearScope: ClearScope) => {
     store.getActions().sendTargetTvKey.set(tvKey)
-    if (!(await confirmClearing(clearScope, { tvName, collectionName: name }))) return
-    await startSync({ collectionId: id, tvKey, tvName, clearScope, totalItems }, store)
+    if (!(await confirmRemovalFromTv(clearScope, { tvName, collectionName: name }))) return
+    await startCollectionSync({ collectionId: id, tvKey, tvName, clearScope, totalItems }, store)
     await read()
   }
   const resume = async () => {
     if (!stored || !tvKey) return
-    await startSync({ collectionId: id, tvKey, resumed: runOf(stored, id, tvKey) }, store)
+    await startCollectionSync({ collectionId: id, tvKey, resumed: runOf(stored, id, tvKey) }, store)
     await read()
   }
   const status: TvSyncStatus | ActiveSync | null = isSyncing ? own : stored

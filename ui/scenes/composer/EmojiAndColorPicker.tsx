@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { LookChoice } from '../../collections/form/LookChoice'
+import { EmojiAndColorChoice } from '../../collections/form/EmojiAndColorChoice'
 import { Button } from '../../parts/Button'
 import { tooltip } from '../../parts/Tooltip'
 import type { SceneLook as Look } from '../sceneLook'
@@ -49,7 +49,7 @@ export function EmojiAndColorPicker({ emoji, color, picked, onChange, onReset }:
       </button>
       {isOpen && (
         <div role="dialog" aria-label={label} className={styles.popover}>
-          <LookChoice emoji={emoji} color={color} onChange={onChange} />
+          <EmojiAndColorChoice emoji={emoji} color={color} onChange={onChange} />
           {picked && (
             <Button small variant="quiet" onClick={onReset}>
               Match the name again

@@ -7,7 +7,7 @@ import {
   getCollectionDisplayImageCount,
   getCollectionDisplayImages,
 } from '../../collections/collectionDisplayImages'
-import { collectionTint } from '../../collections/form/collectionLook'
+import { collectionBackground } from '../../collections/form/collectionLook'
 import { defaultCollection } from '../../collections/libraryRecords'
 import { filterPickableCollections } from '../../collections/pickableCollections'
 import { Button } from '../../parts/Button'
@@ -55,7 +55,7 @@ export function SceneCollectionsTab({ onChoose }: { onChoose(image: Artwork): vo
           <li key={collection.id}>
             <button
               type="button"
-              style={{ background: collectionTint(color) }}
+              style={{ background: collectionBackground(color) }}
               onClick={() => setOpenId(String(collection.id))}
               {...tooltipWhenCut(collection.name)}
             >

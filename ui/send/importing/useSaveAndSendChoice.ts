@@ -4,7 +4,7 @@ import toast from 'react-hot-toast'
 import type { CollectionData } from '../../collections/store/saveCollection'
 import { isMissingFromAccount } from '../../collections/missingFromAccount'
 import { canUseCollections, filterPickableCollections } from '../../collections/pickableCollections'
-import { useCollections } from '../../collections/useCollections'
+import { useUserCollections } from '../../collections/useUserCollections'
 import type { UserCollection } from '../../collections/userCollection'
 import { useGo } from '../../window/navigation'
 import { useStoreActions, useStoreState } from '../../store/appStore'
@@ -54,7 +54,7 @@ export function useSaveAndSendChoice(
   const canCollect = useStoreState(canUseCollections)
   const hasTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 0)
   const { saveCollection } = useStoreActions((actions) => actions.userCollections)
-  const { collections, isLoading, isReady: hasCollections } = useCollections()
+  const { collections, isLoading, isReady: hasCollections } = useUserCollections()
   const [isConnecting, setConnecting] = useState(false)
   const [chosenId, setChosenId] = useState('')
   /**

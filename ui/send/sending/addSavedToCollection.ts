@@ -2,7 +2,7 @@ import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import { SerialQueue } from '../../../shared/serialQueue'
 import { reloadCollections } from '../../collections/reloadCollections'
-import { hasPicture } from '../../collections/store/references'
+import { hasCataloguePicture } from '../../collections/hasCataloguePicture'
 import type { UserCollection } from '../../collections/userCollection'
 import { appStore } from '../../store/appStore'
 import { fixableReasonOr } from '../../window/toUserMessage'
@@ -46,7 +46,7 @@ export async function addSavedToCollection(
 async function add(saved: readonly Artwork[], collectionId: string): Promise<void> {
   const findMissing = () => {
     const collection = appStore.getState().userCollections.collections.find(({ id }) => id === collectionId)
-    return saved.filter((picture) => !collection || !hasPicture(collection, picture))
+    return saved.filter((picture) => !collection || !hasCataloguePicture(collection, picture))
   }
   // Reloads the collections, because another device may have removed the pictures that seem to be there already.
   if (findMissing().length < saved.length) await reloadCollections()

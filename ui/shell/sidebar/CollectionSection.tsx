@@ -3,12 +3,12 @@ import { Laptop, Plus, RotateCw, TriangleAlert } from 'lucide-react'
 import toast from 'react-hot-toast'
 import type { Location } from 'react-router'
 import { CollectionFormModal } from '../../collections/form/CollectionFormModal'
-import { collectionNameColor, collectionTint } from '../../collections/form/collectionLook'
+import { collectionNameColor, collectionBackground } from '../../collections/form/collectionLook'
 import { defaultCollection } from '../../collections/libraryRecords'
 import type { CollectionData } from '../../collections/store/saveCollection'
 import { isMissingFromAccount, missingFromAccountLabel } from '../../collections/missingFromAccount'
 import { canUseCollections, filterPickableCollections } from '../../collections/pickableCollections'
-import { useCollections } from '../../collections/useCollections'
+import { useUserCollections } from '../../collections/useUserCollections'
 import type { UserCollection } from '../../collections/userCollection'
 import { IconButton } from '../../parts/IconButton'
 import { Spinner } from '../../parts/Spinner'
@@ -24,7 +24,7 @@ import styles from './Sidebar.module.css'
 export function CollectionSection({ hasAiArt = false }: { hasAiArt?: boolean }) {
   const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
   const mayCreate = useStoreState(canUseCollections)
-  const { collections, hasLoaded, hasFailed, isLoading } = useCollections()
+  const { collections, hasLoaded, hasFailed, isLoading } = useUserCollections()
   const { loadUserCollections, saveCollection } = useStoreActions((actions) => actions.userCollections)
   const go = useGo()
   const [isCollapsed, toggle] = useCollapsed('collections')
@@ -116,7 +116,7 @@ const CollectionRow = memo(function CollectionRow({ collection }: { collection: 
       className={styles.collection}
       style={
         {
-          '--collection-tint': collectionTint(color || defaultCollection.color),
+          '--collection-tint': collectionBackground(color || defaultCollection.color),
           '--collection-name': collectionNameColor(color || defaultCollection.color),
         } as CSSProperties
       }

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, type ReactNode } from 'react'
 import { CircleStop, MonitorUp, RotateCw } from 'lucide-react'
 import toast from 'react-hot-toast'
-import { collectionNameColor, collectionTint } from '../../../collections/form/collectionLook'
+import { collectionNameColor, collectionBackground } from '../../../collections/form/collectionLook'
 import { canUseCollections } from '../../../collections/pickableCollections'
 import { syncFailureReasons, syncProcessedCount } from '../../../collections/sync/syncTexts'
 import { tvKeyOf } from '../../../../shared/tvKeys'
@@ -194,7 +194,9 @@ function CollectionButton({ id }: { id: string }) {
       aria-label={`Open ${name || 'collection'}`}
       className={styles.collection}
       style={
-        color ? { color: collectionNameColor(color), backgroundColor: collectionTint(color) } : undefined
+        color
+          ? { color: collectionNameColor(color), backgroundColor: collectionBackground(color) }
+          : undefined
       }
       onClick={() => go('/collections', { state: { viewUserCollection: id } })}
       {...tooltipWhenCut(name)}

@@ -3,7 +3,7 @@ import { Info } from 'lucide-react'
 import toast from 'react-hot-toast'
 import { syncOutcomeMessage } from '../../../collections/sync/syncTexts'
 import { useStore, useStoreActions } from '../../../store/appStore'
-import { startSync } from '../../../collections/sync/startSync'
+import { startCollectionSync } from '../../../collections/sync/startCollectionSync'
 import type { ActiveSync } from '../../../collections/sync/activeSync'
 
 /**
@@ -28,7 +28,10 @@ export function useOutcomes(sync: ActiveSync | null) {
 
   const resume = async (stopped: ActiveSync) => {
     setResuming(true)
-    await startSync({ collectionId: stopped.collectionId, tvKey: stopped.tvKey, resumed: stopped }, store)
+    await startCollectionSync(
+      { collectionId: stopped.collectionId, tvKey: stopped.tvKey, resumed: stopped },
+      store,
+    )
     setResuming(false)
   }
   return { resume, isResuming }

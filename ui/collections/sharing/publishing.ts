@@ -1,5 +1,5 @@
-import { toCount } from '../window/counts'
-import type { Publication } from './userCollection'
+import { toCount } from '../../window/counts'
+import type { Publication } from '../userCollection'
 
 const minPublishedImages = 6
 const minLetters = 3

@@ -3,7 +3,7 @@ import { Check } from 'lucide-react'
 import { classes } from '../../parts/classes'
 import { Tabs } from '../../parts/Tabs'
 import { collectionColorSwatches, collectionEmojiCategories } from './collectionLook'
-import styles from './LookChoice.module.css'
+import styles from './EmojiAndColorChoice.module.css'
 
 interface LookChoiceProps {
   emoji: string
@@ -13,7 +13,7 @@ interface LookChoiceProps {
 }
 
 /** Lets the user choose a colour and an emoji, for example for a collection. */
-export function LookChoice({ emoji, color, onChange }: LookChoiceProps) {
+export function EmojiAndColorChoice({ emoji, color, onChange }: LookChoiceProps) {
   const [category, setCategory] = useState(collectionEmojiCategories[0]!)
   return (
     <>

@@ -6,14 +6,14 @@ import { hostBridge } from '../../bridge'
 import type { UserCollections } from './userCollections'
 import { isLocalOnlyCollection } from '../libraryRecords'
 import { inDisplayOrder } from '../mergeCollectionDesktopState'
-import { rowsOf, type UserCollection } from '../userCollection'
+import { accountRowsOf, type UserCollection } from '../userCollection'
 
-type SyncPlan = Required<Omit<ReconcileRequest, 'collectionId'>>
+type Reconciliation = Required<Omit<ReconcileRequest, 'collectionId'>>
 
 /** Tells the library which file belongs to which row of the account, and which files other devices have removed. */
 export const reconcileSyncedLocalArtifacts: UserCollections['reconcileSyncedLocalArtifacts'] = thunk(
   async (actions, { collection, rowsReadAt }) => {
-    const plan = hostBridge && planSync(collection, rowsReadAt)
+    const plan = hostBridge && planReconciliation(collection, rowsReadAt)
     if (!plan) return { synced: 0, removed: 0 }
     await hostBridge.collections.reconcileServerArtifacts({ collectionId: collection.id, ...plan })
     await actions.refreshCollectionDesktopState(collection.id)
@@ -22,15 +22,18 @@ export const reconcileSyncedLocalArtifacts: UserCollections['reconcileSyncedLoca
 )
 
 /**
- * Works out what to tell the library, or null if there is nothing. A file counts as removed on another device only if
- * its row was known before the rows were read and is missing now. Other files without a row are kept.
+ * Returns the changes that the library needs, or null if there are none. A file counts as removed on another device
+ * only if its row existed before the rows were read and is missing now. Files that never had a row are kept.
  */
-export function planSync(collection: UserCollection, rowsReadAt: number | null): SyncPlan | null {
+export function planReconciliation(
+  collection: UserCollection,
+  rowsReadAt: number | null,
+): Reconciliation | null {
   const { userId, imagesLoadFailed, serverRowMissing, localArtifacts: files } = collection
   if (isLocalOnlyCollection(collection) || !userId || imagesLoadFailed || serverRowMissing) return null
   if (!files?.length) return null
 
-  const rows = rowsOf(collection)
+  const rows = accountRowsOf(collection)
   const mirrored = new MirroredRows(rows)
   const found = files.map((file) => ({ file, match: mirrored.find(file) }))
   const isGone = ({ file, match }: (typeof found)[number]) =>
@@ -39,7 +42,7 @@ export function planSync(collection: UserCollection, rowsReadAt: number | null):
 
   const now = new Date().toISOString()
   const syncedArtifacts = found.flatMap(({ file, match }) => {
-    const link = match && syncRecord(match.row)
+    const link = match && rowLinkOf(match.row)
     if (!link || isSameLink(link, file.serverSync)) return []
     const isSameRow = file.serverSync?.rowId === link.rowId
     return { assetId: file.assetId, ...link, syncedAt: (isSameRow && file.serverSync?.syncedAt) || now }
@@ -57,14 +60,14 @@ export function planSync(collection: UserCollection, rowsReadAt: number | null):
   }
 }
 
-const isSameLink = (link: ReturnType<typeof syncRecord>, known: ServerSync | null | undefined) =>
+const isSameLink = (link: ReturnType<typeof rowLinkOf>, known: ServerSync | null | undefined) =>
   known?.state === 'synced' &&
   (['rowId', 'imageId', 'imageSource', 'variantKey'] as const).every(
     (field) => String(known[field] ?? '') === String(link[field] ?? ''),
   )
 
-/** The link from a file to its row, in the form that the library stores. */
-export function syncRecord(row: Artwork): Omit<ServerSync, 'state' | 'syncedAt'> {
+/** Identifies a row of the account, in the form that the library stores with the row's file. */
+export function rowLinkOf(row: Artwork): Omit<ServerSync, 'state' | 'syncedAt'> {
   const textOf = (value: string | number | null | undefined) => (value ? String(value) : null)
   return {
     rowId: textOf(row.id),

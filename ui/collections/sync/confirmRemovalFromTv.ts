@@ -2,7 +2,7 @@ import type { ClearScope } from '../../../shared/bridge/library'
 import { hostBridge } from '../../bridge'
 
 /** Asks the user before a sync removes art from a TV. */
-export async function confirmClearing(
+export async function confirmRemovalFromTv(
   scope: ClearScope,
   { tvName, collectionName }: { tvName?: string | null; collectionName?: string | null },
 ): Promise<boolean> {

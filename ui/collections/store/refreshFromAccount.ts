@@ -5,11 +5,11 @@ import { createSignOutGuard } from '../../window/account/signOutGuard'
 import { RequestFailure } from '../../window/requestFailure'
 import type { UserCollections } from './userCollections'
 import { inDisplayOrder } from '../mergeCollectionDesktopState'
-import { rowsOf, type UserCollection } from '../userCollection'
+import { accountRowsOf, type UserCollection } from '../userCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { collectionsAtOnce, isOnAccount, readAccountRows, toUserCollection } from './accountRecords'
-import { withChangesSince } from './changesSince'
-import { outdatedMetadata } from './combineRecords'
+import { withWindowChanges } from './windowChanges'
+import { newerMetadataForLibrary } from './combineRecords'
 
 /** Reads the collections' pictures from the account again, because another device may have changed them. */
 export const refreshExternalCollectionImages: UserCollections['refreshExternalCollectionImages'] = thunk(
@@ -63,8 +63,8 @@ async function refresh(
     const updated = isReconciled && latest && withRows(latest, then, rows.images)
     if (updated && updated !== latest) actions.updateCollection(updated)
   }
-  // Loads everything if another device has created, renamed or deleted a collection, because only a full load also
-  // updates the library.
+  // Loads all collections if another device has created, renamed or deleted one, because only a full load also updates
+  // the library.
   if (hasGone || (!ids && (await still(isListOutdated(collections()))))) {
     await actions.loadUserCollections({ force: true })
   }
@@ -75,14 +75,14 @@ async function isListOutdated(shown: readonly UserCollection[]): Promise<boolean
   const list = await userCollectionsApi.getUserCollections().catch(() => [])
   return list.some((row) => {
     const own = shown.find(({ id }) => id === row.id)
-    return !own || outdatedMetadata(toUserCollection(row, own.userId ?? '', null), own) !== null
+    return !own || newerMetadataForLibrary(toUserCollection(row, own.userId ?? '', null), own) !== null
   })
 }
 
-/** Returns the same record if nothing has changed, which is the usual case, so that nothing is rendered again. */
+/** Returns the same object if nothing has changed, which is the usual case, so that nothing is rendered again. */
 function withRows(now: UserCollection, then: UserCollection, read: Artwork[]): UserCollection {
-  const present = rowsOf(now)
-  const rows = withChangesSince(rowsOf(then), present, read)
+  const present = accountRowsOf(now)
+  const rows = withWindowChanges(accountRowsOf(then), present, read)
   if (!now.imagesLoadFailed && isSameList(rows, present)) return now
   const localArtifacts = inDisplayOrder(now.localArtifacts, rows)
   return { ...now, images: rows, remoteImages: rows, localArtifacts, imagesLoadFailed: false }

@@ -5,7 +5,7 @@ import { useStoreActions, useStoreState } from '../store/appStore'
  * Returns the user's collections and loads them if necessary. If loading fails, returns those that are already known. A
  * component that can be hidden passes `isShown`, so that nothing is loaded while it is hidden.
  */
-export function useCollections(isShown = true) {
+export function useUserCollections(isShown = true) {
   const { collections, isLoading, hasLoaded, lastLoadFailureAt } = useStoreState(
     (state) => state.userCollections,
   )
@@ -17,7 +17,7 @@ export function useCollections(isShown = true) {
     if (isWanted) load().catch((error: unknown) => console.warn('Could not load the collections:', error))
     // `hasFailed` is needed, because after a failed load only this value changes when another user signs in.
   }, [isWanted, hasFailed, load])
-  // While they are loaded again, such as after each send, the known ones can be used.
+  // During another load, such as after each send, the known collections can be used.
   const isReady = hasLoaded || (hasFailed && !isLoading)
   return { collections, isLoading, hasLoaded, hasFailed, isReady }
 }

@@ -9,45 +9,18 @@ import type { UserCollections } from './userCollections'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { toCollectionImage, toReproducibleReference } from '../collectionImages'
 import { isLocalOnlyCollection } from '../libraryRecords'
-import { rowsOf, type UserCollection } from '../userCollection'
-import { syncRecord } from './artifactSync'
+import { accountRowsOf, type UserCollection } from '../userCollection'
+import { rowLinkOf } from './reconcileWithAccount'
 
 const thumbnailSize = 480
 
-/** The key of a render. Different renders of one catalogue picture count as different pictures. */
+/** The key of a rendered picture. Different crops or mats of the same picture have different keys. */
 const variantOf = (variantKey: string | null | undefined, id: Artwork['id']) => `${variantKey || ''}\n${id}`
 
-/**
- * Whether a collection has a catalogue picture already, on the account or as a file. Another crop or mat makes another
- * picture, but a crop that only fits it to a screen doesn't.
- */
-export function hasPicture(collection: UserCollection, image: Artwork): boolean {
-  const { remoteImageId } = image
-  if (!remoteImageId) return false
-  return [...rowsOf(collection), ...(collection.localArtifacts ?? [])].some(
-    (one) =>
-      String(one.remoteImageId || one.image_id) === remoteImageId &&
-      !areOtherCatalogues(trackedSourceOf(one), trackedSourceOf(image)) &&
-      framingOf(one) === framingOf(image),
-  )
-}
-
-const framingOf = ({ recipe, variantKey }: Artwork) => (isOnlyFitted(recipe) ? '' : variantKey || '')
-
-/** Whether a recipe only cuts out the middle of the picture so that it fills a screen. */
-function isOnlyFitted(recipe: Artwork['recipe']): boolean {
-  if (!recipe || isCollageRecipe(recipe) || recipe.mat?.enabled || recipe.background || !recipe.cropPct) {
-    return false
-  }
-  const { xPct, yPct, widthPct, heightPct } = recipe.cropPct
-  const isCentred = [2 * xPct + widthPct, 2 * yPct + heightPct].every((sum) => Math.abs(sum - 1) < 0.002)
-  return isCentred && Math.max(widthPct, heightPct) > 0.998
-}
-
-/** Returns a function that says whether the collection's rows contain the render of the picture with this id. */
+/** Returns a function that says whether the account already has this render of a picture. */
 function rendersOf(collection: UserCollection) {
   const rows = new Map<string, Artwork[]>()
-  for (const row of rowsOf(collection)) {
+  for (const row of accountRowsOf(collection)) {
     const variant = variantOf(row.variantKey, row.remoteImageId || row.image_id)
     rows.set(variant, [...(rows.get(variant) ?? []), row])
   }
@@ -58,8 +31,8 @@ function rendersOf(collection: UserCollection) {
 }
 
 /**
- * Sends the recipes of this computer's renders to the account, so that other devices can make them too. A failure is only
- * logged, because the pictures are safe in the library.
+ * Sends the recipes of pictures that were cropped or framed on this computer to the account, so that other devices can
+ * render them too. If that fails, it only logs the error, because the pictures are safe in the library.
  */
 export const syncReproducibleReferences: UserCollections['syncReproducibleReferences'] = thunk(
   async (actions, { collection, images }, { getState }) => {
@@ -72,7 +45,7 @@ export const syncReproducibleReferences: UserCollections['syncReproducibleRefere
     if (wanted.length === 0) return 0
 
     const still = createSignOutGuard()
-    /** Whether the user has removed the picture meanwhile. New pictures have no `assetId` yet. */
+    /** Whether the user has removed the picture since the upload began. New pictures have no `assetId` yet. */
     const isRemoved = ({ image: { assetId } }: Rendered) => {
       const files = getState().collections.find(({ id }) => id === collection.id)?.localArtifacts ?? []
       return Boolean(assetId) && !files.some((file) => file.assetId === assetId)
@@ -103,7 +76,7 @@ export const syncReproducibleReferences: UserCollections['syncReproducibleRefere
       const syncedAt = new Date().toISOString()
       const syncedArtifacts = wanted.flatMap(({ image, reference }) => {
         const row = rows.get(variantOf(reference.variantKey, reference.image_id))
-        return row ? { assetId: image.assetId, ...syncRecord(row), syncedAt } : []
+        return row ? { assetId: image.assetId, ...rowLinkOf(row), syncedAt } : []
       })
       await hostBridge.collections.reconcileServerArtifacts({ collectionId: collection.id, syncedArtifacts })
       return wanted.length

@@ -1,14 +1,14 @@
-import { rowsOf, type UserCollection } from '../userCollection'
+import { accountRowsOf, type UserCollection } from '../userCollection'
 
 interface Identified {
   id?: string | number | null
 }
 
 /**
- * Combines a list that was `read` from elsewhere with the window's own changes in the meantime: the items that were
- * added or removed between `before` and `now`.
+ * Returns a list that was `read` from elsewhere, with the changes that the window has made during the reading: the
+ * items that were added or removed between `before` and `now`.
  */
-export function withChangesSince<Item extends Identified>(
+export function withWindowChanges<Item extends Identified>(
   before: readonly Item[],
   now: readonly Item[],
   read: Item[],
@@ -20,8 +20,11 @@ export function withChangesSince<Item extends Identified>(
   return [...added, ...read.filter(({ id }) => has.has(id) || !had.has(id))]
 }
 
-/** Like `withChangesSince`, for whole collections: their pictures, their names, and whether they are published. */
-export function collectionsWithChangesSince(
+/**
+ * Does the same as `withWindowChanges` for whole collections: their pictures, their names, and whether they are
+ * published.
+ */
+export function collectionsWithWindowChanges(
   before: readonly UserCollection[],
   now: readonly UserCollection[],
   read: readonly UserCollection[],
@@ -31,10 +34,14 @@ export function collectionsWithChangesSince(
   const updated = read.map((collection) => {
     const [then, present] = [had.get(collection.id), has.get(collection.id)]
     if (!present || then === present) return collection
-    const images = withChangesSince(rowsOf(then ?? {}), rowsOf(present), rowsOf(collection))
+    const images = withWindowChanges(
+      accountRowsOf(then ?? {}),
+      accountRowsOf(present),
+      accountRowsOf(collection),
+    )
     return { ...collection, ...changedFields(then, present), images, remoteImages: images }
   })
-  return withChangesSince(before, now, updated)
+  return withWindowChanges(before, now, updated)
 }
 
 function changedFields(then: UserCollection | undefined, now: UserCollection): Partial<UserCollection> {

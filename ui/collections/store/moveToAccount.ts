@@ -6,8 +6,8 @@ import type { UserCollections } from './userCollections'
 import { toUserMessage } from '../../window/toUserMessage'
 import type { AccountCollection } from '../accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
-import { assertWritable } from './libraryRequests'
-import { createOnAccount } from './createOnAccount'
+import { assertLibraryWritable } from './libraryRequests'
+import { createLibraryCollectionOnAccount } from './createOnAccount'
 import { isMissingFromAccount } from '../missingFromAccount'
 
 export interface Promotion {
@@ -15,14 +15,18 @@ export interface Promotion {
   desktopSummary: CollectionSummary
 }
 
-/** Moves a collection of this computer to the account: creates a collection there, and assigns the files to it. */
+/** Moves a collection of this computer to the account: creates it there, and gives its files to the new collection. */
 export const promoteLocalOnlyCollection: UserCollections['promoteLocalOnlyCollection'] = thunk(
   async (_, { collection, userId, restoreMissing = false }) => {
     const isFit = restoreMissing ? isMissingFromAccount(collection) : collection.isLocalOnly
     if (!isFit || collection.isSystemCollection || !userId) return null
     const { signIn } = sessionStore
-    await assertWritable(collection)
-    const { place: savedCollection, isNew } = await createOnAccount(collection, userId, restoreMissing)
+    await assertLibraryWritable(collection)
+    const { created: savedCollection, isNew } = await createLibraryCollectionOnAccount(
+      collection,
+      userId,
+      restoreMissing,
+    )
     try {
       const desktopSummary = await hostBridge.collections.promoteLocalOnly({
         sourceCollectionId: collection.id,

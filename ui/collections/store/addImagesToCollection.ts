@@ -8,9 +8,9 @@ import { userCollectionsApi } from '../userCollectionsApi'
 import { isOwnFile, toCollectionImage, toRemoteReference } from '../collectionImages'
 import { isLocalOnlyCollection } from '../libraryRecords'
 import { isMissingFromAccount, missingFromAccountMessage } from '../missingFromAccount'
-import { publishErrorMessage } from '../publishing'
+import { publishErrorMessage } from '../sharing/publishing'
 import type { UserCollection } from '../userCollection'
-import { appendToLibrary } from './libraryRequests'
+import { addPicturesToLibrary } from './libraryRequests'
 
 /** Finds a collection by its id. Throws an error that says why, if these pictures can't be added to it. */
 function findFor(images: Artwork[], collections: UserCollection[], id: string): UserCollection {
@@ -35,8 +35,8 @@ export const addImageThunk: UserCollections['addImageThunk'] = thunk(
       const isFile = Boolean(imageData.isLocal && imageData.localPath)
 
       if (isFile && (isFolder || isOwnFile(imageData))) {
-        await appendToLibrary(collection, orientation, { localInputs: [imageData] })
-        // Saving takes time. If the user has signed out meanwhile, the next user's account must not get this picture.
+        await addPicturesToLibrary(collection, orientation, { localInputs: [imageData] })
+        // The user may have signed out during the saving. The next user's account must not get this picture.
         if (!signIn.aborted)
           await actions.syncReproducibleReferences({ collection: latest(), images: [imageData] })
         await actions.refreshCollectionDesktopState(collectionId)
@@ -45,7 +45,7 @@ export const addImageThunk: UserCollections['addImageThunk'] = thunk(
 
       const reference = toRemoteReference(imageData)
       if (isLocalOnlyCollection(collection)) {
-        await appendToLibrary(collection, orientation, { remoteImages: [reference] })
+        await addPicturesToLibrary(collection, orientation, { remoteImages: [reference] })
         await actions.refreshCollectionDesktopState(collectionId)
         return true
       }
@@ -53,7 +53,7 @@ export const addImageThunk: UserCollections['addImageThunk'] = thunk(
       const row = await userCollectionsApi.addImageToCollection(collectionId, reference)
       const added = toCollectionImage(row, reference)
       actions.addImageToCollection({ collectionId, imageData: added })
-      if (isFolder) await appendToLibrary(latest(), orientation, { remoteImages: [added] })
+      if (isFolder) await addPicturesToLibrary(latest(), orientation, { remoteImages: [added] })
       await actions.refreshCollectionDesktopState(collectionId)
       return added
     } catch (error) {
@@ -88,7 +88,7 @@ export const addImagesBulkThunk: UserCollections['addImagesBulkThunk'] = thunk(
         const remoteImages = isLocalOnly ? references : []
         const onAccount =
           isLocalOnly || references.length === 0 ? null : (await addToAccount(references)).answer
-        await appendToLibrary(latest(), orientation, { localInputs, remoteImages })
+        await addPicturesToLibrary(latest(), orientation, { localInputs, remoteImages })
         if (localInputs.length > 0 && !signIn.aborted) {
           await actions.syncReproducibleReferences({ collection: latest(), images: localInputs })
         }
@@ -99,7 +99,7 @@ export const addImagesBulkThunk: UserCollections['addImagesBulkThunk'] = thunk(
 
       const { answer, added } = await addToAccount(references)
       if (collection.type === 'local' && added.length > 0) {
-        await appendToLibrary(latest(), orientation, { remoteImages: added })
+        await addPicturesToLibrary(latest(), orientation, { remoteImages: added })
       }
       await actions.refreshCollectionDesktopState(collectionId)
       return answer

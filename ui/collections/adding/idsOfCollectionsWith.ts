@@ -1,15 +1,15 @@
 import type { Artwork } from '../../../shared/artwork'
-import { lookupCollectionBadges, membershipOf } from '../membership'
+import { lookupCollectionBadges, getCollectionMembershipIndex } from '../membership'
 import type { UserCollection } from '../userCollection'
 
-/** The ids of the collections that have at least one of these pictures. */
-export function collectionsHolding(
+/** The ids of the collections that contain at least one of these pictures. */
+export function idsOfCollectionsWith(
   items: readonly Artwork[],
   collections: readonly UserCollection[],
 ): Set<string> {
-  const index = membershipOf(collections)
+  const index = getCollectionMembershipIndex(collections)
   const holding = new Set(items.flatMap((item) => lookupCollectionBadges(index, item).map(({ id }) => id)))
-  // Library files without a catalogue id are found by the ids of their rows.
+  // Files of the library that come from no catalogue are only found by the ids of their rows on the account.
   const ids = new Set(items.map((item) => item.id || item.image_id))
   for (const { id, images, remoteImages } of collections) {
     const rows = images === remoteImages ? [images] : [images, remoteImages]

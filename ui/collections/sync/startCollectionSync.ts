@@ -3,9 +3,9 @@ import type { CancelledSync, ClearScope, SyncTarget, TvSyncStatus } from '../../
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { appStore } from '../../store/appStore'
 import type { ActiveSync } from './activeSync'
-import { confirmClearing } from './confirmClearing'
+import { confirmRemovalFromTv } from './confirmRemovalFromTv'
 
-interface SyncWish extends SyncTarget {
+interface SyncStart extends SyncTarget {
   tvName?: string | null
   /** The stopped sync that is continued. */
   resumed?: ActiveSync | null
@@ -15,18 +15,18 @@ interface SyncWish extends SyncTarget {
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
-/** True if the user confirmed long ago what the sync still has to delete. They may not remember it. */
+/** Whether the user must confirm again what the sync will delete. After a day, they may not remember their answer. */
 function isConfirmationOld(status: TvSyncStatus | null): boolean {
   const { confirmedAt, pieces = {} } = status?.toClear ?? {}
   return Object.keys(pieces).length > 0 && Date.now() - Date.parse(confirmedAt!) > DAY_MS
 }
 
 /**
- * Sends a collection to a TV. The sidebar shows the progress and the result. Returns null if the
- * sync couldn't start or has stopped with an error; the user is told why.
+ * Sends a collection to a TV. The sidebar shows the progress and the result. If the sync can't start or stops with an
+ * error, tells the user why and returns null.
  */
-export async function startSync(
-  wish: SyncWish,
+export async function startCollectionSync(
+  wish: SyncStart,
   { getState, getActions }: Pick<typeof appStore, 'getState' | 'getActions'> = appStore,
 ): Promise<TvSyncStatus | CancelledSync | null> {
   const { collectionId, tvKey, tvName = null, resumed = null, clearScope = 'none', totalItems } = wish
@@ -36,7 +36,7 @@ export async function startSync(
   if (isAskingAgain) {
     const collection = getState().userCollections.collections.find(({ id }) => id === collectionId)
     const names = { tvName: status!.tvName, collectionName: collection?.name }
-    if (!(await confirmClearing(status!.clearScope ?? 'none', names))) return null
+    if (!(await confirmRemovalFromTv(status!.clearScope ?? 'none', names))) return null
   }
   const before = getState().collectionSync.active
   const counts = {
