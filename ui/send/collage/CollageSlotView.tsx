@@ -1,11 +1,12 @@
-import { memo, useRef, type CSSProperties, type PointerEvent, type SyntheticEvent } from 'react'
+import { memo, useRef, type PointerEvent, type SyntheticEvent } from 'react'
 import { useDraggable, useDroppable } from '@dnd-kit/core'
 import { ArrowLeftRight, Crop, Plus, X } from 'lucide-react'
-import type { CropPct } from '../../../shared/bridge/pictures'
 import type { MatDetail, Rect } from '../../../shared/frameMatting'
 import { classes } from '../../parts/classes'
 import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
+import { placePictureBehindCrop } from '../framing/cssPlacement'
+import { cropPctToRect } from '../framing/framing'
 import { matDepthCss, dropShadowCss } from '../framing/mat/matDepthCss'
 import { collageCellImageUrl, collageThumbUrl } from './collagePictures'
 import type { CollageSlot } from './collageSlots'
@@ -32,6 +33,9 @@ interface CollageSlotViewProps {
   actions: CollageActions
   onCrop(slotIndex: number): void
 }
+
+/** The photo's size in the unit of its crop, which is a fraction of the photo. */
+const unit = { width: 1, height: 1 }
 
 const stop = (event: SyntheticEvent) => event.stopPropagation()
 
@@ -95,7 +99,7 @@ export const CollageSlotView = memo(function CollageSlotView({
             preview={collageThumbUrl(photo)}
             alt=""
             className={styles.picture}
-            style={slot.cropPct ? cropPlacement(slot.cropPct) : undefined}
+            style={slot.cropPct ? placePictureBehindCrop(cropPctToRect(slot.cropPct, unit), unit) : undefined}
           />
         ) : (
           <Plus className={styles.empty} />
@@ -146,14 +150,4 @@ export const CollageSlotView = memo(function CollageSlotView({
       )}
     </div>
   )
-})
-
-const percent = (share: number) => `${share * 100}%`
-
-/** Positions the whole photo so that its crop exactly fills the slot. The crop has the slot's aspect ratio. */
-const cropPlacement = ({ xPct, yPct, widthPct, heightPct }: CropPct): CSSProperties => ({
-  left: percent(-xPct / widthPct),
-  top: percent(-yPct / heightPct),
-  width: percent(1 / widthPct),
-  height: percent(1 / heightPct),
 })
