@@ -41,7 +41,7 @@ it('an automation needs a name and a date, and a double click does not create it
   await dialog.getByRole('button', { name: 'Next Step' }).dblclick()
   await inDialog('One Time')
   await page.locator('input[type=date]').fill('')
-  expect(await dialog.getByRole('button', { name: 'Create Automation' }).isDisabled()).toBe(true)
+  await dialog.getByRole('button', { name: 'Create Automation', disabled: true }).waitFor()
   await page.keyboard.press('Escape')
   await dialog.waitFor({ state: 'detached' })
 })

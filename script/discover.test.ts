@@ -49,7 +49,7 @@ it('a saved picture disappears from a chart that hides downloaded art, and raise
   await orvella.page.getByPlaceholder('e.g., Nature Landscapes').fill('Above the Sofa')
   await press('Create')
   await eventually(async () => expect(await firstTile()).not.toBe(id))
-  expect(await orvella.page.getByText('1 Selected').count()).toBe(0)
+  await orvella.page.getByText('1 Selected').waitFor({ state: 'detached' })
   await eventually(async () => expect(await downloadsOf(id)).toEqual(before.map((count) => count + 1)))
 
   await orvella.restart()
@@ -100,7 +100,7 @@ it('a published collection can be found, unpublished, and copied by another user
   await press('Unpublish')
   await says('Unpublished from Community')
   await go('Community')
-  expect(await cards().first().innerText()).not.toContain('by Guest')
+  await eventually(async () => expect(await cards().first().innerText()).not.toContain('by Guest'))
   await go('Above the Sofa')
   await choose('Actions', 'Publish to Community')
   await press('Publish')

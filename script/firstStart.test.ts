@@ -64,5 +64,5 @@ it('a new user can add TVs and open the settings with the keyboard alone', async
   await main.getByRole('link', { name: 'Settings' }).focus()
   await main.keyboard.press('Space')
   await main.getByRole('heading', { name: 'Settings' }).waitFor()
-  expect(await main.getByRole('radio', { name: 'Portrait' }).isChecked()).toBe(true)
+  await main.getByRole('radio', { name: 'Portrait', checked: true }).waitFor()
 })

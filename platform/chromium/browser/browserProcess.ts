@@ -37,7 +37,9 @@ interface TargetInfo {
   url: string
 }
 
-const START_MS = 30_000
+// Long enough for a slow or busy computer.
+const NEW_WINDOW_MS = 120_000
+const END_MS = 10_000
 
 /** A running browser with its own profile, which Orvella controls over a pipe. */
 export class BrowserProcess {
@@ -203,12 +205,12 @@ export class BrowserProcess {
     await this.command(tab, 'Page.reload')
   }
 
-  /** Closes the browser, so that it saves the data of its pages. Kills it if that takes more than three seconds. */
+  /** Closes the browser, so that it saves the data of its pages. Kills it if it doesn't end in time. */
   async end(): Promise<void> {
     this.ending = true
     for (const tab of this.tabs) this.leaving.add(tab.sessionId)
     this.tools.send('Browser.close').catch(() => {})
-    const impatience = setTimeout(() => this.process.kill('SIGKILL'), 3000)
+    const impatience = setTimeout(() => this.process.kill('SIGKILL'), END_MS)
     await this.exited
     clearTimeout(impatience)
   }
@@ -222,7 +224,7 @@ export class BrowserProcess {
 
   private newTargetAt(addresses: string[]): Promise<TargetInfo> {
     return new Promise((resolve, reject) => {
-      const timer = setTimeout(() => reject(new Error('The browser opened no window')), START_MS)
+      const timer = setTimeout(() => reject(new Error('The browser opened no window')), NEW_WINDOW_MS)
       const look = (target: TargetInfo) => {
         const isNew = this.tabs.every(({ targetId }) => targetId !== target.targetId)
         if (!isNew || !addresses.includes(target.url)) return
