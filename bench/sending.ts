@@ -51,8 +51,8 @@ export const newPictureToTheTv = (): Promise<Comparison> =>
       const uploads = new PictureUploads({
         uploadLedger,
         sentArt: new SentArtRecord(storage),
-        sentArtReconciler: { scheduleTvTrackingChangeBroadcast() {} },
-        sentArtCloudSync: { findCopy: async () => null },
+        sentArtReconciler: { notifyWindowSoon() {} },
+        sentArtCloudSync: { findUnframedPiece: async () => null },
         transfers,
         images: new SharpLoader(),
         files: {
@@ -110,8 +110,8 @@ export const marksBesideManySentPieces = (): Promise<Comparison> =>
     const [many, some] = [await recordOf(folder, 10_000), await recordOf(folder, 1000)]
     return compare(
       100,
-      () => many.getSourcePresence(tiles),
-      () => some.getSourcePresence(tiles),
+      () => many.findTvsWithAnyFraming(tiles),
+      () => some.findTvsWithAnyFraming(tiles),
     )
   })
 
@@ -125,7 +125,7 @@ export const marksAfterASend = (): Promise<Comparison> =>
       50,
       async () => {
         await send()
-        await sentArt.getSourcePresence(tiles)
+        await sentArt.findTvsWithAnyFraming(tiles)
       },
       send,
     )

@@ -64,8 +64,8 @@ export async function photoAcrossAWall(): Promise<Comparison> {
       uploads: new PictureUploads({
         uploadLedger: new UploadLedger(storage),
         sentArt: new SentArtRecord(storage),
-        sentArtReconciler: { scheduleTvTrackingChangeBroadcast() {} },
-        sentArtCloudSync: { findCopy: async () => null },
+        sentArtReconciler: { notifyWindowSoon() {} },
+        sentArtCloudSync: { findUnframedPiece: async () => null },
         transfers,
         images,
         files: {

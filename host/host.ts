@@ -104,8 +104,8 @@ export function createHost(options: HostOptions) {
     userData,
     accountServer: configuration.accountServer,
     collectionMoved(from, to) {
-      collectionSyncRuns.followCollection(from, to)
-      void uploadLedger.followCollection(from, to)
+      collectionSyncRuns.changeCollectionId(from, to)
+      void uploadLedger.changeCollectionId(from, to)
     },
   })
   const collectionSyncRuns = new CollectionSyncRuns()
@@ -206,7 +206,7 @@ export function createHost(options: HostOptions) {
     pushes,
     tray,
     thumbnails,
-    piecesGone: (tv, contentIds) => void sentArtReconciler.goneByOthers(tv, contentIds),
+    piecesGone: (tv, contentIds) => void sentArtReconciler.removeDeletedElsewhere(tv, contentIds),
   })
   const tvConnections = new TvConnections({ settings, pool, tokens: tvServices.tokens })
 

@@ -20,7 +20,7 @@ import type { Step } from './steps'
 const loadSteps: Step[] = [
   {
     name: "keep the account's record of the art on each TV",
-    run: ({ sentArt, sentArtCloudSync }) => sentArt.setMirror(sentArtCloudSync),
+    run: ({ sentArt, sentArtCloudSync }) => sentArt.setListener(sentArtCloudSync),
   },
   {
     name: 'keep the walls the same as on the account',
@@ -35,7 +35,7 @@ const loadSteps: Step[] = [
   {
     name: 'announce art that another device recorded',
     run: ({ sentArtCloudSync, sentArtReconciler }) => {
-      sentArtCloudSync.onMerged = () => sentArtReconciler.scheduleTvTrackingChangeBroadcast()
+      sentArtCloudSync.onMerged = () => sentArtReconciler.notifyWindowSoon()
     },
   },
   { name: 'answer a smoke test', run: answerSmokeTest, vital: true },

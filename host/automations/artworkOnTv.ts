@@ -3,7 +3,7 @@ import type { ArtworkSnapshot } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 import { isPortraitDimensions } from '../images/dimensions'
 import { pathExists } from '../storage/pathExists'
-import { isListed } from '../sending/duplicateFinder'
+import { isStillListed } from '../sending/duplicateFinder'
 import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
 import { tvKeyOf } from '../../shared/tvKeys'
 
@@ -26,14 +26,14 @@ export async function findArtworkOnTv(
   // A file on this computer may have changed since it was sent, so it is always sent again.
   if (artwork?.localPath && (await pathExists(await library.currentPathOf(artwork.localPath)))) return null
   const tvKey = tvKeyOf(connection.currentTv)
-  const [known] = await sentArt.getStatusesForArtworkPayloads([artwork as Artwork])
+  const [known] = await sentArt.findTvsWithSameFraming([artwork as Artwork])
   const sent = known?.tvs.find((presence) => presence.tvKey === tvKey)
   if (!sent?.contentId) return null
   const { contentId, categoryId = null, lastSentAt, version = null } = sent
   const list = await connection.getArtList({ throwOnError: true }).catch(() => [])
   const listed = new Map(list.map((item) => [item.content_id, item]))
   const entry = { contentId, uploadedAt: lastSentAt ?? '', ...(version && { version }) }
-  if (!isListed(listed, entry)) return null
+  if (!isStillListed(listed, entry)) return null
   const { width, height } = listed.get(contentId)!
   // If the TV was turned after the artwork was sent, the artwork no longer fits.
   const isTurned = width && height && isPortraitDimensions({ width, height }) !== (orientation === 'portrait')

@@ -88,11 +88,10 @@ export const collectionsHandlers = (host: Host): Handlers => {
       await library.continueTvSyncStatus(collectionId, tvKey, { isDismissed: true })
     },
     'collections.picturesChanged': (_context, collectionId, remoteImages) =>
-      collectionSyncRuns.picturesChanged(collectionId, remoteImages),
+      collectionSyncRuns.updateRemoteImages(collectionId, remoteImages),
     'collections.applyCollectionToConnectedTv': (context, request) =>
       syncCollectionToTv(host, request, (tv) => reachTv(host, context, tv)),
     'collections.simulateCollectionTvSync': (_context, request) => simulateCollectionTvSync(host, request),
-    'collections.cancelCollectionTvSync': (_context, target) =>
-      collectionSyncRuns.handleCancelCollectionTvSync(target),
+    'collections.cancelCollectionTvSync': (_context, target) => collectionSyncRuns.requestStop(target),
   }
 }

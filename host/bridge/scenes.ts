@@ -26,7 +26,7 @@ export const scenesHandlers = (host: Host): Handlers => {
         connection.getCurrentArt().catch(() => null),
       ])
       const labelled = await sentArt
-        .decorateArtListForTv(tvRecordIfConnected(host, tvKey), list)
+        .addDisplayTitles(tvRecordIfConnected(host, tvKey), list)
         .catch(() => list as LabelledTvArtItem[])
       const pieces = new Map<string, SceneTvPiece>()
       for (const item of labelled) {

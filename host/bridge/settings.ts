@@ -29,7 +29,7 @@ export const settingsHandlers = ({
         isEdit ? { ...patch, selectedTVs: applyTvListChanges(seen, selectedTVs, before.selectedTVs) } : patch,
       )
       void tray.updateTrayContextMenu()
-      sentArtReconciler.scheduleTvTrackingChangeBroadcast()
+      sentArtReconciler.notifyWindowSoon()
       await tvServices.tokens.forgetRemovedTvs(before.selectedTVs, tv.selectedTVs)
       await tvDataStores.changeTvKeys(before.selectedTVs, tv.selectedTVs)
       return accountDataSync.syncChangedTvs(before)

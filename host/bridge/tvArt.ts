@@ -14,13 +14,13 @@ export const tvArtHandlers = ({
 
   return {
     'tvArt.getArtList': async (_context, tv) => {
-      const { tv: listedBy, artList } = await sentArtReconciler.readArtList(on(tv))
-      return sentArt.decorateArtListForTv(listedBy, artList)
+      const { tv: listedBy, artList } = await sentArtReconciler.readListAndReconcile(on(tv))
+      return sentArt.addDisplayTitles(listedBy, artList)
     },
     'tvArt.getCurrentArt': async (_context, tv) => {
       const connection = on(tv)
       const current = await connection.getCurrentArt()
-      return current && sentArt.decorateArtItemForTv(sentArtReconciler.connectedTv(connection), current)
+      return current && sentArt.addDisplayTitle(sentArtReconciler.tvRecordOf(connection), current)
     },
     'tvArt.selectImage': (_context, tv, contentId, categoryId = null, show = true, version = null) =>
       show

@@ -16,7 +16,7 @@ export const tvTrackingHandlers = ({ sentArt, sentArtReconciler, settings, pool 
   const compareWithConnectedTv = async (failure: string): Promise<void> => {
     const connection = authorizedConnection()
     try {
-      if (connection) await sentArtReconciler.readArtList(connection)
+      if (connection) await sentArtReconciler.readListAndReconcile(connection)
     } catch (error) {
       console.warn(`[TVTracking] ${failure}:`, messageOf(error))
     }
@@ -31,11 +31,11 @@ export const tvTrackingHandlers = ({ sentArt, sentArtReconciler, settings, pool 
       if (validateConnectedTv) {
         await compareWithConnectedTv('Failed to validate connected TV during status lookup')
       }
-      return onSavedTvs(await sentArt.getStatusesForArtworkPayloads(images))
+      return onSavedTvs(await sentArt.findTvsWithSameFraming(images))
     },
     'tvTracking.getSourcePresence': async (_context, images = []) => {
       await compareWithConnectedTv('Failed to validate connected TV during presence lookup')
-      return onSavedTvs(await sentArt.getSourcePresence(images))
+      return onSavedTvs(await sentArt.findTvsWithAnyFraming(images))
     },
     'tvTracking.getPrimaryTvArtworks': async () => {
       const tv = await settings.getPrimaryTv()
@@ -43,7 +43,7 @@ export const tvTrackingHandlers = ({ sentArt, sentArtReconciler, settings, pool 
       if (isSameTv(authorizedConnection()?.currentTv, tv)) {
         await compareWithConnectedTv('Failed to validate primary TV tracking list')
       }
-      return sentArt.getPresentArtworksForTv(tv)
+      return sentArt.getArtworksOnTv(tv)
     },
   }
 }

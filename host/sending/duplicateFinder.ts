@@ -30,15 +30,15 @@ const DAY_MS = 24 * 60 * 60 * 1000
 export class DuplicateFinder {
   constructor(
     private readonly uploadLedger: UploadLedger,
-    private readonly sentArtCloudSync: Pick<SentArtCloudSync, 'findCopy'>,
-    private readonly sentArt: Pick<SentArtRecord, 'pruneMissingForTv' | 'wasReplaced'>,
+    private readonly sentArtCloudSync: Pick<SentArtCloudSync, 'findUnframedPiece'>,
+    private readonly sentArt: Pick<SentArtRecord, 'removeMissing' | 'wasReplaced'>,
   ) {}
 
   /**
    * Returns the upload ledger's entry for the file with this hash, or null if there is none. If the TV no longer has
    * the piece, this removes the entry and returns null.
    */
-  async getValidatedDuplicateEntry(
+  async findUploadedFile(
     tv: TrackedTv,
     hash: string,
     readSize: ReadSize,
@@ -47,7 +47,7 @@ export class DuplicateFinder {
     const entry = await this.uploadLedger.getEntry(tv, hash)
     if (!entry?.contentId || !isSameTv(connection.currentTv, tv)) return null
     if (await listWith(entry, readSize, connection)) return entry
-    await this.uploadLedger.removeHash(tv, hash)
+    await this.uploadLedger.removeEntry(tv, hash)
     return null
   }
 
@@ -55,14 +55,14 @@ export class DuplicateFinder {
    * Returns the piece that shows this artwork unframed according to the account's record. Null if there is none, or if
    * it is no longer on the TV.
    */
-  async getCloudCopyOnTv(
+  async findPieceFromOtherDevice(
     tv: TrackedTv,
     artwork: Artwork | null,
     readSize: ReadSize,
     connection: ArtLister,
   ): Promise<LedgerEntry | null> {
     if (!artwork || !isSameTv(connection.currentTv, tv)) return null
-    const copy = await this.sentArtCloudSync.findCopy(tv, artwork)
+    const copy = await this.sentArtCloudSync.findUnframedPiece(tv, artwork)
     if (!copy) return null
     const { contentId, categoryId, sentAt } = copy
     // The account may not know yet that this computer has sent another picture, which has got the same id.
@@ -72,7 +72,7 @@ export class DuplicateFinder {
     const artList = await listWith(entry, readSize, connection)
     if (!artList) return null
     // The account's record may be outdated: the TV may have given the id of a deleted piece to another one.
-    await this.sentArt.pruneMissingForTv(tv, uniqueContentIds(artList.map(idOf)), versionsOf(artList))
+    await this.sentArt.removeMissing(tv, uniqueContentIds(artList.map(idOf)), versionsOf(artList))
     return this.sentArt.wasReplaced(tv, contentId, sentAt) ? null : entry
   }
 }
@@ -94,7 +94,7 @@ async function listWith(
   for (const forceRefresh of [false, true]) {
     const artList = await connection.getArtList({ throwOnError: true, forceRefresh })
     const item = artList.find(({ content_id }) => content_id === entry.contentId)
-    if (item && !isOtherPiece(item, entry) && !liesOtherwise(item, await readSize())) return artList
+    if (item && !isOtherPiece(item, entry) && !hasOtherOrientation(item, await readSize())) return artList
   }
   return null
 }
@@ -103,14 +103,14 @@ async function listWith(
  * True if the piece has another orientation than the picture, which happens after a TV was turned. False if one of the
  * sizes isn't known, because some TVs list no sizes.
  */
-export const liesOtherwise = (item: TvArtItem, size: Size | null): boolean =>
+export const hasOtherOrientation = (item: TvArtItem, size: Size | null): boolean =>
   Boolean(size) &&
   Number(item.width) > 0 &&
   Number(item.height) > 0 &&
   isPortraitDimensions(item) !== isPortraitDimensions(size)
 
 /** Whether a TV's list still contains a piece that was sent. */
-export const isListed = (
+export const isStillListed = (
   artList: ReadonlyMap<string, TvArtItem>,
   entry: Pick<LedgerEntry, 'contentId' | 'uploadedAt' | 'version'>,
 ): boolean => {

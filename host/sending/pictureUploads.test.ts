@@ -10,6 +10,7 @@ import { signIn } from '../../simulators/account/tokens'
 import { startHome } from '../../simulators/home'
 import type { SimulatedTv, TvOptions } from '../../simulators/tv/simulatedTv'
 import { openTestWindow, type TestWindowOptions } from '../bridge/testWindow'
+import { computeFileHash } from '../storage/fileHash'
 import { testFolder } from '../storage/testFolder'
 import { soon } from '../testWait'
 
@@ -340,7 +341,7 @@ test('art on a removed TV isn’t marked as on a TV, until the TV is saved again
 
 test('after a TV was turned, a picture is sent again in the new orientation', async () => {
   const { tv, host, upload, anna } = await openSignedIn()
-  host.sentArt.setMirror(host.sentArtCloudSync)
+  host.sentArt.setListener(host.sentArtCloudSync)
   const [wide, upright] = [await pictureFile(), await pictureFile({ upright: true })]
   const before = await upload(wide.path, hills)
   await soon(() =>
@@ -348,7 +349,7 @@ test('after a TV was turned, a picture is sent again in the new orientation', as
   )
   expect(await upload((await pictureFile()).path, hills)).toMatchObject({ content_id: before.content_id })
 
-  await host.uploadLedger.saveEntry(hall, await host.uploadLedger.computeFileHash(upright.path), {
+  await host.uploadLedger.saveEntry(hall, await computeFileHash(upright.path), {
     contentId: before.content_id,
   })
   const after = await upload(upright.path, hills)

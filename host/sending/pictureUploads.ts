@@ -6,12 +6,13 @@ import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { Pushes } from '../window/pushes'
 import type { SharpLoader } from '../images/sharpLoader'
+import { computeFileHash } from '../storage/fileHash'
 import type { FileSystemService } from '../storage/fileSystemService'
 import type { ImageTransferService } from '../tv/transfer/imageTransferService'
 import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
 import type { TvConnections } from '../tv/tvConnections'
 import { DuplicateFinder } from './duplicateFinder'
-import { sentFor, type Purpose, type Purposes } from './purposes'
+import { addPurpose, type Purpose, type Purposes } from './purposes'
 import type { TvThumbnailCache } from '../tv/art/tvThumbnailCache'
 import type { SentArtReconciler } from './sentArt/sentArtReconciler'
 import type { SentArtCloudSync } from './sentArt/sentArtCloudSync'
@@ -22,8 +23,8 @@ import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 interface Context {
   uploadLedger: UploadLedger
   sentArt: SentArtRecord
-  sentArtReconciler: Pick<SentArtReconciler, 'scheduleTvTrackingChangeBroadcast'>
-  sentArtCloudSync: Pick<SentArtCloudSync, 'findCopy'>
+  sentArtReconciler: Pick<SentArtReconciler, 'notifyWindowSoon'>
+  sentArtCloudSync: Pick<SentArtCloudSync, 'findUnframedPiece'>
   transfers: Pick<ImageTransferService, 'uploadToTV'>
   images: Pick<SharpLoader, 'getSharp' | 'toSmallDecodable'>
   files: Pick<FileSystemService, 'isMasBuild' | 'isSandboxSafePath' | 'copyToTemp' | 'deleteTemp'>
@@ -78,7 +79,7 @@ export class PictureUploads {
   ): Promise<UploadResult> {
     const { uploadLedger, tvConnections } = this.context
     return this.withReadablePath(imagePath, async (path) => {
-      const hash = await uploadLedger.computeFileHash(path)
+      const hash = await computeFileHash(path)
       for (let attempt = 1; ; attempt++) {
         // Pictures from other callers may be sent between two attempts, so that they don't wait for all of them.
         const result = await this.queueOf(tv).run(async () => {
@@ -131,17 +132,17 @@ export class PictureUploads {
         .metadata()
         .catch(() => null)
     const known = await unlessUnavailable('Failed to validate duplicate entry', () =>
-      this.held.getValidatedDuplicateEntry(tv, hash, readSize, connection),
+      this.held.findUploadedFile(tv, hash, readSize, connection),
     )
     const copy = known
       ? null
       : await unlessUnavailable("Failed to check the account's record", () =>
-          this.held.getCloudCopyOnTv(tv, artwork, readSize, connection),
+          this.held.findPieceFromOtherDevice(tv, artwork, readSize, connection),
         )
     const entry = known ?? copy
     if (!entry?.contentId) return null
     const wantedAt = new Date().toISOString()
-    if (copy) await uploadLedger.saveEntry(tv, hash, { ...copy, ...sentFor(purpose, copy), wantedAt })
+    if (copy) await uploadLedger.saveEntry(tv, hash, { ...copy, ...addPurpose(purpose, copy), wantedAt })
     else await uploadLedger.addPurposes(tv, [{ hash, purpose }])
     await this.recordPresent(sending, entry, copy !== null)
     return {
@@ -163,8 +164,8 @@ export class PictureUploads {
     const entry = { contentId, categoryId: category_id ?? null, uploadedAt, ...(version && { version }) }
     // The TV may have reused the id of a deleted piece, whose records are now wrong.
     await uploadLedger.removeByContentId(tv, contentId)
-    await sentArt.forgetReplaced(tv, contentId)
-    await uploadLedger.saveEntry(tv, hash, { ...entry, ...sentFor(purpose, formerPurposes) })
+    await sentArt.removeFormerPiece(tv, contentId)
+    await uploadLedger.saveEntry(tv, hash, { ...entry, ...addPurpose(purpose, formerPurposes) })
     const listed = { content_id: contentId, category_id, image_date: version, width, height }
     connection.addCachedArtListItem(listed, tv.ip)
     await this.recordPresent(sending, entry, false)
@@ -180,7 +181,7 @@ export class PictureUploads {
     if (!artwork) return
     const piece = { contentId, categoryId, lastSentAt: uploadedAt, version, fromCloud }
     await this.context.sentArt.recordPresent(artwork, tv, piece)
-    this.context.sentArtReconciler.scheduleTvTrackingChangeBroadcast()
+    this.context.sentArtReconciler.notifyWindowSoon()
   }
 
   /** Stores a thumbnail of a portrait picture, because TVs only return a landscape part of it. */

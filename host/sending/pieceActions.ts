@@ -13,7 +13,7 @@ import { tvKeyOf } from '../../shared/tvKeys'
 interface Context {
   uploadLedger: UploadLedger
   sentArt: SentArtRecord
-  sentArtReconciler: Pick<SentArtReconciler, 'connectedTv' | 'scheduleTvTrackingChangeBroadcast'>
+  sentArtReconciler: Pick<SentArtReconciler, 'tvRecordOf' | 'notifyWindowSoon'>
   pushes: Pick<Pushes, 'broadcastTvCurrentArtChanged'>
   thumbnails: Pick<TvThumbnailCache, 'deleteThumbnail'>
   artChoices: ArtChoices
@@ -56,7 +56,7 @@ export class PieceActions {
     contentIds: readonly string[],
     versions?: PieceVersions,
   ): Promise<DeletedArt> {
-    const tv = this.context.sentArtReconciler.connectedTv(connection)
+    const tv = this.context.sentArtReconciler.tvRecordOf(connection)
     const result = await connection.deleteArtList(contentIds, versions)
     await this.forget(tv, contentIds, result.deleted)
     return result
@@ -68,7 +68,7 @@ export class PieceActions {
     contentId: string,
     version?: string | null,
   ): Promise<TvAnswer | null> {
-    const tv = this.context.sentArtReconciler.connectedTv(connection)
+    const tv = this.context.sentArtReconciler.tvRecordOf(connection)
     const answer = await connection.deleteArt(contentId, version)
     await this.forget(tv, [contentId], [contentId])
     return answer
@@ -90,6 +90,6 @@ export class PieceActions {
       await uploadLedger.removeByContentIds(tv, deleted)
       await sentArt.removeByContentIds(tv, deleted)
     }
-    sentArtReconciler.scheduleTvTrackingChangeBroadcast()
+    sentArtReconciler.notifyWindowSoon()
   }
 }

@@ -18,18 +18,18 @@ export interface Purposes {
  * Returns the purposes of a picture that is sent for another purpose, or on its own if `purpose` is null. `held` are the
  * purposes that it has already. Null if the TV doesn't have the picture.
  */
-export function sentFor(purpose: Purpose | null, held: Purposes | null): Purposes {
+export function addPurpose(purpose: Purpose | null, held: Purposes | null): Purposes {
   const { collections } = held ?? {}
   if (!purpose) return collections ? { collections, isSentAlone: true } : {}
   const { collectionId, syncItemId } = purpose
   const ids = new Set(collections?.[collectionId]).add(syncItemId)
   return {
     collections: { ...collections, [collectionId]: [...ids] },
-    ...(held && isSentAlone(held) && { isSentAlone: true }),
+    ...(held && wasSentOnItsOwn(held) && { isSentAlone: true }),
   }
 }
 
-export const isSentAlone = (purposes: Purposes): boolean => purposes.isSentAlone || !purposes.collections
+export const wasSentOnItsOwn = (purposes: Purposes): boolean => purposes.isSentAlone || !purposes.collections
 
 /** Call this when the picture has left a collection. */
 export function withoutCollection<T extends Purposes>(purposes: T, collectionId: string): T {
@@ -37,7 +37,7 @@ export function withoutCollection<T extends Purposes>(purposes: T, collectionId:
   return { ...purposes, collections }
 }
 
-export function withCollectionMoved<T extends Purposes>(purposes: T, from: string, to: string): T {
+export function withCollectionIdChanged<T extends Purposes>(purposes: T, from: string, to: string): T {
   const { [from]: moved, ...others } = purposes.collections ?? {}
   return moved ? { ...purposes, collections: { ...others, [to]: moved } } : purposes
 }

@@ -1,7 +1,4 @@
-import { writeFileSync } from 'node:fs'
-import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
-import { testFolder } from '../storage/testFolder'
 import { testStore } from '../storage/testStore'
 import { UploadLedger } from './uploadLedger'
 
@@ -33,7 +30,7 @@ test('the ledger stores for each TV which files were sent', async () => {
   expect(await uploadLedger.removeByContentIds(hall, ['MY_F0001', ''])).toBe(true)
   expect(await uploadLedger.getEntry(hall, 'a')).toBeNull()
   expect(await uploadLedger.getEntry(attic, 'a')).toEqual(piece('MY_F0001'))
-  expect(await uploadLedger.removeHash(hall, 'b')).toBe(true)
+  expect(await uploadLedger.removeEntry(hall, 'b')).toBe(true)
   expect(Object.keys(storage.view('tvUploadDeduplication')!)).toEqual([`manual:${attic.ip}`])
 })
 
@@ -46,7 +43,7 @@ test('removing or saving invalid entries writes nothing', async () => {
       uploadLedger.removeByContentIds(hall, ['MY_F0009', '']),
       uploadLedger.removeByContentIds(hall, []),
       uploadLedger.removeByContentIds(attic, ['MY_F0001']),
-      uploadLedger.removeHash(hall, 'b'),
+      uploadLedger.removeEntry(hall, 'b'),
       uploadLedger.saveEntry(hall, '', piece('MY_F0001')),
       uploadLedger.saveEntry({}, 'a', piece('MY_F0001')),
     ]),
@@ -76,14 +73,4 @@ test('a damaged ledger counts as empty', async () => {
   await storage.atomicWrite('tvUploadDeduplication', { [hall.ip]: 'odd' })
   expect(await uploadLedger.saveEntry(hall, 'a', piece('MY_F0001'))).toBe(true)
   expect(await uploadLedger.getEntry(hall, 'a')).toEqual(piece('MY_F0001'))
-})
-
-test('the hash of a file depends on its content', async () => {
-  const { uploadLedger } = openLedger()
-  const file = join(testFolder(), 'abc.jpg')
-  writeFileSync(file, 'abc')
-  expect(await uploadLedger.computeFileHash(file)).toBe(
-    'ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad',
-  )
-  await expect(uploadLedger.computeFileHash(`${file}.gone`)).rejects.toThrow('ENOENT')
 })

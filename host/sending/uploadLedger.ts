@@ -1,12 +1,17 @@
 import type { TvArtItem } from '../../shared/bridge/tv'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
-import { computeFileHash } from '../storage/fileHash'
 import { isObject } from '../../shared/jsonObject'
 import { withKeyRenamed } from '../storage/withMoved'
 import { tvKeyOf, type TvKey, type TvIdentity } from '../../shared/tvKeys'
-import { isListed } from './duplicateFinder'
-import { sentFor, withCollectionMoved, withoutCollection, type Purpose, type Purposes } from './purposes'
+import { isStillListed } from './duplicateFinder'
+import {
+  addPurpose,
+  withCollectionIdChanged,
+  withoutCollection,
+  type Purpose,
+  type Purposes,
+} from './purposes'
 
 /** The piece that a file has become on a TV. */
 export interface LedgerEntry extends Purposes {
@@ -46,10 +51,6 @@ export class UploadLedger {
     private readonly now: () => number = Date.now,
   ) {}
 
-  computeFileHash(filePath: string): Promise<string> {
-    return computeFileHash(filePath)
-  }
-
   async getEntry(tv: TvIdentity, hash: string): Promise<LedgerEntry | null> {
     return (hash && this.uploadsTo(tvKeyOf(tv))[hash]) || null
   }
@@ -86,14 +87,14 @@ export class UploadLedger {
       const changed: Record<string, LedgerEntry> = {}
       for (const { hash, purpose } of pieces) {
         const entry = changed[hash] ?? uploads[hash]
-        if (entry) changed[hash] = { ...entry, ...sentFor(purpose, entry), wantedAt }
+        if (entry) changed[hash] = { ...entry, ...addPurpose(purpose, entry), wantedAt }
       }
       return Object.keys(changed).length > 0 ? { ...uploads, ...changed } : null
     })
   }
 
   /** Adds pieces that an earlier version has recorded elsewhere. What the ledger knows about the same ids is newer. */
-  addSyncedPieces(tv: TvIdentity, pieces: readonly SyncedPiece[]): Promise<boolean> {
+  addOldSyncedPieces(tv: TvIdentity, pieces: readonly SyncedPiece[]): Promise<boolean> {
     return this.change(tv, (uploads) => {
       const all: Record<string, LedgerEntry> = { ...uploads }
       const taken = new Set(Object.values(uploads).map(({ contentId }) => contentId))
@@ -102,13 +103,13 @@ export class UploadLedger {
         const known = all[hash] ?? (taken.has(entry.contentId) ? null : entry)
         if (known?.contentId !== entry.contentId) continue
         const held = isOwn && !known.collections ? { collections: {} } : known
-        all[hash] = { ...known, ...sentFor(purpose, held) }
+        all[hash] = { ...known, ...addPurpose(purpose, held) }
       }
       return all
     })
   }
 
-  removeHash(tv: TvIdentity, hash: string): Promise<boolean> {
+  removeEntry(tv: TvIdentity, hash: string): Promise<boolean> {
     return this.removeWhere(tv, (entryHash) => entryHash === hash)
   }
 
@@ -122,7 +123,11 @@ export class UploadLedger {
   }
 
   /** Call this when pictures have left a collection, but stay on the TV. */
-  removeFromCollection(tv: TvIdentity, collectionId: string, hashes: readonly string[]): Promise<boolean> {
+  removeCollectionFromEntries(
+    tv: TvIdentity,
+    collectionId: string,
+    hashes: readonly string[],
+  ): Promise<boolean> {
     return this.change(tv, (uploads) => {
       const left = hashes.filter((hash) => uploads[hash])
       const changed = left.map((hash) => [hash, withoutCollection(uploads[hash]!, collectionId)])
@@ -138,16 +143,16 @@ export class UploadLedger {
     const listed = new Map(artList.map((item) => [item.content_id, item]))
     return this.removeWhere(tv, (_hash, entry) => {
       const { contentId, version, uploadedAt } = entry
-      const hasLeft = contentId && !isListed(listed, entry) && (!version || listed.has(contentId))
+      const hasLeft = contentId && !isStillListed(listed, entry) && (!version || listed.has(contentId))
       return Boolean(hasLeft) && Date.parse(uploadedAt) < sentBefore
     })
   }
 
   /** Call this when a collection has got another id. */
-  followCollection(from: string, to: string): Promise<boolean> {
+  changeCollectionId(from: string, to: string): Promise<boolean> {
     return this.changeAll((uploads) =>
       Object.fromEntries(
-        Object.entries(uploads).map(([hash, entry]) => [hash, withCollectionMoved(entry, from, to)]),
+        Object.entries(uploads).map(([hash, entry]) => [hash, withCollectionIdChanged(entry, from, to)]),
       ),
     )
   }

@@ -15,26 +15,21 @@ import type { Host } from '../../host'
 import { isMyPhotosArtItem } from '../../tv/art/artItemRules'
 import { isTvError } from '../../tv/tvErrors'
 import { isRetryableUploadError } from '../pictureUploads'
-import { isSentAlone } from '../purposes'
-import {
-  artworkOf,
-  createSyncStatusItem,
-  resolveSyncItemsFromCollection,
-  type SyncItem,
-} from './collectionSyncItems'
+import { wasSentOnItsOwn } from '../purposes'
+import { artworkOf, createSyncStatusItem, listSyncItems, type SyncItem } from './syncItems'
 import type { CollectionSyncRun } from './collectionSyncRuns'
 import { PreparedPictures, type PreparedPicture } from './preparedPictures'
 import {
-  allPieces,
-  findHeld,
-  findThoseThatLeft,
-  piecesOf,
-  stillToClear,
+  datesOfAllPieces,
+  findItemsOnTv,
+  findPiecesThatLeft,
+  datesOfPieces,
+  findPiecesStillToClear,
   type HeldItem,
   type SyncSituation,
 } from './syncPlan'
-import { needsTurning, withOrientation } from './syncOrientation'
-import { takeOverSyncedPieces } from './takeOverSyncedPieces'
+import { mustBeReoriented, markFilesToReorient } from './syncOrientation'
+import { importOldSyncedPieces } from './importOldSyncedPieces'
 
 export const stoppedText = 'Sync was stopped. Resume to continue uploading the remaining images.'
 const notConnected = 'Connect to a TV before syncing a collection'
@@ -119,14 +114,14 @@ class CollectionSync {
 
   private async send(): Promise<TvSyncStatus> {
     const { host, request } = this
-    await takeOverSyncedPieces(host)
+    await importOldSyncedPieces(host)
     const { collectionId, tvKey, tvName } = this.target
     const { remoteImages } = request
     const { tv } = this
     const orientationMode = tv.orientation ?? request.orientationMode ?? 'landscape'
-    const items = await withOrientation(
+    const items = await markFilesToReorient(
       host,
-      await resolveCollectionSyncItems(host, { collectionId, remoteImages }),
+      await loadSyncItems(host, { collectionId, remoteImages }),
       orientationMode,
     )
     this.totalItems = this.uploadTotalItems = items.length
@@ -140,7 +135,7 @@ class CollectionSync {
     // Nothing tells whether the TV still has these pieces, or photos of a phone with their ids.
     await host.uploadLedger.removeByContentIds(tv, earlier?.toClear?.uncertain ?? [])
     const situation = { collectionId, items, listed, uploads: await host.uploadLedger.getEntries(tv) }
-    const held = findHeld(situation)
+    const held = findItemsOnTv(situation)
     const clearScope = clearScopeOf(request, earlier)
     this.toClear = await this.findPiecesToClear(clearScope, situation, held, earlier)
     const isOld = ({ entry }: HeldItem) => Object.hasOwn(this.toClear?.pieces ?? {}, entry.contentId!)
@@ -148,7 +143,7 @@ class CollectionSync {
     // After a complete sync, the sizes in the list aren't checked again, in case the TV lists wrong ones.
     const mayBeTurned = earlier?.state !== 'completed' || earlier.orientationMode !== orientationMode
     const isTurned = ({ item, entry }: HeldItem) =>
-      mayBeTurned && needsTurning(item, listed.get(entry.contentId!)!, orientationMode)
+      mayBeTurned && mustBeReoriented(item, listed.get(entry.contentId!)!, orientationMode)
     const skipped = await this.skip(held.filter((one) => !isOld(one) && !isTurned(one)))
     const uploads = items.filter(
       ({ syncItemId }) => !skipped.some((record) => record.syncItemId === syncItemId),
@@ -206,23 +201,24 @@ class CollectionSync {
     const { request, target } = this
     const confirmedAt = new Date().toISOString()
     if (request.resume ? !earlier?.toClear : clearScope === 'none') return null
-    if (!request.resume && clearScope === 'all') return { confirmedAt, pieces: allPieces(situation.listed) }
+    if (!request.resume && clearScope === 'all')
+      return { confirmedAt, pieces: datesOfAllPieces(situation.listed) }
     const syncs = await this.host.library.listTvSyncStatuses()
     const others = syncs.filter(({ tvKey }) => tvKey === target.tvKey).map(({ collectionId }) => collectionId)
-    const { wanted, unwanted } = findThoseThatLeft(situation, held, new Set(others))
+    const { wanted, unwanted } = findPiecesThatLeft(situation, held, new Set(others))
     // Otherwise, a picture that has left two collections would never be deleted: each would keep it for the other one.
-    await this.host.uploadLedger.removeFromCollection(
+    await this.host.uploadLedger.removeCollectionFromEntries(
       this.tv,
       target.collectionId,
       wanted.map(({ hash }) => hash),
     )
-    const left = piecesOf(unwanted, situation.listed)
-    const current = piecesOf(held, situation.listed)
+    const left = datesOfPieces(unwanted, situation.listed)
+    const current = datesOfPieces(held, situation.listed)
     if (!request.resume || !earlier?.toClear) return { confirmedAt, pieces: { ...current, ...left } }
     const isConfirmedAgain = Boolean(request.clearScope) && request.clearScope !== 'none'
     // Pictures may have left the collection since. The TV keeps those that other collections have too.
     const mayGo = ([id]: [string, unknown]) => clearScope === 'all' || Object.hasOwn(current, id)
-    const waiting = Object.entries(stillToClear(earlier.toClear, situation)).filter(mayGo)
+    const waiting = Object.entries(findPiecesStillToClear(earlier.toClear, situation)).filter(mayGo)
     return {
       confirmedAt: isConfirmedAgain ? confirmedAt : earlier.toClear.confirmedAt,
       pieces: { ...Object.fromEntries(waiting), ...left },
@@ -248,7 +244,7 @@ class CollectionSync {
     } catch (error) {
       console.warn('[CollectionSync] Failed to record preserved artwork:', error)
     }
-    host.sentArtReconciler.scheduleTvTrackingChangeBroadcast()
+    host.sentArtReconciler.notifyWindowSoon()
     return present.map(({ item, hash, entry }) =>
       createSyncStatusItem(item, {
         status: 'skipped_duplicate',
@@ -257,7 +253,7 @@ class CollectionSync {
         uploadedAt: entry.uploadedAt,
         ...(entry.version && { version: entry.version }),
         imageHash: hash,
-        ownedUpload: !isSentAlone(entry),
+        ownedUpload: !wasSentOnItsOwn(entry),
       }),
     )
   }
@@ -303,16 +299,16 @@ class CollectionSync {
             await clear()
             this.tell(told)
           }
-          pictures.prepareNext(index + 1)
+          pictures.prepareInAdvance(index + 1)
           await this.upload(item, prepared.picture, old.get(item))
         } finally {
-          if (prepared.ok) await pictures.done(prepared.picture)
+          if (prepared.ok) await pictures.deleteIfTemporary(prepared.picture)
         }
         if (this.isStopped()) throw new Ended('interrupted', stoppedText)
       }
       if (!isCleared && this.counts.failedCount === 0) await clear()
     } finally {
-      await pictures.discard()
+      await pictures.deletePreparedInAdvance()
     }
   }
 
@@ -438,7 +434,7 @@ class CollectionSync {
   private async hasLeft(item: SyncItem): Promise<boolean> {
     const { collectionId, remoteImages } = this.target
     if (item.sourceKind === 'remote') {
-      const rows = remoteImages && resolveSyncItemsFromCollection({ remoteImages })
+      const rows = remoteImages && listSyncItems({ remoteImages })
       return rows !== undefined && !rows.some(({ syncItemId }) => syncItemId === item.syncItemId)
     }
     const files = await this.host.library.getLocalArtifacts(collectionId)
@@ -526,7 +522,7 @@ class CollectionSync {
 }
 
 /** Returns the pictures of a collection that the TV should get. Throws while the collection is being converted. */
-export async function resolveCollectionSyncItems(
+export async function loadSyncItems(
   { library }: Pick<Host, 'library'>,
   { collectionId = '', remoteImages }: Pick<CollectionSyncRequest, 'collectionId' | 'remoteImages'>,
 ): Promise<SyncItem[]> {
@@ -535,5 +531,5 @@ export async function resolveCollectionSyncItems(
     throw new Error('Wait for collection conversion to finish before syncing')
   }
   const { artifacts, missing } = await library.findMissingArtifacts(collectionId)
-  return resolveSyncItemsFromCollection({ artifacts, missing, remoteImages })
+  return listSyncItems({ artifacts, missing, remoteImages })
 }

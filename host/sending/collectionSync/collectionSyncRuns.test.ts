@@ -25,14 +25,12 @@ it('only one sync can run at a time', () => {
 it('a request to stop a sync doesn’t stop the next one', () => {
   const runs = new CollectionSyncRuns()
   const target = { collectionId: 'a', tvKey: 'tv' }
-  expect(runs.handleCancelCollectionTvSync(target)).toEqual({ ok: true, running: false })
+  expect(runs.requestStop(target)).toEqual({ ok: true, running: false })
   const end = runs.start(run('a'))
   expect(runs.isCollectionSyncCancelRequested('a', 'tv')).toBe(false)
-  expect(runs.handleCancelCollectionTvSync(target)).toEqual({ ok: true, running: true })
+  expect(runs.requestStop(target)).toEqual({ ok: true, running: true })
   expect(runs.isCollectionSyncCancelRequested('a', 'tv')).toBe(true)
   end()
   expect(runs.isCollectionSyncCancelRequested('a', 'tv')).toBe(false)
-  expect(() => runs.handleCancelCollectionTvSync({ collectionId: 'a' })).toThrow(
-    'Missing collection or TV sync target',
-  )
+  expect(() => runs.requestStop({ collectionId: 'a' })).toThrow('Missing collection or TV sync target')
 })

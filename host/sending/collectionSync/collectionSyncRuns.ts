@@ -45,7 +45,7 @@ export class CollectionSyncRuns {
   }
 
   /** Call this when a collection has got another id, because its owner has signed in. */
-  followCollection(from: string, to: string): void {
+  changeCollectionId(from: string, to: string): void {
     if (this.active?.collectionId === from) this.change(this.active, { collectionId: to })
   }
 
@@ -55,7 +55,7 @@ export class CollectionSyncRuns {
   }
 
   /** Call this when pictures were added to a collection or removed from it. */
-  picturesChanged(collectionId: string, remoteImages: readonly Artwork[]): void {
+  updateRemoteImages(collectionId: string, remoteImages: readonly Artwork[]): void {
     if (this.active?.collectionId === collectionId) this.active.remoteImages = remoteImages
   }
 
@@ -72,7 +72,7 @@ export class CollectionSyncRuns {
   }
 
   /** Asks a sync to stop. The sync ends before it sends its next picture. */
-  handleCancelCollectionTvSync(target: Partial<SyncTarget> | null | undefined): {
+  requestStop(target: Partial<SyncTarget> | null | undefined): {
     ok: true
     running: boolean
   } {

@@ -2,8 +2,8 @@ import type { Artwork } from '../../../shared/artwork'
 import type { OrientationMode } from '../../../shared/frameMatting'
 import { downloadUrlOf } from '../../../shared/artworkReaders'
 import type { Host } from '../../host'
-import { MISSING_PHOTO_MESSAGE, type LocalSyncItem, type SyncItem } from './collectionSyncItems'
-import { withFittingCrop } from './syncOrientation'
+import { MISSING_PHOTO_MESSAGE, type LocalSyncItem, type SyncItem } from './syncItems'
+import { withoutUnfittingCrop } from './syncOrientation'
 
 type Tools = Pick<Host, 'panelFiles' | 'library'>
 
@@ -37,20 +37,20 @@ export class PreparedPictures {
   }
 
   /** Only for pictures that have to be made. Library files may move until they are sent. */
-  prepareNext(index: number): void {
+  prepareInAdvance(index: number): void {
     const item = this.items[index]
     if (item?.sourceKind === 'remote' || item?.needsReorient)
       this.ahead = { index, work: this.prepare(index) }
   }
 
   /** Deletes the file that was made in advance for the next picture, if there is one. */
-  async discard(): Promise<void> {
+  async deletePreparedInAdvance(): Promise<void> {
     const left = await this.ahead?.work
     this.ahead = null
-    if (left?.ok) await this.done(left.picture)
+    if (left?.ok) await this.deleteIfTemporary(left.picture)
   }
 
-  async done({ path, isTemporary }: PreparedPicture): Promise<void> {
+  async deleteIfTemporary({ path, isTemporary }: PreparedPicture): Promise<void> {
     if (isTemporary) await this.tools.library.deleteFileQuietly(path)
   }
 
@@ -74,7 +74,7 @@ export class PreparedPictures {
 
   private async download(row: Artwork): Promise<PreparedPicture> {
     const orientationMode = this.orientation
-    const fitting = withFittingCrop(row, orientationMode)
+    const fitting = withoutUnfittingCrop(row, orientationMode)
     return { path: await this.tools.panelFiles.makeForPanel(fitting, { orientationMode }), isTemporary: true }
   }
 

@@ -1,8 +1,8 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { SimulatedSyncRequest, TvSyncStatus } from '../../../shared/bridge/library'
 import type { Host } from '../../host'
-import { resolveCollectionSyncItems, stoppedText } from './collectionSync'
-import { createSyncStatusItem } from './collectionSyncItems'
+import { loadSyncItems, stoppedText } from './collectionSync'
+import { createSyncStatusItem } from './syncItems'
 
 const tvKey = 'simulated-tv'
 const tvName = 'Simulated TV'
@@ -15,7 +15,7 @@ export async function simulateCollectionTvSync(
   const { collectionId = '', deleteCount = 12, deleteDelayMs = 1200 } = request
   const { minUploadDelayMs: shortest = 5000, maxUploadDelayMs: longest = 8000 } = request
   const { library, pushes, collectionSyncRuns: runs } = host
-  const items = await resolveCollectionSyncItems(host, request)
+  const items = await loadSyncItems(host, request)
   const totals = { totalItems: items.length, uploadTotalItems: items.length }
   runs.clearCollectionSyncCancel(collectionId, tvKey)
   const isStopped = () => runs.isCollectionSyncCancelRequested(collectionId, tvKey)

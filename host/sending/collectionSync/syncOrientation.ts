@@ -4,14 +4,14 @@ import { isCollageRecipe } from '../../../shared/collageLayouts'
 import type { TvArtItem } from '../../../shared/bridge/tv'
 import type { OrientationMode } from '../../../shared/frameMatting'
 import type { Host } from '../../host'
-import { liesOtherwise } from '../duplicateFinder'
-import type { LocalSyncItem, SyncItem } from './collectionSyncItems'
+import { hasOtherOrientation } from '../duplicateFinder'
+import type { LocalSyncItem, SyncItem } from './syncItems'
 
 /**
  * Marks the files that have another orientation than the TV, so that new ones are made for it. Files for which
  * `isFramed` is true keep their orientation.
  */
-export async function withOrientation(
+export async function markFilesToReorient(
   { pictures }: Pick<Host, 'pictures'>,
   items: readonly SyncItem[],
   orientation: OrientationMode,
@@ -38,17 +38,17 @@ export async function withOrientation(
 /**
  * True if the TV was turned after it had got this picture, and the picture can be made again for the new orientation.
  */
-export function needsTurning(item: SyncItem, piece: TvArtItem, orientation: OrientationMode): boolean {
+export function mustBeReoriented(item: SyncItem, piece: TvArtItem, orientation: OrientationMode): boolean {
   const isMadeToFit =
     item.sourceKind === 'local'
       ? Boolean(item.needsReorient)
-      : !withFittingCrop(item.sourceImage, orientation).recipe
+      : !withoutUnfittingCrop(item.sourceImage, orientation).recipe
   const panel = orientation === 'portrait' ? { width: 9, height: 16 } : { width: 16, height: 9 }
-  return isMadeToFit && liesOtherwise(piece, panel)
+  return isMadeToFit && hasOtherOrientation(piece, panel)
 }
 
 /** Removes a crop that was made for the other orientation. The picture is then cropped automatically for this TV. */
-export function withFittingCrop(row: Artwork, orientation: OrientationMode): Artwork {
+export function withoutUnfittingCrop(row: Artwork, orientation: OrientationMode): Artwork {
   const { recipe } = row
   const isCropOnly = recipe && !isCollageRecipe(recipe) && !recipe.mat?.enabled && !recipe.background
   return isCropOnly && recipe.orientationMode !== orientation ? { ...row, recipe: null } : row
@@ -61,6 +61,6 @@ export function withFittingCrop(row: Artwork, orientation: OrientationMode): Art
 function isFramed({ artifact, mirroredRow: row }: LocalSyncItem, orientation: OrientationMode): boolean {
   const { recipe, processingMode } = artifact
   if (processingMode === 'custom-mat' || processingMode === 'collage') return true
-  if (row && downloadUrlOf(row) && withFittingCrop(row, orientation) !== row) return false
+  if (row && downloadUrlOf(row) && withoutUnfittingCrop(row, orientation) !== row) return false
   return Boolean(recipe || row?.recipe)
 }

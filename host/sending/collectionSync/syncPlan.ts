@@ -1,10 +1,10 @@
 import type { TvArtItem } from '../../../shared/bridge/tv'
 import type { PiecesToClear } from '../../../shared/bridge/library'
 import { isSamePiece, pieceOf } from '../../tv/art/samePiece'
-import { isListed } from '../duplicateFinder'
-import { isSentAlone } from '../purposes'
+import { isStillListed } from '../duplicateFinder'
+import { wasSentOnItsOwn } from '../purposes'
 import type { LedgerEntry, TvUploads } from '../uploadLedger'
-import type { SyncItem } from './collectionSyncItems'
+import type { SyncItem } from './syncItems'
 
 /** What is known when a sync starts. */
 export interface SyncSituation {
@@ -29,9 +29,9 @@ export interface HeldItem extends UploadedFile {
 type Pieces = PiecesToClear['pieces']
 
 /** Finds the pictures of the collection that the TV has: by their files, or by their ids in earlier syncs. */
-export function findHeld({ collectionId, items, listed, uploads }: SyncSituation): HeldItem[] {
+export function findItemsOnTv({ collectionId, items, listed, uploads }: SyncSituation): HeldItem[] {
   const held = Object.entries(uploads)
-    .filter(([, entry]) => isListed(listed, entry))
+    .filter(([, entry]) => isStillListed(listed, entry))
     .sort(([, one], [, other]) => (one.uploadedAt < other.uploadedAt ? -1 : 1))
   const hashes = new Map(held.flatMap(([hash, entry]) => idsIn(entry, collectionId).map((id) => [id, hash])))
   const byHash = new Map(held)
@@ -47,7 +47,7 @@ export function findHeld({ collectionId, items, listed, uploads }: SyncSituation
  * Finds the pictures on the TV that have left the collection. Those that were also sent on their own or for one of the
  * other collections are `wanted`, and the others are `unwanted`.
  */
-export function findThoseThatLeft(
+export function findPiecesThatLeft(
   { collectionId, listed, uploads }: SyncSituation,
   held: readonly HeldItem[],
   otherCollections: ReadonlySet<string>,
@@ -57,27 +57,32 @@ export function findThoseThatLeft(
     .map(([hash, entry]) => ({ hash, entry }))
     .filter(
       ({ entry }) =>
-        isListed(listed, entry) && !current.has(entry.contentId) && idsIn(entry, collectionId).length > 0,
+        isStillListed(listed, entry) &&
+        !current.has(entry.contentId) &&
+        idsIn(entry, collectionId).length > 0,
     )
   const isWanted = ({ entry }: UploadedFile) =>
-    isSentAlone(entry) ||
+    wasSentOnItsOwn(entry) ||
     Object.keys(entry.collections ?? {}).some((id) => id !== collectionId && otherCollections.has(id))
   return { wanted: left.filter(isWanted), unwanted: left.filter((one) => !isWanted(one)) }
 }
 
-export const piecesOf = (held: readonly UploadedFile[], listed: ReadonlyMap<string, TvArtItem>): Pieces =>
+export const datesOfPieces = (
+  held: readonly UploadedFile[],
+  listed: ReadonlyMap<string, TvArtItem>,
+): Pieces =>
   Object.fromEntries(
     held.map(({ entry: { contentId } }) => [contentId!, dateOf(listed.get(contentId!)!)] as const),
   )
 
-export const allPieces = (listed: ReadonlyMap<string, TvArtItem>): Pieces =>
+export const datesOfAllPieces = (listed: ReadonlyMap<string, TvArtItem>): Pieces =>
   Object.fromEntries([...listed].map(([id, item]) => [id, dateOf(item)]))
 
 /**
  * The pieces that a stopped sync still has to delete. Leaves out those that have gone or may have gone, and those that
  * were sent or synced again since the user confirmed the deletion.
  */
-export function stillToClear(
+export function findPiecesStillToClear(
   { confirmedAt, pieces, uncertain = [] }: PiecesToClear,
   { listed, uploads }: Pick<SyncSituation, 'listed' | 'uploads'>,
 ): Pieces {

@@ -9,7 +9,7 @@ const LONGEST_TITLE = 300
  * The data by which the account's other devices recognise an artwork. Null for artworks that they can't recognise, such
  * as the user's own files, pictures of another user, and collages, because a collage changes when it is edited.
  */
-export function identityOf(artwork: Artwork): ArtworkIdentity | null {
+export function accountIdentityOf(artwork: Artwork): ArtworkIdentity | null {
   const source = trackedSourceOf(artwork)
   if (source === 'collage' || artwork.isAnotherUsers) return null
   const { image_id, remoteImageId, sourceImageId, sourceItemId, urls: sizes } = artwork
@@ -39,7 +39,7 @@ function variantKeyOf({ defaultFraming, variantKey, recipe }: Artwork): string {
 }
 
 /** Makes an artwork from an entry of the account's record of sent art. */
-export function artworkFromCloud({ source, imageId, title, urls, variantKey }: TvArtEntry): Artwork {
+export function artworkFromAccount({ source, imageId, title, urls, variantKey }: TvArtEntry): Artwork {
   const url = urls?.find(isWebUrl) ?? null
   return {
     source: source || null,

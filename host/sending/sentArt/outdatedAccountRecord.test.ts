@@ -32,7 +32,7 @@ async function start(options: TvOptions = {}) {
   async function computer() {
     const { host, ask, saveTvs, close } = openTestWindow(home.lan, { accountServer: server.origin })
     onTestFinished(close)
-    host.sentArt.setMirror(host.sentArtCloudSync)
+    host.sentArt.setListener(host.sentArtCloudSync)
     host.account.setSession({ id: ada.id, email: ada.email }, signIn(server.state, ada, 60).access_token)
     await saveTvs(record)
     return {

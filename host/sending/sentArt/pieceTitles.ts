@@ -4,7 +4,7 @@ import type { TvKey } from '../../../shared/tvKeys'
 import { isMyPhotosArtItem } from '../../tv/art/artItemRules'
 import { isSamePiece } from '../../tv/art/samePiece'
 import { isObject } from '../../../shared/jsonObject'
-import { isLater } from './sentArtLookups'
+import { wasSentLater } from './sentArtLookups'
 import type { ArtworkOnTvs, SentArtState } from './sentArtState'
 
 // TVs give uploaded pictures no titles, or only generated ids. Pieces that were sent by Orvella get their titles from
@@ -60,7 +60,7 @@ function getDisplayLabelForContentIdFromState(
     const record = state.artworks[key]
     const presence = record?.tvs[tvKey]
     const title = record?.artwork && getReadableArtworkTitle(record.artwork)
-    if (presence?.state !== 'present' || !title || !isLater(presence, label)) continue
+    if (presence?.state !== 'present' || !title || !wasSentLater(presence, label)) continue
     if (!isSamePiece(presence, { contentId, version })) continue
     const { metadata } = record.artwork!
     label = {
@@ -78,7 +78,7 @@ function readableSource({ artwork, source, assetId }: ArtworkOnTvs): string | nu
   return trimmed(named) || (artwork?.localPath || artwork?.assetId || assetId ? 'local' : null)
 }
 
-export function decorateArtItemForTvFromState<Item extends TvItem>(
+export function withDisplayTitle<Item extends TvItem>(
   state: SentArtState,
   tvKey: TvKey | null,
   item: Item,
@@ -103,11 +103,11 @@ export function decorateArtItemForTvFromState<Item extends TvItem>(
   }
 }
 
-export const decorateArtListForTvFromState = <Item extends TvItem>(
+export const withDisplayTitles = <Item extends TvItem>(
   state: SentArtState,
   tvKey: TvKey | null,
   items: readonly Item[],
 ): (Item & DisplayLabels)[] =>
   Array.isArray(items)
-    ? items.map((item: Item) => (isObject(item) ? decorateArtItemForTvFromState(state, tvKey, item) : item))
+    ? items.map((item: Item) => (isObject(item) ? withDisplayTitle(state, tvKey, item) : item))
     : []

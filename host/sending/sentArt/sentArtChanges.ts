@@ -5,7 +5,7 @@ import type { PieceVersions } from '../../../shared/bridge/tv'
 import type { TvKey } from '../../../shared/tvKeys'
 import type { ArtworkTrackingPayload } from '../../../shared/artworkTrackingKeys'
 import { isSamePiece } from '../../tv/art/samePiece'
-import { identityOf } from './accountIdentity'
+import { accountIdentityOf } from './accountIdentity'
 import { isFramingKey } from './trackingKeys'
 import type { SentArtState } from './sentArtState'
 import { withKeyRenamed } from '../../storage/withMoved'
@@ -14,7 +14,7 @@ import { withKeyRenamed } from '../../storage/withMoved'
 export const LISTED_LATE_MS = 2 * 60 * 1000
 
 /** Records that an artwork is on a TV, under each of the artwork's keys. */
-export function withPresent(
+export function withPiece(
   state: SentArtState,
   payload: ArtworkTrackingPayload,
   snapshot: Artwork | null,
@@ -26,7 +26,7 @@ export function withPresent(
   const isFramed = snapshot?.recipe && payload.candidateKeys.some(isFramingKey)
   // A photo file has a separate key for each framing, and other keys that all its framings share. Under the shared
   // keys, the artwork is stored without its recipe, which fits only one framing.
-  const unframed = isFramed && !identityOf(snapshot) ? { ...snapshot, recipe: null } : snapshot
+  const unframed = isFramed && !accountIdentityOf(snapshot) ? { ...snapshot, recipe: null } : snapshot
   for (const key of payload.candidateKeys) {
     const recorded = artworks[key]
     // Some keys have only the picture's id, so the record may be of another museum's picture.
@@ -49,7 +49,7 @@ export function withPresent(
 }
 
 /** Removes pieces that are no longer on a TV. Returns the same state if none of them was recorded. */
-export function withoutContentIds(
+export function withoutPieces(
   state: SentArtState,
   tvKey: TvKey,
   contentIds: readonly string[],
@@ -63,7 +63,7 @@ export function withoutContentIds(
  * Removes pieces that a TV no longer lists, and pieces whose id the TV has given to another one. Pieces that were just
  * sent may not be listed yet, so they are kept. `versions` are the dates in the TV's list.
  */
-export function withoutMissing(
+export function withoutMissingPieces(
   state: SentArtState,
   tvKey: TvKey,
   liveContentIds: readonly string[],
@@ -83,14 +83,14 @@ export function withoutMissing(
       replaced.push(contentId)
     }
   }
-  return withoutReplaced(withoutPresences(state, tvKey, gone), tvKey, replaced)
+  return withoutReplacedPieces(withoutPresences(state, tvKey, gone), tvKey, replaced)
 }
 
 /**
  * Removes pieces whose ids belong to other pieces now, or soon will. Remembers when they were sent, because the account's
  * record may still contain them.
  */
-export function withoutReplaced(
+export function withoutReplacedPieces(
   state: SentArtState,
   tvKey: TvKey,
   contentIds: readonly string[],
@@ -101,13 +101,13 @@ export function withoutReplaced(
   if (sent.length === 0) return state
   const replaced = { ...state.replaced?.[tvKey], ...(Object.fromEntries(sent) as Record<string, string>) }
   return {
-    ...withoutContentIds(state, tvKey, contentIds),
+    ...withoutPieces(state, tvKey, contentIds),
     replaced: { ...state.replaced, [tvKey]: replaced },
   }
 }
 
 /** Moves the records of a TV whose key has changed. */
-export function withMovedTv(state: SentArtState, from: TvKey, to: TvKey): SentArtState {
+export function withTvKeyChanged(state: SentArtState, from: TvKey, to: TvKey): SentArtState {
   const artworks = Object.entries(state.artworks).map(([key, artwork]) => {
     if (!artwork.tvs[from]) return [key, artwork]
     const tvs = withKeyRenamed(artwork.tvs, from, to)

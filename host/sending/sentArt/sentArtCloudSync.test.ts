@@ -44,10 +44,10 @@ function openRecord({ user = anna as typeof anna | null, checkLimitMs = 4000, no
     checkLimitMs,
     now,
   })
-  sentArt.setMirror(record)
+  sentArt.setListener(record)
   const reconcile = async (live: string[]) => {
     const before = asked('GET').length
-    record.artListRead(hall, live)
+    record.syncAfterListRead(hall, live)
     await soon(() => expect(asked('GET').length).toBeGreaterThan(before))
     await record.flush()
     await new Promise(setImmediate)
@@ -72,8 +72,9 @@ const entry = (contentId: string, imageId = contentId) => ({
 
 test('the account learns about sent and deleted pieces in the right order', async () => {
   const { sentArt, record } = openRecord()
-  for (let i = 0; i < 1200; i++) record.present({ id: i + 1, source: 'met' }, hall, { contentId: `MY_F${i}` })
-  record.present(hills, hall, { contentId: 'MY_F0', lastSentAt: minutesAgo(1) })
+  for (let i = 0; i < 1200; i++)
+    record.pieceSent({ id: i + 1, source: 'met' }, hall, { contentId: `MY_F${i}` })
+  record.pieceSent(hills, hall, { contentId: 'MY_F0', lastSentAt: minutesAgo(1) })
   await soon(() => expect(held()).toHaveLength(1200))
   const bodies = asked().map(({ json }) => json as { sentFrom: string; items: { title: string }[] })
   expect(bodies.map(({ items }) => items.length)).toEqual([500, 500, 200])
@@ -106,17 +107,17 @@ test.each<[string, Artwork]>([
   const { sentArt, record } = openRecord()
   await sentArt.recordPresent(artwork, hall, { contentId: 'MY_F0001' })
   await record.flush()
-  expect(await record.findCopy(hall, artwork)).toBeNull()
+  expect(await record.findUnframedPiece(hall, artwork)).toBeNull()
   expect(server.requests).toEqual([])
 })
 
 test('no requests are sent while nobody is signed in, or for a TV of unknown device id', async () => {
   for (const { record, deviceIds } of [openRecord({ user: null }), openRecord()]) {
     delete deviceIds[hall.ip]
-    record.present(hills, hall, { contentId: 'MY_F0001' })
-    record.removed(hall, ['MY_F0001'])
-    record.artListRead(hall, ['MY_F0001'])
-    expect(await record.findCopy(hall, hills)).toBeNull()
+    record.pieceSent(hills, hall, { contentId: 'MY_F0001' })
+    record.piecesRemoved(hall, ['MY_F0001'])
+    record.syncAfterListRead(hall, ['MY_F0001'])
+    expect(await record.findUnframedPiece(hall, hills)).toBeNull()
     await record.flush()
   }
   expect(server.requests).toEqual([])
@@ -126,13 +127,13 @@ test('after the TV’s list was read, this computer and the account have the sam
   const { sentArt, record, reconcile } = openRecord()
   const merged = vi.fn()
   record.onMerged = merged
-  sentArt.setMirror(null)
+  sentArt.setListener(null)
   await sentArt.recordPresent(hills, hall, { contentId: 'ours', lastSentAt: minutesAgo(90) })
   await sentArt.recordPresent({ id: 9, source: 'met' }, hall, {
     contentId: 'gone',
     lastSentAt: minutesAgo(90),
   })
-  sentArt.setMirror(record)
+  sentArt.setListener(record)
   server.person(anna.email).tvArt[hallKey] = [entry('phone'), entry('left'), entry('late')]
   // This piece was sent while the list was being read, so the TV doesn't list it yet.
   await sentArt.recordPresent({ id: 'late', source: 'met' }, hall, { contentId: 'late' })
@@ -140,15 +141,15 @@ test('after the TV’s list was read, this computer and the account have the sam
   await reconcile(['ours', 'phone'])
   expect(held().sort()).toEqual(['late', 'ours', 'phone'])
   await soon(() => expect(merged).toHaveBeenCalledWith(hall, 1))
-  const pieces = await sentArt.getPresentArtworksForTv(hall)
+  const pieces = await sentArt.getArtworksOnTv(hall)
   expect(pieces.find(({ trackedContentId }) => trackedContentId === 'phone')).toMatchObject({
     title: 'From the phone: phone',
     remoteImageId: 'phone',
   })
 
   server.requests.length = 0
-  record.artListRead(hall, ['phone', 'ours'])
-  record.artListRead(hall, [])
+  record.syncAfterListRead(hall, ['phone', 'ours'])
+  record.syncAfterListRead(hall, [])
   await record.flush()
   expect(server.requests).toEqual([])
   await reconcile(['ours'])
@@ -158,7 +159,7 @@ test('after the TV’s list was read, this computer and the account have the sam
 
 test('pieces that were sent before signing in are reported to the account once, also if the first attempt fails', async () => {
   const { sentArt, storage, reconcile } = openRecord()
-  sentArt.setMirror(null)
+  sentArt.setListener(null)
   await sentArt.recordPresent(hills, hall, { contentId: 'ours' })
   server.fault('/api/user-tv-art', { status: 500, times: 1 })
   await reconcile(['ours'])
@@ -174,9 +175,9 @@ test('after a change of user, waiting requests of the previous user are dropped'
   const { sentArt, storage, record, become } = openRecord()
   server.fault('/api/user-tv-art/remove', { delayMs: 30 })
   await sentArt.recordPresent(hills, hall, { contentId: 'ours', fromCloud: true })
-  record.removed(hall, ['something'])
-  record.present(hills, hall, { contentId: 'sent' })
-  record.artListRead(hall, ['ours'])
+  record.piecesRemoved(hall, ['something'])
+  record.pieceSent(hills, hall, { contentId: 'sent' })
+  record.syncAfterListRead(hall, ['ours'])
   await soon(() => expect(paths()).toEqual(['/remove']))
   become(ben)
   await record.flush()
@@ -214,20 +215,23 @@ test('an artwork that another device has sent is found, but not with a crop or m
   let passed = 0
   const { record } = openRecord({ checkLimitMs: 300, now: () => Date.now() + passed })
   server.person(anna.email).tvArt[hallKey] = [entry('MY_F0003', '7')]
-  expect(await record.findCopy(hall, hills)).toMatchObject({ contentId: 'MY_F0003', categoryId: null })
+  expect(await record.findUnframedPiece(hall, hills)).toMatchObject({
+    contentId: 'MY_F0003',
+    categoryId: null,
+  })
   const framed = { ...hills, variantKey: 'frame-mat:1' }
-  expect(await record.findCopy(hall, { ...framed, defaultFraming: true })).not.toBeNull()
-  expect(await record.findCopy(hall, framed)).toBeNull()
-  expect(await record.findCopy(hall, { ...hills, recipe: { kind: 'mat' } as never })).toBeNull()
+  expect(await record.findUnframedPiece(hall, { ...framed, defaultFraming: true })).not.toBeNull()
+  expect(await record.findUnframedPiece(hall, framed)).toBeNull()
+  expect(await record.findUnframedPiece(hall, { ...hills, recipe: { kind: 'mat' } as never })).toBeNull()
   expect(asked()).toHaveLength(2)
 
   server.fault('/api/user-tv-art/check', { status: 500, times: 1 })
-  expect(await record.findCopy(hall, hills)).toBeNull()
+  expect(await record.findUnframedPiece(hall, hills)).toBeNull()
   server.fault('/api/user-tv-art/check', { silent: 'at once', times: 1 })
-  expect(await record.findCopy(hall, hills)).toBeNull()
+  expect(await record.findUnframedPiece(hall, hills)).toBeNull()
   // After the timeout, the next lookup doesn't wait for the server.
-  expect(await record.findCopy(hall, hills)).toBeNull()
+  expect(await record.findUnframedPiece(hall, hills)).toBeNull()
   expect(asked()).toHaveLength(4)
   passed = 61_000
-  expect(await record.findCopy(hall, hills)).not.toBeNull()
+  expect(await record.findUnframedPiece(hall, hills)).not.toBeNull()
 })

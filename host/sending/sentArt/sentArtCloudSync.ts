@@ -9,9 +9,9 @@ import type { TvArtCloudItem, TvArtEntry, TvArtMatch } from '../../account/accou
 import type { AtomicStorageService } from '../../storage/atomicStorageService'
 import { uniqueContentIds } from '../../tv/art/artItemRules'
 import { isObject } from '../../../shared/jsonObject'
-import { artworkFromCloud, identityOf } from './accountIdentity'
+import { artworkFromAccount, accountIdentityOf } from './accountIdentity'
 import { LISTED_LATE_MS } from './sentArtChanges'
-import type { SentPiece, TrackedTv, SentArtMirror, SentArtRecord } from './sentArtRecord'
+import type { SentPiece, TrackedTv, SentArtListener, SentArtRecord } from './sentArtRecord'
 
 interface Options {
   account: AccountCloudSyncService
@@ -49,7 +49,7 @@ const SILENT_FOR_MS = 60 * 1000
  * Synchronises the record of the art on each TV with the account, which shares it between the user's devices. Errors of
  * the account server never stop a send: without an answer, Orvella continues as if the account had no record.
  */
-export class SentArtCloudSync implements SentArtMirror {
+export class SentArtCloudSync implements SentArtListener {
   onMerged: ((tv: TrackedTv, count: number) => void) | null = null
 
   private readonly now: () => number
@@ -69,7 +69,7 @@ export class SentArtCloudSync implements SentArtMirror {
     this.now = options.now ?? Date.now
   }
 
-  present(artwork: Artwork, tv: TrackedTv, piece: SentPiece): void {
+  pieceSent(artwork: Artwork, tv: TrackedTv, piece: SentPiece): void {
     const place = this.placeOf(tv)
     const item = toItem(artwork, piece)
     if (!place || !item) return
@@ -81,7 +81,7 @@ export class SentArtCloudSync implements SentArtMirror {
     this.timer ??= setTimeout(() => void this.flush(), this.options.flushDelayMs ?? 400).unref()
   }
 
-  removed(tv: TrackedTv, contentIds: readonly string[]): void {
+  piecesRemoved(tv: TrackedTv, contentIds: readonly string[]): void {
     const place = this.placeOf(tv)
     const gone = uniqueContentIds(contentIds)
     if (!place || gone.length === 0) return
@@ -112,7 +112,7 @@ export class SentArtCloudSync implements SentArtMirror {
    * Call this after a TV's list was read. It synchronises this computer's record with the account in the background. An
    * empty list is ignored, because it is more likely a failed read than a TV without art.
    */
-  artListRead(tv: TrackedTv, liveContentIds: readonly string[]): void {
+  syncAfterListRead(tv: TrackedTv, liveContentIds: readonly string[]): void {
     const place = this.placeOf(tv)
     const live = uniqueContentIds(liveContentIds)
     if (!place || live.length === 0) return
@@ -137,9 +137,9 @@ export class SentArtCloudSync implements SentArtMirror {
    * Asks the account which piece on the TV shows this artwork unframed. Null if there is none, or if the account
    * doesn't answer in time. The caller must check that the TV still has the piece.
    */
-  async findCopy(tv: TrackedTv, artwork: Artwork): Promise<CloudCopy | null> {
+  async findUnframedPiece(tv: TrackedTv, artwork: Artwork): Promise<CloudCopy | null> {
     const place = this.placeOf(tv)
-    const identity = identityOf(artwork)
+    const identity = accountIdentityOf(artwork)
     // Framed artworks aren't looked up, because another device may have cropped them differently.
     if (!place || !identity || identity.variantKey || this.now() < this.silentUntil) return null
     const { account, checkLimitMs = 4000 } = this.options
@@ -178,7 +178,7 @@ export class SentArtCloudSync implements SentArtMirror {
     await this.flush()
     await this.ask(place, 'prune', async (account) => {
       // The TV's list may not contain pieces yet that were just sent.
-      const sent = (await sentArt.getPresentArtworksForTv(tv)).filter(
+      const sent = (await sentArt.getArtworksOnTv(tv)).filter(
         ({ trackedLastSentAt }) => Date.parse(trackedLastSentAt) > listedAt - LISTED_LATE_MS,
       )
       const liveContentIds = uniqueContentIds([
@@ -210,9 +210,9 @@ export class SentArtCloudSync implements SentArtMirror {
       const ours = known.get(contentId)
       // A piece with a date was found in the TV's list, so it is certainly there.
       if (ours && (ours.trackedVersion || !isLaterThan(sentAt, ours.trackedLastSentAt))) continue
-      if (ours) await sentArt.removedByOthers(tv, [contentId])
+      if (ours) await sentArt.removeDeletedElsewhere(tv, [contentId])
       const piece = { contentId, categoryId, lastSentAt: sentAt, fromCloud: true }
-      if (await sentArt.recordPresent(artworkFromCloud(entry), tv, piece)) merged += 1
+      if (await sentArt.recordPresent(artworkFromAccount(entry), tv, piece)) merged += 1
     }
     return merged
   }
@@ -248,7 +248,7 @@ export class SentArtCloudSync implements SentArtMirror {
   }
 
   private async knownPieces(tv: TrackedTv): Promise<Map<string | null, TrackedArtwork>> {
-    const pieces = await this.options.sentArt.getPresentArtworksForTv(tv)
+    const pieces = await this.options.sentArt.getArtworksOnTv(tv)
     return new Map(pieces.map((piece) => [piece.trackedContentId, piece]))
   }
 
@@ -289,7 +289,7 @@ export class SentArtCloudSync implements SentArtMirror {
     const mark = keyOf(place)
     const marks = () => storage.view<Record<string, string>>(BACKFILL_KEY, isObject) ?? {}
     if (marks()[mark]) return true
-    const pieces = await sentArt.getPresentArtworksForTv(tv)
+    const pieces = await sentArt.getArtworksOnTv(tv)
     const items = itemsOf(
       pieces.filter(({ trackedContentId }) => trackedContentId && live.has(trackedContentId)),
     )
@@ -370,7 +370,7 @@ const isLaterThan = (time: string | null, other: string | null): boolean =>
   Date.parse(time ?? '') > Date.parse(other ?? '')
 
 function toItem(artwork: Artwork, { contentId, categoryId, lastSentAt }: SentPiece): TvArtCloudItem | null {
-  const identity = identityOf(artwork)
+  const identity = accountIdentityOf(artwork)
   if (!identity || !contentId) return null
   return { contentId, categoryId: categoryId || null, sentAt: lastSentAt || null, ...identity }
 }

@@ -7,12 +7,12 @@ import {
   normalizeUrl,
   type ArtworkTrackingPayload,
 } from '../../../shared/artworkTrackingKeys'
-import { fallbackArtwork } from './storedArtwork'
+import { artworkFromAddress } from './storedArtwork'
 import { trackedAs } from './trackingKeys'
 import type { ArtworkOnTvs, SentArtState } from './sentArtState'
 
 /** The TVs that have each artwork with exactly this crop and mat. */
-export const getStatusesForArtworkPayloadsFromState = (
+export const findTvsWithSameFraming = (
   state: SentArtState,
   artworks: readonly Artwork[],
 ): ArtworkPresence[] => artworks.map((artwork) => ({ tvs: statusOf(state, trackedAs(artwork)) }))
@@ -21,10 +21,10 @@ export const getStatusesForArtworkPayloadsFromState = (
  * The TVs that have each artwork with any crop or mat. Framed versions have other keys, so they are found by their
  * source.
  */
-export function getSourcePresenceFromState(
+export function findTvsWithAnyFraming(
   state: SentArtState,
   artworks: readonly Artwork[],
-  versions = new ArtworkVersions(),
+  versions = new RecordsBySource(),
 ): ArtworkPresence[] {
   versions.follow(state)
   return artworks.map((artwork) => {
@@ -39,14 +39,14 @@ export function getSourcePresenceFromState(
 }
 
 /** The artworks on a TV, the newest first. Each piece is listed once, although it is recorded under several keys. */
-export function getPresentArtworksFromState(state: SentArtState, tvKey: TvKey): TrackedArtwork[] {
+export function listArtworksOnTv(state: SentArtState, tvKey: TvKey): TrackedArtwork[] {
   const pieces = new Map<string, { artwork: Artwork; presence: TvPresence }>()
   for (const record of Object.values(state.artworks)) {
     const presence = record.tvs[tvKey]
-    const artwork = record.artwork ?? fallbackArtwork(record)
+    const artwork = record.artwork ?? artworkFromAddress(record)
     if (presence?.state !== 'present' || !artwork) continue
     const piece = presence.contentId || record.key
-    if (isLater(presence, pieces.get(piece)?.presence)) pieces.set(piece, { artwork, presence })
+    if (wasSentLater(presence, pieces.get(piece)?.presence)) pieces.set(piece, { artwork, presence })
   }
   return [...pieces.values()]
     .sort((left, right) => compareText(right.presence.lastSentAt, left.presence.lastSentAt))
@@ -63,7 +63,7 @@ export function getPresentArtworksFromState(state: SentArtState, tvKey: TvKey): 
  * True if the first argument was sent later than `held`, or if `held` is empty. False if both times are equal, so that
  * the first one found is kept.
  */
-export const isLater = (
+export const wasSentLater = (
   { lastSentAt }: { lastSentAt: string | null },
   held: { lastSentAt: string | null } | null | undefined,
 ): boolean => !held || (lastSentAt ?? '') > (held.lastSentAt ?? '')
@@ -82,7 +82,7 @@ function statusOf(state: SentArtState, { candidateKeys, source }: ArtworkTrackin
 function addLater(held: Map<TvKey, TvPresence>, presences: readonly TvPresence[]): void {
   for (const presence of presences) {
     const { tvKey, state } = presence
-    if (tvKey && state === 'present' && isLater(presence, held.get(tvKey))) held.set(tvKey, presence)
+    if (tvKey && state === 'present' && wasSentLater(presence, held.get(tvKey))) held.set(tvKey, presence)
   }
 }
 
@@ -90,7 +90,7 @@ function addLater(held: Map<TvKey, TvPresence>, presences: readonly TvPresence[]
  * Finds the framed versions of an artwork. After each send, grids look up hundreds of artworks, but only a few of
  * thousands of records have changed. So the index is kept between the calls, and only updated.
  */
-export class ArtworkVersions {
+export class RecordsBySource {
   private artworks: SentArtState['artworks'] = {}
   /** The keys of the records that come from each source. Some may be outdated; `of` skips them. */
   private readonly keysBySource = new Map<string, Set<string>>()

@@ -13,7 +13,7 @@ interface Context {
   sentArt: SentArtRecord
   uploadLedger: Pick<UploadLedger, 'removeMissing' | 'removeByContentIds'>
   /** The account's record of the art on each TV. */
-  sentArtCloudSync: { artListRead(tv: TrackedTv, liveContentIds: readonly string[]): void }
+  sentArtCloudSync: { syncAfterListRead(tv: TrackedTv, liveContentIds: readonly string[]): void }
   settings: Pick<AppSettingsService, 'current'>
   pushes: Pick<Pushes, 'toActiveWindow'>
   debounceMs?: number
@@ -26,7 +26,7 @@ export class SentArtReconciler {
   constructor(private readonly context: Context) {}
 
   /** Informs the window after a short delay, so that several changes cause a single update of its grids. */
-  scheduleTvTrackingChangeBroadcast(): void {
+  notifyWindowSoon(): void {
     clearTimeout(this.timer)
     this.timer = setTimeout(
       () => this.context.pushes.toActiveWindow('tvTracking.onChange', { updatedAt: Date.now() }),
@@ -38,32 +38,34 @@ export class SentArtReconciler {
    * Removes pieces from the record that aren't in `artList`, except those that were just sent. Call this only with a
    * list that was read from the TV, because an empty list removes all older pieces.
    */
-  async validateTrackedArtForTv(tv: TrackedTv, artList: readonly TvArtItem[]): Promise<boolean> {
+  async removeMissing(tv: TrackedTv, artList: readonly TvArtItem[]): Promise<boolean> {
     const liveContentIds = uniqueContentIds(artList.map((item) => item.content_id))
     const sentBefore = Date.now() - LISTED_LATE_MS
     // An empty list is more likely a failed read than a TV without art.
     if (artList.length > 0) await this.context.uploadLedger.removeMissing(tv, artList, sentBefore)
-    const hasPruned = await this.context.sentArt.pruneMissingForTv(tv, liveContentIds, versionsOf(artList))
-    if (hasPruned) this.scheduleTvTrackingChangeBroadcast()
-    this.context.sentArtCloudSync.artListRead(tv, liveContentIds)
+    const hasPruned = await this.context.sentArt.removeMissing(tv, liveContentIds, versionsOf(artList))
+    if (hasPruned) this.notifyWindowSoon()
+    this.context.sentArtCloudSync.syncAfterListRead(tv, liveContentIds)
     return hasPruned
   }
 
   /** Call this when a TV reports that another device has deleted or replaced pieces. */
-  async goneByOthers(tv: TrackedTv, contentIds: readonly string[]): Promise<void> {
+  async removeDeletedElsewhere(tv: TrackedTv, contentIds: readonly string[]): Promise<void> {
     const { uploadLedger, sentArt } = this.context
     await uploadLedger.removeByContentIds(tv, contentIds)
-    if (await sentArt.removedByOthers(tv, contentIds)) this.scheduleTvTrackingChangeBroadcast()
+    if (await sentArt.removeDeletedElsewhere(tv, contentIds)) this.notifyWindowSoon()
   }
 
   /**
    * Reads the TV's list and updates the record with it. The TV is determined before the request, because the connection
    * may change to another TV meanwhile. If the list can't be read, this throws and doesn't change the record.
    */
-  async readArtList(connection: SimpleTvConnection): Promise<{ tv: TvRecord | null; artList: TvArtItem[] }> {
-    const tv = this.connectedTv(connection)
+  async readListAndReconcile(
+    connection: SimpleTvConnection,
+  ): Promise<{ tv: TvRecord | null; artList: TvArtItem[] }> {
+    const tv = this.tvRecordOf(connection)
     const artList = await connection.getArtList({ throwOnError: true })
-    if (tv) await this.validateTrackedArtForTv(tv, artList)
+    if (tv) await this.removeMissing(tv, artList)
     return { tv, artList }
   }
 
@@ -71,7 +73,7 @@ export class SentArtReconciler {
    * The record of a connection's TV: the saved one, or the connection's own if the TV isn't saved. Null if the
    * connection has no TV.
    */
-  connectedTv({ currentTv }: SimpleTvConnection): TvRecord | null {
+  tvRecordOf({ currentTv }: SimpleTvConnection): TvRecord | null {
     return currentTv && asSavedTv(currentTv, this.context.settings.current().tv.selectedTVs)
   }
 }

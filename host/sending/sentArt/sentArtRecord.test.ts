@@ -13,11 +13,11 @@ function openRecord({ minute = 0 } = {}) {
   const clock = { minute }
   const storage = testStore()
   const sentArt = new SentArtRecord(storage, () => clock.minute * 60_000)
-  const mirror = { present: vi.fn(), removed: vi.fn() }
-  sentArt.setMirror(mirror)
+  const listener = { pieceSent: vi.fn(), piecesRemoved: vi.fn() }
+  sentArt.setListener(listener)
   const heldBy = async (artwork: Artwork) =>
-    (await sentArt.getStatusesForArtworkPayloads([artwork]))[0]!.tvs.map(({ name }) => name)
-  return { clock, storage, sentArt, mirror, heldBy }
+    (await sentArt.findTvsWithSameFraming([artwork]))[0]!.tvs.map(({ name }) => name)
+  return { clock, storage, sentArt, listener, heldBy }
 }
 
 test('an artwork is found by each of its keys, and each TV is listed once', async () => {
@@ -29,7 +29,7 @@ test('an artwork is found by each of its keys, and each TV is listed once', asyn
   ])
   expect(await heldBy({ id: 7 })).toEqual(['Hall', 'Studio'])
   expect(await heldBy({ url: 'HTTPS://art.example/7.jpg' })).toEqual(['Hall', 'Studio'])
-  const [status] = await sentArt.getStatusesForArtworkPayloads([hills])
+  const [status] = await sentArt.findTvsWithSameFraming([hills])
   expect(status!.tvs[0]).toMatchObject({ tvKey: hall.ip, contentId: 'MY_F0005', lastSentAt: at(5) })
   expect(await sentArt.recordPresent({}, hall, { contentId: 'MY_F0002' })).toBe(false)
 })
@@ -40,7 +40,7 @@ test('a crop is found as a version of its source, but the source doesn’t count
   await sentArt.recordPresent({ title: 'Elsewhere', localPath: '/a.jpg' }, attic, { contentId: 'MY_F0001' })
   expect(await heldBy(hills)).toEqual([])
   expect(await heldBy(crop)).toEqual(['Hall'])
-  const presence = await sentArt.getSourcePresence([hills, { url: hills.urls!.full }, { id: 8 }, {}])
+  const presence = await sentArt.findTvsWithAnyFraming([hills, { url: hills.urls!.full }, { id: 8 }, {}])
   expect(presence.map(({ tvs }) => tvs.map(({ name }) => name))).toEqual([['Hall'], ['Hall'], [], []])
 })
 
@@ -52,7 +52,7 @@ test('different pictures with the same crop aren’t mixed up', async () => {
   await sentArt.recordPresent(lake, attic, { contentId: 'MY_F0001' })
   expect([await heldBy(crop), await heldBy(lake)]).toEqual([['Hall'], ['Hall', 'Studio']])
   const list = [{ content_id: 'MY_F0001' }, { content_id: 'MY_F0002' }]
-  const titles = (await sentArt.decorateArtListForTv(hall, list)).map((item) => item.display_title)
+  const titles = (await sentArt.addDisplayTitles(hall, list)).map((item) => item.display_title)
   expect(titles).toEqual(['Hills', 'Lake'])
 })
 
@@ -61,7 +61,7 @@ test('two museums’ pictures with the same number are two pictures', async () =
   const statue: Artwork = { id: 7, source: 'cleveland', urls: { full: 'https://other.example/7.jpg' } }
   await sentArt.recordPresent(hills, hall, { contentId: 'MY_F0001' })
   const placesOf = async (...artworks: Artwork[]) =>
-    (await sentArt.getSourcePresence(artworks)).map(({ tvs }) => tvs.map(({ name }) => name))
+    (await sentArt.findTvsWithAnyFraming(artworks)).map(({ tvs }) => tvs.map(({ name }) => name))
   expect(await placesOf(hills, statue, { id: 7 })).toEqual([['Hall'], [], ['Hall']])
   await sentArt.recordPresent(statue, attic, { contentId: 'MY_F0001' })
   expect(await placesOf(hills, statue)).toEqual([['Hall'], ['Studio']])
@@ -79,7 +79,7 @@ test('a picture that is sent again is recorded only with its new id', async () =
 })
 
 test('pieces that the TV doesn’t list are removed, except those that were just sent', async () => {
-  const { clock, sentArt, mirror, heldBy } = openRecord()
+  const { clock, sentArt, listener, heldBy } = openRecord()
   const ids = ['gone', 'listed', 'late', 'unknown']
   const sent = [at(7), at(1), at(8.5), at(1)]
   for (const [i, id] of ids.entries()) {
@@ -88,20 +88,20 @@ test('pieces that the TV doesn’t list are removed, except those that were just
   }
   await sentArt.recordPresent({ id: 'gone' }, attic, { contentId: 'gone', lastSentAt: at(1) })
   clock.minute = 10
-  expect(await sentArt.pruneMissingForTv(hall, ['listed'])).toBe(true)
+  expect(await sentArt.removeMissing(hall, ['listed'])).toBe(true)
   expect(await Promise.all(ids.map((id) => heldBy({ id })))).toEqual([
     ['Studio'],
     ['Hall'],
     ['Hall'],
     ['Hall'],
   ])
-  expect(await sentArt.pruneMissingForTv(hall, ['listed'])).toBe(false)
-  expect(mirror.removed).not.toHaveBeenCalled()
+  expect(await sentArt.removeMissing(hall, ['listed'])).toBe(false)
+  expect(listener.piecesRemoved).not.toHaveBeenCalled()
 })
 
-test('the mirror is informed about all pieces except those from the account, and its errors don’t stop a send', async () => {
-  const { sentArt, mirror } = openRecord()
-  mirror.present.mockImplementation(() => {
+test('the listener is informed about all pieces except those from the account, and its errors don’t stop a send', async () => {
+  const { sentArt, listener } = openRecord()
+  listener.pieceSent.mockImplementation(() => {
     throw new Error('No')
   })
   const log = vi.spyOn(console, 'warn').mockImplementation(() => {})
@@ -109,10 +109,10 @@ test('the mirror is informed about all pieces except those from the account, and
   expect(log).toHaveBeenCalledWith('[TvArtworkTracking] mirror present failed:', 'No')
   await sentArt.recordPresent(hills, hall, { contentId: 'MY_F0001', fromCloud: true })
   await sentArt.recordPresent(hills, hall, { contentId: null })
-  expect(mirror.present).toHaveBeenCalledTimes(1)
+  expect(listener.pieceSent).toHaveBeenCalledTimes(1)
 
   expect(await sentArt.removeByContentIds(hall, ['never tracked'])).toBe(false)
-  expect(mirror.removed).toHaveBeenCalledWith(hall, ['never tracked'])
+  expect(listener.piecesRemoved).toHaveBeenCalledWith(hall, ['never tracked'])
 })
 
 test('the record of an earlier version can be read, and is split into parts at the next change', async () => {
@@ -126,7 +126,7 @@ test('the record of an earlier version can be read, and is split into parts at t
   await next.recordPresent(crop, hall, { contentId: 'MY_F0002' })
   expect(JSON.stringify(storage.view('tvArtworkTracking'))).not.toContain('MY_F')
   for (const found of [sentArt, next, new SentArtRecord(storage)]) {
-    const pieces = await found.getPresentArtworksForTv(hall)
+    const pieces = await found.getArtworksOnTv(hall)
     expect(pieces.map((piece) => piece.trackedContentId).sort()).toEqual(['MY_F0001', 'MY_F0002'])
   }
   await new SentArtRecord(storage).removeByContentIds(hall, ['MY_F0001'])
@@ -134,11 +134,11 @@ test('the record of an earlier version can be read, and is split into parts at t
 })
 
 test('if a TV reuses the id of a piece, the old piece is removed from the record', async () => {
-  const { sentArt, mirror, heldBy } = openRecord()
+  const { sentArt, listener, heldBy } = openRecord()
   await sentArt.recordPresent(hills, hall, { contentId: 'MY_F0001' })
-  await sentArt.forgetReplaced(hall, 'MY_F0002')
-  expect(mirror.removed).not.toHaveBeenCalled()
-  await sentArt.forgetReplaced(hall, 'MY_F0001')
+  await sentArt.removeFormerPiece(hall, 'MY_F0002')
+  expect(listener.piecesRemoved).not.toHaveBeenCalled()
+  await sentArt.removeFormerPiece(hall, 'MY_F0001')
   expect(await heldBy(hills)).toEqual([])
 })
 
@@ -155,7 +155,7 @@ test('the pieces on a TV are listed once, the newest first, with their recipes',
     artworks: { ...artworks, [key]: { ...nameless, artwork: null, tvs } },
     contentIndex,
   })
-  expect(await sentArt.getPresentArtworksForTv(hall)).toMatchObject([
+  expect(await sentArt.getArtworksOnTv(hall)).toMatchObject([
     { id: 'https://a.example/', source: 'met', url: 'https://a.example/', trackedContentId: null },
     { title: 'Hills', recipe, trackedContentId: 'MY_F0002', trackedLastSentAt: at(2) },
     { title: 'Hills', recipe: null, source: 'met', trackedContentId: 'MY_F0001' },
@@ -172,7 +172,7 @@ test('only the descriptive fields of an artwork are stored', async () => {
     secret: 'no',
   }
   await sentArt.recordPresent({ id: 7, metadata, urls: { thumb: 't' } }, hall, { contentId: 'MY_F0001' })
-  const [piece] = await sentArt.getPresentArtworksForTv(hall)
+  const [piece] = await sentArt.getArtworksOnTv(hall)
   expect(piece!.title).toBe(' Hills ')
   expect(piece!.urls).toEqual({ raw: null, full: null, regular: null, thumb: 't' })
   expect(piece!.metadata).toEqual({

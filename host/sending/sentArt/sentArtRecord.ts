@@ -4,24 +4,24 @@ import type { DisplayLabels, PieceVersions } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { SerialQueue } from '../../../shared/serialQueue'
 import type { AtomicStorageService } from '../../storage/atomicStorageService'
-import { snapshotOf } from './storedArtwork'
+import { storedFieldsOf } from './storedArtwork'
 import {
-  withMovedTv,
-  withoutContentIds,
-  withoutMissing,
-  withoutReplaced,
-  withPresent,
+  withTvKeyChanged,
+  withoutPieces,
+  withoutMissingPieces,
+  withoutReplacedPieces,
+  withPiece,
 } from './sentArtChanges'
 import { trackedAs } from './trackingKeys'
 import {
-  ArtworkVersions,
-  getPresentArtworksFromState,
-  getSourcePresenceFromState,
-  getStatusesForArtworkPayloadsFromState,
+  RecordsBySource,
+  listArtworksOnTv,
+  findTvsWithAnyFraming,
+  findTvsWithSameFraming,
 } from './sentArtLookups'
 import type { SentArtState } from './sentArtState'
 import { SentArtStore } from './sentArtStore'
-import { decorateArtItemForTvFromState, decorateArtListForTvFromState } from './pieceTitles'
+import { withDisplayTitle, withDisplayTitles } from './pieceTitles'
 import { tvKeyOf, type TvKey, type TvIdentity } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 
@@ -41,17 +41,17 @@ export interface SentPiece {
 }
 
 /** Is informed about each piece that is sent to a TV or removed from it, and passes that on to the account. */
-export interface SentArtMirror {
-  present(artwork: Artwork, tv: TrackedTv, piece: SentPiece): void
-  removed(tv: TrackedTv, contentIds: readonly string[]): void
+export interface SentArtListener {
+  pieceSent(artwork: Artwork, tv: TrackedTv, piece: SentPiece): void
+  piecesRemoved(tv: TrackedTv, contentIds: readonly string[]): void
 }
 
 /** The host's own record of which artwork is on which TV. */
 export class SentArtRecord {
   private readonly changes = new SerialQueue()
   private readonly store: SentArtStore
-  private readonly versions = new ArtworkVersions()
-  private mirror: SentArtMirror | null = null
+  private readonly versions = new RecordsBySource()
+  private listener: SentArtListener | null = null
 
   constructor(
     storage: AtomicStorageService,
@@ -60,8 +60,8 @@ export class SentArtRecord {
     this.store = new SentArtStore(storage)
   }
 
-  setMirror(mirror: SentArtMirror | null): void {
-    this.mirror = mirror
+  setListener(listener: SentArtListener | null): void {
+    this.listener = listener
   }
 
   /** Returns the current state. Later changes don't modify it, but create new states. */
@@ -87,10 +87,10 @@ export class SentArtRecord {
       const payload = trackedAs(artwork)
       if (!tvKey || payload.candidateKeys.length === 0) return false
       await this.writeState(
-        withPresent(
+        withPiece(
           this.store.read(),
           payload,
-          snapshotOf(artwork),
+          storedFieldsOf(artwork),
           this.presenceOf(tvKey, tvNameOf(tv), piece),
         ),
       )
@@ -114,7 +114,7 @@ export class SentArtRecord {
       const name = tvNameOf(tv)
       const state = tracked.reduce(
         (before, { artwork, piece, payload }) =>
-          withPresent(before, payload, snapshotOf(artwork), this.presenceOf(tvKey, name, piece)),
+          withPiece(before, payload, storedFieldsOf(artwork), this.presenceOf(tvKey, name, piece)),
         this.store.read(),
       )
       const isStored = await this.writeState(state)
@@ -128,8 +128,8 @@ export class SentArtRecord {
     return this.changes.run(() => {
       const tvKey = tvKeyOf(tv)
       if (!tvKey || contentIds.length === 0) return false
-      this.tell('removed', (mirror) => mirror.removed(tv, contentIds))
-      return this.change((state) => withoutContentIds(state, tvKey, contentIds))
+      this.tell('removed', (listener) => listener.piecesRemoved(tv, contentIds))
+      return this.change((state) => withoutPieces(state, tvKey, contentIds))
     })
   }
 
@@ -137,15 +137,15 @@ export class SentArtRecord {
    * Removes pieces that another device has deleted. The account may not know it yet, so its records of these pieces are
    * ignored from now on.
    */
-  removedByOthers(tv: TvIdentity, contentIds: readonly string[]): Promise<boolean> {
+  removeDeletedElsewhere(tv: TvIdentity, contentIds: readonly string[]): Promise<boolean> {
     return this.changes.run(() => {
       const tvKey = tvKeyOf(tv)
-      return tvKey ? this.change((state) => withoutReplaced(state, tvKey, contentIds)) : false
+      return tvKey ? this.change((state) => withoutReplacedPieces(state, tvKey, contentIds)) : false
     })
   }
 
   /** Removes the old record of an id that the TV has given to a new piece. TVs reuse the ids of deleted pieces. */
-  async forgetReplaced(tv: TrackedTv, contentId: string): Promise<void> {
+  async removeFormerPiece(tv: TrackedTv, contentId: string): Promise<void> {
     const tvKey = tvKeyOf(tv)
     if (tvKey && this.store.read().contentIndex[tvKey]?.[contentId])
       await this.removeByContentIds(tv, [contentId])
@@ -155,7 +155,7 @@ export class SentArtRecord {
    * Removes pieces that the TV's list doesn't contain, or lists with another date because it has reused their ids.
    * Pieces that were just sent are kept, even if they aren't listed yet. Call this method only with a list from the TV.
    */
-  pruneMissingForTv(
+  removeMissing(
     tv: TvIdentity,
     liveContentIds: readonly string[],
     versions: PieceVersions = {},
@@ -163,7 +163,7 @@ export class SentArtRecord {
     return this.changes.run(() => {
       const tvKey = tvKeyOf(tv)
       if (!tvKey) return false
-      return this.change((state) => withoutMissing(state, tvKey, liveContentIds, versions, this.now()))
+      return this.change((state) => withoutMissingPieces(state, tvKey, liveContentIds, versions, this.now()))
     })
   }
 
@@ -176,34 +176,34 @@ export class SentArtRecord {
 
   /** Call this when a TV's key has changed. */
   changeTvKey(from: TvKey, to: TvKey): Promise<boolean> {
-    return this.changes.run(() => this.change((state) => withMovedTv(state, from, to)))
+    return this.changes.run(() => this.change((state) => withTvKeyChanged(state, from, to)))
   }
 
-  async getStatusesForArtworkPayloads(artworks: readonly Artwork[]): Promise<ArtworkPresence[]> {
-    return getStatusesForArtworkPayloadsFromState(this.store.read(), artworks)
+  async findTvsWithSameFraming(artworks: readonly Artwork[]): Promise<ArtworkPresence[]> {
+    return findTvsWithSameFraming(this.store.read(), artworks)
   }
 
-  async getSourcePresence(artworks: readonly Artwork[]): Promise<ArtworkPresence[]> {
-    return getSourcePresenceFromState(this.store.read(), artworks, this.versions)
+  async findTvsWithAnyFraming(artworks: readonly Artwork[]): Promise<ArtworkPresence[]> {
+    return findTvsWithAnyFraming(this.store.read(), artworks, this.versions)
   }
 
-  async getPresentArtworksForTv(tv: TvIdentity): Promise<TrackedArtwork[]> {
+  async getArtworksOnTv(tv: TvIdentity): Promise<TrackedArtwork[]> {
     const tvKey = tvKeyOf(tv)
-    return tvKey ? getPresentArtworksFromState(this.store.read(), tvKey) : []
+    return tvKey ? listArtworksOnTv(this.store.read(), tvKey) : []
   }
 
-  async decorateArtListForTv<Item extends Record<string, unknown>>(
+  async addDisplayTitles<Item extends Record<string, unknown>>(
     tv: TvIdentity | null,
     items: readonly Item[],
   ): Promise<(Item & DisplayLabels)[]> {
-    return decorateArtListForTvFromState(this.store.read(), tvKeyOf(tv), items)
+    return withDisplayTitles(this.store.read(), tvKeyOf(tv), items)
   }
 
-  async decorateArtItemForTv<Item extends Record<string, unknown>>(
+  async addDisplayTitle<Item extends Record<string, unknown>>(
     tv: TvIdentity | null,
     item: Item,
   ): Promise<Item & DisplayLabels> {
-    return decorateArtItemForTvFromState(this.store.read(), tvKeyOf(tv), item)
+    return withDisplayTitle(this.store.read(), tvKeyOf(tv), item)
   }
 
   private presenceOf(
@@ -229,7 +229,7 @@ export class SentArtRecord {
   ): void {
     if (!contentId) return
     const piece = { contentId, categoryId: categoryId || null, lastSentAt: lastSentAt || null }
-    this.tell('present', (mirror) => mirror.present(artwork, tv, piece))
+    this.tell('present', (listener) => listener.pieceSent(artwork, tv, piece))
   }
 
   private async change(edit: (state: SentArtState) => SentArtState): Promise<boolean> {
@@ -240,11 +240,11 @@ export class SentArtRecord {
     return true
   }
 
-  private tell(method: keyof SentArtMirror, call: (mirror: SentArtMirror) => void): void {
+  private tell(change: 'present' | 'removed', call: (listener: SentArtListener) => void): void {
     try {
-      if (this.mirror) call(this.mirror)
+      if (this.listener) call(this.listener)
     } catch (error) {
-      console.warn(`[TvArtworkTracking] mirror ${method} failed:`, messageOf(error))
+      console.warn(`[TvArtworkTracking] mirror ${change} failed:`, messageOf(error))
     }
   }
 }

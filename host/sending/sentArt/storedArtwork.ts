@@ -28,7 +28,7 @@ const first = <T>(...values: (T | null | undefined)[]): T | null => values.find(
  * Returns the fields of a sent artwork that are stored. They are enough to show its title, to recognise it and to make
  * its file again.
  */
-export function snapshotOf(artwork: Artwork): Artwork {
+export function storedFieldsOf(artwork: Artwork): Artwork {
   const { urls, originalRemoteEntry: entry, recipe } = artwork
   const { image_id, sourceImageId, sourceItemId } = artwork
   const remoteImageId = textOrNull(
@@ -72,10 +72,10 @@ export function snapshotOf(artwork: Artwork): Artwork {
 }
 
 /** Makes an artwork for a record that contains none. Null if the record has neither a web address nor an asset id. */
-export function fallbackArtwork({ kind, source, assetId, remoteUrl: url }: ArtworkOnTvs): Artwork | null {
+export function artworkFromAddress({ kind, source, assetId, remoteUrl: url }: ArtworkOnTvs): Artwork | null {
   if (!url && !assetId) return null
   return {
-    ...snapshotOf({}),
+    ...storedFieldsOf({}),
     kind: kind === 'local-asset' ? 'local' : 'remote',
     id: assetId || url,
     source,

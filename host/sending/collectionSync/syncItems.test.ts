@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
 import type { LocalArtifact } from '../../../shared/bridge/library'
-import { resolveSyncItemsFromCollection } from './collectionSyncItems'
+import { listSyncItems } from './syncItems'
 
 const file = (assetId: string, fields: Partial<LocalArtifact> = {}) =>
   ({
@@ -60,14 +60,14 @@ test.each([
   ],
 ])('%s', (_case, artifacts, gone, remoteImages, expected) => {
   const missing = artifacts.filter(({ assetId }) => (gone as string[]).includes(assetId))
-  const items = resolveSyncItemsFromCollection({ artifacts, missing, remoteImages })
+  const items = listSyncItems({ artifacts, missing, remoteImages })
   expect(
     items.map((item) => item.syncItemId + ('missingFile' in item && item.missingFile ? ' missing' : '')),
   ).toEqual(expected)
 })
 
 test('The item for a file contains the ids that earlier syncs may have used for the same picture', () => {
-  const [item] = resolveSyncItemsFromCollection({
+  const [item] = listSyncItems({
     artifacts: [render('f', 'a')],
     remoteImages: [row('1', 'a')],
   })

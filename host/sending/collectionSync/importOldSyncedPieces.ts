@@ -8,7 +8,7 @@ const IS_DONE = 'syncedPiecesAreInLedger'
  * Earlier versions stored which pieces belong to a collection in the status of its last sync. This copies them to the
  * ledger, once.
  */
-export async function takeOverSyncedPieces({
+export async function importOldSyncedPieces({
   storage,
   library,
   uploadLedger,
@@ -17,7 +17,7 @@ export async function takeOverSyncedPieces({
   const syncs = await library.listTvSyncStatuses()
   for (const tvKey of new Set(syncs.map((sync) => sync.tvKey))) {
     const pieces = syncs.filter((sync) => sync.tvKey === tvKey).flatMap(piecesOf)
-    await uploadLedger.addSyncedPieces({ deviceKey: tvKey }, pieces)
+    await uploadLedger.addOldSyncedPieces({ deviceKey: tvKey }, pieces)
   }
   await storage.atomicWrite(IS_DONE, true)
 }

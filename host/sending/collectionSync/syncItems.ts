@@ -70,7 +70,7 @@ interface CollectionContents {
  * Returns the pictures of a collection that a TV gets. These are the pictures in the collection's grid, without
  * duplicates.
  */
-export function resolveSyncItemsFromCollection({
+export function listSyncItems({
   artifacts = [],
   missing = [],
   remoteImages,
