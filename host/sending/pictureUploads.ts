@@ -77,7 +77,7 @@ export class PictureUploads {
     tv: TvRecord,
     { attempts = 1, shouldAbort = () => false, ...sending }: SendOptions = {},
   ): Promise<UploadResult> {
-    const { uploadLedger, tvConnections } = this.context
+    const { tvConnections } = this.context
     return this.withReadablePath(imagePath, async (path) => {
       const hash = await computeFileHash(path)
       for (let attempt = 1; ; attempt++) {
