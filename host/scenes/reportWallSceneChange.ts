@@ -4,7 +4,7 @@ import type { Host } from '../host'
 
 /**
  * Reports the change of a wall's scene to the account and the window. Doesn't wait for the account. A scene that was
- * deleted while the change was made isn't reported as saved, because the account would keep it.
+ * deleted while the change was made isn't reported as saved, because the account would store it again.
  */
 export function reportWallSceneChange(
   { wallSync, pushes, scenes }: Pick<Host, 'wallSync' | 'pushes' | 'scenes'>,

@@ -14,7 +14,7 @@ export class SavedRecords<T extends { id: string }> {
     private readonly member: string,
   ) {}
 
-  /** Returns copies, so the caller may change them. */
+  /** Returns copies of the stored records. Changing them changes nothing until `write` is called. */
   read(): T[] {
     const stored = this.storage.view<Record<string, unknown[]>>(this.key, this.isList)
     return structuredClone((stored?.[this.member] ?? []).filter(isObject)) as unknown as T[]

@@ -271,8 +271,8 @@ export class SceneService {
   }
 
   /**
-   * Marks scenes as never uploaded, for example because it isn't known which account has them. They and their thumbnails
-   * are uploaded again. Returns them.
+   * Marks scenes as not uploaded, so that they and their thumbnails are uploaded again, and returns them. Needed if the
+   * account has lost the scenes, or if it isn't known which account has them.
    */
   markNotUploaded(isIncluded: (scene: Scene) => boolean): Promise<Scene[]> {
     return this.scenes.inTurn(async (scenes) => {
@@ -331,7 +331,7 @@ export class SceneService {
   putFromCloud(remote: CloudScene): Promise<Scene | null> {
     return this.scenes.inTurn(async (scenes) => {
       const stored = scenes.find(({ id }) => id === remote.id)
-      // The user has taken this scene off its wall. If only the wall was deleted, the scene has no `cloudSyncedAt`.
+      // The user has taken this scene off its wall. (If its wall is deleted instead, the scene loses `cloudSyncedAt`.)
       if (stored && !stored.wallId && stored.cloudSyncedAt) return null
       if (stored && hasUnsentEdit(stored)) {
         if (!stored.wallId) {

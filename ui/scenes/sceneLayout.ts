@@ -14,7 +14,7 @@ export interface ScreenRect {
 /** The positions in a drawing, in pixels. The rectangle of a screen doesn't include its bezel. */
 export interface SceneLayout {
   rects: ReadonlyMap<TvKey, ScreenRect>
-  /** For each wall that keeps its arrangement, the rectangle around its screens. */
+  /** The rectangle around each wall that is drawn with its own arrangement, by the wall's id. */
   walls: ReadonlyMap<string, ScreenRect>
   bezel: number
 }
