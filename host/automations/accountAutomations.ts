@@ -80,7 +80,7 @@ export class AccountAutomations {
     if (storageScope === 'account') {
       const isLocal =
         edit.storageScope === 'local' || (await this.needsThisComputer(withChanges(current, edit)))
-      if (isLocal) return this.keepHere(current, edit)
+      if (isLocal) return this.makeLocal(current, edit)
     }
     const changes = scheduler.changesWithConsequences(id, edit)
     const userId = signedInUserId(account)
@@ -153,7 +153,7 @@ export class AccountAutomations {
   }
 
   /** Changes an automation of the account to one of this computer, and deletes it on the account. */
-  private async keepHere({ id, ownerUserId }: Automation, edit: Partial<Automation>): Promise<Automation> {
+  private async makeLocal({ id, ownerUserId }: Automation, edit: Partial<Automation>): Promise<Automation> {
     const { account, scheduler, owed } = this.services
     const automation = await scheduler.updateAndMakeLocal(id, edit)
     if (!ownerUserId) return automation
@@ -178,7 +178,7 @@ export class AccountAutomations {
     const { account, scheduler, owed } = this.services
     // The user may have added own photos to a collection since the automation was stored on the account.
     for (const automation of await scheduler.getAccountAutomations()) {
-      if (await this.needsThisComputer(automation)) await this.keepHere(automation, {})
+      if (await this.needsThisComputer(automation)) await this.makeLocal(automation, {})
     }
     const fromAccount = () => {
       assertStillSignedIn(account, userId)

@@ -89,9 +89,9 @@ export function formatSlackMessage(
   return { blocks }
 }
 
-export const section = (text: string): Block => ({ type: 'section', text: mrkdwn(text) })
+export const textSection = (text: string): Block => ({ type: 'section', text: mrkdwn(text) })
 
-const list = (title: string, lines: string[]): Block => section([`*${title}:*`, ...lines].join('\n'))
+const list = (title: string, lines: string[]): Block => textSection([`*${title}:*`, ...lines].join('\n'))
 
 const fields = (values: Record<string, unknown>): Block => ({
   type: 'section',

@@ -1,5 +1,5 @@
 import { messageOf } from '../../shared/messageOf'
-import { section, type ChatMessage } from './chatMessage'
+import { textSection, type ChatMessage } from './chatMessage'
 
 const SLACK_BLOCKS_PER_MESSAGE = 40
 
@@ -15,7 +15,7 @@ export async function postToSlack(
   const count = Math.ceil(blocks.length / SLACK_BLOCKS_PER_MESSAGE)
   for (let i = 0; i < count; i++) {
     const run = blocks.slice(i * SLACK_BLOCKS_PER_MESSAGE, (i + 1) * SLACK_BLOCKS_PER_MESSAGE)
-    if (i > 0) run.unshift(section(`*Desktop Diagnostic Report (continued ${i + 1}/${count})*`))
+    if (i > 0) run.unshift(textSection(`*Desktop Diagnostic Report (continued ${i + 1}/${count})*`))
     await post({ blocks: run }, webhook, timeoutMs)
   }
 }
@@ -31,7 +31,7 @@ async function post(message: ChatMessage, webhook: string, timeoutMs: number): P
 }
 
 /** Removes the webhook's address from an error message. The address is a secret: posting needs no other credentials. */
-export function reasonWithout(webhook: string, error: unknown): string {
+export function errorMessageWithoutWebhook(webhook: string, error: unknown): string {
   const message = messageOf(error)
   const path = webhook.replace(/^\w+:\/\/[^/]*/, '')
   return [webhook, path]

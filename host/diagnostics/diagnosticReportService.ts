@@ -2,7 +2,7 @@ import type { Host } from '../host'
 import { loggable } from '../storage/loggable'
 import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
 import { formatSlackMessage } from './chatMessage'
-import { postToSlack, reasonWithout } from './chatWebhook'
+import { postToSlack, errorMessageWithoutWebhook } from './chatWebhook'
 import { gatherReport, type DiagnosticReport, type ReportOptions, type ReportSources } from './gatherReport'
 import type { MultiTvSnapshot } from './testBuildReporter'
 
@@ -37,7 +37,10 @@ export async function sendReport(
     if (!chatWebhook) throw new Error('No webhook is set')
     await postToSlack(formatSlackMessage(report, kept), chatWebhook, chatTimeoutMs)
   } catch (error) {
-    console.error('Failed to deliver diagnostic report to Slack:', reasonWithout(chatWebhook, error))
+    console.error(
+      'Failed to deliver diagnostic report to Slack:',
+      errorMessageWithoutWebhook(chatWebhook, error),
+    )
   }
   return { success: true, ...kept }
 }

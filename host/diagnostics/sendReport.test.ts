@@ -6,7 +6,7 @@ import { startChatServer } from '../../simulators/chat/server'
 import { startHome } from '../../simulators/home'
 import { openTestWindow } from '../bridge/testWindow'
 import { createLogFolder } from '../storage/logFolder'
-import { section } from './chatMessage'
+import { textSection } from './chatMessage'
 import { postToSlack } from './chatWebhook'
 import { sendReport } from './diagnosticReportService'
 
@@ -125,7 +125,7 @@ test('a report fails if the account server doesn’t confirm it, and before any 
 test('a long report is split into several chat messages, and the first failure stops the rest', async () => {
   const chat = await startChatServer()
   onTestFinished(() => chat.close())
-  const blocks = Array.from({ length: 81 }, (_, i) => section(`block ${i}`))
+  const blocks = Array.from({ length: 81 }, (_, i) => textSection(`block ${i}`))
   await postToSlack({ blocks }, chat.webhook, 1000)
   expect(
     chat.messages.map(({ blocks: [first], blocks: { length } }) => [textsOf([first])[0], length]),
