@@ -22,7 +22,7 @@ import { startWithALargeStore } from './start'
 import { smallWritesBesideManyPieces } from './store'
 import { pinchBesideCss } from './thumbnails'
 import { windowFromTheTray } from './tray'
-import { firstPicturesOfALargeLibrary, keptThumbnails, redrawnTiles } from './tvLibrary'
+import { firstPicturesOfManyPieces, keptThumbnails, redrawnTiles } from './tvArt'
 import { connectingToPairedTv, largeLibraryWhileOthersWait, pictureOverSideSocket } from './tvLink'
 import { updateToDisk } from './updates'
 import { photoAcrossAWall, redrawnTvsOfADrag, sceneOfSixTvs } from './walls'
@@ -73,7 +73,7 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   one('20 more pictures in a grid of 5,000, not of 200', 1.5, addingAPageOfArt),
   one('other columns for 5,000 pictures, not for 200', 1.5, changingTheColumns),
   one('tiles of found art rendered again after changes', 1, redrawnArt, 'tiles'),
-  one("the first pictures of a TV's 2,000 pieces, not 50", 1.5, firstPicturesOfALargeLibrary),
+  one("the first pictures of a TV's 2,000 pieces, not 50", 1.5, firstPicturesOfManyPieces),
   one("tiles of a TV's art rendered again after changes", 1, redrawnTiles, 'tiles'),
   one('2,000 cached thumbnails, from disk to the page', 6, keptThumbnails),
   one('from Enter to the first twelve pictures', 1.5, firstFoundPictures),

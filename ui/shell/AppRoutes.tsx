@@ -35,7 +35,7 @@ const WallSavedScreen = screen(() => import('../walls/saved/WallSavedScreen'), '
 const ScenesScreen = screen(() => import('../scenes/ScenesScreen'), 'ScenesScreen')
 const SceneComposer = screen(() => import('../scenes/composer/SceneComposer'), 'SceneComposer')
 const SceneDetail = screen(() => import('../scenes/SceneDetail'), 'SceneDetail')
-const TvScreenRoute = screen(() => import('../tv/library/TvScreen'), 'TvScreenRoute')
+const TvArtScreenRoute = screen(() => import('../tv/art/TvArtScreen'), 'TvArtScreenRoute')
 const TvDetailScreen = screen(() => import('../tv/detail/TvDetailScreen'), 'TvDetailScreen')
 const ArtSettings = screen(() => import('../tv/settings/ArtSettings'), 'ArtSettings')
 const AuthScreen = screen(() => import('../account/AuthScreen'), 'AuthScreen')
@@ -64,8 +64,8 @@ const routes: Array<[path: string, Screen: ComponentType]> = [
   ['/scenes/new', SceneComposer],
   ['/scenes/:sceneId', SceneDetail],
   ['/scenes/:sceneId/edit', SceneComposer],
-  ['/tv/:tvKey', TvScreenRoute],
-  ['/tv/:tvKey/art', TvScreenRoute],
+  ['/tv/:tvKey', TvArtScreenRoute],
+  ['/tv/:tvKey/art', TvArtScreenRoute],
   ['/tv/:tvKey/details', TvDetailScreen],
   ['/tv/:tvKey/art-settings', ArtSettings],
   ['/auth', AuthScreen],

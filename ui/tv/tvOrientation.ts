@@ -25,10 +25,7 @@ export const orientationSettingOf = (tv: WindowTv): OrientationSetting =>
   normalizeOrientation(tv.orientationOverride) ?? 'auto'
 
 /** The record with a newly reported orientation. Null if nothing changes. */
-export function applyReportedOrientation(
-  tv: WindowTv | null | undefined,
-  reported: unknown,
-): WindowTv | null {
+export function withReportedOrientation(tv: WindowTv | null | undefined, reported: unknown): WindowTv | null {
   const reportedOrientation = normalizeOrientation(reported)
   if (!tv || !reportedOrientation) return null
   const orientation = normalizeOrientation(tv.orientationOverride) ?? reportedOrientation
@@ -36,7 +33,7 @@ export function applyReportedOrientation(
   return { ...tv, reportedOrientation, orientation }
 }
 
-export function setOrientationOverride(tv: WindowTv, setting: unknown): WindowTv {
+export function withChosenOrientation(tv: WindowTv, setting: unknown): WindowTv {
   const { reportedOrientation: _reported, orientationOverride: _chosen, orientation: _shape, ...rest } = tv
   const reported = reportedOrientationOf(tv)
   const chosen = normalizeOrientation(setting)
@@ -48,3 +45,7 @@ export function setOrientationOverride(tv: WindowTv, setting: unknown): WindowTv
     ...(orientation && { orientation }),
   }
 }
+
+/** The orientation that pictures for this TV need, or `fallback` if it isn't known. */
+export const tvOrientationOr = (tv: WindowTv | null | undefined, fallback: Orientation): Orientation =>
+  normalizeOrientation(tv?.orientation) ?? fallback

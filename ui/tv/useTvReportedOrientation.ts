@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react'
 import type { PooledTvStatus } from '../../shared/bridge/tv'
 import { hostBridge } from '../bridge'
 import { useStoreActions, useStoreState } from '../store/appStore'
-import { applyReportedOrientation } from './tvOrientation'
+import { withReportedOrientation } from './tvOrientation'
 import { tvKeyOf } from '../../shared/tvKeys'
 
 /** Saves the orientation that TVs report. */
@@ -16,7 +16,7 @@ export function useTvReportedOrientation(): void {
 
   const note = useRef(({ tvKey, orientation }: Pick<PooledTvStatus, 'tvKey' | 'orientation'>) => {
     const tv = latest.current.find((one) => tvKeyOf(one) === tvKey)
-    const changed = applyReportedOrientation(tv, orientation)
+    const changed = withReportedOrientation(tv, orientation)
     if (changed) void save(changed)
   })
 

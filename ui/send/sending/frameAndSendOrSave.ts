@@ -1,7 +1,7 @@
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import { tvNameOf } from '../../../shared/tvName'
-import { tvOrientationOr } from '../../tv/sendTarget'
+import { tvOrientationOr } from '../../tv/tvOrientation'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../store/appStore'

@@ -12,7 +12,7 @@ import { withoutFraming } from '../framing/pictureRecipes'
 import { prepareImageForSend } from './prepareImageForSend'
 import { connectAndAwaitOrientation } from './connectAndAwaitOrientation'
 import { isBatchCardShown, type SendCard } from './sendCard'
-import { tvOrientationOr } from '../../tv/sendTarget'
+import { tvOrientationOr } from '../../tv/tvOrientation'
 import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 
 export interface PreparedImage {

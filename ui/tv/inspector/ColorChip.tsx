@@ -1,12 +1,12 @@
 import { classes } from '../../parts/classes'
 import { tooltip } from '../../parts/Tooltip'
-import type { FALLBACK_MATTE_COLORS } from '../library/mattes'
-import { matteColorToHex } from '../library/mattes'
-import { formatMatteLabel } from '../library/tvArtDisplay'
+import type { TV_MATTE_COLORS } from '../mattes/tvMattes'
+import { tvMatteColorToHex } from '../mattes/tvMattes'
+import { tvMatteLabel } from '../art/tvArtDisplay'
 import styles from './TvArtInspector.module.css'
 
 interface ColorChipProps {
-  color: (typeof FALLBACK_MATTE_COLORS)[number]
+  color: (typeof TV_MATTE_COLORS)[number]
   isActive: boolean
   isDisabled?: boolean
   /** True if no listed piece has a mat in this colour. */
@@ -15,7 +15,7 @@ interface ColorChipProps {
 }
 
 export function ColorChip({ color, isActive, isDisabled, isDimmed, onChoose }: ColorChipProps) {
-  const label = formatMatteLabel(color.color)
+  const label = tvMatteLabel(color.color)
   return (
     <button
       type="button"
@@ -23,7 +23,7 @@ export function ColorChip({ color, isActive, isDisabled, isDimmed, onChoose }: C
       aria-pressed={isActive}
       disabled={isDisabled}
       className={classes(styles.color, isDimmed && !isActive && styles.dimmed)}
-      style={{ backgroundColor: matteColorToHex(color) }}
+      style={{ backgroundColor: tvMatteColorToHex(color) }}
       onClick={onChoose}
       {...tooltip(label)}
     />

@@ -4,25 +4,25 @@ import { classes } from '../../parts/classes'
 import { IconButton } from '../../parts/IconButton'
 import { Button } from '../../parts/Button'
 import { tooltip } from '../../parts/Tooltip'
-import { changeLibraryFilter, isFiltered } from '../library/libraryFilters'
-import type { TvArtLibraryFilters } from '../library/artTypes'
-import { FALLBACK_MATTE_COLORS } from '../library/mattes'
-import { photoFilterOptions } from '../library/photoFilters'
-import type { OpenTvArtLibrary } from '../library/useTvArtLibrary'
+import { changeTvArtFilter, isFiltered } from '../art/tvArtFilters'
+import type { TvArtFilters } from '../art/artTypes'
+import { TV_MATTE_COLORS } from '../mattes/tvMattes'
+import { photoFilterOptions } from '../art/photoFilters'
+import type { OpenTvArt } from '../art/useTvArt'
 import { ColorChip } from './ColorChip'
 import styles from './TvArtInspector.module.css'
 
 /** Lets the user filter the art on the TV by mat, colour and photo filter. */
-export function FilterPanel({ art }: { art: OpenTvArtLibrary }) {
-  const { library, state, settings, scoped, filterOptions, counts } = art
+export function FilterPanel({ art }: { art: OpenTvArt }) {
+  const { tvArt, state, settings, scoped, filterOptions, counts } = art
   const { filters, scope } = state
   const hasNoList = (state.isLoading || state.isUnreadable) && state.artList.length === 0
   const [isExpanded, setExpanded] = useState(true)
   const bodyId = useId()
 
-  const chip = <Field extends keyof TvArtLibraryFilters>(
+  const chip = <Field extends keyof TvArtFilters>(
     field: Field,
-    value: TvArtLibraryFilters[Field],
+    value: TvArtFilters[Field],
     label: string,
     count?: number,
   ) => (
@@ -31,8 +31,8 @@ export function FilterPanel({ art }: { art: OpenTvArtLibrary }) {
       label={label}
       count={hasNoList ? undefined : count}
       isActive={filters[field] === value}
-      isDisabled={field === 'filterId' && settings.libraryStatus !== 'success'}
-      onChoose={() => library.setFilters(changeLibraryFilter(filters, field, value))}
+      isDisabled={field === 'filterId' && settings.inScopeStatus !== 'success'}
+      onChoose={() => tvArt.setFilters(changeTvArtFilter(filters, field, value))}
     />
   )
   const countOf = (id: string) => filterOptions.filterTypes.find((option) => option.id === id)?.count ?? 0
@@ -50,7 +50,7 @@ export function FilterPanel({ art }: { art: OpenTvArtLibrary }) {
           <h2>Filter Art</h2>
         </button>
         {isFiltered(filters) && (
-          <Button variant="quiet" small onClick={() => library.resetFilters()} {...tooltip('Reset filters')}>
+          <Button variant="quiet" small onClick={() => tvArt.resetFilters()} {...tooltip('Reset filters')}>
             Reset
           </Button>
         )}
@@ -68,13 +68,13 @@ export function FilterPanel({ art }: { art: OpenTvArtLibrary }) {
             label="My Photos"
             count={hasNoList ? undefined : counts.myPhotos}
             isActive={scope === 'my_photos'}
-            onChoose={() => library.setScope('my_photos')}
+            onChoose={() => tvArt.setScope('my_photos')}
           />
           <Chip
             label="Store Art"
             count={hasNoList ? undefined : counts.storeArt}
             isActive={scope === 'store'}
-            onChoose={() => library.setScope('store')}
+            onChoose={() => tvArt.setScope('store')}
           />
         </ChipGroup>
         <ChipGroup label="Mat">
@@ -93,15 +93,15 @@ export function FilterPanel({ art }: { art: OpenTvArtLibrary }) {
             label="Any"
             name="Any mat color"
             isActive={filters.matteColor === 'all'}
-            onChoose={() => library.setFilters(changeLibraryFilter(filters, 'matteColor', 'all'))}
+            onChoose={() => tvArt.setFilters(changeTvArtFilter(filters, 'matteColor', 'all'))}
           />
-          {FALLBACK_MATTE_COLORS.map((color) => (
+          {TV_MATTE_COLORS.map((color) => (
             <ColorChip
               key={color.color}
               color={color}
               isActive={filters.matteColor === color.color}
               isDimmed={!hasNoList && !filterOptions.matteColors.some(({ id }) => id === color.color)}
-              onChoose={() => library.setFilters(changeLibraryFilter(filters, 'matteColor', color.color))}
+              onChoose={() => tvArt.setFilters(changeTvArtFilter(filters, 'matteColor', color.color))}
             />
           ))}
         </ChipGroup>
@@ -109,10 +109,10 @@ export function FilterPanel({ art }: { art: OpenTvArtLibrary }) {
           <ChipGroup label="Filter">
             {chip('filterId', 'all', 'Any')}
             {photoFilters.map(({ value, label }) => chip('filterId', value, label, countOf(value)))}
-            {settings.libraryStatus === 'loading' && (
+            {settings.inScopeStatus === 'loading' && (
               <p className={styles.note}>Loading exact filter state…</p>
             )}
-            {settings.libraryStatus === 'error' && (
+            {settings.inScopeStatus === 'error' && (
               <p className={styles.note}>Filter type is unavailable until the TV filter state loads.</p>
             )}
           </ChipGroup>

@@ -6,23 +6,23 @@ import { Select } from '../../parts/Select'
 import { Spinner } from '../../parts/Spinner'
 import { tooltip } from '../../parts/Tooltip'
 import {
-  DEFAULT_MATTE_COLOR_ID,
-  FALLBACK_MATTE_COLORS,
-  FALLBACK_MATTE_TYPES,
-  findMatteColor,
-} from '../library/mattes'
-import { photoFilterOptions } from '../library/photoFilters'
-import { PicturePlaceholder } from '../library/TvArtTile'
-import { formatMatteLabel, getTvArtMetadataRows } from '../library/tvArtDisplay'
-import { useThumbnail } from '../library/useThumbnail'
-import type { OpenTvArtLibrary } from '../library/useTvArtLibrary'
-import { SamsungMatPreview } from '../mat/SamsungMatPreview'
+  DEFAULT_TV_MATTE_COLOR_ID,
+  TV_MATTE_COLORS,
+  TV_MATTE_TYPES,
+  findTvMatteColor,
+} from '../mattes/tvMattes'
+import { photoFilterOptions } from '../art/photoFilters'
+import { PicturePlaceholder } from '../art/TvArtTile'
+import { tvMatteLabel, getTvArtMetadataRows } from '../art/tvArtDisplay'
+import { useTvArtThumbnail } from '../art/useTvArtThumbnail'
+import type { OpenTvArt } from '../art/useTvArt'
+import { TvMattePreview } from '../mattes/TvMattePreview'
 import { PictureBadge } from '../PictureBadge'
 import { ColorChip } from './ColorChip'
 import styles from './TvArtInspector.module.css'
 
 interface SelectionPanelProps {
-  art: OpenTvArtLibrary
+  art: OpenTvArt
   portrait: boolean
 }
 
@@ -33,7 +33,7 @@ interface Choices {
 }
 
 /** The mat and photo filter that the selected pieces share, as the initial choices. */
-function choicesOf({ matte, filter }: OpenTvArtLibrary['inspectorState']): Choices {
+function choicesOf({ matte, filter }: OpenTvArt['inspectorState']): Choices {
   return {
     matteType: matte.parsed?.typeId ?? null,
     matteColor: matte.parsed?.colorId ?? null,
@@ -46,7 +46,7 @@ function choicesOf({ matte, filter }: OpenTvArtLibrary['inspectorState']): Choic
  * them, or show a single one on the TV.
  */
 export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
-  const { library, state, inspectorState } = art
+  const { tvArt, state, inspectorState } = art
   const [choices, setChoices] = useState(() => choicesOf(inspectorState))
   const [described, setDescribed] = useState(inspectorState)
   if (described !== inspectorState) {
@@ -55,18 +55,18 @@ export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
   }
 
   const first = inspectorState.firstItem
-  const thumbnail = useThumbnail(library.thumbnails, first?.content_id)
+  const thumbnail = useTvArtThumbnail(tvArt.thumbnails, first?.content_id)
   const type = choices.matteType ?? 'none'
-  const color = findMatteColor(choices.matteColor) ?? findMatteColor(DEFAULT_MATTE_COLOR_ID)
+  const color = findTvMatteColor(choices.matteColor) ?? findTvMatteColor(DEFAULT_TV_MATTE_COLOR_ID)
   const isMatteDisabled = inspectorState.matte.eligibleCount === 0 || state.isApplyingMatte
 
   const applyMatte = (matteType: string, matteColor: string | null) => {
     setChoices({ ...choices, matteType, matteColor })
-    void library.applyMatte(matteType, matteColor)
+    void tvArt.applyMatte(matteType, matteColor)
   }
   const previewOf = (matteType: string) =>
     thumbnail ? (
-      <SamsungMatPreview
+      <TvMattePreview
         portrait={portrait}
         matteType={matteType}
         matteColor={matteType === 'none' ? null : color}
@@ -95,8 +95,8 @@ export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
             <LeftUnchanged count={inspectorState.matte.ineligibleCount} />
             <div className={styles.label}>Type</div>
             <div className={styles.mats}>
-              {FALLBACK_MATTE_TYPES.map(({ matte_type: id }) => {
-                const label = id === 'none' ? 'None' : formatMatteLabel(id)
+              {TV_MATTE_TYPES.map(({ matte_type: id }) => {
+                const label = id === 'none' ? 'None' : tvMatteLabel(id)
                 const isChosen = id === choices.matteType
                 return (
                   <button
@@ -106,7 +106,7 @@ export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
                     aria-pressed={isChosen}
                     disabled={isMatteDisabled}
                     onClick={() =>
-                      applyMatte(id, id === 'none' ? null : (choices.matteColor ?? DEFAULT_MATTE_COLOR_ID))
+                      applyMatte(id, id === 'none' ? null : (choices.matteColor ?? DEFAULT_TV_MATTE_COLOR_ID))
                     }
                     {...tooltip(label)}
                   >
@@ -124,7 +124,7 @@ export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
               <>
                 <div className={styles.label}>Color</div>
                 <div className={styles.chips}>
-                  {FALLBACK_MATTE_COLORS.map((one) => (
+                  {TV_MATTE_COLORS.map((one) => (
                     <ColorChip
                       key={one.color}
                       color={one}
@@ -144,7 +144,7 @@ export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
         chosen={choices.filterId}
         onChoose={(filterId) => {
           setChoices({ ...choices, filterId })
-          void library.applyFilter(filterId)
+          void tvArt.applyFilter(filterId)
         }}
       />
     </>
@@ -162,7 +162,7 @@ function LeftUnchanged({ count }: { count: number }) {
 
 const namelessTitles = ['Uploaded photo', 'Artwork']
 
-function Details({ item }: { item: NonNullable<OpenTvArtLibrary['inspectorState']['firstItem']> }) {
+function Details({ item }: { item: NonNullable<OpenTvArt['inspectorState']['firstItem']> }) {
   const [title, ...rows] = getTvArtMetadataRows(item)
   const hasName = title && !namelessTitles.includes(title.value) && title.value !== item.content_id
   return (
@@ -180,10 +180,10 @@ function Details({ item }: { item: NonNullable<OpenTvArtLibrary['inspectorState'
   )
 }
 
-function Actions({ art: { library, state, selected, inspectorState } }: { art: OpenTvArtLibrary }) {
+function Actions({ art: { tvArt, state, selected, inspectorState } }: { art: OpenTvArt }) {
   const { deletableCount: deletable, totalCount, singleSelected } = inspectorState
   const canDelete = deletable > 0 && !state.isDeleting
-  const remove = () => void library.delete(selected)
+  const remove = () => void tvArt.delete(selected)
   const [single] = selected
   if (singleSelected && single) {
     return (
@@ -192,7 +192,7 @@ function Actions({ art: { library, state, selected, inspectorState } }: { art: O
           variant="primary"
           icon={<Monitor />}
           busy={state.showing !== null}
-          onClick={() => library.show(single)}
+          onClick={() => tvArt.show(single)}
         >
           {state.showing !== null ? 'Showing…' : 'Show on TV'}
         </Button>
@@ -221,7 +221,7 @@ function Actions({ art: { library, state, selected, inspectorState } }: { art: O
 }
 
 interface PhotoFilterProps {
-  art: OpenTvArtLibrary
+  art: OpenTvArt
   chosen: string | null
   onChoose(filterId: string): void
 }

@@ -1,5 +1,5 @@
 import { classes } from '../../parts/classes'
-import type { OpenTvArtLibrary } from '../library/useTvArtLibrary'
+import type { OpenTvArt } from '../art/useTvArt'
 import { FilterPanel } from './FilterPanel'
 import { SelectionPanel } from './SelectionPanel'
 import { AutomationsPanel, TvStatusPanel } from './TvStatusPanel'
@@ -8,7 +8,7 @@ import inspector from '../../parts/Inspector.module.css'
 import styles from './TvArtInspector.module.css'
 
 interface TvArtInspectorProps {
-  art: OpenTvArtLibrary
+  art: OpenTvArt
   status: TvStatus
   portrait: boolean
   isPrimary: boolean

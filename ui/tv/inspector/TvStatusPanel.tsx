@@ -2,25 +2,25 @@ import type { CSSProperties } from 'react'
 import { actionLook } from '../../automations/actionLook'
 import { describeTiming } from '../../automations/automationSummaries'
 import { Picture } from '../../parts/Picture'
-import { PicturePlaceholder } from '../library/TvArtTile'
-import { useThumbnail } from '../library/useThumbnail'
-import type { OpenTvArtLibrary } from '../library/useTvArtLibrary'
-import { screenAspect } from '../mat/matGeometry'
+import { PicturePlaceholder } from '../art/TvArtTile'
+import { useTvArtThumbnail } from '../art/useTvArtThumbnail'
+import type { OpenTvArt } from '../art/useTvArt'
+import { tvScreenAspect } from '../mattes/tvMatteGeometry'
 import { automationActionIcon } from './automationActionIcon'
 import { artModeText, colorTone, slideshowText } from './statusTexts'
 import type { TvStatus } from './useTvStatusFeed'
 import styles from './TvArtInspector.module.css'
 
 interface TvStatusPanelProps {
-  art: OpenTvArtLibrary
+  art: OpenTvArt
   status: TvStatus
   portrait: boolean
 }
 
 /** Shows the current piece, and the TV's Art Mode, slideshow and colour tone. */
 export function TvStatusPanel({ art, status, portrait }: TvStatusPanelProps) {
-  const { library, state, currentId } = art
-  const thumbnail = useThumbnail(library.thumbnails, currentId ?? undefined)
+  const { tvArt, state, currentId } = art
+  const thumbnail = useTvArtThumbnail(tvArt.thumbnails, currentId ?? undefined)
   const isLoading = state.isLoading && state.artList.length === 0
   const tone = colorTone(status)
   const rows = [
@@ -35,7 +35,7 @@ export function TvStatusPanel({ art, status, portrait }: TvStatusPanelProps) {
       {currentId && (
         <div className={styles.current}>
           {thumbnail ? (
-            <Picture src={thumbnail} alt="" aspect={screenAspect(portrait)} eager />
+            <Picture src={thumbnail} alt="" aspect={tvScreenAspect(portrait)} eager />
           ) : (
             <PicturePlaceholder portrait={portrait} />
           )}

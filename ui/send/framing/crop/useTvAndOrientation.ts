@@ -1,7 +1,7 @@
 import type { Orientation } from '../../../../shared/bridge/pictures'
 import { type WindowTv } from '../../../window/savedTvs'
 import { useStoreState } from '../../../store/appStore'
-import { tvOrientationOr } from '../../../tv/sendTarget'
+import { tvOrientationOr } from '../../../tv/tvOrientation'
 import { isSameTv } from '../../../../shared/tvKeys'
 
 interface TvAndOrientation {

@@ -1,0 +1,166 @@
+import { readdir, readFile } from 'node:fs/promises'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { openOrvella } from '../script/openOrvella'
+import type { HostBridge } from '../shared/bridge'
+import type { SavedTv } from '../shared/bridge/settings'
+import type { TvRecord } from '../shared/bridge/tv'
+import type { SimulatedTv } from '../simulators/tv/simulatedTv'
+import { compare, type Comparison } from './compare'
+import { countDrawn, noteDrawn } from './drawn'
+import { takeOverQuietly } from './quietPage'
+
+declare const hostBridge: HostBridge
+
+declare global {
+  interface Window {
+    /** When the host answered the latest request for a list of art. */
+    listedAt: number
+    sendThumbnail(): void
+  }
+}
+
+/** Opens Orvella with up to two TVs. All of their thumbnails are in the host's cache. */
+async function openTvsWithArt(...pieces: number[]) {
+  const names = ['Salon', 'Hallway']
+  const orvella = await openOrvella({
+    tvs: pieces.map((count, i) => ({ name: names[i], pieces: count, person: 'allows' })),
+  })
+  const { page, home, host } = orvella
+  await page.setViewportSize({ width: 1400, height: 900 })
+  await page.addInitScript(noteDrawn)
+  for (const tv of home.tvs) await fillCache(tv)
+  const selectedTVs = home.tvs.map(({ ip, name }) => ({ ip, name, deviceKey: ip }) as SavedTv)
+  await host.settings.updateTvPreferences({ selectedTVs, primaryTvIp: home.tvs[0]!.ip })
+  await page.reload()
+  await page.locator('[data-content-id]').first().waitFor()
+  return orvella
+
+  async function fillCache(tv: SimulatedTv) {
+    const cache = host.thumbnails
+    const pictures = await Promise.all(
+      tv.gallery.pieces.slice(0, 30).map((piece) => tv.pictures.thumbnail(piece)),
+    )
+    for (const [i, { contentId, imageDate }] of tv.gallery.pieces.entries()) {
+      const picture = pictures[i % pictures.length]!.toString('base64')
+      await cache.saveThumbnail(tv.ip, contentId, `data:image/jpeg;base64,${picture}`, imageDate)
+    }
+  }
+}
+
+/**
+ * The time from receiving the list of 2,000 pieces until all visible thumbnails have loaded. Baseline: the same for 50
+ * pieces.
+ */
+export async function firstPicturesOfManyPieces(): Promise<Comparison> {
+  const { page, folder, end } = await openTvsWithArt(2000, 50)
+  try {
+    const window = await takeOverQuietly(page, join(folder, 'data'))
+    await window.evaluate(() => {
+      const { getArtList } = hostBridge.tvArt
+      const noted = async (tv: TvRecord) => {
+        const list = await getArtList(tv)
+        globalThis.window.listedAt = performance.now()
+        return list
+      }
+      Object.assign(hostBridge.tvArt, { getArtList: noted })
+    })
+    const sums = { oursMs: 0, baselineMs: 0 }
+    for (let round = -2; round < 12; round++) {
+      const few = await window.evaluate(openTvArt, 'Hallway')
+      const many = await window.evaluate(openTvArt, 'Salon')
+      // Waits until the thumbnails outside the view have loaded too.
+      await sleep(3000)
+      if (round < 0) continue
+      sums.oursMs += many
+      sums.baselineMs += few
+    }
+    return sums
+  } finally {
+    await end()
+  }
+}
+
+/** Runs in the page. Returns the time from the list of art until all visible thumbnails have loaded. */
+async function openTvArt(name: string): Promise<number> {
+  window.listedAt = 0
+  const links = [...document.querySelectorAll<HTMLElement>('nav [role=link]')]
+  links.find((link) => link.textContent === name)!.click()
+  const isComplete = () => {
+    const pieces = [...document.querySelectorAll('[data-content-id]')]
+    const inSight = pieces.filter((piece) => piece.getBoundingClientRect().top < innerHeight)
+    return inSight.length > 0 && inSight.every((piece) => piece.querySelector('img[data-state]'))
+  }
+  while (!window.listedAt || !isComplete()) await new Promise(requestAnimationFrame)
+  return performance.now() - window.listedAt
+}
+
+/**
+ * Counts the tiles that are rendered again while ten thumbnails arrive and four pieces are selected one after the
+ * other. Baseline: one for each thumbnail and two for each selection, because another tile is deselected.
+ */
+export async function redrawnTiles(): Promise<Comparison> {
+  const { page, end } = await openTvsWithArt(200)
+  const drawn = (event: () => unknown) => countDrawn(page, '[data-zoom-item]', event)
+  try {
+    await page.evaluate(() => {
+      const waiting: ((picture: string) => void)[] = []
+      const getThumbnail = () => new Promise((resolve) => waiting.push(resolve))
+      Object.assign(hostBridge.tvArt, { getThumbnail, getCachedThumbnail: async () => null })
+      const picture = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7'
+      window.sendThumbnail = () => waiting.shift()!(picture)
+    })
+    await page.getByRole('link', { name: 'Automations' }).click()
+    await page.getByRole('link', { name: 'Home' }).click()
+    await page.locator('[data-content-id]').nth(11).waitFor()
+    await page.waitForTimeout(1000)
+
+    let redrawn = 0
+    for (let i = 0; i < 10; i++) redrawn += await drawn(() => page.evaluate(() => window.sendThumbnail()))
+    const tile = (place: number) => page.locator('[data-content-id]').nth(place)
+    await tile(0).click()
+    for (const place of [1, 2, 3, 4]) redrawn += await drawn(() => tile(place).click())
+    return { oursMs: redrawn, baselineMs: 10 + 4 * 2 }
+  } finally {
+    await end()
+  }
+}
+
+/** Loading 2,000 cached thumbnails for the grid. Baseline: reading their files. */
+export async function keptThumbnails(): Promise<Comparison> {
+  const { page, home, folder, end } = await openTvsWithArt(2000)
+  try {
+    const [{ ip, gallery }] = home.tvs as [SimulatedTv]
+    const pieces = gallery.pieces.map(({ contentId, imageDate }) => [contentId, imageDate] as const)
+    const root = join(folder, 'data', 'tv_thumbnails')
+    const [place] = await readdir(root)
+    const files = (await readdir(join(root, place!))).map((file) => join(root, place!, file))
+    const window = await takeOverQuietly(page, join(folder, 'data'))
+    return await compare(
+      8,
+      () => window.evaluate(readThumbnails, { tv: { ip }, pieces }),
+      async () => {
+        const left = files.values()
+        const readOn = async () => {
+          for (const file of left) await readFile(file)
+        }
+        await Promise.all([readOn(), readOn(), readOn(), readOn()])
+      },
+    )
+  } finally {
+    await end()
+  }
+}
+
+interface KeptThumbnails {
+  tv: TvRecord
+  pieces: (readonly [contentId: string, version: string])[]
+}
+
+async function readThumbnails({ tv, pieces }: KeptThumbnails): Promise<void> {
+  const left = pieces.values()
+  const readOn = async () => {
+    for (const [id, version] of left) await hostBridge.tvArt.getCachedThumbnail(tv, id, version)
+  }
+  await Promise.all([readOn(), readOn(), readOn(), readOn()])
+}

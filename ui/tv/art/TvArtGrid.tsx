@@ -1,0 +1,260 @@
+import {
+  useCallback,
+  useEffect,
+  useLayoutEffect,
+  useMemo,
+  useReducer,
+  useRef,
+  useState,
+  type KeyboardEvent,
+  type RefObject,
+} from 'react'
+import { DragFrame } from '../../parts/grid/DragFrame'
+import { gridMarks } from '../../parts/grid/grids'
+import { useDragSelection } from '../../parts/grid/useDragSelection'
+import type { useImageSelection } from '../../parts/grid/useImageSelection'
+import { tvScreenAspect } from '../mattes/tvMatteGeometry'
+import { listedMatteIdOf } from './tvPieces'
+import type { TvPiece, SettingsMap } from './artTypes'
+import { TV_GRID_GAP } from './tvGridColumns'
+import {
+  gridHeight,
+  layOutGrid,
+  rowHeight,
+  rowsWithin,
+  tilesTouching,
+  scrollTopInLayout,
+} from './tvGridLayout'
+import { TvArtTile, type TileActions } from './TvArtTile'
+import type { TvArtThumbnails } from './tvArtThumbnails'
+import { tileKeyAttribute } from './useTvGridColumns'
+import styles from './TvArtGrid.module.css'
+
+interface TvArtGridProps {
+  /** The element that scrolls. */
+  scroller: RefObject<HTMLElement | null>
+  items: readonly TvPiece[]
+  thumbnails: TvArtThumbnails
+  /** The known mats and photo filters by content id. Used for pieces whose mat is missing in the art list. */
+  settingsInScope: SettingsMap
+  settingsOfSelected: SettingsMap
+  selection: ReturnType<typeof useImageSelection<TvPiece>>
+  width: number
+  columns: number
+  portrait: boolean
+  currentId: string | null
+  /** The content id of the piece whose "More" button opened the menu. */
+  menuOf: string | null
+  busyId: string | null
+  onMenu(item: TvPiece, anchor: { x: number; y: number } | HTMLElement): void
+}
+
+/** Rows within this distance (in pixels) of the visible area are rendered too. */
+const margin = 200
+
+/**
+ * The pieces on the TV. Renders only tiles in or near view. The Tab key stops at only one tile; arrow keys move between
+ * tiles.
+ */
+export function TvArtGrid({
+  scroller,
+  items,
+  thumbnails,
+  settingsInScope: settingsInScope,
+  settingsOfSelected: settingsOfSelected,
+  selection,
+  width,
+  columns,
+  portrait,
+  currentId,
+  menuOf,
+  busyId,
+  onMenu,
+}: TvArtGridProps) {
+  const grid = useRef<HTMLDivElement>(null)
+  const frame = useRef<HTMLDivElement>(null)
+  const layout = useMemo(
+    () => layOutGrid(width, columns, tvScreenAspect(portrait), items.length),
+    [width, columns, portrait, items.length],
+  )
+  const rows = useRowsInSight(scroller, layout)
+  const [focused, setFocused] = useState(0)
+  /** The tile to focus as soon as it is rendered. */
+  const nextFocus = useRef<string | null>(null)
+  useLayoutEffect(() => {
+    const tile = nextFocus.current && tileOf(grid.current, nextFocus.current)
+    if (!tile) return
+    nextFocus.current = null
+    tile.focus({ preventScroll: true })
+  })
+
+  useDragSelection({
+    scroller,
+    grid,
+    frame,
+    touched: (area) => tilesTouching(layout, area).map((place) => items[place]!.content_id),
+    earlier: () => Object.keys(selection.selectedImages),
+    change: (added, removed) => selection.handleDragSelect(added, removed, items),
+    reset: selection.resetSelection,
+  })
+
+  const latest = useRef({ items, layout, selection, onMenu })
+  useEffect(() => {
+    latest.current = { items, layout, selection, onMenu }
+  })
+
+  const focusOn = useCallback(
+    (place: number) => {
+      const { items, layout } = latest.current
+      const item = items[place]
+      const area = scroller.current
+      if (!item || !area) return
+      const top = Math.floor(place / layout.columns) * rowHeight(layout)
+      const isInSight = top >= area.scrollTop && top + layout.tileHeight <= area.scrollTop + area.clientHeight
+      if (!isInSight) area.scrollTop = top - (area.clientHeight - layout.tileHeight) / 2
+      nextFocus.current = item.content_id
+      setFocused(place)
+    },
+    [scroller],
+  )
+
+  const actions = useMemo<TileActions>(
+    () => ({
+      onChoose(item, event) {
+        const { items, selection } = latest.current
+        setFocused(items.indexOf(item))
+        if (event.shiftKey) selection.selectRange(item, items)
+        else if (event.metaKey || event.ctrlKey) selection.toggleSelection(item)
+        else selection.selectSingle(item)
+      },
+      onContextMenu(item, event) {
+        event.preventDefault()
+        latest.current.onMenu(item, { x: event.clientX, y: event.clientY })
+      },
+      onMore: (item, button) => latest.current.onMenu(item, button),
+      onKeyDown(item, event) {
+        const place = nextPlace(event, latest.current.items.indexOf(item), latest.current.layout)
+        if (place === null) return
+        event.preventDefault()
+        focusOn(place)
+      },
+    }),
+    [focusOn],
+  )
+
+  const first = rows.first * columns
+  const end = Math.min(items.length, rows.end * columns)
+  const tabStop = focused >= first && focused < end ? focused : first
+  return (
+    <div
+      ref={grid}
+      {...gridMarks.grid}
+      className={styles.grid}
+      style={{
+        gap: TV_GRID_GAP,
+        gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
+        gridAutoRows: layout.tileHeight,
+        height: gridHeight(layout),
+        paddingTop: rows.first * rowHeight(layout),
+      }}
+      onClick={(event) => {
+        if (event.target === event.currentTarget) selection.resetSelection()
+      }}
+    >
+      {items.slice(first, end).map((item, index) => {
+        const id = item.content_id
+        return (
+          <TvArtTile
+            key={id}
+            item={item}
+            thumbnails={thumbnails}
+            actions={actions}
+            matteId={shownMatte(item, settingsInScope, settingsOfSelected)}
+            portrait={portrait}
+            isCurrent={id === currentId}
+            isSelected={selection.isSelected(item)}
+            isTabStop={first + index === tabStop}
+            isMenuOpen={id === menuOf}
+            isBusy={id === busyId}
+          />
+        )
+      })}
+      <DragFrame ref={frame} />
+    </div>
+  )
+}
+
+function shownMatte(item: TvPiece, library: SettingsMap, inspector: SettingsMap): string {
+  const listed = listedMatteIdOf(item)
+  if (listed !== 'none') return listed
+  return library.get(item.content_id)?.matteId ?? inspector.get(item.content_id)?.matteId ?? 'none'
+}
+
+const tileOf = (grid: HTMLElement | null, contentId: string) =>
+  grid?.querySelector<HTMLElement>(`[${tileKeyAttribute}="${CSS.escape(contentId)}"]`)
+
+function nextPlace(
+  event: KeyboardEvent,
+  place: number,
+  { columns, count }: ReturnType<typeof layOutGrid>,
+): number | null {
+  const next = {
+    ArrowLeft: place - 1,
+    ArrowRight: place + 1,
+    ArrowUp: place - columns,
+    ArrowDown: place + columns,
+    Home: 0,
+    End: count - 1,
+  }[event.key]
+  return next === undefined || next < 0 || next >= count ? null : next
+}
+
+/**
+ * The rows to render. Re-renders only when scrolling requires other rows. When the number of columns or the size of the
+ * tiles changes, the view stays at the same pictures.
+ */
+function useRowsInSight(scroller: RefObject<HTMLElement | null>, layout: ReturnType<typeof layOutGrid>) {
+  const [, redraw] = useReducer((count: number) => count + 1, 0)
+  const view = useRef({ top: 0, height: 0, layout, pinchedAt: 0 })
+  const { current: seen } = view
+  const isLaidOutAnew = seen.layout.columns !== layout.columns || seen.layout.tileHeight !== layout.tileHeight
+  const top = isLaidOutAnew ? scrollTopInLayout(seen.layout, layout, seen.top, seen.pinchedAt) : seen.top
+  const rows = rowsWithin(layout, top - margin, top + seen.height + margin)
+  const drawn = useRef(rows)
+
+  useLayoutEffect(() => {
+    drawn.current = rows
+    Object.assign(seen, { layout, top })
+    if (!isLaidOutAnew || !scroller.current) return
+    scroller.current.scrollTop = top
+    seen.pinchedAt = 0
+  })
+
+  useLayoutEffect(() => {
+    const area = scroller.current
+    if (!area) return
+    const look = () => {
+      seen.top = area.scrollTop
+      seen.height = area.clientHeight
+      const next = rowsWithin(seen.layout, seen.top - margin, seen.top + seen.height + margin)
+      if (next.first !== drawn.current.first || next.end !== drawn.current.end) redraw()
+    }
+    // A pinch on the touchpad arrives as a wheel event with `ctrlKey`. The pictures under the pointer then keep their
+    // place.
+    const onWheel = (event: WheelEvent) => {
+      seen.pinchedAt = event.ctrlKey ? event.clientY - area.getBoundingClientRect().top : 0
+    }
+    look()
+    const observer = new ResizeObserver(look)
+    observer.observe(area)
+    area.addEventListener('scroll', look, { passive: true })
+    area.addEventListener('wheel', onWheel, { passive: true })
+    return () => {
+      observer.disconnect()
+      area.removeEventListener('scroll', look)
+      area.removeEventListener('wheel', onWheel)
+    }
+  }, [scroller, seen])
+
+  return rows
+}

@@ -1,0 +1,78 @@
+import { useEffect } from 'react'
+import { Monitor, Trash2 } from 'lucide-react'
+import { Menu } from '../../parts/Menu'
+import { isOwnPhoto } from './tvPieces'
+import type { TvPiece } from './artTypes'
+
+export interface MenuPlace {
+  items: readonly TvPiece[]
+  /** Where the menu opens: the point of a right click, or a tile's "More" button. */
+  anchor: { x: number; y: number } | { current: HTMLElement }
+  /** The content id of the tile whose "More" button opened the menu. Null after a right click. */
+  openedByButtonOf: string | null
+}
+
+interface TvArtMenuProps {
+  place: MenuPlace | null
+  currentId: string | null
+  isShowing: boolean
+  isDeleting: boolean
+  onShow(item: TvPiece): void
+  onDelete(items: readonly TvPiece[]): void
+  onClose(): void
+}
+
+const nowhere = { x: 0, y: 0 }
+
+/** The context menu of a piece, or of all selected pieces. */
+export function TvArtMenu({
+  place,
+  currentId,
+  isShowing,
+  isDeleting,
+  onShow,
+  onDelete,
+  onClose,
+}: TvArtMenuProps) {
+  const isOpen = place !== null
+  useEffect(() => {
+    if (!isOpen) return
+    window.addEventListener('scroll', onClose, true)
+    window.addEventListener('resize', onClose)
+    return () => {
+      window.removeEventListener('scroll', onClose, true)
+      window.removeEventListener('resize', onClose)
+    }
+  }, [isOpen, onClose])
+
+  const items = place?.items ?? []
+  const [single] = items.length === 1 ? items : []
+  const isOnTv = single !== undefined && single.content_id === currentId
+  const deletable = items.filter(isOwnPhoto).length
+  return (
+    <Menu
+      isOpen={isOpen}
+      anchor={place?.anchor ?? nowhere}
+      label="Actions"
+      onClose={onClose}
+      items={[
+        {
+          key: 'show',
+          label: isOnTv ? 'On TV Now' : 'Show on TV',
+          icon: <Monitor />,
+          hidden: single === undefined,
+          disabled: isOnTv || isShowing,
+          onClick: () => single && onShow(single),
+        },
+        {
+          key: 'delete',
+          label: single ? 'Delete from TV…' : `Delete ${deletable} from TV…`,
+          icon: <Trash2 />,
+          danger: true,
+          disabled: deletable === 0 || isDeleting,
+          onClick: () => onDelete(items),
+        },
+      ]}
+    />
+  )
+}

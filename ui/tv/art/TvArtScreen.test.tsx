@@ -1,0 +1,70 @@
+// @vitest-environment jsdom
+import { act, cleanup, screen } from '@testing-library/react'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { WindowTv } from '../../window/savedTvs'
+import { openTestWindow } from '../../testWindow'
+import { TvArtScreenRoute } from './TvArtScreen'
+
+const salon: WindowTv = { ip: '10.0.0.1', deviceKey: 'salon', customName: 'Salon' }
+const hall: WindowTv = { ip: '10.0.0.2', deviceKey: 'hall', customName: 'Hall' }
+
+beforeEach(() => {
+  const observer = class {
+    observe() {}
+    disconnect() {}
+  }
+  vi.stubGlobal('ResizeObserver', observer)
+})
+afterEach(() => {
+  cleanup()
+  vi.unstubAllGlobals()
+})
+
+/** Opens the screen of the salon's TV. Both TVs are connected. */
+async function open() {
+  const opened = openTestWindow(<TvArtScreenRoute shown="salon" />, {
+    bridge: {
+      tvConnection: {
+        getStatus: () => ({ state: 'authorized', ip: salon.ip, tvKey: 'salon', tvName: 'Salon' }),
+        connect: () => ({ success: true }),
+      },
+      walls: {
+        getStatus: () =>
+          ['salon', 'hall'].map((tvKey) => ({ tvKey, state: 'authorized', orientation: null })),
+      },
+      tvArt: { getArtList: () => [], getCurrentArt: () => null },
+      tvArtSettings: {
+        getArtmodeStatus: () => null,
+        getArtmodeSettings: () => null,
+        getSlideshowStatus: () => null,
+      },
+    },
+    prepare: (store) => store.getActions().tvManagement.setSelectedTVs([salon, hall]),
+  })
+  await act(async () => {})
+  const lists = () => (opened.callsTo('tvArt.getArtList') as [WindowTv][]).map(([tv]) => tv.deviceKey)
+  return { ...opened, lists }
+}
+
+test('when a router swaps the addresses of two TVs, the screen stays with its TV', async () => {
+  const { store, lists } = await open()
+  const exchanged = [
+    { ...salon, ip: hall.ip },
+    { ...hall, ip: salon.ip },
+  ]
+  await act(async () => store.getActions().tvManagement.setSelectedTVs(exchanged))
+  expect(screen.getByRole('button', { name: 'Salon' })).toBeTruthy()
+  expect(new Set(lists())).toEqual(new Set(['salon']))
+})
+
+test('the art is reloaded after a sync to this TV, but not after a sync to another TV', async () => {
+  const { store, lists } = await open()
+  const { setActive } = store.getActions().collectionSync
+  for (const tvKey of ['hall', 'salon']) {
+    const run = { collectionId: 'c', tvKey, updatedAt: 1 }
+    await act(async () => setActive({ ...run, state: 'syncing' }))
+    expect(lists()).toHaveLength(1)
+    await act(async () => setActive({ ...run, state: 'completed' }))
+  }
+  expect(lists()).toHaveLength(2)
+})

@@ -1,0 +1,371 @@
+// @vitest-environment jsdom
+import toast from 'react-hot-toast'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
+import type { ArtItemSettings, DeletedArt, LabelledTvArtItem } from '../../../shared/bridge/tv'
+import { codedError } from '../../../shared/errorCodes'
+import { installBridge } from '../../bridge'
+import { TvArt } from './tvArt'
+
+const tv = { ip: '10.0.0.1', deviceKey: 'salon' }
+const piece = (content_id: string, more: Partial<LabelledTvArtItem> = {}) =>
+  ({ content_id, category_id: 'MY-C0002', width: 3840, height: 2160, ...more }) as LabelledTvArtItem
+const art = [
+  piece('MY_F1', { title: 'Sea' }),
+  piece('MY_F2', { filter_id: 'Ink' }),
+  piece('MY_F1', { title: 'Sea, once more', category_id: 'MY-C0008' }),
+  piece('SAM-3', { category_id: 'SAM-C1' }),
+  piece('MY_F4'),
+]
+const settingsOf = (contentId: string): ArtItemSettings => ({
+  contentId,
+  matteId: 'none',
+  filterId: null,
+  filterResolved: false,
+  supportsMattes: true,
+  isDeletable: true,
+  filterError: null,
+})
+
+async function open({ tvArt = {} }: { tvArt?: FakeAnswers['tvArt'] } = {}) {
+  const fake = createFakeBridge({
+    tvArt: {
+      getArtList: () => art,
+      getCurrentArt: () => ({ content_id: 'MY_F4' }) as never,
+      getCachedThumbnail: () => null,
+      getPhotoFilters: () => [],
+      getArtItemSettings: (_tv, ids) => ({ items: ids.map(settingsOf) }),
+      selectImage: () => null,
+      ...tvArt,
+    },
+    dialog: { confirm: () => true },
+  })
+  installBridge(fake.bridge)
+  const deselect = vi.fn()
+  const screen = new TvArt(tv, deselect)
+  screen.open()
+  screen.setUsable(true)
+  await settle()
+  const state = () => screen.state.get()
+  const listed = (...ids: string[]) => state().artList.filter((item) => ids.includes(item.content_id))
+  return { tvArt: screen, state, listed, deselect, ids: () => state().artList.map(({ id }) => id), ...fake }
+}
+
+const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms)
+const toasts = { success: vi.spyOn(toast, 'success'), error: vi.spyOn(toast, 'error') }
+const said = () => ({
+  success: toasts.success.mock.calls.map(([text]) => text),
+  error: toasts.error.mock.calls.map(([text]) => text),
+})
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  vi.clearAllMocks()
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+})
+afterEach(() => void vi.useRealTimers())
+
+test('a piece that the TV lists twice appears once', async () => {
+  const { state, ids } = await open()
+  expect(ids()).toEqual(['MY_F1', 'MY_F2', 'SAM-3', 'MY_F4'])
+  expect(state()).toMatchObject({ isLoading: false, currentArt: { content_id: 'MY_F4' } })
+  expect(state().artList[0]!.title).toBe('Sea')
+})
+
+test('a list that was requested before the TV disconnected is ignored', async () => {
+  let answer = (_list: LabelledTvArtItem[]) => {}
+  const { tvArt, state, ids } = await open({
+    tvArt: { getArtList: () => new Promise((resolve) => (answer = resolve)) },
+  })
+  const late = answer
+  tvArt.setUsable(false)
+  expect(state()).toMatchObject({ isLoading: false, currentArt: null })
+  tvArt.setUsable(true)
+  late([piece('MY_F9')])
+  await settle()
+  expect(ids()).toEqual([])
+  expect(state().isLoading).toBe(true)
+  answer(art)
+  await settle()
+  expect(ids()).toHaveLength(4)
+})
+
+test('only pieces that the TV has deleted disappear from the screen', async () => {
+  const { tvArt, state, ids, listed, deselect, callsTo } = await open({
+    tvArt: { deleteArtList: () => ({ deleted: ['MY_F4'], failed: ['MY_F1'] }) },
+  })
+  tvArt.setSelected(listed('MY_F1', 'SAM-3', 'MY_F4'))
+  await tvArt.delete(listed('MY_F1', 'SAM-3', 'MY_F4'))
+  expect(callsTo('dialog.confirm')).toMatchObject([[{ message: 'Delete 2 images?' }]])
+  expect(callsTo('tvArt.deleteArtList')).toEqual([[tv, ['MY_F1', 'MY_F4']]])
+  expect(ids()).toEqual(['MY_F1', 'MY_F2', 'SAM-3'])
+  expect(state().currentArt).toBeNull()
+  expect(new Set(deselect.mock.calls.flat(2))).toEqual(new Set(['MY_F1', 'SAM-3', 'MY_F4']))
+  expect(said()).toEqual({
+    success: ['Deleted 1 item from the TV.'],
+    error: ['Failed to delete the selected TV art.'],
+  })
+})
+
+test.each<[string, () => DeletedArt]>([
+  ['deletes nothing', () => ({ deleted: [], failed: ['MY_F1'] })],
+  [
+    'is not connected',
+    () => {
+      throw new Error('Not connected to TV')
+    },
+  ],
+])('the list stays as it is when the TV %s', async (_, deleteArtList) => {
+  const { tvArt, ids, listed, deselect } = await open({ tvArt: { deleteArtList } })
+  await tvArt.delete(listed('MY_F1'))
+  expect(ids()).toHaveLength(4)
+  expect(deselect).not.toHaveBeenCalled()
+  expect(said()).toEqual({ success: [], error: ['Failed to delete the selected TV art.'] })
+})
+
+test.each([
+  ['modern', 'navy', 'modern_navy'],
+  ['modern', null, 'modern'],
+  ['none', 'navy', 'none'],
+])('the mat %s in the colour %s is sent to the TV as %s', async (type, color, matteId) => {
+  const { tvArt, state, listed, callsTo } = await open({
+    tvArt: {
+      applyMatteBulk: () => ({
+        updatedContentIds: ['MY_F1'],
+        failed: [{ contentId: 'MY_F2', message: 'Too small.' }],
+      }),
+    },
+  })
+  tvArt.setSelected(listed('MY_F1', 'MY_F2'))
+  await tvArt.applyMatte(type, color)
+  expect(callsTo('tvArt.applyMatteBulk')).toEqual([[tv, ['MY_F1', 'MY_F2'], matteId]])
+  expect(state().artList.map((item) => item.matte_id)).toEqual([matteId, undefined, undefined, undefined])
+  expect(tvArt.itemSettings.state.get().selected.size).toBe(2)
+  expect(said()).toEqual({ success: ['Updated the mat on 1 item.'], error: ['Too small.'] })
+})
+
+test('a change that no piece accepted reports only an error', async () => {
+  const { tvArt, listed } = await open({
+    tvArt: {
+      applyFilterBulk: () => ({ updatedContentIds: [], failed: [{ contentId: 'MY_F1', message: '' }] }),
+    },
+  })
+  tvArt.setSelected(listed('MY_F1'))
+  await tvArt.applyFilter('Ink')
+  expect(said()).toEqual({ success: [], error: ['Some items could not be updated.'] })
+})
+
+test.each([
+  ['MY-C0002', 'MY-C0002'],
+  ['MY-C0008', null],
+])('a piece of the category %s is shown by a request with the category %s', async (category_id, sent) => {
+  const { tvArt, state, callsTo } = await open()
+  await tvArt.show({ ...piece('MY_F1', { title: 'Sea', category_id }), id: 'MY_F1' })
+  expect(callsTo('tvArt.selectImage')).toEqual([[tv, 'MY_F1', sent]])
+  expect(state().currentArt).toMatchObject({ content_id: 'MY_F1', category_id, display_title: 'Sea' })
+  expect(said().success).toEqual(['Artwork selected on the TV.'])
+})
+
+test('requests contain the dates of the pieces; a piece that was replaced stays untouched, and the list is reloaded', async () => {
+  const date = '2026:01:02 03:04:05'
+  const gone = 'That piece is no longer on the TV.'
+  const dated = [piece('MY_F1', { image_date: date }), piece('MY_F4')]
+  const { tvArt, listed, deselect, callsTo } = await open({
+    tvArt: {
+      getArtList: () => dated,
+      selectImage: () => {
+        throw codedError('PIECE_GONE', gone)
+      },
+      deleteArtList: () => ({ deleted: ['MY_F4'], failed: [], gone: ['MY_F1'] }),
+      applyMatteBulk: () => ({
+        updatedContentIds: [],
+        failed: [{ contentId: 'MY_F1', message: gone, code: 'PIECE_GONE' }],
+      }),
+    },
+  })
+  const reads = () => callsTo('tvArt.getArtList').length
+  const named = { MY_F1: date }
+  tvArt.setSelected(listed('MY_F1', 'MY_F4'))
+
+  await tvArt.delete(listed('MY_F1', 'MY_F4'))
+  expect(callsTo('tvArt.deleteArtList')).toEqual([[tv, ['MY_F1', 'MY_F4'], named]])
+  expect(said()).toEqual({ success: ['Deleted 1 item from the TV.'], error: [gone] })
+  expect(reads()).toBe(2)
+
+  await tvArt.applyMatte('none', null)
+  expect(callsTo('tvArt.applyMatteBulk')).toEqual([[tv, ['MY_F1', 'MY_F4'], 'none', named]])
+  await tvArt.show(listed('MY_F1')[0]!)
+  expect(callsTo('tvArt.selectImage')).toEqual([[tv, 'MY_F1', 'MY-C0002', true, date]])
+  expect(said().error).toEqual([gone, gone, gone])
+  expect(reads()).toBe(4)
+
+  // If another piece has taken over the id of a selected one, the selection is cleared: the user didn't choose that
+  // piece.
+  await settle()
+  deselect.mockClear()
+  await tvArt.load()
+  expect(deselect).not.toHaveBeenCalled()
+  dated[0] = piece('MY_F1', { image_date: '2026:01:02 03:04:06' })
+  await tvArt.load()
+  expect(deselect).toHaveBeenCalledOnce()
+})
+
+test('the current piece changes with the reports of this TV, not of another', async () => {
+  const { state, fire } = await open()
+  const show = (ip: string, content_id: string) =>
+    fire('tvArt.onCurrentArtChange', {
+      updatedAt: 1,
+      tvIp: ip,
+      currentArt: { content_id, category_id: null },
+    })
+  show('10.0.0.2', 'MY_F1')
+  expect(state().currentArt?.content_id).toBe('MY_F4')
+  show(tv.ip, 'MY_F1')
+  expect(state().currentArt?.content_id).toBe('MY_F1')
+})
+
+test('a photo that was sent after the list was read is added when the TV shows it', async () => {
+  const sent = piece('MY_F9', { title: 'New', image_date: '2026:01:02 03:04:05' })
+  let onTv = art[4]!
+  const { ids, state, fire, callsTo } = await open({ tvArt: { getCurrentArt: () => onTv as never } })
+  const show = (content_id: string) =>
+    fire('tvArt.onCurrentArtChange', {
+      updatedAt: 1,
+      tvIp: tv.ip,
+      currentArt: { content_id, category_id: 'MY-C0002' },
+    })
+
+  // The TV still reports the previous piece.
+  show('MY_F8')
+  await settle()
+  expect(state().currentArt?.content_id).toBe('MY_F8')
+  expect(ids()).toHaveLength(4)
+
+  onTv = sent
+  show('MY_F9')
+  await settle()
+  expect(state().currentArt).toMatchObject({ content_id: 'MY_F9', title: 'New' })
+  expect(ids()).toEqual(['MY_F1', 'MY_F2', 'SAM-3', 'MY_F4', 'MY_F9'])
+  expect(callsTo('tvArt.getArtList')).toHaveLength(1)
+})
+
+test('pictures that the window has sent are added without reloading the list', async () => {
+  let onTv = art
+  const { tvArt, ids, state } = await open({ tvArt: { getArtList: () => onTv } })
+  onTv = [piece('MY_F8'), ...art, piece('MY_F9')]
+  const finding = tvArt.refresh()
+  expect(state().isLoading).toBe(false)
+  await finding
+  expect(ids()).toEqual(['MY_F1', 'MY_F2', 'SAM-3', 'MY_F4', 'MY_F8', 'MY_F9'])
+  // Nothing is added any more once the TV can't be used.
+  tvArt.setUsable(false)
+  onTv = [piece('MY_F7')]
+  await tvArt.refresh()
+  expect(ids()).toHaveLength(6)
+})
+
+test('while a phone changes the art, the screen shows what is there, and other pieces stay selected', async () => {
+  let onTv = art.slice(0, 3)
+  let reads = 0
+  let answer = () => {}
+  const { tvArt, ids, listed, deselect, fire, callsTo } = await open({
+    tvArt: {
+      getArtList() {
+        const asked = onTv
+        return ++reads === 2 ? new Promise((resolve) => (answer = () => resolve(asked))) : asked
+      },
+      getThumbnail: () => 'picture',
+    },
+  })
+  tvArt.thumbnails.watch('MY_F1', () => {})
+  tvArt.thumbnails.request('MY_F1')
+  tvArt.setSelected(listed('MY_F1', 'MY_F2'))
+  await settle()
+  const changed = (...pieces: string[]) => fire('walls.onArtChanged', { tvKey: 'salon', pieces })
+
+  // The phone deletes a piece while the list is being read, so the answer still has it.
+  onTv = [...onTv, piece('MY_F7')]
+  changed('MY_F7')
+  onTv = onTv.filter(({ content_id }) => content_id !== 'MY_F1')
+  changed('MY_F1')
+  expect(ids()).toEqual(['MY_F2'])
+  expect(tvArt.thumbnails.get('MY_F1')).toBeUndefined()
+  answer()
+  await settle()
+  expect(ids()).toEqual(['MY_F2', 'MY_F7'])
+  expect(deselect.mock.calls).toEqual([[['MY_F1']]])
+
+  // Another photo gets the id of the deleted one.
+  onTv = [...onTv, piece('MY_F1', { title: 'New' })]
+  changed('MY_F1')
+  await settle()
+  expect(listed('MY_F1')[0]!.title).toBe('New')
+  expect(callsTo('tvArt.getThumbnail').filter(([, id]) => id === 'MY_F1')).toHaveLength(2)
+})
+
+test('a photo that a phone replaces while the user is asked isn’t deleted, even if the TV lists no dates', async () => {
+  const { tvArt, listed, fire, callsTo } = await open({
+    tvArt: { deleteArtList: (_tv, deleted) => ({ deleted: [...deleted], failed: [] }) },
+  })
+  const deleting = tvArt.delete(listed('MY_F1', 'MY_F4'))
+  fire('walls.onArtChanged', { tvKey: 'salon', pieces: ['MY_F1'] })
+  await deleting
+  expect(callsTo('tvArt.deleteArtList')).toEqual([[tv, ['MY_F4']]])
+  expect(said()).toEqual({
+    success: ['Deleted 1 item from the TV.'],
+    error: ['That piece is no longer on the TV.'],
+  })
+})
+
+test('after the TV was disconnected, only pieces with a date stay selected, because others may have been replaced', async () => {
+  const dated = piece('MY_F5', { image_date: '2026:01:01 10:00:00' })
+  const { tvArt, listed, deselect } = await open({ tvArt: { getArtList: () => [...art, dated] } })
+  tvArt.setSelected(listed('MY_F1', 'MY_F5'))
+  tvArt.setUsable(false)
+  tvArt.setUsable(true)
+  await settle()
+  expect(deselect.mock.calls).toEqual([[['MY_F1']]])
+})
+
+test('a list that can’t be read leaves the last one on the screen', async () => {
+  let isOff = false
+  const { tvArt, ids, state, fire } = await open({
+    tvArt: {
+      getArtList() {
+        if (isOff) throw new Error('No answer')
+        return art
+      },
+    },
+  })
+  isOff = true
+  for (const read of [() => tvArt.load(), () => tvArt.refresh()]) {
+    await read()
+    expect(state()).toMatchObject({ isLoading: false, isUnreadable: true })
+    expect(ids()).toHaveLength(4)
+  }
+  isOff = false
+  fire('walls.onArtChanged', { tvKey: 'salon' })
+  await settle()
+  expect(state().isUnreadable).toBe(false)
+})
+
+test('the settings of each piece are requested once, and only while nothing is selected', async () => {
+  const { tvArt, listed, callsTo } = await open()
+  const asked = () => callsTo('tvArt.getArtItemSettings').map(([, ids]) => ids)
+  await settle(249)
+  expect(asked()).toEqual([])
+  await settle(1)
+  expect(asked()).toEqual([['MY_F1', 'MY_F4']])
+
+  tvArt.setSelected(listed('MY_F2'))
+  tvArt.setScope('store')
+  await settle(5000)
+  expect(asked().slice(1)).toEqual([['MY_F2'], ['MY_F2']])
+  tvArt.setSelected([])
+  tvArt.setScope('my_photos')
+  await settle(250)
+  expect(asked()).toHaveLength(3)
+  expect(tvArt.itemSettings.state.get().inScopeStatus).toBe('success')
+  expect(callsTo('tvArt.getPhotoFilters')).toHaveLength(1)
+  expect(tvArt.itemSettings.state.get().photoFilters).toHaveLength(9)
+})

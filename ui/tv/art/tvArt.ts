@@ -1,0 +1,477 @@
+import toast from 'react-hot-toast'
+import type {
+  BulkArtChangeResult,
+  CurrentArtChange,
+  LabelledTvArtItem,
+  PieceVersions,
+  TvArtItem,
+} from '../../../shared/bridge/tv'
+import { hasCode, PIECE_GONE } from '../../../shared/errorCodes'
+import { hostBridge } from '../../bridge'
+import { tvKeyOf } from '../../../shared/tvKeys'
+import type { WindowTv } from '../../window/savedTvs'
+import { withConnectionInUse } from '../connectionInUse'
+import { showPiece } from '../showPiece'
+import { Observable } from '../observable'
+import { DEFAULT_TV_ART_FILTERS, supportsTvMattes, isOwnPhoto } from './tvPieces'
+import type { TvPiece, TvArtFilters } from './artTypes'
+import { piecesInScope, type TvArtScope } from './tvArtFilters'
+import { getTvArtDisplayTitle } from './tvArtDisplay'
+import { TvArtItemSettings } from './tvArtItemSettings'
+import { TvArtThumbnails } from './tvArtThumbnails'
+
+type CurrentArt = Pick<TvArtItem, 'content_id' | 'category_id'> & Record<string, unknown>
+
+interface TvArtState {
+  artList: readonly TvPiece[]
+  currentArt: CurrentArt | null
+  scope: TvArtScope
+  filters: TvArtFilters
+  isLoading: boolean
+  /** True if the TV's list couldn't be read the last time. `artList` is then the list from before. */
+  isUnreadable: boolean
+  isDeleting: boolean
+  isApplyingMatte: boolean
+  isApplyingFilter: boolean
+  /** The content id of the piece that the TV is being told to show. */
+  showing: string | null
+}
+
+const settleMs = 250
+/** The categories that a request to show a piece may name. With any other category, the TV refuses the request. */
+const selectableCategories = ['MY-C0002', 'MY-C0003', 'MY-C0004']
+
+const items = (count: number) => `${count} item${count === 1 ? '' : 's'}`
+const log = (what: string, error: unknown) => console.error(`[TvArtLibrary] ${what}:`, error)
+
+/** The art on one TV, and what the user can do with it. Each TV's screen creates its own instance. */
+export class TvArt {
+  readonly thumbnails: TvArtThumbnails
+  readonly itemSettings: TvArtItemSettings
+  readonly state = new Observable<TvArtState>({
+    artList: [],
+    currentArt: null,
+    scope: 'my_photos',
+    filters: DEFAULT_TV_ART_FILTERS,
+    isLoading: true,
+    isUnreadable: false,
+    isDeleting: false,
+    isApplyingMatte: false,
+    isApplyingFilter: false,
+    showing: null,
+  })
+  private isUsable = false
+  /** The selected pieces, with the details that they had when they were selected. */
+  private selection: readonly TvPiece[] = []
+  private settleTimer: number | undefined
+  private listRead = 0
+  private currentArtRead = 0
+  /** True if the TV's art may have changed since the last request for its list. */
+  private isOutdated = false
+  /** The `listRead` for which `refresh` is running. */
+  private refreshing: number | null = null
+  /** The content ids of all removed pieces, in their order. An id may belong to a new piece by now. */
+  private readonly removed: string[] = []
+
+  constructor(
+    private readonly tv: WindowTv,
+    private readonly onDeselect: (contentIds: readonly string[]) => void,
+  ) {
+    this.thumbnails = new TvArtThumbnails(tv)
+    this.itemSettings = new TvArtItemSettings(tv)
+  }
+
+  /** Starts following the TV's art. Returns a function that stops following and ignores late answers. */
+  open(): () => void {
+    const stops = [
+      hostBridge.tvArt.onCurrentArtChange((change) => this.currentArtChanged(change)),
+      hostBridge.walls.onArtChanged(({ tvKey, pieces }) => {
+        if (!this.isUsable || tvKey !== tvKeyOf(this.tv)) return
+        if (pieces) this.piecesChanged(pieces)
+        else if (this.state.get().isUnreadable) void this.refresh()
+        void this.readCurrentArt()
+      }),
+    ]
+    return () => {
+      for (const stop of stops) stop()
+      this.setUsable(false)
+      window.clearTimeout(this.settleTimer)
+    }
+  }
+
+  /** Loads the art whenever the TV becomes usable, because the art may have changed in the meantime. */
+  setUsable(isUsable: boolean): void {
+    this.isUsable = isUsable
+    if (isUsable) {
+      void this.load()
+      return
+    }
+    this.listRead++
+    this.currentArtRead++
+    this.thumbnails.stop()
+    // A phone may replace these pieces unnoticed while the TV isn't connected.
+    this.deselect(this.selection.filter(({ image_date }) => !image_date))
+    this.update({ currentArt: null, isLoading: false })
+  }
+
+  /** Shows the TV's list as it is now. Pieces that are still there keep their places. */
+  async refresh(): Promise<void> {
+    this.isOutdated = true
+    const read = this.listRead
+    if (!this.isUsable || this.state.get().isLoading || this.refreshing === read) return
+    this.refreshing = read
+    while (this.isOutdated && read === this.listRead) {
+      this.isOutdated = false
+      const removedSince = this.followRemovals()
+      const listed = await this.readList()
+      if (read !== this.listRead) return
+      // The answer may still have pieces that were removed in the meantime.
+      const removed = removedSince()
+      if (removed.size > 0) this.isOutdated = true
+      if (listed) this.takeOver(listed.filter(({ id }) => !removed.has(id)))
+    }
+    this.refreshing = null
+  }
+
+  async load(): Promise<void> {
+    const read = ++this.listRead
+    this.isOutdated = false
+    this.update({ isLoading: true })
+    this.thumbnails.reset()
+    const readingCurrentArt = this.readCurrentArt({ clearOnError: true })
+    const artList = await this.readList()
+    if (read !== this.listRead) return
+    if (artList) {
+      const latest = new Map(artList.map((item) => [item.id, item]))
+      this.deselect(this.selection.filter((item) => !isSamePiece(item, latest.get(item.id))))
+      this.itemSettings.seed(artList)
+      this.update({ artList, isUnreadable: false })
+      this.scopeChanged()
+    }
+    this.thumbnails.setList(this.state.get().artList)
+    void this.thumbnails.readCached(this.state.get().artList)
+    await readingCurrentArt
+    if (read !== this.listRead) return
+    this.update({ isLoading: false })
+    if (this.isOutdated) void this.refresh()
+  }
+
+  setSelected(selection: readonly TvPiece[]): void {
+    this.selection = selection
+    void this.itemSettings.readSelected(this.selected)
+    this.scopeChanged()
+  }
+
+  setScope(scope: TvArtScope): void {
+    this.deselect(this.selection)
+    this.update({ scope })
+    this.scopeChanged()
+  }
+
+  setFilters(filters: TvArtFilters): void {
+    if (filters !== this.state.get().filters) this.update({ filters })
+  }
+
+  resetFilters(): void {
+    this.setFilters(DEFAULT_TV_ART_FILTERS)
+    this.setScope('my_photos')
+  }
+
+  async show(item: TvPiece): Promise<void> {
+    if (this.state.get().showing !== null) return
+    this.update({ showing: item.content_id })
+    try {
+      await this.showOnTv(item)
+      toast.success('Artwork selected on the TV.')
+    } catch (error) {
+      log('Failed to show a piece', error)
+      if (hasCode(error, 'PIECE_GONE')) this.pieceGone()
+      else toast.error('Failed to display the selected artwork.')
+    }
+    this.update({ showing: null })
+  }
+
+  /** Deletes pieces after the user has confirmed. Art from Samsung's store can't be deleted and is skipped. */
+  async delete(pieces: readonly TvPiece[]): Promise<void> {
+    const chosen = pieces.filter(isOwnPhoto)
+    if (chosen.length === 0) return
+    try {
+      const removedSince = this.followRemovals()
+      if (!(await confirmDeletion(chosen.length))) return
+      // While the user was asked, a phone may have replaced photos. Without dates, the host can't recognise this.
+      const removed = removedSince()
+      const own = chosen.filter(({ id }) => !removed.has(id))
+      if (own.length < chosen.length) this.pieceGone()
+      if (own.length === 0) return
+      const contentIds = own.map((item) => item.content_id)
+      this.update({ isDeleting: true })
+      const { deleted, gone = [] } = await withConnectionInUse(() =>
+        hostBridge.tvArt.deleteArtList(this.tv, contentIds, ...datesOf(own)),
+      )
+      if (deleted.length > 0) {
+        this.remove(deleted.map((id) => ({ id })))
+        this.deselect(pieces)
+        toast.success(`Deleted ${items(deleted.length)} from the TV.`)
+      }
+      if (deleted.length + gone.length < contentIds.length) {
+        toast.error('Failed to delete the selected TV art.')
+      }
+      if (gone.length > 0) this.pieceGone()
+    } catch (error) {
+      log('Failed to delete art', error)
+      toast.error('Failed to delete the selected TV art.')
+    }
+    this.update({ isDeleting: false })
+  }
+
+  async applyMatte(typeId: string, colorId: string | null): Promise<void> {
+    const matteId = typeId !== 'none' && colorId ? `${typeId}_${colorId}` : typeId
+    this.update({ isApplyingMatte: true })
+    await this.changeSelected('mat', {
+      accepts: supportsTvMattes,
+      change: (contentIds, dates) => hostBridge.tvArt.applyMatteBulk(this.tv, contentIds, matteId, ...dates),
+      changed: (contentIds) => {
+        const changed = new Set(contentIds)
+        const artList = this.state
+          .get()
+          .artList.map((item) =>
+            changed.has(item.content_id) ? { ...item, matte_id: matteId, portrait_matte_id: matteId } : item,
+          )
+        this.update({ artList })
+        this.itemSettings.noteMatte(contentIds, matteId)
+        this.scopeChanged()
+      },
+    })
+    this.update({ isApplyingMatte: false })
+  }
+
+  async applyFilter(filterId: string): Promise<void> {
+    if (!filterId) return
+    this.update({ isApplyingFilter: true })
+    await this.changeSelected('filter', {
+      change: (contentIds, dates) =>
+        hostBridge.tvArt.applyFilterBulk(this.tv, contentIds, filterId, ...dates),
+      changed: (contentIds) => this.itemSettings.noteFilter(contentIds, filterId),
+    })
+    this.update({ isApplyingFilter: false })
+  }
+
+  private get selected(): TvPiece[] {
+    return withLatestDetails(this.selection, this.state.get().artList)
+  }
+
+  private async changeSelected(
+    what: 'mat' | 'filter',
+    steps: {
+      /** Pieces that can't have the change are left out. */
+      accepts?(item: TvPiece): boolean
+      change(contentIds: string[], dates: ReturnType<typeof datesOf>): Promise<BulkArtChangeResult>
+      changed(contentIds: string[]): void
+    },
+  ): Promise<void> {
+    try {
+      const selected = this.selected.filter(steps.accepts ?? (() => true))
+      const contentIds = selected.map((item) => item.content_id)
+      const result = await withConnectionInUse(() => steps.change(contentIds, datesOf(selected)))
+      if (result.updatedContentIds.length > 0) {
+        steps.changed(result.updatedContentIds)
+        toast.success(`Updated the ${what} on ${items(result.updatedContentIds.length)}.`)
+      }
+      const [failure] = result.failed
+      if (result.failed.some((item) => hasCode(item, 'PIECE_GONE'))) return this.pieceGone()
+      if (failure) toast.error(failure.message || 'Some items could not be updated.')
+      await this.itemSettings.readSelected(this.selected)
+    } catch (error) {
+      log(`Failed to apply the ${what}`, error)
+      toast.error(`Failed to apply the selected ${what}.`)
+    }
+  }
+
+  private async showOnTv(item: TvPiece): Promise<void> {
+    const { content_id, category_id = null, image_date: version } = item
+    if (!content_id) throw new Error('Missing content_id')
+    const categoryId = category_id && selectableCategories.includes(category_id) ? category_id : null
+    await showPiece(this.tv, { contentId: content_id, categoryId, version })
+    const title = getTvArtDisplayTitle(item)
+    this.setCurrentArt({
+      content_id,
+      category_id,
+      title,
+      display_title: title,
+      display_source: item.display_source ?? null,
+      display_label_source: item.display_label_source ?? null,
+    })
+  }
+
+  /** Called when a request fails because the piece is no longer on the TV. Another piece may have its id now. */
+  private pieceGone(): void {
+    toast.error(PIECE_GONE)
+    void this.refresh()
+  }
+
+  /** Called when pieces were added or deleted. The listed pieces with these ids are gone: TVs reuse ids. */
+  private piecesChanged(contentIds: readonly string[]): void {
+    this.remove(this.state.get().artList.filter(({ id }) => contentIds.includes(id)))
+    void this.refresh()
+  }
+
+  /** Takes over a list that was read again. */
+  private takeOver(listed: readonly TvPiece[]): void {
+    const latest = new Map(listed.map((item) => [item.id, item]))
+    const isGone = (item: TvPiece) => !isSamePiece(item, latest.get(item.id))
+    this.remove(this.state.get().artList.filter(isGone))
+    const artList = this.state.get().artList.map(({ id }) => latest.get(id)!)
+    this.itemSettings.noteListed(listed)
+    this.update({ artList, isUnreadable: false })
+    this.join(listed)
+    this.scopeChanged()
+    if (this.selection.length > 0) void this.itemSettings.readSelected(this.selected)
+  }
+
+  /** Removes pieces that are no longer on the TV. */
+  private remove(pieces: readonly Pick<TvPiece, 'id'>[]): void {
+    if (pieces.length === 0) return
+    const contentIds = pieces.map(({ id }) => id)
+    const gone = new Set(contentIds)
+    const { artList, currentArt } = this.state.get()
+    this.removed.push(...contentIds)
+    this.thumbnails.forget(contentIds)
+    this.itemSettings.forget(contentIds)
+    this.update({ artList: artList.filter(({ id }) => !gone.has(id)) })
+    if (currentArt && gone.has(currentArt.content_id)) this.setCurrentArt(null)
+    this.deselect(pieces)
+    this.scopeChanged()
+  }
+
+  /** Returns a function that returns the ids of the pieces that were removed since this call. */
+  private followRemovals(): () => ReadonlySet<string> {
+    const { length } = this.removed
+    return () => new Set(this.removed.slice(length))
+  }
+
+  private deselect(pieces: readonly Pick<TvPiece, 'id'>[]): void {
+    const ids = new Set(pieces.map(({ id }) => id))
+    const selected = this.selection.filter(({ id }) => ids.has(id))
+    if (selected.length > 0) this.onDeselect(selected.map(({ id }) => id))
+  }
+
+  /** The TV's list, or null if it can't be read. */
+  private async readList(): Promise<TvPiece[] | null> {
+    const listed = await hostBridge.tvArt.getArtList(this.tv).catch((error: unknown) => {
+      log('Failed to read the art list', error)
+      this.update({ isUnreadable: true })
+      return null
+    })
+    return listed && withoutRepetitions(listed)
+  }
+
+  private async readCurrentArt({ clearOnError = false } = {}): Promise<void> {
+    if (!this.isUsable) return
+    const read = ++this.currentArtRead
+    try {
+      const answer = await hostBridge.tvArt.getCurrentArt(this.tv)
+      if (read === this.currentArtRead) this.update({ currentArt: answer as CurrentArt | null })
+    } catch (error) {
+      if (read !== this.currentArtRead) return
+      log('Failed to read the current art', error)
+      if (clearOnError) this.update({ currentArt: null })
+    }
+  }
+
+  private currentArtChanged({ tvIp, currentArt }: CurrentArtChange): void {
+    if (!this.isUsable || tvIp !== this.tv.ip) return
+    if (currentArt === undefined) void this.readCurrentArt()
+    else if (currentArt && !this.state.get().isLoading && !this.isListed(currentArt)) {
+      void this.showNewPiece(currentArt)
+    } else this.setCurrentArt(currentArt)
+  }
+
+  private isListed({ content_id }: Pick<TvArtItem, 'content_id'>): boolean {
+    return this.state.get().artList.some((item) => item.content_id === content_id)
+  }
+
+  /**
+   * Adds a piece that was sent after the list was read. The event has only its id, so the TV is asked for the details.
+   */
+  private async showNewPiece(told: CurrentArt): Promise<void> {
+    const read = ++this.currentArtRead
+    const answer = await hostBridge.tvArt.getCurrentArt(this.tv).catch(() => null)
+    if (read !== this.currentArtRead) return
+    const piece = answer?.content_id === told.content_id ? (answer as LabelledTvArtItem) : null
+    if (piece && isOwnPhoto(piece)) this.join([{ ...piece, id: piece.content_id }])
+    this.setCurrentArt(piece ?? told)
+  }
+
+  private join(pieces: readonly TvPiece[]): void {
+    const listed = new Set(this.state.get().artList.map(({ id }) => id))
+    const added = pieces.filter(({ id }) => !listed.has(id))
+    if (added.length === 0) return
+    for (const piece of added) this.thumbnails.add(piece)
+    this.update({ artList: [...this.state.get().artList, ...added] })
+    this.scopeChanged()
+  }
+
+  /** Sets the current piece, and ignores the answers to earlier requests for it. */
+  private setCurrentArt(currentArt: CurrentArt | null): void {
+    this.currentArtRead++
+    this.update({ currentArt })
+  }
+
+  /** Requests the settings of the listed pieces after a short pause, but never while pieces are selected. */
+  private scopeChanged(): void {
+    window.clearTimeout(this.settleTimer)
+    if (this.selection.length > 0 || !this.isUsable) {
+      this.itemSettings.ignoreAnswersForScope()
+      return
+    }
+    this.settleTimer = window.setTimeout(() => {
+      const { artList, scope } = this.state.get()
+      void this.itemSettings.readInScope(piecesInScope(artList, scope).map((item) => item.content_id))
+    }, settleMs)
+  }
+
+  private update(change: Partial<TvArtState>): void {
+    this.state.set({ ...this.state.get(), ...change })
+  }
+}
+
+/**
+ * Returns the optional last argument of a request: the dates of the pieces by content id. Empty if the TV lists no
+ * dates.
+ */
+function datesOf(pieces: readonly TvPiece[]): [versions?: PieceVersions] {
+  const dated = pieces.filter(({ image_date }) => image_date)
+  return dated.length > 0
+    ? [Object.fromEntries(dated.map(({ content_id, image_date }) => [content_id, image_date]))]
+    : []
+}
+
+/** The selected pieces with their latest details. A piece that is no longer on the TV keeps the details it had. */
+export function withLatestDetails(selected: readonly TvPiece[], artList: readonly TvPiece[]): TvPiece[] {
+  if (selected.length === 0) return []
+  const listed = new Map(artList.map((item) => [item.content_id, item]))
+  return selected.map((item) => listed.get(item.content_id) ?? item)
+}
+
+/** TVs reuse the ids of deleted pieces. If one of the dates is unknown, only the ids count. */
+const isSamePiece = (piece: TvPiece, listed: TvPiece | undefined): boolean =>
+  listed !== undefined && !(piece.image_date && listed.image_date && piece.image_date !== listed.image_date)
+
+/** A TV lists a piece once for each of its categories, so duplicates are removed. */
+function withoutRepetitions(listed: readonly LabelledTvArtItem[]): TvPiece[] {
+  const byId = new Map<string, TvPiece>()
+  for (const item of listed) {
+    if (!byId.has(item.content_id)) byId.set(item.content_id, { ...item, id: item.content_id })
+  }
+  return [...byId.values()]
+}
+
+const confirmDeletion = (count: number) =>
+  hostBridge.dialog.confirm({
+    title: 'Delete Selected Art',
+    message: `Delete ${count} image${count === 1 ? '' : 's'}?`,
+    detail: 'These uploaded photos will be permanently removed from the TV.',
+    buttons: ['Cancel', 'Delete'],
+    defaultId: 1,
+    cancelId: 0,
+  })

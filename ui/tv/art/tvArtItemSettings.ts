@@ -1,0 +1,189 @@
+import type { ArtItemSettings, PhotoFilter } from '../../../shared/bridge/tv'
+import { hostBridge } from '../../bridge'
+import type { WindowTv } from '../../window/savedTvs'
+import { Observable } from '../observable'
+import { supportsTvMattes, isOwnPhoto, listedMatteIdOf, withMatteForIds } from './tvPieces'
+import type { ArtItemSettingsEntry, TvPiece, SettingsMap } from './artTypes'
+import { FALLBACK_PHOTO_FILTERS } from './photoFilters'
+
+interface ItemSettingsState {
+  /** For all pieces in the current scope ("My Photos" or store). Used by the filters and their counts. */
+  inScope: SettingsMap
+  inScopeStatus: 'idle' | 'loading' | 'success' | 'error'
+  /** For the selected pieces. */
+  selected: SettingsMap
+  photoFilters: readonly PhotoFilter[]
+  photoFiltersStatus: 'idle' | 'loading' | 'success'
+}
+
+const none: SettingsMap = new Map()
+const byId = (entries: readonly ArtItemSettingsEntry[]): SettingsMap =>
+  new Map(entries.map((entry) => [entry.contentId, entry]))
+
+/** The settings that can be derived from the art list, without another request. */
+const listedSettings = (item: TvPiece): ArtItemSettings => ({
+  contentId: item.content_id,
+  matteId: listedMatteIdOf(item),
+  filterId: null,
+  filterResolved: false,
+  supportsMattes: supportsTvMattes(item),
+  isDeletable: isOwnPhoto(item),
+  filterError: null,
+})
+
+/** The mats and photo filters of one TV's pieces. Each piece is requested once, and again when it is selected. */
+export class TvArtItemSettings {
+  readonly state = new Observable<ItemSettingsState>({
+    inScope: none,
+    inScopeStatus: 'idle',
+    selected: none,
+    photoFilters: [],
+    photoFiltersStatus: 'idle',
+  })
+  private cache = new Map<string, ArtItemSettingsEntry>()
+  /** Content ids of pieces whose settings are complete, so that they aren't requested again for the library. */
+  private asked = new Set<string>()
+  private inScopeRead = 0
+  private selectedRead = 0
+  private photoFiltersRead: Promise<void> | null = null
+
+  constructor(private readonly tv: WindowTv) {}
+
+  /** Forgets all settings, except those that this list contains. */
+  seed(items: readonly TvPiece[]): void {
+    this.inScopeRead++
+    this.cache = new Map()
+    this.asked = new Set()
+    this.update({ inScope: none, inScopeStatus: 'idle' })
+    this.noteListed(items)
+  }
+
+  /** Updates the settings with an art list that was read again. */
+  noteListed(items: readonly TvPiece[]): void {
+    for (const item of items) {
+      const { content_id: contentId, filter_id: filterId } = item
+      const entry = { ...listedSettings(item), ...this.cache.get(contentId), matteId: listedMatteIdOf(item) }
+      this.cache.set(contentId, filterId ? { ...entry, filterId, filterResolved: true } : entry)
+      if (filterId) this.asked.add(contentId)
+    }
+    const shown = [...this.state.get().inScope.keys()]
+    this.update({ inScope: byId(shown.flatMap((id) => this.cache.get(id) ?? [])) })
+  }
+
+  async readInScope(contentIds: readonly string[]): Promise<void> {
+    const pass = ++this.inScopeRead
+    if (contentIds.length === 0) {
+      this.update({ inScope: none, inScopeStatus: 'idle' })
+      return
+    }
+    const known = () => byId(contentIds.flatMap((id) => this.cache.get(id) ?? []))
+    const unknown = contentIds.filter((id) => !this.asked.has(id))
+    this.update({ inScope: known(), inScopeStatus: unknown.length ? 'loading' : 'success' })
+    const photoFilters = this.loadPhotoFilters()
+    if (unknown.length === 0) return
+    try {
+      const [{ items }] = await Promise.all([
+        hostBridge.tvArt.getArtItemSettings(this.tv, unknown, { resolveFilterDetails: false }),
+        photoFilters,
+      ])
+      if (pass !== this.inScopeRead) return
+      for (const entry of items) this.note(entry)
+      this.update({ inScope: known(), inScopeStatus: 'success' })
+    } catch (error) {
+      if (pass !== this.inScopeRead) return
+      console.error('[TvArtLibrary] Failed to load the settings of the library:', error)
+      this.update({ inScopeStatus: 'error' })
+    }
+  }
+
+  ignoreAnswersForScope(): void {
+    this.inScopeRead++
+  }
+
+  async readSelected(items: readonly TvPiece[]): Promise<void> {
+    const read = ++this.selectedRead
+    const { selected: known } = this.state.get()
+    this.update({ selected: byId(items.map((item) => known.get(item.content_id) ?? listedSettings(item))) })
+    if (items.length === 0) return
+    const contentIds = items.map((item) => item.content_id)
+    try {
+      const [answer] = await Promise.all([
+        hostBridge.tvArt.getArtItemSettings(this.tv, contentIds, { resolveFilterDetails: false }),
+        this.loadPhotoFilters(),
+      ])
+      if (read !== this.selectedRead) return
+      this.update({ selected: byId(answer.items) })
+      const [entry] = answer.items
+      if (items.length === 1 && entry && !entry.filterId && !entry.filterError) {
+        await this.readFilterDetails(read, entry.contentId)
+      }
+    } catch (error) {
+      if (read !== this.selectedRead) return
+      console.error('[TvArtLibrary] Failed to load the settings of the selection:', error)
+      this.update({ selected: none })
+    }
+  }
+
+  noteMatte(contentIds: readonly string[], matteId: string): void {
+    const { inScope: library, selected: inspector } = this.state.get()
+    for (const contentId of contentIds) this.note({ contentId, matteId })
+    this.update({
+      inScope: withMatteForIds(library, contentIds, matteId),
+      selected: withMatteForIds(inspector, contentIds, matteId),
+    })
+  }
+
+  noteFilter(contentIds: readonly string[], filterId: string): void {
+    for (const contentId of contentIds)
+      this.note({ contentId, filterId, filterResolved: true, filterError: null })
+  }
+
+  forget(contentIds: readonly string[]): void {
+    const inspector = new Map(this.state.get().selected)
+    for (const contentId of contentIds) {
+      this.cache.delete(contentId)
+      this.asked.delete(contentId)
+      inspector.delete(contentId)
+    }
+    this.update({ selected: inspector })
+  }
+
+  /** Requests the list of photo filters once and then reuses it. */
+  private loadPhotoFilters(): Promise<void> {
+    this.photoFiltersRead ??= this.readPhotoFilters()
+    return this.photoFiltersRead
+  }
+
+  private async readPhotoFilters(): Promise<void> {
+    this.update({ photoFiltersStatus: 'loading' })
+    const listed = await hostBridge.tvArt.getPhotoFilters(this.tv).catch(() => [])
+    const photoFilters = listed.length ? listed : FALLBACK_PHOTO_FILTERS
+    this.update({ photoFilters, photoFiltersStatus: 'success' })
+  }
+
+  /** Requests the photo filter of a single piece. The TV reports it in more detail than for several pieces. */
+  private async readFilterDetails(read: number, contentId: string): Promise<void> {
+    try {
+      const { items } = await hostBridge.tvArt.getArtItemSettings(this.tv, [contentId], {
+        resolveFilterDetails: true,
+      })
+      const [details] = items
+      if (read !== this.selectedRead || !details) return
+      const { selected: inspector } = this.state.get()
+      this.update({
+        selected: new Map(inspector).set(contentId, { ...inspector.get(contentId), ...details }),
+      })
+    } catch (error) {
+      console.warn(`[TvArtLibrary] No details of ${contentId}:`, error)
+    }
+  }
+
+  private note(entry: ArtItemSettingsEntry): void {
+    this.cache.set(entry.contentId, { ...this.cache.get(entry.contentId), ...entry })
+    this.asked.add(entry.contentId)
+  }
+
+  private update(change: Partial<ItemSettingsState>): void {
+    this.state.set({ ...this.state.get(), ...change })
+  }
+}

@@ -1,0 +1,200 @@
+import { hostBridge } from '../../bridge'
+import type { WindowTv } from '../../window/savedTvs'
+import type { TvPiece } from './artTypes'
+
+const fetchesAtOnce = 10
+/**
+ * The number of thumbnails that are read from the cache at the same time. This number keeps the host busy; with more,
+ * the requests for visible thumbnails would have to wait.
+ */
+const cacheReadsAtOnce = 4
+const mostAttempts = 3
+const retryAfterMs = 2000
+
+/**
+ * The requests since the art list was last read. Each new list starts a new round; answers to older rounds are ignored.
+ */
+class Round {
+  /** Content ids in the order in which they were requested. */
+  readonly queue = new Set<string>()
+  /** The running request for each piece. Answers to earlier requests for the same id are ignored. */
+  readonly inFlight = new Map<string, object>()
+  readonly attempts = new Map<string, number>()
+  readonly retries = new Map<string, number>()
+  readonly givenUp = new Set<string>()
+  /**
+   * True once the art list has been read. No thumbnail is requested before that: TVs reuse ids, so a request without
+   * the piece's date might return the picture of a deleted piece.
+   */
+  areDatesKnown = false
+  isRunning = false
+}
+
+/**
+ * The thumbnails of one TV. Cached ones are read from the host all together, the others from the TV when their tiles are
+ * rendered. Each tile subscribes to its own thumbnail.
+ */
+export class TvArtThumbnails {
+  private readonly pictures = new Map<string, string>()
+  private readonly watchers = new Map<string, Set<() => void>>()
+  private versions = new Map<string, string | null>()
+  private round = new Round()
+
+  constructor(private readonly tv: WindowTv) {}
+
+  readonly get = (contentId: string): string | undefined => this.pictures.get(contentId)
+
+  watch(contentId: string, watcher: () => void): () => void {
+    const watchers = this.watchers.get(contentId) ?? new Set()
+    this.watchers.set(contentId, watchers.add(watcher))
+    return () => {
+      watchers.delete(watcher)
+      if (watchers.size === 0 && this.watchers.get(contentId) === watchers) this.watchers.delete(contentId)
+    }
+  }
+
+  /** Forgets all thumbnails: TVs reuse the ids of deleted pieces. */
+  reset(): void {
+    this.stop()
+    const known = [...this.pictures.keys()]
+    this.pictures.clear()
+    this.tell(known)
+  }
+
+  /** Drops all waiting requests, and ignores answers that still arrive. */
+  stop(): void {
+    for (const timer of this.round.retries.values()) window.clearTimeout(timer)
+    this.round = new Round()
+  }
+
+  /** Sets the dates of all pieces. Thumbnails are fetched from the TV only after this. */
+  setList(items: readonly TvPiece[]): void {
+    this.versions = new Map(items.map((item) => [item.content_id, item.image_date ?? null]))
+    this.round.areDatesKnown = true
+    this.pump(this.round)
+  }
+
+  /** Adds a piece that was sent after the list was read. It may have the id of a deleted piece. */
+  add({ content_id: contentId, image_date: version = null }: TvPiece): void {
+    this.versions.set(contentId, version)
+    this.round.givenUp.delete(contentId)
+    if (this.watchers.has(contentId)) this.request(contentId)
+  }
+
+  /** Reads the cached thumbnails of all pieces from the host and shows them together. */
+  async readCached(items: readonly TvPiece[]): Promise<void> {
+    const { round } = this
+    const found = new Map<string, { picture: string; version: string | null | undefined }>()
+    const left = items.map((item) => item.content_id).values()
+    const readOn = async () => {
+      for (const contentId of left) {
+        if (round !== this.round) return
+        if (this.pictures.has(contentId) || round.inFlight.has(contentId)) continue
+        const version = this.versions.get(contentId)
+        const picture = await hostBridge.tvArt
+          .getCachedThumbnail(this.tv, contentId, version)
+          .catch(() => null)
+        if (picture) found.set(contentId, { picture, version })
+      }
+    }
+    await Promise.all(Array.from({ length: cacheReadsAtOnce }, readOn))
+    if (round !== this.round) return
+    for (const [contentId, { picture, version }] of found) {
+      const isCurrent = this.versions.get(contentId) === version && !round.givenUp.has(contentId)
+      if (isCurrent) this.pictures.set(contentId, picture)
+    }
+    this.tell(found.keys())
+  }
+
+  request(contentId: string): void {
+    const { round } = this
+    if (
+      this.pictures.has(contentId) ||
+      round.inFlight.has(contentId) ||
+      round.retries.has(contentId) ||
+      round.givenUp.has(contentId)
+    )
+      return
+    round.queue.add(contentId)
+    this.run(round)
+  }
+
+  /** Called when a tile has left the view, so that the thumbnails of visible tiles are fetched first. */
+  release(contentId: string): void {
+    this.round.queue.delete(contentId)
+  }
+
+  /** Drops the thumbnails and open requests of deleted pieces. */
+  forget(contentIds: readonly string[]): void {
+    const { round } = this
+    for (const contentId of contentIds) {
+      this.pictures.delete(contentId)
+      round.givenUp.add(contentId)
+      round.attempts.delete(contentId)
+      round.queue.delete(contentId)
+      round.inFlight.delete(contentId)
+    }
+    this.tell(contentIds)
+    this.pump(round)
+  }
+
+  /** Waits until all tiles of the screen have requested their thumbnails, so that they are fetched in order. */
+  private run(round: Round): void {
+    if (round.isRunning) return
+    round.isRunning = true
+    queueMicrotask(() => this.pump(round))
+  }
+
+  private pump(round: Round): void {
+    if (round !== this.round || !round.areDatesKnown) return
+    for (const contentId of round.queue) {
+      if (round.inFlight.size >= fetchesAtOnce) break
+      round.queue.delete(contentId)
+      if (this.pictures.has(contentId) || round.givenUp.has(contentId)) continue
+      void this.fetch(round, contentId)
+    }
+    round.isRunning = round.inFlight.size > 0
+  }
+
+  private async fetch(round: Round, contentId: string): Promise<void> {
+    const request = {}
+    round.inFlight.set(contentId, request)
+    const version = this.versions.get(contentId) ?? null
+    const picture = await hostBridge.tvArt
+      .getThumbnail(this.tv, contentId, { version })
+      .catch((error: unknown) => {
+        console.warn(`[Queue] No thumbnail of ${contentId}:`, error)
+        return null
+      })
+    if (round !== this.round || round.inFlight.get(contentId) !== request) return
+    round.inFlight.delete(contentId)
+    if (picture) {
+      this.pictures.set(contentId, picture)
+      this.tell([contentId])
+    } else this.failed(round, contentId)
+    this.pump(round)
+  }
+
+  private failed(round: Round, contentId: string): void {
+    const attempts = (round.attempts.get(contentId) ?? 0) + 1
+    round.attempts.set(contentId, attempts)
+    if (attempts >= mostAttempts) {
+      round.givenUp.add(contentId)
+      return
+    }
+    const retry = () => {
+      round.retries.delete(contentId)
+      if (this.pictures.has(contentId) || round.givenUp.has(contentId)) return
+      round.queue.add(contentId)
+      round.isRunning = true
+      this.pump(round)
+    }
+    round.retries.set(contentId, window.setTimeout(retry, retryAfterMs * attempts))
+  }
+
+  private tell(contentIds: Iterable<string>): void {
+    for (const contentId of contentIds) {
+      for (const watcher of [...(this.watchers.get(contentId) ?? [])]) watcher()
+    }
+  }
+}

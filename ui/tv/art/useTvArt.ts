@@ -1,0 +1,84 @@
+import { useEffect, useLayoutEffect, useMemo, useState } from 'react'
+import { useImageSelection } from '../../parts/grid/useImageSelection'
+import { tvKeyOf } from '../../../shared/tvKeys'
+import type { WindowTv } from '../../window/savedTvs'
+import { useStoreState } from '../../store/appStore'
+import { useConnectionInUse } from '../connectionInUse'
+import { useObservable } from '../observable'
+import { isOwnPhoto, isStoreArt, moveCurrentArtFirst } from './tvPieces'
+import type { TvPiece } from './artTypes'
+import { piecesInScope, resetMissingFilters } from './tvArtFilters'
+import { buildTvArtInspectorState, buildTvArtFilterOptions, filterTvArt } from './tvArtDisplay'
+import { withLatestDetails, TvArt } from './tvArt'
+import type { TvConnection } from './useTvConnection'
+
+/** The art library of one TV while its screen is open, with the values derived from its state. */
+export function useTvArt(tv: WindowTv, { isKnown, isUsable }: TvConnection) {
+  const selection = useImageSelection<TvPiece>()
+  const { selectedImages, deselect } = selection
+  const [tvArt] = useState(() => new TvArt(tv, deselect))
+  const state = useObservable(tvArt.state)
+  const settings = useObservable(tvArt.itemSettings.state)
+  const { artList, scope, filters, currentArt } = state
+
+  useEffect(() => tvArt.open(), [tvArt])
+  // A layout effect runs before the browser paints, so the outdated list of the last connection never appears.
+  useLayoutEffect(() => {
+    if (isKnown) tvArt.setUsable(isUsable)
+  }, [tvArt, isKnown, isUsable])
+
+  const tvKey = tvKeyOf(tv)
+  const isSyncing = useStoreState(
+    ({ collectionSync: { active } }) => active?.state === 'syncing' && active.tvKey === tvKey,
+  )
+  const isInUse = useConnectionInUse()
+  const isChanging = isSyncing || isInUse
+  useEffect(() => {
+    if (isChanging) return () => void tvArt.refresh()
+  }, [tvArt, isChanging])
+
+  const scoped = useMemo(() => piecesInScope(artList, scope), [artList, scope])
+  const filterOptions = useMemo(
+    () => buildTvArtFilterOptions(scoped, settings.inScope),
+    [scoped, settings.inScope],
+  )
+  useLayoutEffect(() => {
+    tvArt.setFilters(resetMissingFilters(filters, filterOptions, settings.photoFilters))
+  }, [tvArt, filters, filterOptions, settings.photoFilters])
+
+  const currentId = currentArt?.content_id || null
+  const visible = useMemo(
+    () => moveCurrentArtFirst(filterTvArt(scoped, filters, settings.inScope), currentId),
+    [scoped, filters, settings.inScope, currentId],
+  )
+
+  useEffect(() => tvArt.setSelected(Object.values(selectedImages)), [tvArt, selectedImages])
+  const selected = useMemo(
+    () => withLatestDetails(Object.values(selectedImages), artList),
+    [selectedImages, artList],
+  )
+  const inspectorState = useMemo(
+    () => buildTvArtInspectorState(selected, settings.selected),
+    [selected, settings.selected],
+  )
+  const counts = useMemo(
+    () => ({ myPhotos: artList.filter(isOwnPhoto).length, storeArt: artList.filter(isStoreArt).length }),
+    [artList],
+  )
+
+  return {
+    tvArt,
+    state,
+    settings,
+    selection,
+    scoped,
+    visible,
+    currentId,
+    filterOptions,
+    selected,
+    inspectorState,
+    counts,
+  }
+}
+
+export type OpenTvArt = ReturnType<typeof useTvArt>

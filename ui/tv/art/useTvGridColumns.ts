@@ -1,0 +1,85 @@
+import { useLayoutEffect, useMemo, useState, type RefObject } from 'react'
+import type { Orientation } from '../../../shared/bridge/pictures'
+import { gridSelector, itemSelector } from '../../parts/grid/grids'
+import { steadyWidth } from '../../parts/grid/steadyWidth'
+import { useGridRelayoutAnimation } from '../../parts/grid/useGridRelayoutAnimation'
+import {
+  clampTvGridColumns,
+  defaultTvGridColumns,
+  getTvGridMaxColumns,
+  getTvGridMinColumns,
+  parseTvGridColumns,
+  readTvGridColumns,
+  saveTvGridColumns,
+  stepTvGridColumns,
+  TV_GRID_NARROW_WIDTH,
+} from './tvGridColumns'
+
+/** Identifies each tile, for example to animate it from its old to its new place when the number of columns changes. */
+export const tileKeyAttribute = 'data-content-id'
+
+/** The number of columns in the grid, and the controls with which the user changes it. */
+export function useTvGridColumns(
+  area: RefObject<HTMLElement | null>,
+  orientation: Orientation,
+  isShown: boolean,
+) {
+  const [{ width, paneWidth }, setWidths] = useState({ width: null as number | null, paneWidth: 0 })
+  const [chosen, setChosen] = useState({ orientation, columns: readTvGridColumns(orientation) })
+  if (chosen.orientation !== orientation) {
+    setChosen({ orientation, columns: readTvGridColumns(orientation) })
+  }
+
+  useLayoutEffect(() => {
+    const element = area.current
+    if (!element || !isShown) return
+    const follow = steadyWidth()
+    const measure = () => {
+      const { paddingLeft, paddingRight } = getComputedStyle(element)
+      const inner = element.clientWidth - parseFloat(paddingLeft) - parseFloat(paddingRight)
+      const width = follow(Math.round(inner))
+      const paneWidth = element.closest('.main-content')?.clientWidth ?? width
+      setWidths((known) =>
+        known.width === width && known.paneWidth === paneWidth ? known : { width, paneWidth },
+      )
+    }
+    measure()
+    const observer = new ResizeObserver(measure)
+    observer.observe(element)
+    return () => observer.disconnect()
+  }, [area, isShown])
+
+  const stored = clampTvGridColumns(chosen.columns, orientation, width)
+  const shown =
+    stored ??
+    defaultTvGridColumns(orientation, { gridWidth: width ?? 0, paneWidth, windowWidth: window.innerWidth })
+  const least = getTvGridMinColumns(orientation, width !== null && width < TV_GRID_NARROW_WIDTH)
+  const most = getTvGridMaxColumns(orientation, width)
+  const capture = useGridRelayoutAnimation(area, shown, {
+    gridSelector,
+    itemSelector,
+    keyAttribute: tileKeyAttribute,
+  })
+
+  const zoom = useMemo(() => {
+    const show = (columns: number | null) => {
+      if (columns === null || columns === stored) return
+      capture()
+      setChosen({ orientation, columns })
+      saveTvGridColumns(orientation, columns)
+    }
+    return {
+      columns: stored,
+      minColumns: least,
+      maxColumns: most,
+      canZoomIn: stored === null || stored > least,
+      canZoomOut: stored === null || stored < most,
+      onZoomIn: () => show(stepTvGridColumns(shown, 'in', orientation, width)),
+      onZoomOut: () => show(stepTvGridColumns(shown, 'out', orientation, width)),
+      onSetColumns: (columns: number) =>
+        show(clampTvGridColumns(parseTvGridColumns(columns, orientation), orientation, width)),
+    }
+  }, [capture, orientation, stored, shown, least, most, width])
+
+  return { width, columns: shown, zoom }
+}

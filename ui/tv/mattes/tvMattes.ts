@@ -1,0 +1,60 @@
+import type { MatteColor } from '../../../shared/bridge/tv'
+
+/** The mats that every Frame has, in the format in which TVs list their own. */
+export const TV_MATTE_TYPES = [
+  'none',
+  'modernthin',
+  'modern',
+  'modernwide',
+  'flexible',
+  'shadowbox',
+  'panoramic',
+  'triptych',
+  'mix',
+  'squares',
+].map((matte_type) => ({ matte_type }))
+
+export const TV_MATTE_COLORS = (
+  [
+    ['black', 34, 34, 33],
+    ['neutral', 137, 136, 134],
+    ['antique', 224, 219, 210],
+    ['warm', 231, 231, 223],
+    ['polar', 232, 230, 231],
+    ['sand', 164, 145, 113],
+    ['seafoam', 90, 104, 101],
+    ['sage', 170, 176, 141],
+    ['burgandy', 98, 39, 46], // the TV's own spelling
+    ['navy', 39, 53, 74],
+    ['apricot', 239, 188, 96],
+    ['byzantine', 136, 86, 137],
+    ['lavender', 182, 171, 177],
+    ['redorange', 219, 103, 66],
+    ['skyblue', 105, 192, 211],
+    ['turquoise', 46, 150, 141],
+  ] as const
+).map(([color, R, G, B]): MatteColor & { color: string } => ({ color, R, G, B }))
+
+/** Used when the user chooses a mat but no colour. */
+export const DEFAULT_TV_MATTE_COLOR_ID = 'polar'
+
+const matteColorId = (color: MatteColor): string | null =>
+  color.color || (typeof color.id === 'string' && color.id) || null
+
+export function findTvMatteColor(
+  id: string | null | undefined,
+  offered: readonly MatteColor[] = [],
+): MatteColor | null {
+  if (!id) return null
+  return [...offered, ...TV_MATTE_COLORS].find((color) => matteColorId(color) === id) ?? null
+}
+
+export function tvMatteColorToHex({ R, G, B }: Pick<MatteColor, 'R' | 'G' | 'B'>): string {
+  return `#${[R, G, B].map(hexOf).join('')}`
+}
+
+function hexOf(channel: unknown): string {
+  const value = Number.isFinite(channel) ? Number(channel) : parseInt(String(channel), 10)
+  const inRange = Number.isNaN(value) ? 128 : Math.min(255, Math.max(0, Math.round(value)))
+  return inRange.toString(16).padStart(2, '0')
+}

@@ -1,0 +1,45 @@
+import { useEffect, useState } from 'react'
+import { measurePicture } from '../../parts/measurePicture'
+import type { PictureSize } from './tvMatteGeometry'
+
+/**
+ * The number of sizes to keep. The cache needs a limit, because its keys can be data URLs that contain whole pictures.
+ */
+const remembered = 300
+const sizes = new Map<string, PictureSize | Promise<PictureSize>>()
+
+/** Measures each picture once, however many components show it. */
+function sizeOf(src: string): PictureSize | Promise<PictureSize> {
+  const known = sizes.get(src)
+  if (known) return known
+  const reading = measurePicture(src).then((size) => size ?? { width: 0, height: 0 })
+  remember(src, reading)
+  void reading.then((size) => sizes.has(src) && sizes.set(src, size))
+  return reading
+}
+
+function remember(src: string, size: Promise<PictureSize>) {
+  sizes.set(src, size)
+  const [oldest] = sizes.keys()
+  if (sizes.size > remembered && oldest !== undefined) sizes.delete(oldest)
+}
+
+/** The natural size of a picture. Until it is known, returns the size of the previous picture, or null. */
+export function usePictureSize(src: string | null | undefined): PictureSize | null {
+  const [latest, setLatest] = useState<PictureSize | null>(null)
+
+  useEffect(() => {
+    if (!src) {
+      setLatest(null)
+      return
+    }
+    let isWanted = true
+    void Promise.resolve(sizeOf(src)).then((size) => isWanted && setLatest(size))
+    return () => {
+      isWanted = false
+    }
+  }, [src])
+
+  const known = src ? sizes.get(src) : null
+  return known === undefined || known instanceof Promise ? latest : known
+}
