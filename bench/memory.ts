@@ -113,7 +113,7 @@ async function sizes({ page, account, home, host }: OpenOrvella) {
   await page.waitForTimeout(3000)
   // The simulated home runs in the host's process and records every request, which would count as growth.
   account.requests.length = 0
-  for (const { diary } of home.tvs) diary.events.length = 0
+  for (const { eventLog } of home.tvs) eventLog.events.length = 0
   // The host keeps the records of its requests to TVs for five minutes, which would count as growth.
   host.tvServices.sentRequests['sent'].clear()
   const browser = await page.context().newCDPSession(page)

@@ -44,7 +44,7 @@ export async function openWall(...tvs: TvOptions[]) {
       const { tvKey: deviceKey } = panels[index]!
       await soon(() => expect(window.host.tvServices.waker.getMac({ deviceKey, ip: tv.ip })).toBe(tv.mac))
       tv.setPower('standby')
-      tv.servers.cutAll()
+      tv.servers.cutAllConnections()
       await soon(() => expect(window.host.pool.stateOf(deviceKey)).not.toBe('authorized'))
     },
     tvs: home.tvs,

@@ -95,13 +95,13 @@ it('with Save Art Locally off, only photos that the TV has refused are saved as 
     await says('2 images sent to Salon')
     expect(await downloads()).toBe(0)
 
-    salon!.planNext('send_image', { error: '-9' }, 9)
+    salon!.planAnswer('send_image', { error: '-9' }, 9)
     await drop([await photo('lost.jpg', 4000, 2160), await photo('lost too.jpg', 4060, 2160)])
     await press('Send')
     await says("2 of 2 images couldn't be sent to Salon")
     expect(await downloads()).toBe(2)
-    salon!.planNext('send_image', {}, 0)
-    while (salon!.planFor('send_image').error);
+    salon!.planAnswer('send_image', {}, 0)
+    while (salon!.takeAnswerPlan('send_image').error);
   }))
 
 it('dropped photos are saved in the mats in which the dialog shows them', async () => {

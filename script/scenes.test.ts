@@ -49,14 +49,14 @@ it('a scene can be shown again after a restart, even if a TV has deleted its pho
 
   const own = hall.gallery.current!
   hall.deletePiece(own)
-  expect((await hall.receivePicture(await picture('#ffffff').toBuffer())).contentId).toBe(own)
+  expect((await hall.receivePictureFromPhone(await picture('#ffffff').toBuffer())).contentId).toBe(own)
   den.gallery.current = 'MY_F0002'
   await orvella.restart(() => bedroom.setPower('off'))
 
   await orvella.page.getByRole('link', { name: 'Scenes' }).click()
   await press('Show Evening on your TVs')
   await says('Evening is up, except on Bedroom: Not connected')
-  const shown = await sharp(await hall.pictures.get(hall.gallery.find(hall.gallery.current)!)).stats()
+  const shown = await sharp(await hall.pictures.original(hall.gallery.find(hall.gallery.current)!)).stats()
   expect(shown.dominant.b).toBeGreaterThan(shown.dominant.r + 50)
   expect(den.gallery.current).toBe('MY_F0001')
 

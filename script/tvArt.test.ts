@@ -54,8 +54,8 @@ it('deleting a piece that is already gone does not delete a new photo with the s
   await press('Delete from TV')
   // While the user is asked, a phone replaces the photo.
   salon.deletePiece('MY_F0004')
-  const photo = await salon.pictures.get(salon.gallery.pieces[0]!)
-  expect(await salon.receivePicture(photo)).toMatchObject({ contentId: 'MY_F0004' })
+  const photo = await salon.pictures.original(salon.gallery.pieces[0]!)
+  expect(await salon.receivePictureFromPhone(photo)).toMatchObject({ contentId: 'MY_F0004' })
   await press('Delete')
   await says('That piece is no longer on the TV.')
   expect(salon.gallery.find('MY_F0004')).toMatchObject({ work: null })
@@ -71,9 +71,9 @@ it('a screen that is opened again during a change of mats shows the result, and 
   for (const tv of ['Hallway', 'Salon']) await orvella.page.getByRole('link', { name: tv }).click()
 
   await tile('MY_F0003').click()
-  const photo = await pictures.get(gallery.pieces[0]!)
+  const photo = await pictures.original(gallery.pieces[0]!)
   salon.deletePiece('MY_F0003')
-  await salon.receivePicture(photo)
+  await salon.receivePictureFromPhone(photo)
   await orvella.page
     .locator('[data-content-id="MY_F0003"][aria-label="Uploaded photo"][aria-pressed="false"]')
     .waitFor()

@@ -113,7 +113,7 @@ it('art can be dragged onto the TVs of a wall, adjusted there, and sent', async 
   await page.getByText('Sent to 2 TVs').waitFor()
   expect(pieces()).toEqual([before[0]! + 2, before[1]! + 1, before[2]])
   const [left] = home.tvs
-  const shown = await sharp(await left!.pictures.get(left!.gallery.find(left!.gallery.current)!)).stats()
+  const shown = await sharp(await left!.pictures.original(left!.gallery.find(left!.gallery.current)!)).stats()
   expect(Math.round(shown.dominant.r / 60)).toBe(0)
   const copies = await Promise.all(staged.mock.results.map(({ value }) => value as Promise<string>))
   expect(copies).toHaveLength(3)
@@ -126,14 +126,14 @@ it('if one TV of a wall fails, the window names it, and the picture can be sent 
   await bringToWall(['Four'])
   await page.getByRole('radio', { name: /Across the wall/ }).check({ force: true })
   await page.getByText('Preview — not on your TVs yet').waitFor()
-  right.planNext('send_image', { error: '-9' }, 9)
+  right.planAnswer('send_image', { error: '-9' }, 9)
   const before = pieces()
   await button('Send to Wall').click()
   await page.getByText("Couldn't send to Right").waitFor()
   expect(pieces()).toEqual([before[0]! + 1, before[1]! + 1, before[2]])
 
-  right.planNext('send_image', {}, 0)
-  while (right.planFor('send_image').error);
+  right.planAnswer('send_image', {}, 0)
+  while (right.takeAnswerPlan('send_image').error);
   await page.getByText("Couldn't send", { exact: true }).waitFor({ state: 'detached' })
   await button('Send to Wall').click()
   await page.getByText('Sent to 3 TVs').waitFor()

@@ -44,7 +44,7 @@ export async function startHome({
   for (const tv of tvs) {
     await tv.start()
     network.add(tv)
-    tv.diary.watch(() => network.changed())
+    tv.eventLog.onChange(() => network.changed())
   }
 
   const aiApps = aiAppLauncher ? new AiAppPages(aiAppLauncher) : null

@@ -13,7 +13,7 @@ export interface NetworkHost {
   readonly mac: string
   /** The loopback port behind each port that the device has in the home network. */
   readonly ports: Record<string, number>
-  receive(datagram: Buffer, port: number, answer: (data: Buffer) => void): void
+  receiveDatagram(datagram: Buffer, port: number, answer: (data: Buffer) => void): void
 }
 
 type Deliver = (datagram: Buffer, from: Address) => void
@@ -157,7 +157,7 @@ export class HomeNetwork {
     for (const host of this.hosts) {
       if (!all && host.ip !== to.host) continue
       const from = { host: host.ip, port: to.port }
-      host.receive(datagram, to.port, (data) => answer(data, from))
+      host.receiveDatagram(datagram, to.port, (data) => answer(data, from))
     }
   }
 }

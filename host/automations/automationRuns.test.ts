@@ -66,7 +66,7 @@ async function start(tvs: TvOptions[] = [], options: TestWindowOptions = {}) {
     create,
     run: ({ id }: Automation) => ask('scheduler.runNow', id),
     async loseTv(index: number) {
-      home.tvs[index]!.servers.cutAll()
+      home.tvs[index]!.servers.cutAllConnections()
       await soon(() => expect(host.tvConnections.isConnected({ ip: ipOf(index) })).toBe(false))
     },
   }
@@ -269,7 +269,7 @@ test.each(['a picture for all TVs', 'a scene'])(
           params: { collectionId: 'c', artwork, target: { kind: 'all' } },
         }) as unknown as AutomationAction
     const running = run(await create(action))
-    await soon(() => expect(tv!.requests('send_image')).toHaveLength(1))
+    await soon(() => expect(tv!.receivedRequests('send_image')).toHaveLength(1))
     tv!.art.setArtMode(false)
     expect(await running).toMatchObject({ result: { failed: 0 } })
     expect([tv!.art.artMode, tv!.gallery.current]).toEqual([false, 'MY_F0003'])
@@ -291,7 +291,7 @@ test('If the TV can’t be reached, the run fails with the reason, and a later r
 test('After somebody chose Deny on a TV, automations don’t make the TV ask again', async () => {
   const { home, create, run, loseTv } = await start()
   const tv = home.tvs[1]!
-  const questions = () => tv.diary.events.filter(({ what }) => what === 'prompt').length
+  const questions = () => tv.eventLog.events.filter(({ what }) => what === 'prompt').length
   const before = questions()
   tv.forgetClients()
   tv.behaviour.person = 'denies'
@@ -397,7 +397,7 @@ test('An automation runs at its time, but not if the clock is set to a later tim
   home.setClock('08:30')
   home.setClock('21:59')
   await new Promise((resolve) => setTimeout(resolve, 300))
-  expect(tv.requests('set_brightness')).toEqual([])
+  expect(tv.receivedRequests('set_brightness')).toEqual([])
   home.setClock('22:00')
   await soon(() => expect(tv.art.settings.brightness).toBe('1'))
 })
@@ -406,7 +406,7 @@ test('A picture that somebody chooses while an automation is sending one stays o
   const { home, host, ask, create, run } = await start([{}, { confirmAfterMs: 1000 }])
   const { gallery } = home.tvs[1]!
   const running = run(await create(fromPool(await photos([200, 0, 0]))))
-  await soon(() => expect(home.tvs[1]!.requests('send_image')).toHaveLength(1))
+  await soon(() => expect(home.tvs[1]!.receivedRequests('send_image')).toHaveLength(1))
   await ask('tvArt.selectImage', host.settings.current().tv.selectedTVs[1], 'MY_F0002')
   await running
   expect([gallery.pieces.length, gallery.current]).toEqual([3, 'MY_F0002'])

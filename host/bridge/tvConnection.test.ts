@@ -70,7 +70,7 @@ test('a selected piece counts as shown if the TV only doesn’t confirm it, but 
   await saveTvs(first)
   await ask('tvConnection.connect', first)
   const select = () => ask('tvArt.selectImage', first, 'MY_F0002')
-  tv.planNext('select_image', { silent: true })
+  tv.planAnswer('select_image', { silent: true })
   expect(await select()).toBeNull()
   expect(heard('tvArt.onCurrentArtChange')).toHaveLength(1)
 
@@ -92,7 +92,7 @@ test('changes go to the TV that was named, not to the one that is open', async (
   await ask('tvArtSettings.setBrightness', meant, 3)
   const isChange = (request: string) => /^(select|change|set|delete)_/.test(request)
   const changes = tvs.map((tv) =>
-    tv.requests().flatMap(({ request }) => (isChange(String(request)) ? [request] : [])),
+    tv.receivedRequests().flatMap(({ request }) => (isChange(String(request)) ? [request] : [])),
   )
   expect(changes).toEqual([
     [],

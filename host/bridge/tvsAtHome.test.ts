@@ -40,7 +40,7 @@ test('a TV that somebody has switched off stays off when the window is opened ag
   await ask('tvConnection.reach', known)
   await soon(() => expect(host.tvServices.waker.getMac({ deviceKey: tvKey })).not.toBeNull())
   tv.setPower('standby')
-  tv.servers.cutAll()
+  tv.servers.cutAllConnections()
   await soon(() => expect(host.tvConnections.isConnected(known)).toBe(false))
 
   const reopened = { byItself: true, wakes: false }
@@ -54,15 +54,15 @@ test('a TV that somebody has switched off stays off when the window is opened ag
 
 test('after a refusal, a TV asks for permission again only on the user’s request, over the same connection', async () => {
   const { host, tv, ask } = await openWindow({ person: 'ask' })
-  await soon(() => expect(tv.pairing.asking).not.toBeNull())
+  await soon(() => expect(tv.pairing.promptingClient).not.toBeNull())
   tv.deny()
   await soon(() => expect(host.tvServices.tokens.hasRefused({ deviceKey: tvKey })).toBe(true))
   const byItself = ask('tvConnection.connect', known, null, { byItself: true })
   await expect(byItself).rejects.toThrow('Not connected to TV')
-  expect(tv.pairing.asking).toBeNull()
+  expect(tv.pairing.promptingClient).toBeNull()
 
   const connecting = ask('tvConnection.connect', known)
-  await soon(() => expect(tv.pairing.asking).not.toBeNull())
+  await soon(() => expect(tv.pairing.promptingClient).not.toBeNull())
   tv.allow()
   await connecting
   expect(tv.channels.clients.size).toBe(1)
@@ -77,14 +77,14 @@ test('a thumbnail is fetched once, can be read while the TV is off, and is delet
   await soon(async () => expect(await ask('tvArt.listCachedThumbnails', known)).toHaveLength(1))
   expect(readdirSync(join(desktop.paths.userData, 'tv_thumbnails'))).toEqual([tvKey.replace(':', '_')])
 
-  const asked = tv.requests('get_thumbnail_list').length
+  const asked = tv.receivedRequests('get_thumbnail_list').length
   expect(await ask('tvArt.getThumbnail', known, 'MY_F0001', { version })).toBe(picture)
-  expect(tv.requests('get_thumbnail_list')).toHaveLength(asked)
+  expect(tv.receivedRequests('get_thumbnail_list')).toHaveLength(asked)
   expect(await ask('tvArt.getThumbnail', known, 'MY_F0001', { version, fresh: true })).toBe(picture)
-  expect(tv.requests('get_thumbnail_list')).toHaveLength(asked + 1)
+  expect(tv.receivedRequests('get_thumbnail_list')).toHaveLength(asked + 1)
 
   tv.setPower('off')
-  tv.servers.cutAll()
+  tv.servers.cutAllConnections()
   await soon(() => expect(host.tvConnections.isConnected(known)).toBe(false))
   await expect(ask('tvArt.getThumbnail', known, 'MY_F0001', { version })).rejects.toThrow('Not connected')
   // The renewed thumbnail is stored in the background.

@@ -112,9 +112,9 @@ test.each<[string, (at: Awaited<ReturnType<typeof atHome>>) => void]>([
 test('a report fails if the account server doesn’t confirm it, and before any request if the user is signed out', async () => {
   const { ask, tv, account, secrets } = await atHome({ isSignedIn: false })
   const failure = { success: false, error: 'Failed to send diagnostic report' }
-  const before = [tv.diary.events.length, account.requests.length]
+  const before = [tv.eventLog.events.length, account.requests.length]
   expect(await ask('diagnostics.sendReport')).toEqual(failure)
-  expect([tv.diary.events.length, account.requests.length]).toEqual(before)
+  expect([tv.eventLog.events.length, account.requests.length]).toEqual(before)
 
   const user = { id: account.person(ada.email).id, email: ada.email }
   await ask('auth.syncSession', { user, accessToken: secrets.accessToken })

@@ -91,14 +91,14 @@ test('showing a scene again sends the pieces that TVs have lost; a TV that was o
 
   const { contentId } = scene.items[0]!
   left.deletePiece(contentId!)
-  expect((await left.receivePicture(await aPhonesPicture())).contentId).toBe(contentId)
+  expect((await left.receivePictureFromPhone(await aPhonesPicture())).contentId).toBe(contentId)
   right.setPower('off')
   expect(await show()).toEqual([
     { tvKey: 'left', success: true, reuploaded: true, firstSend: false },
     { tvKey: 'middle', success: true },
     { tvKey: 'right', success: false, offline: true, error: 'Not connected' },
   ])
-  const shown = await openPixels(await left.pictures.get(left.gallery.find(left.gallery.current)!))
+  const shown = await openPixels(await left.pictures.original(left.gallery.find(left.gallery.current)!))
   expect(shown.at(shown.width / 2, shown.height / 2)[2]).toBeLessThan(80)
   expect(heard('scenes.onShowProgress')).toContainEqual({
     sceneId: scene.id,
@@ -120,7 +120,9 @@ test('an upright TV that has lost its photo gets the same part of it again', asy
   const { tvs, show, scene } = await openScene()
   const [, middle] = tvs
   const shown = async () => {
-    const picture = await openPixels(await middle.pictures.get(middle.gallery.find(middle.gallery.current)!))
+    const picture = await openPixels(
+      await middle.pictures.original(middle.gallery.find(middle.gallery.current)!),
+    )
     return [picture.at(5, 5), picture.at(picture.width - 5, picture.height - 5)].flat()
   }
   const before = await shown()
@@ -138,7 +140,7 @@ test('each TV gets its own framing of the same photo, every time', async () => {
     await ask('scenes.show', id)
     const shown = ((await ask('scenes.list')) as Scene[]).find((scene) => scene.id === id)!.items[0]!
     const tv = tvs[panels.findIndex(({ tvKey }) => tvKey === shown.tvKey)]!
-    const picture = await openPixels(await tv.pictures.get(tv.gallery.find(shown.contentId)!))
+    const picture = await openPixels(await tv.pictures.original(tv.gallery.find(shown.contentId)!))
     return { ...shown, tv, redness: picture.at(picture.width / 2, picture.height / 2)[0] }
   }
   const frame = (tvKey: string, cropSelection?: CropPct) => {
@@ -212,13 +214,13 @@ test('an automation doesn’t interrupt a film, and reports a missing photo file
   left.art.setArtMode(false)
   middle.deletePiece(scene.items[1]!.contentId!)
   rmSync(photos[1]!.imagePath)
-  const before = left.requests('select_image').length
+  const before = left.receivedRequests('select_image').length
   expect(await showSceneForAutomation(host, scene.id)).toEqual([
     { tvKey: 'left', success: true, skipped: true, reason: 'not-in-art-mode' },
     { tvKey: 'middle', success: false, error: 'The original file is no longer on this Mac.' },
     { tvKey: 'right', success: true },
   ])
-  expect(left.requests('select_image')).toHaveLength(before)
+  expect(left.receivedRequests('select_image')).toHaveLength(before)
 })
 
 test('a scene can contain pieces that its TVs have already and art that is sent at the first showing', async () => {

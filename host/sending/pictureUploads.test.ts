@@ -58,14 +58,14 @@ async function pictureFile({ upright = false } = {}): Promise<{ path: string; da
   return { path, data }
 }
 
-const uploads = (tv: SimulatedTv) => tv.requests('send_image').length
+const uploads = (tv: SimulatedTv) => tv.receivedRequests('send_image').length
 
 test('a picture is sent to a TV only once, also after a restart', async () => {
   const { tv, desktop, upload, heldBy, heard, close, reopen } = await openWindow()
   const { path, data } = await pictureFile()
   const sent = await upload(path, hills)
   expect(sent).toMatchObject({ success: true, skippedDuplicate: false, width: 384, height: 216 })
-  expect(await tv.pictures.get(tv.gallery.find(sent.content_id)!)).toEqual(data)
+  expect(await tv.pictures.original(tv.gallery.find(sent.content_id)!)).toEqual(data)
   expect(await heldBy(hills)).toEqual(['Hall'])
   await soon(() => expect(heard('tvTracking.onChange')).toHaveLength(1))
   expect(await upload(path, hills)).toEqual({
@@ -131,7 +131,7 @@ test('two pictures that are sent at the same time both arrive, and a repeated on
   // Which of the two equal pictures is uploaded depends on which file was read first.
   expect(sent.filter((result) => result.skippedDuplicate)).toHaveLength(1)
   expect([sent[1]!.skippedDuplicate, sent[2]!.content_id]).toEqual([false, sent[0]!.content_id])
-  expect(await tv.pictures.get(tv.gallery.find(sent[1]!.content_id)!)).toEqual(second.data)
+  expect(await tv.pictures.original(tv.gallery.find(sent[1]!.content_id)!)).toEqual(second.data)
   const hanging = tv.gallery.pieces.map(({ contentId }) => contentId)
   expect(hanging.sort()).toEqual([sent[0]!.content_id, sent[1]!.content_id].sort())
 })
@@ -143,7 +143,7 @@ test('the thumbnail of a portrait picture shows all of it', async () => {
   const thumbnail = (await ask('tvArt.getThumbnail', hall, id, { version, fresh: true })) as string
   const { width, height } = await sharp(Buffer.from(thumbnail.split(',')[1]!, 'base64')).metadata()
   expect({ width, height }).toEqual({ width: 360, height: 640 })
-  expect(tv.requests('get_thumbnail_list')).toEqual([])
+  expect(tv.receivedRequests('get_thumbnail_list')).toEqual([])
 
   await ask('tvArt.deleteArt', hall, id)
   expect(await ask('tvArt.getCachedThumbnail', hall, id, version)).toBeNull()
@@ -171,11 +171,11 @@ test('a sleeping TV is woken for a picture, and sends to other TVs don’t wait 
   )
   await soon(() => expect(host.tvServices.waker.getMac(foundHall)).toBe(tv.mac))
   tv.setPower('standby')
-  tv.servers.cutAll()
+  tv.servers.cutAllConnections()
   await soon(() => expect(host.tvConnections.isConnected(hall)).toBe(false))
 
   const sent = upload((await pictureFile()).path, hills)
-  await soon(() => expect(tv.diary.events.some(({ what }) => what === 'wake')).toBe(true))
+  await soon(() => expect(tv.eventLog.events.some(({ what }) => what === 'wake')).toBe(true))
   await upload((await pictureFile()).path, sea, attic)
   expect([uploads(tv), uploads(otherTv)]).toEqual([0, 1])
   tv.setPower('on')
@@ -214,7 +214,7 @@ test('if a TV is off, one dialog appears, and the picture isn’t sent to anothe
   const { tv, otherTv, host, desktop, ask, upload } = await openWindow({}, { poolLimits: { silence: 200 } })
   await ask('tvConnection.connect', attic)
   tv.setPower('off')
-  tv.servers.cutAll()
+  tv.servers.cutAllConnections()
   await soon(() => expect(host.tvConnections.isConnected(hall)).toBe(false))
   await expect(upload((await pictureFile()).path, hills)).rejects.toMatchObject({ code: 'TV_UNREACHABLE' })
   expect(desktop.callsTo('showMessageBox')).toMatchObject([[{ message: "Couldn't reach Hall." }, {}]])
@@ -268,9 +268,9 @@ test('an upload whose connection breaks is tried again, unless the user has stop
   await expect(send(true)).rejects.toMatchObject({ message: 'Sync cancelled', code: 'SYNC_CANCELLED' })
   expect(transfer).toHaveBeenCalledTimes(1)
 
-  tv.planNext('send_image', { silent: true })
+  tv.planAnswer('send_image', { silent: true })
   const sending = send()
-  await soon(() => expect(tv.requests('send_image')).toHaveLength(1))
+  await soon(() => expect(tv.receivedRequests('send_image')).toHaveLength(1))
   tv.closeChannels(1006)
   expect(await sending).toMatchObject({ skippedDuplicate: false })
   expect(uploads(tv)).toBe(2)
@@ -361,7 +361,7 @@ test('after a TV was turned, a picture is sent again in the new orientation', as
 test('a picture that a phone has sent isn’t sent again, and sends work while the account fails', async () => {
   const { tv, upload, heldBy, server, anna } = await openSignedIn()
   const [onPhone, here] = [await pictureFile(), await pictureFile()]
-  const { contentId } = await tv.receivePicture(onPhone.data)
+  const { contentId } = await tv.receivePictureFromPhone(onPhone.data)
   const sentAt = new Date().toISOString()
   const piece = { contentId, categoryId: null, sentAt, source: 'met', imageId: '7', title: null }
   anna.tvArt[tv.id] = [{ ...piece, urls: [], variantKey: '' }]

@@ -46,7 +46,7 @@ async function openWindow(behaviour: TvOptions = {}, options: TestWindowOptions 
       return ask('image.upload', path, hall, artwork) as Promise<UploadResult>
     },
     picturesOnTv: () =>
-      Promise.all(tv.gallery.pieces.filter(({ work }) => !work).map((piece) => tv.pictures.get(piece))),
+      Promise.all(tv.gallery.pieces.filter(({ work }) => !work).map((piece) => tv.pictures.original(piece))),
     async listed(contentId: string | undefined) {
       const artList = (await ask('tvArt.getArtList', hall)) as LabelledTvArtItem[]
       return artList.find((item) => item.content_id === contentId)
@@ -66,11 +66,11 @@ test.each<TvOptions>([{ confirmsWithId: true }, { confirmsWithId: false }])(
     for (let sent = 1; sent <= 20; sent++) {
       const picture = newPhoto()
       const sending = send(picture)
-      await soon(() => expect(tv.requests('send_image')).toHaveLength(sent + 1))
-      await tv.receivePicture(newPhoto())
+      await soon(() => expect(tv.receivedRequests('send_image')).toHaveLength(sent + 1))
+      await tv.receivePictureFromPhone(newPhoto())
       const { content_id: contentId, image_hash: hash } = await sending
       const piece = tv.gallery.find(contentId)!
-      expect(await tv.pictures.get(piece)).toEqual(picture)
+      expect(await tv.pictures.original(piece)).toEqual(picture)
       expect(
         (await host.uploadLedger.getEntries(host.tvConnections.savedRecordOf(hall)))[hash],
       ).toMatchObject({
@@ -91,7 +91,7 @@ test.each([
     const { tv, send, picturesOnTv } = await openWindow(behaviour)
     const pictures = Array.from({ length: 10 }, newPhoto)
     for (const picture of pictures) expect(await send(picture)).toMatchObject({ skippedDuplicate: false })
-    expect(tv.requests('get_content_list')).toHaveLength(reads)
+    expect(tv.receivedRequests('get_content_list')).toHaveLength(reads)
     for (const picture of pictures) expect(await send(picture)).toMatchObject({ skippedDuplicate: true })
     expect(await picturesOnTv()).toEqual(pictures)
   },
@@ -113,9 +113,9 @@ test.each([{ hasDeleted: false }, { hasDeleted: true }])(
       if (hasDeleted) tv.deletePiece(tv.gallery.pieces[0]!.contentId)
       await new Promise((resolve) => setTimeout(resolve, 30))
       const before = tv.gallery.pieces.length
-      await tv.receivePicture(phones!)
+      await tv.receivePictureFromPhone(phones!)
       const { content_id: id } = await send(picture)
-      expect(await tv.pictures.get(tv.gallery.find(id)!)).toEqual(picture)
+      expect(await tv.pictures.original(tv.gallery.find(id)!)).toEqual(picture)
       expect(tv.gallery.pieces).toHaveLength(before + 2)
     }
   },
@@ -133,16 +133,16 @@ test.each<TvOptions & { isFirst: boolean }>([
     const [earlier, phones, lost, kept] = await Promise.all(['#345', '#a64', '#a84', '#284'].map(coloured))
     const expected = isFirst ? [] : [earlier]
     if (!isFirst) await send(earlier)
-    await tv.receivePicture(phones!)
+    await tv.receivePictureFromPhone(phones!)
     tv.behaviour.uploadFault = 'drops the channel with the picture kept'
     const { content_id: id } = await send(kept)
-    expect(await tv.pictures.get(tv.gallery.find(id)!)).toEqual(kept)
+    expect(await tv.pictures.original(tv.gallery.find(id)!)).toEqual(kept)
     expect(await picturesOnTv()).toEqual([...expected, phones, kept])
 
     // This time, only the phone's photo arrives.
     tv.behaviour.uploadFault = 'drops the channel'
     const sending = send(lost).catch(() => null)
-    await soon(() => expect(tv.requests('send_image').length).toBeGreaterThan(isFirst ? 1 : 2))
+    await soon(() => expect(tv.receivedRequests('send_image').length).toBeGreaterThan(isFirst ? 1 : 2))
     tv.behaviour.uploadFault = null
     await sending
     await send(lost)
@@ -158,7 +158,7 @@ test.each<TvOptions>([{ kind: 'frame-2019' }, { dates: 'own clock' }])(
     const { content_id: id, version } = await send(picture)
     tv.deletePiece(id!)
     tv.behaviour.clockOffBySeconds += 60
-    expect(await tv.receivePicture(photo)).toMatchObject({ contentId: id })
+    expect(await tv.receivePictureFromPhone(photo)).toMatchObject({ contentId: id })
     expect(await ask('tvArt.deleteArtList', hall, [id], { [id!]: version })).toMatchObject({ gone: [id] })
     expect(await send(picture)).toMatchObject({ skippedDuplicate: false })
     expect(await picturesOnTv()).toEqual([photo, picture])
@@ -179,11 +179,11 @@ test('a phone’s photo with the id of a deleted piece doesn’t get the deleted
   await soon(() => expect(anna.tvArt[tv.id]).toHaveLength(1))
 
   tv.deletePiece(id!)
-  expect(await tv.receivePicture(newPhoto())).toMatchObject({ contentId: id })
+  expect(await tv.receivePictureFromPhone(newPhoto())).toMatchObject({ contentId: id })
   await soon(async () => expect((await listed(id))?.display_title).toBe('Uploaded photo'))
   const reads = () => server.requests.filter(({ method }) => method === 'GET').length
   const before = reads()
-  await tv.receivePicture(newPhoto())
+  await tv.receivePictureFromPhone(newPhoto())
   await soon(async () => {
     await listed(id)
     expect(reads()).toBeGreaterThan(before)
@@ -206,7 +206,7 @@ test('deleting pieces from an outdated list doesn’t delete a phone’s photo t
     ),
   )
   tv.deletePiece(old.content_id!)
-  const { contentId } = await tv.receivePicture(newPhoto())
+  const { contentId } = await tv.receivePictureFromPhone(newPhoto())
   expect(contentId).toBe(old.content_id)
   expect(await ask('tvArt.deleteArtList', hall, [contentId, kept.content_id], versions)).toEqual({
     deleted: [kept.content_id],

@@ -47,9 +47,9 @@ async function start(tv: TvOptions = {}, save = (found: DiscoveredTv[]): TvRecor
     /** The router gives each TV the other's address, as after a power cut. */
     async exchangeAddresses() {
       const { ip } = livingRoom
-      livingRoom.moveTo(bedroom.ip)
-      bedroom.moveTo(ip)
-      for (const tv of home.tvs) tv.servers.cutAll()
+      livingRoom.changeIp(bedroom.ip)
+      bedroom.changeIp(ip)
+      for (const tv of home.tvs) tv.servers.cutAllConnections()
       await soon(() => expect(found.some((tv) => host.tvConnections.isConnected(tv))).toBe(false))
     },
   }
@@ -96,7 +96,7 @@ test('a TV gets one picture at a time, also from callers who know its old addres
   const files = [await pictureFile('#345'), await pictureFile('#543')]
   const records = [first, host.tvConnections.savedRecordOf(first)]
   await Promise.all(files.map((file, i) => host.uploads.send(file, records[i]!)))
-  const steps = livingRoom.diary.events.flatMap(({ what, request }) =>
+  const steps = livingRoom.eventLog.events.flatMap(({ what, request }) =>
     what === 'picture' || request?.request === 'send_image' ? [what] : [],
   )
   expect(steps).toEqual(['request', 'picture', 'request', 'picture'])
@@ -105,9 +105,9 @@ test('a TV gets one picture at a time, also from callers who know its old addres
 test('the connected TV stays the same when it gets a new address', async () => {
   const { first, second, livingRoom, bedroom, ask, connectSavedTvs, savedTvs } = await start()
   await ask('tvConnection.connect', first)
-  livingRoom.moveTo(second.ip)
-  bedroom.moveTo(first.ip)
-  bedroom.servers.cutAll()
+  livingRoom.changeIp(second.ip)
+  bedroom.changeIp(first.ip)
+  bedroom.servers.cutAllConnections()
   await soon(async () => {
     await ask('tvConnection.reach', second)
     expect(savedTvs()[1]).toEqual([second.deviceInfo!.id, first.ip])
@@ -150,8 +150,8 @@ test('newer TVs don’t ask their viewer again after they have exchanged address
   const { first, second, livingRoom, bedroom, ask, exchangeAddresses } = await start({ kind: 'frame-2024' })
   await exchangeAddresses()
   await Promise.all([first, second].map((tv) => ask('tvConnection.reach', tv)))
-  const prompts = [livingRoom, bedroom].map(({ diary }) =>
-    diary.events.filter(({ what }) => what === 'prompt'),
+  const prompts = [livingRoom, bedroom].map(({ eventLog }) =>
+    eventLog.events.filter(({ what }) => what === 'prompt'),
   )
   expect(prompts.map(({ length }) => length)).toEqual([1, 1])
 })
@@ -161,8 +161,8 @@ test('a saved TV that a scan finds at a new address is connected there, and keep
   const send = async (path: string) => ask('image.upload', path, first, hills)
   const path = await pictureFile('#345')
   await send(path)
-  livingRoom.moveTo('192.168.77.55')
-  livingRoom.servers.cutAll()
+  livingRoom.changeIp('192.168.77.55')
+  livingRoom.servers.cutAllConnections()
   await ask('tvDiscovery.discoverByIP', livingRoom.ip)
   await soon(() => expect(savedTvs()[0]).toEqual([first.deviceInfo!.id, livingRoom.ip]))
   await connectSavedTvs()
@@ -202,9 +202,9 @@ test('a picture finds its TV at a new address, and never another TV that has got
   })
   const [tv, stranger] = tvs
   await saveTvs(found[0]!)
-  tv!.moveTo('192.168.77.55')
-  stranger!.moveTo(found[0]!.ip)
-  for (const one of tvs) one.servers.cutAll()
+  tv!.changeIp('192.168.77.55')
+  stranger!.changeIp(found[0]!.ip)
+  for (const one of tvs) one.servers.cutAllConnections()
   await soon(() => expect(host.tvConnections.isConnected(found[0]!)).toBe(false))
   await ask('image.upload', await pictureFile('#345'), found[0])
   expect(tvs.map(({ gallery }) => gallery.pieces.length)).toEqual([1, 0])
@@ -228,10 +228,10 @@ test('each picture reaches its TV while all TVs get new addresses, one is remove
     return ask('image.upload', path, found[i], { id: i, source: 'met' }) as Promise<UploadResult>
   }
   const sending = [0, 1, 2, 3].map((i) => send(i).catch((error: unknown) => String(error)))
-  await soon(() => expect(tvs[0]!.requests('send_image')).toHaveLength(1))
+  await soon(() => expect(tvs[0]!.receivedRequests('send_image')).toHaveLength(1))
   const ips = tvs.slice(0, 4).map(({ ip }) => ip)
-  for (const i of ips.keys()) tvs[i]!.moveTo(ips[(i + 1) % 4]!)
-  for (const tv of tvs) tv.servers.cutAll()
+  for (const i of ips.keys()) tvs[i]!.changeIp(ips[(i + 1) % 4]!)
+  for (const tv of tvs) tv.servers.cutAllConnections()
   const kept = host.settings.current().tv.selectedTVs.slice(0, 3)
   await ask('settings.updateTvPreferences', { selectedTVs: [...kept, found[4]] })
   await send(4)
@@ -248,7 +248,7 @@ test('a TV that has got a new address in a power cut is connected again by itsel
     limits: { probe: 100 },
   })
   await saveTvs(found[0]!)
-  tvs[0]!.moveTo('192.168.77.55')
-  tvs[0]!.servers.cutAll()
+  tvs[0]!.changeIp('192.168.77.55')
+  tvs[0]!.servers.cutAllConnections()
   await soon(() => expect(host.pool.getConnection(TV_IDS[0]!)?.tv.ip).toBe('192.168.77.55'))
 })

@@ -12,9 +12,9 @@ import { gradient, openWall, panels } from '../testWall'
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
 const shownOn = async (tv: SimulatedTv) =>
-  openPixels(await tv.pictures.get(tv.gallery.find(tv.gallery.current)!))
+  openPixels(await tv.pictures.original(tv.gallery.find(tv.gallery.current)!))
 const shownAt = (tv: SimulatedTv) =>
-  tv.diary.events.filter(({ request }) => request?.request === 'select_image').map(({ at }) => at)
+  tv.eventLog.events.filter(({ request }) => request?.request === 'select_image').map(({ at }) => at)
 
 test('a picture is split across all TVs, which show it together once the slowest TV has its part', async () => {
   const { tvs, send, listScenesAndSends, heard, host, desktop } = await openWall({}, { confirmAfterMs: 400 })
@@ -91,7 +91,7 @@ test('a recent send is shown again without an upload, and fails on TVs that no l
 
   // A picture from a phone gets the id of the deleted piece.
   middle.deletePiece('MY_F0003')
-  await middle.receivePicture(await sharp(await gradient(90, 160)).jpeg().toBuffer()) // prettier-ignore
+  await middle.receivePictureFromPhone(await sharp(await gradient(90, 160)).jpeg().toBuffer()) // prettier-ignore
   right.setPower('off')
   const before = pieces()
   const { id } = (await listScenesAndSends()).find(({ name }) => name === 'First')!

@@ -34,7 +34,7 @@ test('the simulated network reaches the TVs of a simulated home, and nothing els
   await eventually(() => expect(second?.power).toBe('on'))
   socket.close()
 
-  first?.moveTo('192.168.77.60')
+  first?.changeIp('192.168.77.60')
   await eventually(() => expect(lan.tcp('192.168.77.60', 8001)).toEqual(tv))
   expect(lan.tcp('192.168.77.21', 8001)).toBeNull()
 

@@ -12,7 +12,7 @@ afterEach(() => home.stop())
 
 test('the page shows the piece on a TV, and can press "Allow" on the TV', async () => {
   const tv = home.tvs[0]!
-  const choice = tv.pairing.ask('Orvella', 60_000)
+  const choice = tv.pairing.showPrompt('Orvella', 60_000)
 
   const changes = await fetch(`${home.address}/changes`)
   const { value } = await changes.body!.getReader().read()

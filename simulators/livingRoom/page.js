@@ -274,7 +274,7 @@ function drawRemote() {
     make(
       'ol',
       {},
-      tv.diary.map(({ at, what, name }) =>
+      tv.eventLog.map(({ at, what, name }) =>
         make('li', what === 'problem' ? { class: 'problem' } : {}, [
           make('time', {}, [new Date(at).toLocaleTimeString()]),
           what === 'request' || what === 'problem' ? name : `${what}: ${name}`,

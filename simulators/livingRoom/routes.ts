@@ -70,7 +70,9 @@ export async function answerRoom(room: Room, request: IncomingMessage, response:
     const piece = tv?.gallery.find(contentId)
     if (!tv || !piece) return void response.writeHead(404).end()
     response.writeHead(200, { 'content-type': 'image/jpeg', 'cache-control': 'max-age=86400' })
-    response.end(await (searchParams.has('small') ? tv.pictures.small(piece) : tv.pictures.onScreen(piece)))
+    response.end(
+      await (searchParams.has('small') ? tv.pictures.smallPreview(piece) : tv.pictures.largePreview(piece)),
+    )
   }
 }
 
@@ -87,14 +89,14 @@ function carryOut(tv: SimulatedTv, command: Command): unknown {
     case 'art mode':
       return tv.art.setArtMode(command.on)
     case 'move':
-      return tv.moveTo(command.ip)
+      return tv.changeIp(command.ip)
     case 'close channels':
       return tv.closeChannels(command.code)
     case 'behave':
       Object.assign(tv.behaviour, command.behaviour)
-      return tv.diary.changed()
+      return tv.eventLog.reportChange()
     case 'plan':
-      return tv.planNext(command.question, command.plan, command.times)
+      return tv.planAnswer(command.question, command.plan, command.times)
     case 'delete':
       return tv.deletePiece(command.id)
     case 'receive':
@@ -109,7 +111,7 @@ async function sendFromPhone(tv: SimulatedTv) {
   const hanging = new Set(tv.gallery.pieces.map(({ work }) => work))
   const others = works.filter(({ id, width, height }) => !hanging.has(id) && height > width === upright)
   const work = others[Math.floor(Math.random() * others.length)] ?? works[0]!
-  await tv.receivePicture(await pictureOf(work, size))
+  await tv.receivePictureFromPhone(await pictureOf(work, size))
 }
 
 /** How often to check the arrangement of the wall and the time. TVs report no event when these change. */
@@ -140,7 +142,7 @@ function tellChanges({ tvs, accountPage, aiAppPage, wall, clock }: Room, respons
   tell()
   const looking = setInterval(tell, LOOK_MS)
   const ends = tvs.map((tv) =>
-    tv.diary.watch(() => {
+    tv.eventLog.onChange(() => {
       waiting ??= setTimeout(tell, 50)
     }),
   )

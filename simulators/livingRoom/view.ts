@@ -1,10 +1,10 @@
 import { thumbnailFaults, uploadFaults } from '../tv/behaviour'
-import { matteColours } from '../tv/requests'
+import { matteColours } from '../tv/artAppAnswers'
 import type { Piece } from '../tv/gallery'
 import type { SimulatedTv } from '../tv/simulatedTv'
 import type { Place } from './hanging'
 
-const DIARY_LINES = 40
+const MAX_LOG_LINES = 40
 
 /**
  * The version is part of the picture's address on the page. It changes when another picture gets the same id, so that
@@ -14,7 +14,7 @@ const versionOf = ({ work, imageDate, listedFrom }: Piece) => `${work ?? ''}${im
 
 /** The data about one TV that the home's page shows. */
 export function viewOf(tv: SimulatedTv, place: Place) {
-  const { gallery, art, behaviour, pairing, diary } = tv
+  const { gallery, art, behaviour, pairing, eventLog } = tv
   const piece = gallery.find(gallery.current)
   const [matte = 'none', colour = ''] = (piece?.matteId ?? 'none').split('_')
   return {
@@ -26,7 +26,7 @@ export function viewOf(tv: SimulatedTv, place: Place) {
     framed: behaviour.device.FrameTVSupport === 'true',
     power: tv.power,
     artMode: art.artMode,
-    asking: pairing.asking,
+    asking: pairing.promptingClient,
     /** The newest comes first. */
     pieces: gallery.pieces
       .map((one) => ({ id: one.contentId, title: one.title, version: versionOf(one) }))
@@ -51,8 +51,8 @@ export function viewOf(tv: SimulatedTv, place: Place) {
       hasSlideshow: behaviour.hasSlideshow,
       confirmAfterMs: behaviour.confirmAfterMs,
     },
-    diary: diary.events
-      .slice(-DIARY_LINES)
+    eventLog: eventLog.events
+      .slice(-MAX_LOG_LINES)
       .map(({ at, what, name }) => ({ at, what, name }))
       .reverse(),
   }

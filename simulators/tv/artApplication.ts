@@ -1,18 +1,25 @@
 import type { AnswerPlan, TvBehaviour } from './behaviour'
 import type { Client, TvChannels } from './channels'
-import type { Diary } from './diary'
+import type { TvEventLog } from './eventLog'
 import type { Gallery, Piece } from './gallery'
-import type { PictureTraffic } from './pictureTraffic'
-import { answerNames, carryOut, Refusal, type ArtApp, type ArtRequest, type Slideshow } from './requests'
-import { parseUploadFrame } from './transfers'
+import type { PictureTransfers } from './pictureTransfers'
+import {
+  answerNames,
+  answerArtRequest,
+  ArtAppError,
+  type ArtApp,
+  type ArtRequest,
+  type Slideshow,
+} from './artAppAnswers'
+import { parseUploadFrame } from './transferFormat'
 
 interface Tv {
   behaviour: TvBehaviour
-  diary: Diary
+  eventLog: TvEventLog
   gallery: Gallery
   channels: TvChannels
-  awake(): boolean
-  planFor(question: string): AnswerPlan
+  isAwake(): boolean
+  takeAnswerPlan(requestName: string): AnswerPlan
 }
 
 interface Message {
@@ -36,7 +43,7 @@ export class ArtApplication implements ArtApp {
 
   constructor(
     private readonly tv: Tv,
-    private readonly traffic: PictureTraffic,
+    private readonly traffic: PictureTransfers,
   ) {}
 
   get behaviour() {
@@ -48,41 +55,46 @@ export class ArtApplication implements ArtApp {
   }
 
   /** Handles a frame that arrived on the art channel. */
-  receive(client: Client, data: Buffer, binary: boolean) {
+  receiveFrame(client: Client, data: Buffer, binary: boolean) {
     const { tv } = this
-    if (!tv.awake()) return
+    if (!tv.isAwake()) return
     const frame = binary ? parseUploadFrame(data) : null
     const message = parse<Message>(frame?.message ?? data.toString())
     if (message?.method === 'ms.remote.control') return this.pressKey(String(message.params?.DataOfCmd))
     const request = parse<ArtRequest>(message?.params?.data)
     if (message?.method !== 'ms.channel.emit' || message.params?.event !== 'art_app_request' || !request)
-      return tv.diary.record('problem', `Unreadable message: ${data.toString('utf8', 0, 200)}`)
+      return tv.eventLog.record('problem', `Unreadable message: ${data.toString('utf8', 0, 200)}`)
 
-    tv.diary.record('request', request.request, request)
-    if (!client.ready) tv.diary.record('problem', `${request.request} came before the channel was ready`)
-    else if (frame) void this.traffic.takeInOneFrame(client, request, frame.file)
+    tv.eventLog.record('request', request.request, request)
+    if (!client.ready) tv.eventLog.record('problem', `${request.request} came before the channel was ready`)
+    else if (frame) void this.traffic.receiveInOneFrame(client, request, frame.file)
     else this.answerInTurn(client, request)
   }
 
-  tell(event: string, members: object, except?: Client) {
-    for (const client of this.tv.channels.guests)
-      if (client !== except) this.tv.channels.sendEvent(client, { event, ...members })
+  /** Sends an event to all clients that may use the art app. */
+  broadcast(event: string, fields: object, except?: Client) {
+    for (const client of this.tv.channels.allowedClients)
+      if (client !== except) this.tv.channels.sendEvent(client, { event, ...fields })
   }
 
   show(piece: Piece, askedBy?: Client) {
     this.gallery.current = piece.contentId
-    this.tell('image_selected', { content_id: piece.contentId, category_id: piece.categories[0] }, askedBy)
+    this.broadcast(
+      'image_selected',
+      { content_id: piece.contentId, category_id: piece.categories[0] },
+      askedBy,
+    )
     this.setArtMode(true)
-    this.tv.diary.changed()
+    this.tv.eventLog.reportChange()
   }
 
   setArtMode(on: boolean) {
     if (on === this.artMode) return
     this.artMode = on
     const value = on ? 'on' : 'off'
-    this.tell('art_mode_changed', { status: value })
-    this.tell('artmode_status', { value })
-    this.tv.diary.changed()
+    this.broadcast('art_mode_changed', { status: value })
+    this.broadcast('artmode_status', { value })
+    this.tv.eventLog.reportChange()
   }
 
   setSlideshow(slideshow: Slideshow) {
@@ -98,17 +110,17 @@ export class ArtApplication implements ArtApp {
     const now = pieces.findIndex((piece) => piece.contentId === this.gallery.current)
     const step = type === 'slideshow' ? 1 : 1 + Math.floor(Math.random() * (pieces.length - 1))
     const next = pieces[(now + step) % pieces.length]
-    if (next && this.artMode && this.tv.awake()) this.show(next)
+    if (next && this.artMode && this.tv.isAwake()) this.show(next)
   }
 
   private pressKey(key: string) {
-    this.tv.diary.record('key', key)
+    this.tv.eventLog.record('key', key)
     if (key === 'KEY_POWER') this.setArtMode(!this.artMode)
   }
 
   /** Sends the answers in the order of the requests. Only an answer whose plan has a delay can be sent out of order. */
   private answerInTurn(client: Client, request: ArtRequest) {
-    const plan = this.tv.planFor(request.request)
+    const plan = this.tv.takeAnswerPlan(request.request)
     const [least, most] = this.behaviour.answerAfterMs
     const now = Date.now()
     let delay = plan.delayMs
@@ -121,21 +133,22 @@ export class ArtApplication implements ArtApp {
 
   private async answer(client: Client, request: ArtRequest, plan: AnswerPlan) {
     const { tv } = this
-    if (!tv.awake()) return
+    if (!tv.isAwake()) return
     const id = plan.id === null ? undefined : (plan.id ?? request.request_id ?? request.id)
     let answer: object | null
     try {
-      if (plan.error !== undefined) throw new Refusal(plan.error)
+      if (plan.error !== undefined) throw new ArtAppError(plan.error)
       answer = plan.idle
         ? {}
-        : await (this.traffic.answer(client, request) ?? carryOut(this, request, client))
+        : await (this.traffic.answerTransferRequest(client, request) ??
+            answerArtRequest(this, request, client))
     } catch (error) {
-      if (!(error instanceof Refusal)) throw error
+      if (!(error instanceof ArtAppError)) throw error
       if (plan.silent) return
       const code = error.code === '' ? {} : { error_code: error.code }
       return tv.channels.sendEvent(client, { event: 'error', request_id: id, ...code })
     }
-    tv.diary.changed()
+    tv.eventLog.reportChange()
     if (!answer || plan.silent) return
     const [first, second] = answerNames[request.request] ?? [request.request, request.request]
     const event = plan.event ?? (this.behaviour.answerNames === 'first' ? first : second)

@@ -214,7 +214,7 @@ const samsung2025 = {
   },
 }
 
-export const kinds = {
+export const tvKinds = {
   'frame-2019': frame2019,
   'frame-2021': frame2021,
   'frame-2022': frame2022,
@@ -237,4 +237,4 @@ export const kinds = {
   },
 } satisfies Record<string, TvBehaviour>
 
-export type TvKind = keyof typeof kinds
+export type TvKind = keyof typeof tvKinds

@@ -2,7 +2,7 @@ import type { IncomingMessage } from 'node:http'
 import type { Duplex } from 'node:stream'
 import { WebSocket, WebSocketServer, type RawData } from 'ws'
 import type { AnswerPlan, TvBehaviour } from './behaviour'
-import type { Diary } from './diary'
+import type { TvEventLog } from './eventLog'
 import type { Choice, Pairing } from './pairing'
 
 const ART_CHANNEL = '/api/v2/channels/com.samsung.art-app'
@@ -23,10 +23,10 @@ export interface Client {
 interface Tv {
   behaviour: TvBehaviour
   pairing: Pairing
-  diary: Diary
-  awake(): boolean
-  planFor(question: string): AnswerPlan
-  received(client: Client, data: Buffer, binary: boolean): void
+  eventLog: TvEventLog
+  isAwake(): boolean
+  takeAnswerPlan(requestName: string): AnswerPlan
+  receiveArtFrame(client: Client, data: Buffer, binary: boolean): void
 }
 
 /** The TV's two web-socket channels: one for the art app, and one for the remote control, which also issues tokens. */
@@ -36,16 +36,16 @@ export class TvChannels {
 
   constructor(private readonly tv: Tv) {}
 
-  upgrade(request: IncomingMessage, wire: Duplex, head: Buffer, secure: boolean) {
+  acceptWebSocket(request: IncomingMessage, wire: Duplex, head: Buffer, secure: boolean) {
     const { tv } = this
     const url = new URL(request.url ?? '/', 'ws://tv')
     const name = Buffer.from(url.searchParams.get('name') ?? '', 'base64').toString()
     wire.on('error', () => undefined)
-    if (!tv.behaviour.finishesHandshakes || !tv.awake()) return
+    if (!tv.behaviour.finishesHandshakes || !tv.isAwake()) return
     if (url.pathname !== ART_CHANNEL && url.pathname !== TOKEN_CHANNEL) return void wire.destroy()
 
     this.server.handleUpgrade(request, wire, head, (socket) => {
-      tv.diary.record('connection', url.pathname === ART_CHANNEL ? 'art channel' : 'token channel')
+      tv.eventLog.record('connection', url.pathname === ART_CHANNEL ? 'art channel' : 'token channel')
       const client: Client = { socket, wire, name, ready: false }
       this.clients.add(client)
       socket.on('close', () => this.clients.delete(client))
@@ -54,14 +54,14 @@ export class TvChannels {
         if (tv.behaviour.answersPings) socket.pong(data)
       })
       if (url.pathname === TOKEN_CHANNEL) return void this.handOutToken(client)
-      socket.on('message', (data, binary) => tv.received(client, bytesOf(data), binary))
+      socket.on('message', (data, binary) => tv.receiveArtFrame(client, bytesOf(data), binary))
       this.letIn(client, secure ? url.searchParams.get('token') : null)
     })
   }
 
   /** Sends a message to a client if the TV is awake and the client is still connected. */
   send(client: Client, message: object | string | Buffer) {
-    if (!this.tv.awake() || client.socket.readyState !== WebSocket.OPEN) return
+    if (!this.tv.isAwake() || client.socket.readyState !== WebSocket.OPEN) return
     client.socket.send(
       typeof message === 'string' || Buffer.isBuffer(message) ? message : JSON.stringify(message),
     )
@@ -73,12 +73,12 @@ export class TvChannels {
   }
 
   /** The clients that are allowed to use the art app. */
-  get guests() {
+  get allowedClients() {
     return [...this.clients].filter((client) => client.ready)
   }
 
   /** Stops reading, so that the TV doesn't even notice when a client disconnects. */
-  freeze() {
+  pauseReading() {
     for (const { socket } of this.clients) socket.pause()
   }
 
@@ -87,7 +87,7 @@ export class TvChannels {
    * the TV sends one with it, to simulate a fault.
    */
   close(client: Client, code: number) {
-    if (!this.tv.awake()) return
+    if (!this.tv.isAwake()) return
     if (code === 1006) client.socket.terminate()
     else if (code === 1005) client.wire.write(Buffer.from([0x88, 2, code >> 8, code & 0xff]))
     else client.socket.close(code)
@@ -95,7 +95,7 @@ export class TvChannels {
 
   private letIn(client: Client, token: string | null) {
     const { behaviour, pairing } = this.tv
-    const plan = this.tv.planFor('art channel')
+    const plan = this.tv.takeAnswerPlan('art channel')
     const known = pairing.tokens.get(token ?? '')
     if (plan.silent) return
     if (plan.event) this.turnAway(client, plan.event)
@@ -132,7 +132,7 @@ export class TvChannels {
 
   private async handOutToken(client: Client) {
     const { tv } = this
-    const plan = tv.planFor('token channel')
+    const plan = tv.takeAnswerPlan('token channel')
     if (plan.silent) return
     if (plan.event === 'close') return this.close(client, 1000)
     if (plan.event) return this.send(client, { event: plan.event })
@@ -143,17 +143,17 @@ export class TvChannels {
     }
     const choice = await this.ask(client)
     if (choice === 'allowed')
-      this.send(client, { event: 'ms.channel.connect', data: { token: tv.pairing.newToken() } })
+      this.send(client, { event: 'ms.channel.connect', data: { token: tv.pairing.issueToken() } })
     else if (choice === 'denied') this.send(client, { event: 'ms.channel.unauthorized' })
     else if (tv.behaviour.timeOutEvent) this.send(client, { event: tv.behaviour.timeOutEvent })
   }
 
   private ask(client: Client): Promise<Choice> {
     const { behaviour, pairing } = this.tv
-    this.tv.diary.record('prompt', client.name)
+    this.tv.eventLog.record('prompt', client.name)
     if (behaviour.person === 'allows') return Promise.resolve('allowed')
     if (behaviour.person === 'denies') return Promise.resolve('denied')
-    return pairing.ask(client.name, behaviour.promptMs)
+    return pairing.showPrompt(client.name, behaviour.promptMs)
   }
 }
 

@@ -7,7 +7,7 @@ interface Tv {
 }
 
 /** Answers a search for Samsung TVs. Sends the answer several times, as real TVs do. */
-export function answerSearch(tv: Tv, search: string, answer: (data: Buffer) => void) {
+export function answerDiscovery(tv: Tv, search: string, answer: (data: Buffer) => void) {
   const target = /^ST:\s*(.+?)\s*$/im.exec(search)?.[1]
   if (!search.startsWith('M-SEARCH * HTTP/1.1\r\n') || target !== TARGET) return
   if (tv.behaviour.device.OS !== 'Tizen') return
@@ -26,7 +26,7 @@ export function answerSearch(tv: Tv, search: string, answer: (data: Buffer) => v
 }
 
 /** A wake-on-LAN packet: six bytes 255, and then the TV's hardware address sixteen times. */
-export function wakePacket(mac: string) {
+export function wakeOnLanPacket(mac: string) {
   const address = Buffer.from(mac.replaceAll(':', ''), 'hex')
   return Buffer.concat([Buffer.alloc(6, 0xff), ...Array<Buffer>(16).fill(address)])
 }

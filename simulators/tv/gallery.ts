@@ -21,7 +21,8 @@ export interface Piece {
   /** The id of the work, for pieces that were there from the start. Null for a picture that was sent. */
   work: string | null
   /**
-   * Set for a piece that can't be deleted: the TV refuses, says nothing, or reports only the other pieces as deleted.
+   * Set for a piece that can't be deleted. It says how the TV answers a request to delete it: with an error, not at
+   * all, or with a list of deleted pieces that leaves it out.
    */
   stays?: 'refuses' | 'silently' | 'unnamed'
 }
@@ -37,12 +38,12 @@ export class Gallery {
   /** The highest number in an id so far. */
   lastNumber = 0
 
-  /** Adds works: mostly user photos, some of them with two categories or too small for a mat, and some store art. */
-  fill(count: number, first: number, hangs: 'landscape' | 'portrait') {
+  /** Adds works: some as art from Samsung's store, the others as user photos. A few are favourites or too small for a mat. */
+  addInitialPieces(count: number, firstWork: number, hangs: 'landscape' | 'portrait') {
     const upright = hangs === 'portrait'
     const fitting = works.filter((work) => (upright ? work.height > work.width : work.width > work.height))
     for (let i = 0; i < count; i++) {
-      const work = fitting[(first + i) % fitting.length]
+      const work = fitting[(firstWork + i) % fitting.length]
       if (!work) return
       const fromStore = i % 6 === 5
       const [long, short] = i % 9 === 7 ? [1600, 900] : [3840, 2160]
@@ -55,7 +56,7 @@ export class Gallery {
         matteId: i % 4 === 2 ? 'modern_polar' : 'none',
         portraitMatteId: 'none',
         photoFilter: i % 8 === 3 ? 'Mono' : null,
-        imageDate: fromStore ? '' : dateText(new Date(2025, 2, 1 + i, 9, i % 60)),
+        imageDate: fromStore ? '' : formatTvDate(new Date(2025, 2, 1 + i, 9, i % 60)),
         listedFrom: 0,
         work: work.id,
       })
@@ -79,8 +80,8 @@ export class Gallery {
     if (this.current === contentId) this.current = this.pieces[0]?.contentId ?? null
   }
 
-  /** The list of art that the TV sends. */
-  entries(now: number) {
+  /** The list of art that the TV sends to clients. It leaves out pieces whose `listedFrom` is still to come. */
+  listEntries(now: number) {
     return this.pieces
       .filter((piece) => piece.listedFrom <= now)
       .flatMap((piece) => piece.categories.map((category) => listEntry(piece, category)))
@@ -111,7 +112,7 @@ export function listEntry(piece: Piece, category = piece.categories[0]) {
 }
 
 /** Formats a date as "year:month:day hours:minutes:seconds". */
-export function dateText(date: Date) {
+export function formatTvDate(date: Date) {
   const two = (value: number) => String(value).padStart(2, '0')
   const day = [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join(':')
   return `${day} ${[date.getHours(), date.getMinutes(), date.getSeconds()].map(two).join(':')}`

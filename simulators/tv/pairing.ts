@@ -22,16 +22,16 @@ export class Pairing {
   constructor(private readonly changed: () => void) {}
 
   /** The name of the client that the current prompt is about. */
-  get asking(): string | null {
+  get promptingClient(): string | null {
     return this.prompts[0]?.client ?? null
   }
 
   /** Asks the person in front of the TV. Several requests with the same name share one prompt. */
-  ask(client: string, timeoutMs: number): Promise<Choice> {
+  showPrompt(clientName: string, timeoutMs: number): Promise<Choice> {
     const { decided } = this
     this.decided = null
     if (decided) return Promise.resolve(decided)
-    const open = this.prompts.find((prompt) => prompt.client === client)
+    const open = this.prompts.find((prompt) => prompt.client === clientName)
     if (open) return open.choice
 
     let settle: (choice: Choice) => void = () => undefined
@@ -40,7 +40,7 @@ export class Pairing {
     })
     const timer = setTimeout(() => prompt.answer('ignored'), timeoutMs)
     const prompt: Prompt = {
-      client,
+      client: clientName,
       choice,
       answer: (chosen) => {
         clearTimeout(timer)
@@ -55,26 +55,26 @@ export class Pairing {
   }
 
   /** Answers the prompt on the screen or, if there is none, the next one. */
-  choose(choice: Choice) {
+  answerPrompt(choice: Choice) {
     const [prompt] = this.prompts
     if (prompt) prompt.answer(choice)
     else this.decided = choice
   }
 
   /** Closes all prompts without an answer. */
-  dismiss() {
+  dismissPrompts() {
     this.decided = null
     for (const prompt of [...this.prompts]) prompt.answer('ignored')
   }
 
-  newToken() {
+  issueToken() {
     const token = String(randomInt(10_000_000, 99_999_999))
     this.tokens.set(token, 'honoured')
     return token
   }
 
   /** Acts as if a person had removed all clients from the TV's list of devices. */
-  forget() {
+  forgetClients() {
     this.allowed.clear()
     for (const token of this.tokens.keys()) this.tokens.set(token, 'forgotten')
   }

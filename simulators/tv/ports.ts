@@ -16,8 +16,8 @@ let certificate: ReturnType<typeof selfSignedCertificate> | undefined
 interface Tv {
   behaviour: TvBehaviour
   channels: TvChannels
-  awake(): boolean
-  refuses(): boolean
+  isAwake(): boolean
+  refusesConnections(): boolean
   answerHttp(request: IncomingMessage, response: ServerResponse): void
 }
 
@@ -36,9 +36,9 @@ export class TvPorts {
   async open() {
     const { channels, answerHttp } = this.tv
     const web = createHttpServer(answerHttp)
-    web.on('upgrade', (request, socket, head) => channels.upgrade(request, socket, head, false))
+    web.on('upgrade', (request, socket, head) => channels.acceptWebSocket(request, socket, head, false))
     const secureWeb = createHttpsServer({ ...certificate }, answerHttp)
-    secureWeb.on('upgrade', (request, socket, head) => channels.upgrade(request, socket, head, true))
+    secureWeb.on('upgrade', (request, socket, head) => channels.acceptWebSocket(request, socket, head, true))
 
     this.plain = portOf(await this.listen((socket) => web.emit('connection', socket)))
     const front = await this.listen((socket) => {
@@ -73,17 +73,17 @@ export class TvPorts {
   }
 
   /** Cuts every connection without notice. */
-  cutAll() {
+  cutAllConnections() {
     for (const socket of this.sockets) socket.destroy()
   }
 
   /** Stops reading from the side sockets. */
-  freezeSideSockets() {
+  pauseSideSockets() {
     for (const socket of this.sideSockets) socket.pause()
   }
 
   close() {
-    this.cutAll()
+    this.cutAllConnections()
     for (const server of this.servers) server.close()
   }
 
@@ -92,8 +92,8 @@ export class TvPorts {
       this.sockets.add(socket)
       socket.on('close', () => this.sockets.delete(socket))
       socket.on('error', () => undefined)
-      if (this.tv.awake()) serve(socket)
-      else if (this.tv.refuses()) socket.resetAndDestroy()
+      if (this.tv.isAwake()) serve(socket)
+      else if (this.tv.refusesConnections()) socket.resetAndDestroy()
     })
     this.servers.add(server)
     server.on('close', () => this.servers.delete(server))

@@ -15,13 +15,13 @@ test('a TV restores its art and its allowed clients after a restart', async () =
     return { home, tv: home.tvs[0]! }
   }
   const before = await hang()
-  const token = before.tv.pairing.newToken()
-  const { contentId } = await before.tv.receivePicture(Buffer.from('a picture'))
+  const token = before.tv.pairing.issueToken()
+  const { contentId } = await before.tv.receivePictureFromPhone(Buffer.from('a picture'))
   before.tv.deletePiece('MY_F0001')
   before.home.stop()
 
   const { gallery, pictures, pairing } = (await hang()).tv
   expect(gallery.pieces.map((piece) => piece.contentId)).toEqual(['MY_F0002', 'MY_F0003', contentId])
-  expect(await pictures.get(gallery.find(contentId)!)).toEqual(Buffer.from('a picture'))
+  expect(await pictures.original(gallery.find(contentId)!)).toEqual(Buffer.from('a picture'))
   expect(pairing.tokens.get(token)).toBe('honoured')
 })

@@ -1,20 +1,20 @@
 import { randomUUID } from 'node:crypto'
 import type { NetworkHost } from '../network'
 import { ArtApplication } from './artApplication'
-import { kinds, type AnswerPlan, type TvBehaviour, type TvKind } from './behaviour'
+import { tvKinds, type AnswerPlan, type TvBehaviour, type TvKind } from './behaviour'
 import { TvChannels, type Client } from './channels'
-import { answerHttp } from './deviceInformation'
-import { Diary } from './diary'
-import { answerSearch, wakePacket } from './discovery'
+import { answerHttpRequest } from './httpApi'
+import { TvEventLog } from './eventLog'
+import { answerDiscovery, wakeOnLanPacket } from './discovery'
 import { Gallery } from './gallery'
-import { remember } from './memory'
+import { persistTvState } from './savedTvState'
 import { Pairing } from './pairing'
-import { TvPictures } from './pictures'
-import { PictureTraffic } from './pictureTraffic'
+import { TvPictures } from './tvPictures'
+import { PictureTransfers } from './pictureTransfers'
 import { CLOSED_PORT, TvPorts } from './ports'
-import type { ArtRequest } from './requests'
+import type { ArtRequest } from './artAppAnswers'
 
-/** "off" is a TV without power. Its clients aren't told that the connection has ended. */
+/** "off" means without power: the TV can't even close its connections, so clients don't notice at once. */
 export type Power = 'on' | 'standby' | 'off'
 
 export interface TvOptions extends Partial<TvBehaviour> {
@@ -22,8 +22,8 @@ export interface TvOptions extends Partial<TvBehaviour> {
   name?: string
   ip?: string
   /**
-   * `pieces` is the number of pieces that the TV has at the start. `firstWork` is the index of the first one in the
-   * list of works.
+   * `pieces` is the number of pieces that the TV has at the start. They are consecutive `works`, and `firstWork` is the
+   * index of the first one.
    */
   pieces?: number
   firstWork?: number
@@ -39,14 +39,14 @@ const slideshowRequests = [
 ]
 
 /**
- * Simulates a Samsung TV in the home network. `behaviour` describes how it acts, `planNext` changes its next answers,
- * and `diary` records what has happened.
+ * Simulates a Samsung TV in the home network. `behaviour` describes how it acts, `planAnswer` changes its next answers,
+ * and `eventLog` records what has happened.
  */
 export class SimulatedTv implements NetworkHost {
   readonly behaviour: TvBehaviour
-  readonly diary = new Diary()
+  readonly eventLog = new TvEventLog()
   readonly gallery = new Gallery()
-  readonly pairing = new Pairing(() => this.diary.changed())
+  readonly pairing = new Pairing(() => this.eventLog.reportChange())
   readonly pictures: TvPictures
   readonly art: ArtApplication
   readonly channels: TvChannels
@@ -56,13 +56,13 @@ export class SimulatedTv implements NetworkHost {
   readonly id: string
   ip: string
   power: Power = 'on'
-  private readonly traffic: PictureTraffic
+  private readonly traffic: PictureTransfers
   private readonly plans = new Map<string, AnswerPlan[]>()
   private readonly save: () => void
 
   constructor(options: TvOptions = {}) {
     const { kind = 'frame-2024', name, ip, pieces = 12, firstWork = 0, folder = null, ...behaviour } = options
-    const usual: TvBehaviour = kinds[kind]
+    const usual: TvBehaviour = tvKinds[kind]
     this.behaviour = {
       ...usual,
       ...behaviour,
@@ -74,13 +74,13 @@ export class SimulatedTv implements NetworkHost {
     const number = Number(this.ip.split('.')[3]).toString(16).padStart(2, '0')
     this.mac = `a4:30:7a:0b:1c:${number}`
     this.id = `uuid:5f0c1a8e-3d52-4c6b-9e7a-a4307a0b1c${number}`
-    this.gallery.fill(pieces, firstWork, this.behaviour.hangs)
+    this.gallery.addInitialPieces(pieces, firstWork, this.behaviour.hangs)
     this.pictures = new TvPictures(folder)
     this.channels = new TvChannels(this)
     this.servers = new TvPorts(this)
-    this.traffic = new PictureTraffic(this)
+    this.traffic = new PictureTransfers(this)
     this.art = new ArtApplication(this, this.traffic)
-    this.save = folder ? remember(this, folder) : () => undefined
+    this.save = folder ? persistTvState(this, folder) : () => undefined
   }
 
   start() {
@@ -88,7 +88,7 @@ export class SimulatedTv implements NetworkHost {
   }
 
   stop() {
-    this.pairing.dismiss()
+    this.pairing.dismissPrompts()
     this.servers.close()
     this.save()
   }
@@ -97,82 +97,82 @@ export class SimulatedTv implements NetworkHost {
 
   /** Presses "Allow" on the current prompt or, if there is none, on the next one. */
   allow() {
-    this.pairing.choose('allowed')
+    this.pairing.answerPrompt('allowed')
   }
 
   deny() {
-    this.pairing.choose('denied')
+    this.pairing.answerPrompt('denied')
   }
 
   /** Removes all clients from the TV's list of allowed devices. */
   forgetClients() {
-    this.pairing.forget()
-    this.diary.changed()
+    this.pairing.forgetClients()
+    this.eventLog.reportChange()
   }
 
   setPower(power: Power) {
     if (power === this.power) return
-    if (power === 'standby') this.art.tell('go_to_standby', {})
-    const answered = this.awake()
+    if (power === 'standby') this.art.broadcast('go_to_standby', {})
+    const answered = this.isAwake()
     this.power = power
     this.art.artMode = power === 'on'
-    if (!this.awake()) {
-      this.pairing.dismiss()
-      this.channels.freeze()
-      this.servers.freezeSideSockets()
-    } else if (answered) this.art.tell('wakeup', {})
-    // A TV that was off no longer knows its old connections.
-    else this.servers.cutAll()
-    this.diary.changed()
+    if (!this.isAwake()) {
+      this.pairing.dismissPrompts()
+      this.channels.pauseReading()
+      this.servers.pauseSideSockets()
+    } else if (answered) this.art.broadcast('wakeup', {})
+    // A TV that had no power has lost its connections.
+    else this.servers.cutAllConnections()
+    this.eventLog.reportChange()
   }
 
   /** Adds a picture as if another program had sent it, such as an app on a phone. */
-  receivePicture(file: Buffer) {
+  receivePictureFromPhone(file: Buffer) {
     const upload = { id: randomUUID(), fileType: 'JPEG', size: file.length, imageDate: null }
-    return this.traffic.keep(upload, file, null)
+    return this.traffic.addReceivedPicture(upload, file, null)
   }
 
   /** Deletes a piece as if somebody had done it with the remote control. */
   deletePiece(contentId: string) {
     this.gallery.remove(contentId)
-    this.art.tell('image_deleted', { content_id: contentId })
-    this.diary.changed()
+    this.art.broadcast('image_deleted', { content_id: contentId })
+    this.eventLog.reportChange()
   }
 
   /** Gives the TV another address, as routers sometimes do. */
-  moveTo(ip: string) {
+  changeIp(ip: string) {
     this.ip = ip
-    this.diary.changed()
+    this.eventLog.reportChange()
   }
 
-  // For tests: planned answers, and what the TV has received.
+  // Methods for tests, which change answers and read what the TV has received.
 
-  /** Plans the answer to the next requests with this name. `planFor` tells which other names are possible. */
-  planNext(question: string, plan: AnswerPlan, times = 1) {
+  /** Changes the answers to the next requests with this name. `takeAnswerPlan` describes which names are possible. */
+  planAnswer(requestName: string, plan: AnswerPlan, times = 1) {
     const plans = Array.from({ length: times }, () => plan)
-    this.plans.set(question, [...(this.plans.get(question) ?? []), ...plans])
+    this.plans.set(requestName, [...(this.plans.get(requestName) ?? []), ...plans])
   }
 
   /**
-   * How the TV answers a question. Each call uses up one planned answer. A question is the name of a request to the art
-   * app, or "device information", "art channel" or "token channel".
+   * How the TV answers a request. Each call uses up one answer that was planned with `planAnswer`. The name is that of a
+   * request to the art app, or "device information", "art channel" or "token channel".
    */
-  planFor(question: string): AnswerPlan {
-    const planned = this.plans.get(question)?.shift()
+  takeAnswerPlan(requestName: string): AnswerPlan {
+    const planned = this.plans.get(requestName)?.shift()
     if (planned) return planned
-    if (!this.behaviour.hasSlideshow && slideshowRequests.includes(question)) return { error: '-9' }
-    return this.behaviour.answers[question] ?? {}
+    if (!this.behaviour.hasSlideshow && slideshowRequests.includes(requestName)) return { error: '-9' }
+    return this.behaviour.answers[requestName] ?? {}
   }
 
   /** The requests that the art app has received: all of them, or only those with this name. */
-  requests(name?: string): ArtRequest[] {
-    return this.diary.events.flatMap(({ request }) =>
+  receivedRequests(name?: string): ArtRequest[] {
+    return this.eventLog.events.flatMap(({ request }) =>
       request && (!name || request.request === name) ? [request] : [],
     )
   }
 
   /** Sends a frame unchanged to all clients. */
-  sendFrame(frame: string | Buffer) {
+  sendFrameToClients(frame: string | Buffer) {
     for (const client of this.channels.clients) this.channels.send(client, frame)
   }
 
@@ -181,33 +181,35 @@ export class SimulatedTv implements NetworkHost {
     for (const client of this.channels.clients) this.channels.close(client, code)
   }
 
-  // The TV's side of the network.
+  // What the TV does for programs in the network.
 
   /** Whether the TV answers requests. */
-  awake() {
+  isAwake() {
     return this.power === 'on' || (this.power === 'standby' && this.behaviour.asleep === 'answers')
   }
 
-  /** Whether the TV refuses connections. If it neither refuses them nor is awake, it accepts them but never answers. */
-  refuses() {
+  /** False for a sleeping TV that accepts connections but never answers. */
+  refusesConnections() {
     return this.power === 'standby' && this.behaviour.asleep === 'refuses'
   }
 
   get ports(): Record<string, number> {
     const { plain, secure } = this.servers
-    return this.refuses() ? { 8001: CLOSED_PORT, 8002: CLOSED_PORT } : { 8001: plain, 8002: secure }
+    return this.refusesConnections()
+      ? { 8001: CLOSED_PORT, 8002: CLOSED_PORT }
+      : { 8001: plain, 8002: secure }
   }
 
-  readonly answerHttp = answerHttp.bind(null, this)
+  readonly answerHttp = answerHttpRequest.bind(null, this)
 
-  received(client: Client, data: Buffer, binary: boolean) {
-    this.art.receive(client, data, binary)
+  receiveArtFrame(client: Client, data: Buffer, binary: boolean) {
+    this.art.receiveFrame(client, data, binary)
   }
 
-  receive(datagram: Buffer, port: number, answer: (data: Buffer) => void) {
-    if (port === 1900 && this.awake()) answerSearch(this, datagram.toString(), answer)
-    if (port !== 9 || this.power !== 'standby' || !datagram.equals(wakePacket(this.mac))) return
-    this.diary.record('wake', this.mac)
+  receiveDatagram(datagram: Buffer, port: number, answer: (data: Buffer) => void) {
+    if (port === 1900 && this.isAwake()) answerDiscovery(this, datagram.toString(), answer)
+    if (port !== 9 || this.power !== 'standby' || !datagram.equals(wakeOnLanPacket(this.mac))) return
+    this.eventLog.record('wake', this.mac)
     setTimeout(() => {
       if (this.power === 'standby') this.setPower('on')
     }, this.behaviour.wakesAfterMs).unref()

@@ -97,7 +97,7 @@ test.each([['frame-2022'], ['frame-2024']] as const)(
     expect(await connecting).toEqual({ connected: true, tv_name: 'Bedroom' })
     expect(await again).toEqual({ connected: true, tv_name: 'Bedroom' })
     expect(await call('get_tv_status')).toMatchObject({ connected: true, tv_name: 'Bedroom' })
-    expect(bedroom.diary.events.filter(({ what }) => what === 'prompt')).toHaveLength(1)
+    expect(bedroom.eventLog.events.filter(({ what }) => what === 'prompt')).toHaveLength(1)
   },
 )
 
@@ -133,7 +133,7 @@ test('tools don’t wait for permission on a TV that has forgotten Orvella', asy
     expect(await call('get_tv_status')).toMatchObject({ connected: false, state: 'awaiting_authorization' }),
   )
   await expect(call('list_tv_art')).rejects.toThrow('No TV is connected')
-  expect(bedroom.pairing.asking).not.toBeNull()
+  expect(bedroom.pairing.promptingClient).not.toBeNull()
   bedroom.allow()
   await soon(async () => expect(await call('get_tv_status')).toMatchObject({ connected: true }))
 })
@@ -142,7 +142,7 @@ test('after a refusal, only connect_tv makes the TV ask for permission again', a
   const { home, openChat } = await start([{ kind: 'frame-2022', person: 'denies' }])
   const call = openChat()
   const bedroom = home.tvs[1]!
-  const prompts = () => bedroom.diary.events.filter(({ what }) => what === 'prompt').length
+  const prompts = () => bedroom.eventLog.events.filter(({ what }) => what === 'prompt').length
   await expect(call('connect_tv', { tv_name: 'Bedroom' })).rejects.toThrow('nobody has accepted')
   const asked = prompts()
   expect(await call('get_tv_status')).toMatchObject({ connected: false, state: 'disconnected' })
@@ -157,7 +157,7 @@ test('get_tv_status wakes no TV', async () => {
   const [livingRoom] = home.tvs
   livingRoom!.setPower('standby')
   await soon(async () => expect(await openChat()('get_tv_status')).toMatchObject({ connected: false }))
-  expect(livingRoom!.diary.events.filter(({ what }) => what === 'wake')).toEqual([])
+  expect(livingRoom!.eventLog.events.filter(({ what }) => what === 'wake')).toEqual([])
 })
 
 test('a TV without power fails instead of looking connected, and a busy one stays connected', async () => {
@@ -167,9 +167,9 @@ test('a TV without power fails instead of looking connected, and a busy one stay
   })
   const call = openChat()
   const [livingRoom] = home.tvs
-  livingRoom!.planNext('get_current_artwork', { silent: true })
+  livingRoom!.planAnswer('get_current_artwork', { silent: true })
   expect(await call('connect_tv', { tv_name: 'Living Room' })).toMatchObject({ already_connected: true })
-  expect(livingRoom!.diary.events.filter(({ what }) => what === 'connection')).toHaveLength(1)
+  expect(livingRoom!.eventLog.events.filter(({ what }) => what === 'connection')).toHaveLength(1)
   livingRoom!.setPower('off')
   await expect(call('set_slideshow', { minutes: 15 })).rejects.toThrow()
   expect(await call('get_tv_status')).toMatchObject({ connected: false })

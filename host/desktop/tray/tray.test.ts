@@ -136,8 +136,8 @@ async function connectedTv() {
   await window.saveTvs({ ip: tv.ip }, { ip: home.tvs[1]!.ip })
   await ask('tvConnection.connect', { ip: tv.ip })
   tv.art.setArtMode(false)
-  const keysOf = ({ diary }: SimulatedTv) =>
-    diary.events.filter(({ what }) => what === 'key').map(({ name }) => name)
+  const keysOf = ({ eventLog }: SimulatedTv) =>
+    eventLog.events.filter(({ what }) => what === 'key').map(({ name }) => name)
   return { ...window, tv, otherTv: home.tvs[1]!, keysOf, menu: await desktop.tray!.openMenu() }
 }
 
@@ -155,11 +155,11 @@ test('Enable Art Mode shows the current piece of the TV, and the window is told'
 
 test('Enable Art Mode sends the power key if the TV doesn’t answer, and shows a message if the TV refuses', async () => {
   const { tv, menu, keysOf, desktop } = await connectedTv()
-  tv.planNext('get_current_artwork', { silent: true })
+  tv.planAnswer('get_current_artwork', { silent: true })
   click(menu, 'Enable Art Mode')
   await soon(() => expect(keysOf(tv)).toEqual(['KEY_POWER']))
 
-  tv.planNext('get_current_artwork', { error: '-1' })
+  tv.planAnswer('get_current_artwork', { error: '-1' })
   click(menu, 'Enable Art Mode')
   await soon(() => expect(desktop.callsTo('showMessageBox')).toHaveLength(1))
   expect(desktop.callsTo('showMessageBox')[0]![0]).toMatchObject({
@@ -175,7 +175,7 @@ test('The menu shows the primary TV as it is while another TV is open in the win
   const refreshed = vi.spyOn(host.tray, 'updateTrayContextMenu')
   const before = labels(await desktop.tray!.openMenu())
   tv.setPower('off')
-  tv.servers.cutAll()
+  tv.servers.cutAllConnections()
   await soon(() => expect(refreshed).toHaveBeenCalled())
   expect(labels(await desktop.tray!.openMenu())).not.toEqual(before)
 })

@@ -88,7 +88,7 @@ test('A sync sends each picture once, and a repeated sync sends only what is mis
   tv.behaviour.reusesIds = true
   const missing = tv.gallery.pieces.at(-2)!.contentId
   tv.deletePiece(missing)
-  await tv.receivePicture(await plain(384, 216, [1, 2, 3]).jpeg().toBuffer())
+  await tv.receivePictureFromPhone(await plain(384, 216, [1, 2, 3]).jpeg().toBuffer())
   expect(tv.gallery.find(missing)).toBeDefined()
   expect(await sync()).toMatchObject({ uploadedCount: 1, skippedDuplicateCount: 4 })
   expect(await sync({ clearScope: 'collection' })).toMatchObject({ deletedCount: 5, uploadedCount: 5 })
@@ -173,7 +173,7 @@ test('A sync is interrupted if its TV is switched off, and can be resumed when t
   const running = sync()
   await soon(() => expect(sent()[0]).toBeGreaterThan(0))
   home.tvs[0]!.setPower('off')
-  home.tvs[0]!.servers.cutAll()
+  home.tvs[0]!.servers.cutAllConnections()
   expect(await running).toMatchObject({
     state: 'interrupted',
     lastError: expect.stringContaining('Lost the connection to Living Room.'),
@@ -237,9 +237,9 @@ test('If two TVs exchange their addresses during a sync, it continues with the s
   const running = sync()
   await soon(() => expect(sent()[0]).toBe(1))
   const [one, other] = home.tvs as [(typeof home.tvs)[0], (typeof home.tvs)[0]]
-  one.moveTo(second)
-  other.moveTo(first)
-  for (const tv of home.tvs) tv.servers.cutAll()
+  one.changeIp(second)
+  other.changeIp(first)
+  for (const tv of home.tvs) tv.servers.cutAllConnections()
   expect(await running).toMatchObject({ state: 'completed', tvName: one.name })
   expect(sent()).toEqual([5, 0])
   expect(await host.library.listTvSyncStatuses()).toMatchObject([{ tvKey: firstKey, state: 'completed' }])

@@ -58,7 +58,7 @@ test.each<[string, (started: Started) => Promise<unknown>]>([
   [
     'the TV has refused to delete',
     async ({ tv, pictures, sync }) => {
-      tv.planNext('delete_image_list', { error: '-1' })
+      tv.planAnswer('delete_image_list', { error: '-1' })
       await expect(sync(pictures, { clearScope: 'all' })).rejects.toThrow()
     },
   ],
@@ -90,7 +90,7 @@ test('"Re-send" deletes only pictures that no other collection has, also after a
   const broken = { ...fourth, urls: { full: 'http://127.0.0.1:9/x.jpg' } }
   await sync([third, broken], { collectionId: 'winter', clearScope: 'collection' })
   expect(onTv()).toEqual({ old: 3, sent: 2 })
-  expect(tv.requests('delete_image_list')).toHaveLength(4)
+  expect(tv.receivedRequests('delete_image_list')).toHaveLength(4)
 })
 
 test('a picture that has left both of its collections is deleted when the second one is re-sent', async () => {
@@ -107,11 +107,11 @@ test('a picture that has left both of its collections is deleted when the second
 test('a phone’s photo stays if it gets the id of a piece whose deletion wasn’t confirmed, on a TV without dates', async () => {
   const { sync, tv, pictures } = await start({ dates: 'none', pieces: 0 })
   await sync(pictures.slice(0, 2))
-  tv.planNext('delete_image_list', { silent: true })
+  tv.planAnswer('delete_image_list', { silent: true })
   const running = sync(pictures.slice(2, 3), { collectionId: 'winter', clearScope: 'all' }).catch(() => null)
   await soon(() => expect(tv.gallery.pieces).toEqual([]))
-  tv.servers.cutAll()
-  const photo = await tv.receivePicture(await plain(384, 216, [1, 2, 3]).jpeg().toBuffer())
+  tv.servers.cutAllConnections()
+  const photo = await tv.receivePictureFromPhone(await plain(384, 216, [1, 2, 3]).jpeg().toBuffer())
   await running
   await sync(pictures.slice(2, 3), { collectionId: 'winter', resume: true })
   expect(tv.gallery.pieces).toEqual([photo, expect.anything()])

@@ -82,7 +82,7 @@ test('on a TV that lists no dates, a phone’s photo isn’t taken for the delet
   const { content_id: id } = await laptop.send(40)
   tv.deletePiece(id!)
   const photo = await plain(384, 216, [0, 0, 200]).jpeg().toBuffer()
-  expect(await tv.receivePicture(photo)).toMatchObject({ contentId: id })
+  expect(await tv.receivePictureFromPhone(photo)).toMatchObject({ contentId: id })
   await laptop.look()
   expect(await laptop.send(40)).toMatchObject({ skippedDuplicate: false })
 })

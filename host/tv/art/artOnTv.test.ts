@@ -35,10 +35,10 @@ const idsOf = (items: { content_id: string }[]) => [...new Set(items.map((item) 
 test('simultaneous requests get their own answers, in any order', async () => {
   const { connection, tv } = await pair()
   const [one, two, three] = tv.gallery.pieces.map((piece) => piece.contentId) as [string, string, string]
-  tv.planNext('get_content_list', { delayMs: 60 })
-  tv.planNext('get_content_list', { delayMs: 5 })
-  tv.planNext('delete_image_list', { delayMs: 40 })
-  tv.planNext('delete_image_list', { delayMs: 20, error: '-10' })
+  tv.planAnswer('get_content_list', { delayMs: 60 })
+  tv.planAnswer('get_content_list', { delayMs: 5 })
+  tv.planAnswer('delete_image_list', { delayMs: 40 })
+  tv.planAnswer('delete_image_list', { delayMs: 20, error: '-10' })
   const answers = await Promise.allSettled([
     connection.getArtList({ throwOnError: true }),
     connection.getArtContentDetails(one),
@@ -65,18 +65,18 @@ test.each([
   async ({ httpArtList, asksTheChannel }) => {
     const { connection, tv } = await pair({ httpArtList })
     expect(idsOf(await connection.getArtList())).toEqual(tv.gallery.pieces.map((piece) => piece.contentId))
-    expect(tv.requests('get_content_list')).toHaveLength(asksTheChannel ? 1 : 0)
+    expect(tv.receivedRequests('get_content_list')).toHaveLength(asksTheChannel ? 1 : 0)
   },
 )
 
 test('an answer without a list counts as an empty library, but with throwOnError, the art channel is asked, too', async () => {
   const { connection, tv } = await pair({ httpArtList: 'without list' })
   expect(await connection.getArtList()).toEqual([])
-  expect(tv.requests('get_content_list')).toEqual([])
+  expect(tv.receivedRequests('get_content_list')).toEqual([])
 
   const both = await Promise.all([connection.getArtList(strict), connection.getArtList(strict)])
   expect(both.map((list) => idsOf(list).length)).toEqual([4, 4])
-  expect(tv.requests('get_content_list')).toHaveLength(1)
+  expect(tv.receivedRequests('get_content_list')).toHaveLength(1)
 
   tv.behaviour.answers.get_content_list = { fields: { content_list: 'not a list' } }
   await expect(connection.getArtList({ ...strict, forceRefresh: true })).rejects.toMatchObject({
@@ -110,11 +110,11 @@ test('the art list is cached for some seconds, and updated with our own changes'
   })
   expect(idsOf(list)).toContain('MY_F0099')
   expect(idsOf(list)).not.toContain('MY_F0098')
-  expect(tv.requests('get_content_list')).toHaveLength(1)
+  expect(tv.receivedRequests('get_content_list')).toHaveLength(1)
 
   clock.time += 5001
   expect(idsOf(await connection.getArtList())).not.toContain('MY_F0099')
-  expect(tv.requests('get_content_list')).toHaveLength(2)
+  expect(tv.receivedRequests('get_content_list')).toHaveLength(2)
 })
 
 test('if a TV doesn’t confirm a deletion, its list shows which pieces are deleted', async () => {
@@ -135,10 +135,10 @@ test('requests for a deleted piece don’t affect a new piece with the same id',
   await connection.changeMatte(id, 'modern_polar', old.image_date)
   await connection.selectImage(id, null, true, old.image_date)
   // The cached list shows that the piece is still the same, so the list isn't read again.
-  expect(tv.requests('get_content_list')).toHaveLength(1)
+  expect(tv.receivedRequests('get_content_list')).toHaveLength(1)
 
   tv.deletePiece(id)
-  expect(await tv.receivePicture(Buffer.from('from a phone'))).toMatchObject({ contentId: id })
+  expect(await tv.receivePictureFromPhone(Buffer.from('from a phone'))).toMatchObject({ contentId: id })
   const gone = 'That piece is no longer on the TV.'
   await expect(connection.selectImage(id, null, true, old.image_date)).rejects.toThrow(gone)
   await expect(connection.changeMatte(id, 'modern_navy', old.image_date)).rejects.toThrow(gone)
@@ -157,28 +157,28 @@ test('requests for a deleted piece don’t affect a new piece with the same id',
 test('a deletion is confirmed only by an answer with its id or, if the TV sends no ids, by the TV’s list', async () => {
   const { connection, tv } = await pair()
   const [one, two, three] = tv.gallery.pieces.map((piece) => piece.contentId) as [string, string, string]
-  tv.planNext('delete_image_list', { delayMs: 100, error: '-10' })
+  tv.planAnswer('delete_image_list', { delayMs: 100, error: '-10' })
   const refused = connection.deleteArtList([one])
   refused.catch(() => {})
-  await soon(() => expect(tv.requests('delete_image_list')).toHaveLength(1))
+  await soon(() => expect(tv.receivedRequests('delete_image_list')).toHaveLength(1))
   tv.deletePiece(two)
   await expect(refused).rejects.toThrow('This image cannot be deleted')
 
-  tv.planNext('delete_image_list', { id: null })
+  tv.planAnswer('delete_image_list', { id: null })
   expect(await connection.deleteArtList([three])).toEqual({ deleted: [three], failed: [] })
 })
 
 test('operations stop when the connection changes to another TV', async () => {
   const { connection, tv, otherTv } = await pair({}, { artList: 250, answer: 250 })
   const [one] = tv.gallery.pieces.map((piece) => piece.contentId) as [string]
-  for (const request of ['get_content_list', 'delete_image_list']) tv.planNext(request, { silent: true }, 3)
+  for (const request of ['get_content_list', 'delete_image_list']) tv.planAnswer(request, { silent: true }, 3)
   const work = Promise.allSettled([
     connection.getArtList(strict),
     connection.getArtList({ forceRefresh: true }),
     connection.getArtContentDetails(one),
     connection.deleteArtList([one]),
   ])
-  await soon(() => expect(tv.requests('delete_image_list')).toHaveLength(1))
+  await soon(() => expect(tv.receivedRequests('delete_image_list')).toHaveLength(1))
   await connection.connect(second)
   await connection.waitUntilAuthorized(1000)
   expect(await work).toMatchObject([
@@ -187,8 +187,8 @@ test('operations stop when the connection changes to another TV', async () => {
     { value: null },
     { reason: unavailable },
   ])
-  expect(otherTv.requests('get_content_list')).toEqual([])
-  expect(otherTv.requests('delete_image_list')).toEqual([])
+  expect(otherTv.receivedRequests('get_content_list')).toEqual([])
+  expect(otherTv.receivedRequests('delete_image_list')).toEqual([])
   expect(idsOf(await connection.getArtList(strict))).toHaveLength(2)
 })
 
@@ -200,7 +200,7 @@ test.each([
   const { connection, tv } = await pair({ answers: { api_version: answer } }, { answer: 200 })
   expect([await connection.getApiVersion(), await connection.getApiVersion()]).toEqual(versions)
   expect(connection.apiVersionAssumed).toBe(assumed)
-  expect(tv.requests('api_version')).toHaveLength(questions)
+  expect(tv.receivedRequests('api_version')).toHaveLength(questions)
 })
 
 test('a request to show a piece contains only categories that TVs accept', async () => {
@@ -208,7 +208,7 @@ test('a request to show a piece contains only categories that TVs accept', async
   const [one] = tv.gallery.pieces.map((piece) => piece.contentId) as [string]
   await connection.selectImage(one, 'MY-C0008')
   await connection.selectImage(one, 'MY-C0002', false)
-  const [shown, notShown] = tv.requests('select_image')
+  const [shown, notShown] = tv.receivedRequests('select_image')
   expect(shown).toMatchObject({ category_id: null, show: true })
   expect(notShown).toMatchObject({ category_id: 'MY-C0002' })
   expect(notShown).not.toHaveProperty('show')

@@ -25,12 +25,12 @@ async function pair(tv: TvOptions, limits?: Partial<TvTimeLimits>) {
   return { connection, limits: link.services.limits, tv: home.tvs[0]!, otherTv: home.tvs[1]! }
 }
 
-const asked = (tv: SimulatedTv) => tv.requests().map(({ request }) => request)
+const asked = (tv: SimulatedTv) => tv.receivedRequests().map(({ request }) => request)
 
 test('a newer TV never gets the requests of older TVs, even after an error', async () => {
   const { connection, tv } = await pair({ kind: 'frame-2022' })
   await soon(() => expect(connection.getCachedArtSettings()).not.toBeNull())
-  tv.planNext('get_slideshow_status', { error: '-1' })
+  tv.planAnswer('get_slideshow_status', { error: '-1' })
   await expect(connection.getSlideshowStatus()).rejects.toThrow('TV error code: -1')
   // A new interval or order doesn't change which pieces the slideshow shows.
   tv.art.slideshow.category_id = 'MY-C0008'
@@ -55,7 +55,7 @@ test('an older TV gets the requests of older TVs, and each refused one only once
       { item: 'brightness_sensor_setting', value: 'on' },
     ],
   })
-  tv.diary.events.length = 0
+  tv.eventLog.events.length = 0
   await connection.getArtmodeSettings()
   await connection.getSlideshowStatus()
   await connection.setSlideshowStatus('0', 'off')
@@ -99,7 +99,7 @@ test('a TV without a slideshow is asked for it only once', async () => {
 test('cached settings are only used for their TV, and not cached if a setting changes while they are read', async () => {
   const { connection, otherTv } = await pair({ kind: 'frame-2022' })
   await soon(() => expect(connection.getCachedArtSettings()?.tvIp).toBe(first.ip))
-  otherTv.planNext('get_artmode_settings', { delayMs: 60 })
+  otherTv.planAnswer('get_artmode_settings', { delayMs: 60 })
   await connection.connect(second)
   expect(connection.getCachedArtSettings()).toBeNull()
   await connection.waitUntilAuthorized(1000)
@@ -115,11 +115,11 @@ test('if a TV doesn’t answer, its last message says whether it is in Art Mode'
   connection.onArtmodeStatusChanged = (value) => told.push(value)
   expect(await connection.getArtmodeStatus()).toBeNull()
   tv.art.setArtMode(false)
-  tv.art.tell('art_mode_changed', { status: 'OFF' })
+  tv.art.broadcast('art_mode_changed', { status: 'OFF' })
   await soon(() => expect(told).toEqual(['off']))
   expect(await connection.getArtmodeStatus()).toMatchObject({ value: 'off', cached: true })
-  tv.art.tell('art_mode_changed', { status: 'ON' })
-  tv.art.tell('go_to_standby', {})
+  tv.art.broadcast('art_mode_changed', { status: 'ON' })
+  tv.art.broadcast('go_to_standby', {})
   await soon(() => expect(told).toEqual(['off', 'on', 'off']))
 
   connection.disconnect()

@@ -26,8 +26,8 @@ test('a mat is set on all pieces that support it, and the piece on screen is sho
   const { library, tv } = await start()
   const [shown, second, third] = tv.gallery.pieces
   const small = tv.gallery.pieces[7]!
-  tv.planNext('change_matte', {})
-  tv.planNext('change_matte', { error: '-10' })
+  tv.planAnswer('change_matte', {})
+  tv.planAnswer('change_matte', { error: '-10' })
   const ids = [shown!, small, second!, third!].map((piece) => piece.contentId)
   expect(
     await library.applyMatteBulk([` ${ids[0]} `, ids[0], '', 7, ...ids, 'MY_F9999'], 'modern_navy'),
@@ -41,7 +41,7 @@ test('a mat is set on all pieces that support it, and the piece on screen is sho
   })
   expect([shown!.matteId, third!.matteId]).toEqual(['modern_navy', 'modern_navy'])
   const isShownAgain = () =>
-    expect(tv.requests('select_image')).toMatchObject([{ content_id: ids[0], show: true }])
+    expect(tv.receivedRequests('select_image')).toMatchObject([{ content_id: ids[0], show: true }])
   await soon(isShownAgain)
 })
 
@@ -50,14 +50,14 @@ test('new mats don’t interrupt a programme, or hide a piece that was shown mea
   const [shown, later] = tv.gallery.pieces.map(({ contentId }) => contentId)
   tv.art.setArtMode(false)
   const wasAsked = (times: number) =>
-    soon(() => expect(tv.requests('get_artmode_status')).toHaveLength(times))
+    soon(() => expect(tv.receivedRequests('get_artmode_status')).toHaveLength(times))
   await library.applyMatteBulk([shown], 'modern_navy')
   await wasAsked(1)
   await new Promise((resolve) => setTimeout(resolve, 50))
   expect(tv.art.artMode).toBe(false)
 
   tv.art.setArtMode(true)
-  tv.planNext('get_artmode_status', { delayMs: 50 })
+  tv.planAnswer('get_artmode_status', { delayMs: 50 })
   await library.applyMatteBulk([shown], 'modern_polar')
   await wasAsked(2)
   tv.art.show(tv.gallery.find(later)!)
@@ -79,12 +79,12 @@ test('a filter that isn’t in the list is read from the TV only with resolveFil
     [null, false, false],
   ])
   expect(items[3]!.filterError).toBe(GONE)
-  const before = tv.requests('get_content_list').length
+  const before = tv.receivedRequests('get_content_list').length
 
-  tv.planNext('get_content_list', { fields: { content_id: ids[0], filter_id: 'Sepia' } })
+  tv.planAnswer('get_content_list', { fields: { content_id: ids[0], filter_id: 'Sepia' } })
   const details = await library.getArtItemSettings([ids[0]], { resolveFilterDetails: true })
   expect(details.items).toMatchObject([{ filterId: 'Sepia', filterResolved: true, supportsMattes: true }])
-  expect(tv.requests('get_content_list').length).toBeGreaterThan(before)
+  expect(tv.receivedRequests('get_content_list').length).toBeGreaterThan(before)
 })
 
 test('without a connection, only a call without pieces succeeds', async () => {

@@ -28,7 +28,7 @@ test.each([
   const expected = await Promise.all(pieces.map((piece) => tv.pictures.thumbnail(piece)))
   const uris = expected.map((jpeg) => `data:image/jpeg;base64,${jpeg.toString('base64')}`)
   expect(thumbnails.map((thumbnail) => uris.indexOf(thumbnail!))).toEqual([0, 1, 2])
-  expect(tv.requests('api_version')).toHaveLength(1)
+  expect(tv.receivedRequests('api_version')).toHaveLength(1)
 })
 
 test.each([

@@ -27,7 +27,7 @@ test('a report on a paired TV contains its art, two thumbnails and the earlier e
   const { pair, tv } = await start()
   const connection = await pair(tvRecord)
   await connection.getThumbnail('MY_F0001', { source: 'before' })
-  for (let i = 0; i < 16; i++) tv.sendFrame(JSON.stringify({ event: `event-${i}` }))
+  for (let i = 0; i < 16; i++) tv.sendFrameToClients(JSON.stringify({ event: `event-${i}` }))
   await connection.getApiVersion()
   const info = await connection.gatherDiagnosticInfo(tvRecord, heavy)
   expect(info).toMatchObject({
@@ -60,7 +60,7 @@ test('a report on a paired TV contains its art, two thumbnails and the earlier e
 test('a report asks a TV that waits for approval only for its device information', async () => {
   const { connection, tv } = await start({ person: 'ask' })
   await connection.connect(tvRecord)
-  await tv.diary.until(() => tv.pairing.asking !== null)
+  await tv.eventLog.waitUntil(() => tv.pairing.promptingClient !== null)
   const info = await connection.gatherDiagnosticInfo(tvRecord, heavy)
   expect(info).toMatchObject({
     currentConnectionState: 'awaiting_authorization',
@@ -73,7 +73,7 @@ test('a report asks a TV that waits for approval only for its device information
   })
   expect(info).not.toHaveProperty('apiVersion')
   expect(info).not.toHaveProperty('artListSummary')
-  expect(tv.requests()).toEqual([])
+  expect(tv.receivedRequests()).toEqual([])
 })
 
 test.each([
@@ -81,7 +81,7 @@ test.each([
   { plan: { error: 404 }, error: 'HTTP 404' },
 ])('a report says why a TV gives no device information: $error', async ({ plan, error }) => {
   const { connection, tv } = await start()
-  tv.planNext('device information', plan)
+  tv.planAnswer('device information', plan)
   const info = await connection.gatherDiagnosticInfo(tvRecord)
   expect(info.httpConnectivity).toEqual({ reachable: false, error })
   expect(info.websocket).toEqual({ hasSocket: false, readyState: 'NO_SOCKET', isOpen: false })
@@ -92,7 +92,7 @@ test('a report contains the error of a failed question and the answers to the ot
   const { pair, tv } = await start()
   const connection = await pair(tvRecord)
   await soon(() => expect(connection.getCachedArtSettings()).not.toBeNull())
-  tv.planNext('get_current_artwork', { error: '-9' })
+  tv.planAnswer('get_current_artwork', { error: '-9' })
   const info = await connection.gatherDiagnosticInfo(tvRecord)
   expect(info).toMatchObject({ currentArtError: 'TV error code: -9', apiVersion: '4.1.0.0' })
   expect(info.liveSlideshowStatus).toBeTruthy()

@@ -27,13 +27,13 @@ async function start(tvs: TvOptions[], limits?: Partial<TvTimeLimits>) {
 const until = (holds: () => boolean) => soon(() => expect(holds()).toBe(true))
 
 const opened = (tv: SimulatedTv) =>
-  tv.diary.events.filter(({ what }) => what === 'connection').map(({ name }) => name)
+  tv.eventLog.events.filter(({ what }) => what === 'connection').map(({ name }) => name)
 
 test('pairing by token reports each step once, and two connections and a restart cause only one question on the TV', async () => {
   const { lan, link, tv, main } = await start([{ kind: 'frame-2024' }])
   const pooled = link.connection()
   const both = Promise.all([main.pair(first), pooled.pair(first)])
-  await tv.diary.until(() => tv.pairing.asking !== null)
+  await tv.eventLog.waitUntil(() => tv.pairing.promptingClient !== null)
   tv.allow()
   await both
 
@@ -52,7 +52,7 @@ test('pairing by token reports each step once, and two connections and a restart
   const restarted = createTestTvServices(lan)
   link.stored.forEach((value, key) => restarted.stored.set(key, value))
   await restarted.connection().pair(first)
-  expect(tv.diary.events.filter(({ what }) => what === 'prompt')).toHaveLength(1)
+  expect(tv.eventLog.events.filter(({ what }) => what === 'prompt')).toHaveLength(1)
 
   const [token] = tv.pairing.tokens.keys()
   expect(JSON.stringify([lines, link.logged, main.events, pooled.events])).not.toContain(token)
@@ -61,7 +61,7 @@ test('pairing by token reports each step once, and two connections and a restart
 test('an older TV keeps the channel open until its viewer allows it', async () => {
   const { tv, main } = await start([{ kind: 'frame-2021' }])
   await main.connection.connect(first)
-  await tv.diary.until(() => tv.pairing.asking !== null)
+  await tv.eventLog.waitUntil(() => tv.pairing.promptingClient !== null)
   expect(main.connection.connectionState).toBe('awaiting_authorization')
   tv.allow()
   expect(await main.connection.waitUntilAuthorized(1000)).toBe(true)
@@ -72,14 +72,14 @@ test('connecting to a paired TV takes one request and one socket, and a second c
   const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
   await main.pair(first)
   main.connection.disconnect()
-  tv.diary.events.length = 0
+  tv.eventLog.events.length = 0
 
   const connecting = main.connection.connect(first)
   expect(await main.connection.connect(first)).toEqual({ success: false, reason: 'duplicate' })
   await connecting
   await main.connection.waitUntilAuthorized(1000)
   expect(await main.connection.connect(first)).toEqual({ success: true, reason: 'already_connected' })
-  const costs = tv.diary.events.filter(({ what }) => what !== 'request').map(({ name }) => name)
+  const costs = tv.eventLog.events.filter(({ what }) => what !== 'request').map(({ name }) => name)
   expect(costs).toEqual(['answered', 'art channel'])
 })
 
@@ -100,7 +100,7 @@ test.each([
 
 test('a refused token is deleted, and replaced automatically only if it was a saved one', async () => {
   const { link, tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
-  tv.planNext('art channel', { event: 'ms.channel.unauthorized' })
+  tv.planAnswer('art channel', { event: 'ms.channel.unauthorized' })
   await main.connection.connect(first)
   await soon(() => expect(main.prompts().at(-1)).toBe('authorization_rejected'))
   expect(link.stored.has('tv_token_192.168.77.21')).toBe(false)
@@ -108,7 +108,7 @@ test('a refused token is deleted, and replaced automatically only if it was a sa
 
   await main.pair(first)
   main.connection.disconnect()
-  tv.planNext('art channel', { event: 'ms.channel.unauthorized' })
+  tv.planAnswer('art channel', { event: 'ms.channel.unauthorized' })
   await main.connection.connect(first)
   await soon(() => expect(main.connection.connectionState).toBe('authorized'))
   expect(tv.pairing.tokens.size).toBe(3)
@@ -120,14 +120,14 @@ test('a stale token is replaced once without telling the user; the next immediat
   main.connection.disconnect()
   main.events.length = 0
   tv.forgetClients()
-  tv.planNext('art channel', {})
-  tv.planNext('art channel', { silent: true })
+  tv.planAnswer('art channel', {})
+  tv.planAnswer('art channel', { silent: true })
   await main.connection.connect(first)
-  await tv.diary.until(() => tv.pairing.tokens.size === 2)
+  await tv.eventLog.waitUntil(() => tv.pairing.tokens.size === 2)
   expect(main.prompts()).not.toContain('authorization_timed_out')
 
   await main.connection.waitUntilAuthorized(50)
-  tv.planNext('art channel', { event: 'ms.channel.timeout' })
+  tv.planAnswer('art channel', { event: 'ms.channel.timeout' })
   await main.connection.connect(first)
   await soon(() => expect(main.prompts().at(-1)).toBe('authorization_timed_out'))
   expect(tv.pairing.tokens.size).toBe(2)
@@ -139,7 +139,7 @@ test('a late refusal of an old token doesn’t delete the new one', async () => 
   await main.pair(first)
   main.connection.disconnect()
   tv.forgetClients()
-  tv.planNext('art channel', { silent: true })
+  tv.planAnswer('art channel', { silent: true })
   await late.connection.connect(first)
   await main.connection.connect(first)
   await until(() => main.connection.connectionState === 'authorized')
@@ -158,7 +158,7 @@ test('after a failed change to another TV, requests don’t reach the previous o
   otherTv.setPower('standby')
   await main.pair(first)
   await soon(() => expect(main.connection.getCachedArtSettings()).not.toBeNull())
-  const asked = tv.requests().length
+  const asked = tv.receivedRequests().length
 
   const connecting = main.connection.connect(second)
   await expect(main.connection.getCurrentArt()).rejects.toThrow('Not connected to TV')
@@ -167,7 +167,7 @@ test('after a failed change to another TV, requests don’t reach the previous o
     message: 'TV is not reachable at 192.168.77.22:8001',
   })
   await expect(main.connection.deleteArt('MY_F0001')).rejects.toThrow('Not connected to TV')
-  expect(tv.requests()).toHaveLength(asked)
+  expect(tv.receivedRequests()).toHaveLength(asked)
   expect(tv.channels.clients.size).toBe(0)
   expect(main.states().slice(-3)).toEqual(['pre-check', 'disconnected', 'error'])
   expect(main.connection.getCachedArtSettings()).toBeNull()
@@ -175,8 +175,8 @@ test('after a failed change to another TV, requests don’t reach the previous o
 
 test('connecting succeeds if the TV gives its device information only at the third request', async () => {
   const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
-  tv.planNext('device information', { error: 503 })
-  tv.planNext('device information', { silent: true })
+  tv.planAnswer('device information', { error: 503 })
+  tv.planAnswer('device information', { silent: true })
   await main.pair(first)
   expect(opened(tv)).toEqual(['token channel', 'art channel'])
 })
@@ -186,13 +186,13 @@ test.each(['192.168.77.21/x', 'user@192.168.77.21', '192.168.77.21:80', ''])(
   async (ip) => {
     const { tv, main } = await start([{}])
     await expect(main.connection.connect({ ip })).rejects.toThrow('TV is not reachable at ')
-    expect(tv.diary.events).toEqual([])
+    expect(tv.eventLog.events).toEqual([])
   },
 )
 
 test('a disconnect while the device information is loading stops the attempt', async () => {
   const { link, tv, main } = await start([{ kind: 'frame-2022', person: 'allows' }])
-  tv.planNext('device information', { delayMs: 60 })
+  tv.planAnswer('device information', { delayMs: 60 })
   const connecting = main.connection.connect(first)
   main.connection.disconnect()
   const { length } = main.events
@@ -208,7 +208,7 @@ test('a channel that is opened while the connection changes to another TV is clo
     { kind: 'frame-2022', person: 'allows' },
     { kind: 'frame-2022' },
   ])
-  otherTv.planNext('device information', { delayMs: 60 })
+  otherTv.planAnswer('device information', { delayMs: 60 })
   let next: Promise<unknown> | undefined
   link.services.breadcrumbs = {
     addBreadcrumbWithStorage: async (breadcrumb) => {
@@ -220,14 +220,14 @@ test('a channel that is opened while the connection changes to another TV is clo
   await expect(connection.connect(first)).rejects.toThrow('Not connected to TV')
   await expect(connection.getCurrentArt()).rejects.toThrow('Not connected to TV')
   await next
-  expect(tv.requests()).toEqual([])
+  expect(tv.receivedRequests()).toEqual([])
   expect(tv.channels.clients.size).toBe(0)
 })
 
 test('a disconnect prevents the renewal of a refused token', async () => {
   const { tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
   await main.pair(first)
-  tv.sendFrame('{"event":"ms.channel.unauthorized"}')
+  tv.sendFrameToClients('{"event":"ms.channel.unauthorized"}')
   await until(() => main.connection.connectionState === 'disconnected')
   main.connection.disconnect()
   await pause(100)
@@ -237,7 +237,7 @@ test('a disconnect prevents the renewal of a refused token', async () => {
 test('after a disconnect, the end of the TV’s question isn’t reported', async () => {
   const { tv, main } = await start([{ kind: 'frame-2024', promptMs: 60 }])
   const connecting = main.connection.connect(first)
-  await tv.diary.until(() => tv.pairing.asking !== null)
+  await tv.eventLog.waitUntil(() => tv.pairing.promptingClient !== null)
   main.connection.disconnect()
   await expect(connecting).rejects.toThrow('Not connected to TV')
   expect(main.prompts()).toEqual(['token_waiting_for_approval', 'authorization_complete'])
@@ -274,7 +274,7 @@ test('one attempt wakes a sleeping TV and connects it', async () => {
   woken.connection.disconnect()
   tv.setPower('standby')
   await woken.pair(first)
-  expect(tv.diary.events.filter(({ what }) => what === 'wake').length).toBeGreaterThan(0)
+  expect(tv.eventLog.events.filter(({ what }) => what === 'wake').length).toBeGreaterThan(0)
   expect(main.states()).toEqual([])
 })
 
@@ -294,7 +294,7 @@ test('malformed messages from a TV don’t end the connection', async () => {
     art(JSON.stringify({ event: 7 })),
     Buffer.alloc(1_000_000, 0xf7),
   ]) {
-    tv.sendFrame(frame)
+    tv.sendFrameToClients(frame)
   }
   expect(await main.connection.getApiVersion()).toBe('4.1.0.0')
   expect(main.connection.connectionState).toBe('authorized')
@@ -303,6 +303,6 @@ test('malformed messages from a TV don’t end the connection', async () => {
 test('a message of more than 8 MB closes the connection instead of blocking the host', async () => {
   const { tv, main } = await start([{ kind: 'frame-2022', person: 'allows' }])
   await main.pair(first)
-  tv.sendFrame(Buffer.alloc(9 * 1024 * 1024, '{}'))
+  tv.sendFrameToClients(Buffer.alloc(9 * 1024 * 1024, '{}'))
   await soon(() => expect(main.connection.connectionState).not.toBe('authorized'))
 })

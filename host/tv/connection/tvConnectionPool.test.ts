@@ -99,9 +99,9 @@ describe('With simulated TVs', () => {
     async (kind) => {
       const { tvs, tokens } = await start([{ kind, person: 'ask' }])
       const [tv] = tvs
-      const questions = () => tv!.diary.events.filter(({ what }) => what === 'prompt').length
+      const questions = () => tv!.eventLog.events.filter(({ what }) => what === 'prompt').length
       pool.setSavedTvs([target('a', 21)])
-      await until(() => tv!.pairing.asking !== null)
+      await until(() => tv!.pairing.promptingClient !== null)
       tv!.deny()
       await until(() => tokens.hasRefused({ deviceKey: 'a' }))
       pool.connectOfflineTvs()
@@ -111,7 +111,7 @@ describe('With simulated TVs', () => {
 
       tokens.forgetRefusal({ deviceKey: 'a' })
       pool.connectOfflineTvs()
-      await until(() => tv!.pairing.asking !== null)
+      await until(() => tv!.pairing.promptingClient !== null)
       tv!.allow()
       await allAuthorized()
     },
@@ -149,7 +149,7 @@ describe('With simulated TVs', () => {
     pushed.flatMap(([name, payload]) =>
       name === 'tvConnection.onAuthorizationPrompt' ? [(payload as unknown as { phase: string }).phase] : [],
     )
-  const questionsOf = (tv: SimulatedTv) => tv.diary.events.filter(({ what }) => what === 'prompt').length
+  const questionsOf = (tv: SimulatedTv) => tv.eventLog.events.filter(({ what }) => what === 'prompt').length
 
   test('reach connects a TV that refuses connections while it wakes up', async () => {
     const { tvs } = await start([{}], undefined, { reach: 5000, silence: 1000 })
@@ -197,7 +197,7 @@ describe('With simulated TVs', () => {
       const { tvs } = await start([{ kind, person: 'ask' }])
       const [tv] = tvs
       const reached = reach(target('a', 21))
-      await until(() => tv!.pairing.asking !== null)
+      await until(() => tv!.pairing.promptingClient !== null)
       tv!.deny()
       await expect(reached).rejects.toThrow('Not connected to TV')
       await expect(reach(target('a', 21))).rejects.toThrow('Not connected to TV')
@@ -221,7 +221,7 @@ describe('With simulated TVs', () => {
   test('if two TVs ask at once, the window shows the second question after the first has been answered', async () => {
     const { pushed, tvs } = await start([{ person: 'ask' }, { kind: 'frame-2024', person: 'ask' }])
     const reached = Promise.all([reach(target('a', 21)), reach(target('b', 22))])
-    await until(() => tvs.every(({ pairing }) => pairing.asking !== null))
+    await until(() => tvs.every(({ pairing }) => pairing.promptingClient !== null))
     const named = () =>
       pushed
         .filter(([name]) => name === 'tvConnection.onAuthorizationPrompt')
@@ -237,9 +237,9 @@ describe('With simulated TVs', () => {
 
   test('a TV that is removed while it connects reports no state after “removed”', async () => {
     const { pushed, tvs } = await start([{}])
-    tvs[0]!.planNext('device information', { delayMs: 40 })
+    tvs[0]!.planAnswer('device information', { delayMs: 40 })
     pool.setSavedTvs([target('a', 21)])
-    await tvs[0]!.diary.until(() => tvs[0]!.diary.events.length > 0)
+    await tvs[0]!.eventLog.waitUntil(() => tvs[0]!.eventLog.events.length > 0)
     pool.setSavedTvs([])
     expect(pool.status()).toEqual([])
     await new Promise((resolve) => setTimeout(resolve, 150))
@@ -253,7 +253,7 @@ describe('With simulated TVs', () => {
     pool.setSavedTvs([target('a', 21)])
     expect(await pool.getCurrentArt('a')).toBeNull()
     await allAuthorized()
-    const asked = () => tv.requests('get_thumbnail_list').length
+    const asked = () => tv.receivedRequests('get_thumbnail_list').length
 
     const [art] = await Promise.all([pool.getCurrentArt('a'), pool.getCurrentArt('a')])
     expect(art).toMatchObject({ contentId: tv.gallery.current, artMode: 'on' })
@@ -261,16 +261,16 @@ describe('With simulated TVs', () => {
     expect(asked()).toBe(1)
 
     pushed.length = 0
-    tv.art.tell('image_deleted', { content_id: 'MY_F9999' })
+    tv.art.broadcast('image_deleted', { content_id: 'MY_F9999' })
     await until(() => pushed.length === 1)
     expect(pushed).toEqual([['walls.onArtChanged', { tvKey: 'a', pieces: ['MY_F9999'] }]])
     await pool.getCurrentArt('a')
     expect(asked()).toBe(1)
     expect(pushed).toHaveLength(1)
 
-    tv.art.tell('image_added', { content_id: art!.contentId })
+    tv.art.broadcast('image_added', { content_id: art!.contentId })
     await until(() => pushed.length === 2)
-    tv.planNext('get_thumbnail_list', { error: '-1' })
+    tv.planAnswer('get_thumbnail_list', { error: '-1' })
     expect((await pool.getCurrentArt('a'))?.thumbnail).toBe(art?.thumbnail)
     expect(asked()).toBe(3)
   })

@@ -50,7 +50,7 @@ test.each([
   'if a TV gives no token, listeners get the reason, and only a Deny counts as a refusal: $plan',
   async ({ plan, told }) => {
     const { link, ask, events, screen } = await start({}, 'silent' in plan ? { tokenApproval: 60 } : {})
-    screen.planNext('token channel', plan)
+    screen.planAnswer('token channel', plan)
     expect(await ask()).toBeNull()
     expect(events).toEqual(['token_waiting_for_approval', ...(told ? [told] : [])])
     const afterRestart = createTestTvServices(link.services.lan, {}, link.stored).services.tokens

@@ -135,7 +135,7 @@ test.each(['192.168.77.21/x', '192.168.77.21:80', 'a@192.168.77.21', '', '192.16
   async (ip) => {
     home = await startHome()
     expect(await discoveryIn(home.lan).service.discoverByIP(ip)).toBeNull()
-    expect(home.tvs[0]!.diary.events).toEqual([])
+    expect(home.tvs[0]!.eventLog.events).toEqual([])
   },
 )
 
@@ -146,7 +146,7 @@ test.each([
   'the log says why a TV was not found at its address: $told',
   async ({ answer, deviceInformation, told }) => {
     home = await startHome()
-    home.tvs[0]!.planNext('device information', answer)
+    home.tvs[0]!.planAnswer('device information', answer)
     const { service, records } = discoveryIn(home.lan, {}, { ...usualLimits, deviceInformation })
     await service.discoverByIP('192.168.77.21')
     expect(records().at(-1)?.data).toMatchObject({ attempts: [{ error: told }, {}] })

@@ -54,7 +54,7 @@ async function pictureFile(bytes = 20_000): Promise<{ path: string; data: Buffer
   return { path, data }
 }
 
-const problems = (tv: SimulatedTv) => tv.diary.events.filter(({ what }) => what === 'problem')
+const problems = (tv: SimulatedTv) => tv.eventLog.events.filter(({ what }) => what === 'problem')
 
 test.each(['frame-2019', 'frame-2021', 'frame-2022', 'frame-2024'] as const)(
   'a picture of 5 MB reaches a %s unchanged',
@@ -65,7 +65,7 @@ test.each(['frame-2019', 'frame-2021', 'frame-2022', 'frame-2024'] as const)(
     expect(result).toMatchObject({ success: true, category_id: 'MY-C0002', width: 384, height: 216 })
     expect(result.image_date === null).toBe(kind === 'frame-2019')
     const piece = tv.gallery.find(result.content_id)!
-    expect(data.equals(await tv.pictures.get(piece))).toBe(true)
+    expect(data.equals(await tv.pictures.original(piece))).toBe(true)
     expect(problems(tv)).toEqual([])
   },
 )
@@ -100,7 +100,7 @@ test('when a connection closes, its upload fails at once, and those on other con
   otherTv.behaviour.confirmAfterMs = 100
   const { path } = await pictureFile()
   const uploads = Promise.allSettled([send(path), send(path, other)])
-  await soon(() => expect(tv.requests('send_image')).toHaveLength(1))
+  await soon(() => expect(tv.receivedRequests('send_image')).toHaveLength(1))
   tv.closeChannels(1000)
   const [lost, kept] = await uploads
   expect(lost).toMatchObject({
@@ -123,10 +123,14 @@ test('a late confirmation of a picture confirms only a new upload of the same pi
   )
   const [lost, next] = [await pictureFile(), await pictureFile()]
   await expect(send(lost.path)).rejects.toThrow('Upload timeout')
-  const [request] = tv.requests('send_image')
-  const received = () => tv.diary.events.filter(({ what }) => what === 'picture')
+  const [request] = tv.receivedRequests('send_image')
+  const received = () => tv.eventLog.events.filter(({ what }) => what === 'picture')
   const confirm = () =>
-    tv.art.tell('image_added', { request_id: request!.id, content_id: 'MY_F0002', category_id: 'MY-C0002' })
+    tv.art.broadcast('image_added', {
+      request_id: request!.id,
+      content_id: 'MY_F0002',
+      category_id: 'MY-C0002',
+    })
 
   const sent = send(next.path)
   await soon(() => expect(received()).toHaveLength(2))
@@ -145,9 +149,9 @@ async function isRightBesidePhone(tv: SimulatedTv, send: (file: string) => Promi
   const before = tv.gallery.pieces.length
   const sending = send(path)
   await soon(() => expect(tv.gallery.pieces.length).toBeGreaterThan(before))
-  tv.art.tell('image_added', { request_id: 'of the phone', content_id: 'MY_F0001' })
+  tv.art.broadcast('image_added', { request_id: 'of the phone', content_id: 'MY_F0001' })
   const { content_id: id } = await sending
-  return data.equals(await tv.pictures.get(tv.gallery.find(id)!))
+  return data.equals(await tv.pictures.original(tv.gallery.find(id)!))
 }
 
 test.each<TvOptions>([
@@ -184,14 +188,14 @@ test.each([{ isFirst: true }, { isFirst: false }])(
     const [silent, cut] = [await pictureFile(), await pictureFile()]
     tv.behaviour.uploadFault = 'never confirms'
     const sent = await send(silent.path)
-    expect(silent.data.equals(await tv.pictures.get(tv.gallery.find(sent.content_id)!))).toBe(true)
+    expect(silent.data.equals(await tv.pictures.original(tv.gallery.find(sent.content_id)!))).toBe(true)
 
     tv.behaviour.uploadFault = 'drops the channel with the picture kept'
     await expect(send(cut.path)).rejects.toThrow('the connection closed during upload')
     tv.behaviour.uploadFault = null
     await main.pair(first)
     const { content_id: id, version } = await send(cut.path)
-    expect(cut.data.equals(await tv.pictures.get(tv.gallery.find(id)!))).toBe(true)
+    expect(cut.data.equals(await tv.pictures.original(tv.gallery.find(id)!))).toBe(true)
     expect(version).toBe(tv.gallery.find(id)!.imageDate)
     expect(tv.gallery.pieces).toHaveLength(before + 2)
   },
@@ -221,12 +225,12 @@ test('an unconfirmed picture for one TV isn’t looked for on another TV that ha
   const { path, data } = await pictureFile()
   await expect(send(path)).rejects.toThrow('the connection closed during upload')
   // The other TV has another picture with the same date.
-  otherTv.gallery.pieces[0]!.imageDate = String(tv.requests('send_image')[0]!.image_date)
-  tv.moveTo('192.168.77.23')
-  otherTv.moveTo(first.ip)
+  otherTv.gallery.pieces[0]!.imageDate = String(tv.receivedRequests('send_image')[0]!.image_date)
+  tv.changeIp('192.168.77.23')
+  otherTv.changeIp(first.ip)
   await main.pair(first)
   const { content_id } = await send(path)
-  expect(data.equals(await otherTv.pictures.get(otherTv.gallery.find(content_id)!))).toBe(true)
+  expect(data.equals(await otherTv.pictures.original(otherTv.gallery.find(content_id)!))).toBe(true)
 })
 
 test('an upload is aborted when its connection breaks half-way, so that the next attempt leaves only one picture', async () => {
@@ -245,7 +249,7 @@ test('an upload is aborted when its connection breaks half-way, so that the next
 test('an upload fails at once when the TV refuses the picture', async () => {
   const { tv, send } = await pair({ kind: 'frame-2022' })
   const { path } = await pictureFile()
-  tv.planNext('send_image', { error: '-1' })
+  tv.planAnswer('send_image', { error: '-1' })
   await expect(send(path)).rejects.toThrow("The TV didn't take the picture (error -1). Try again.")
   expect(await send(path)).toMatchObject({ success: true })
 })
@@ -263,7 +267,7 @@ test.each([
       const { content_id, version } = await send((await pictureFile()).path)
       expect(version).toBe(tv.gallery.find(content_id)!.imageDate || null)
     }
-    expect(tv.requests('get_content_list')).toHaveLength(reads)
+    expect(tv.receivedRequests('get_content_list')).toHaveLength(reads)
   },
 )
 
@@ -282,20 +286,20 @@ test('when the connection changes to another TV, that TV neither gets nor confir
   )
   const { path } = await pictureFile()
   const early = send(path).catch((error: Error) => error.message)
-  await soon(() => expect(tv.requests('api_version')).toHaveLength(1))
+  await soon(() => expect(tv.receivedRequests('api_version')).toHaveLength(1))
   await connection.connect(second)
   expect(await early).toBe('Not connected to TV')
-  expect(otherTv.requests('send_image')).toEqual([])
+  expect(otherTv.receivedRequests('send_image')).toEqual([])
 
   await connection.connect(first)
   await connection.waitUntilAuthorized(1000)
   tv.behaviour.uploadFault = 'never confirms'
   const late = send(path)
-  await soon(() => expect(tv.requests('send_image')).toHaveLength(1))
+  await soon(() => expect(tv.receivedRequests('send_image')).toHaveLength(1))
   late.catch(() => {})
   await connection.connect(second)
   await connection.waitUntilAuthorized(1000)
-  otherTv.art.tell('image_added', { content_id: 'MY_F0007' })
+  otherTv.art.broadcast('image_added', { content_id: 'MY_F0007' })
   await expect(late).rejects.toThrow('the connection closed during upload')
 })
 
@@ -308,7 +312,7 @@ test('a file that is no picture or too large is not sent', async () => {
   const wide = { width: 10_001, height: 1, channels: 3, background: '#000' } as const
   await sharp({ create: wide }).png().toFile(join(folder, 'wide.png'))
   await expect(send(join(folder, 'wide.png'))).rejects.toMatchObject({ code: 'IMAGE_TOO_LARGE' })
-  expect(tv.requests('send_image')).toEqual([])
+  expect(tv.receivedRequests('send_image')).toEqual([])
 })
 
 test('the header before a picture has exactly the format that TVs expect', () => {

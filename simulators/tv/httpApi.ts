@@ -1,21 +1,21 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import type { AnswerPlan, TvBehaviour } from './behaviour'
-import type { Diary } from './diary'
+import type { TvEventLog } from './eventLog'
 import type { Gallery } from './gallery'
 
 interface Tv {
   id: string
   name: string
   behaviour: TvBehaviour
-  diary: Diary
+  eventLog: TvEventLog
   gallery: Gallery
-  awake(): boolean
-  planFor(question: string): AnswerPlan
+  isAwake(): boolean
+  takeAnswerPlan(requestName: string): AnswerPlan
 }
 
 /** Answers plain HTTP requests: for device information and, on some TVs, for the list of art. */
-export function answerHttp(tv: Tv, request: IncomingMessage, response: ServerResponse) {
-  if (!tv.awake()) return
+export function answerHttpRequest(tv: Tv, request: IncomingMessage, response: ServerResponse) {
+  if (!tv.isAwake()) return
   const { pathname, searchParams } = new URL(request.url ?? '/', 'http://tv')
   if (pathname === '/api/v2/') tellAboutItself(tv, response)
   else if (pathname === '/api/v2/art/list' && tv.behaviour.httpArtList !== 'missing')
@@ -24,8 +24,8 @@ export function answerHttp(tv: Tv, request: IncomingMessage, response: ServerRes
 }
 
 function tellAboutItself(tv: Tv, response: ServerResponse) {
-  const plan = tv.planFor('device information')
-  tv.diary.record('device information', plan.silent ? 'not answered' : 'answered')
+  const plan = tv.takeAnswerPlan('device information')
+  tv.eventLog.record('device information', plan.silent ? 'not answered' : 'answered')
   if (plan.silent) return
   const { version, device } = tv.behaviour
   const body = { version, device: { id: tv.id, name: tv.name, ...device }, ...plan.fields }
@@ -37,7 +37,7 @@ function tellAboutItself(tv: Tv, response: ServerResponse) {
 
 function artList(tv: Tv, contentId: string | null) {
   const entries = tv.gallery
-    .entries(Date.now())
+    .listEntries(Date.now())
     .filter((entry) => contentId === null || entry.content_id === contentId)
   switch (tv.behaviour.httpArtList) {
     case 'list':

@@ -2,53 +2,59 @@ import type { Socket } from 'node:net'
 import sharp from 'sharp'
 import type { TvBehaviour } from './behaviour'
 import type { Client, TvChannels } from './channels'
-import type { Diary } from './diary'
-import { dateText, type Gallery, type Piece } from './gallery'
-import type { TvPictures } from './pictures'
+import type { TvEventLog } from './eventLog'
+import { formatTvDate, type Gallery, type Piece } from './gallery'
+import type { TvPictures } from './tvPictures'
 import { CLOSED_PORT, type TvPorts } from './ports'
-import { idsOf, MALFORMED, Refusal, UNKNOWN, type ArtRequest } from './requests'
-import { newKey, receivePicture, sendThumbnail, thumbnailFrame, type Upload } from './transfers'
+import { contentIdsIn, INVALID_REQUEST, ArtAppError, UNKNOWN_REQUEST, type ArtRequest } from './artAppAnswers'
+import { newUploadKey, receiveUpload, sendThumbnail, thumbnailFrame, type Upload } from './transferFormat'
 
 interface Tv {
   readonly ip: string
   behaviour: TvBehaviour
-  diary: Diary
+  eventLog: TvEventLog
   gallery: Gallery
   pictures: TvPictures
   channels: TvChannels
   servers: TvPorts
   setPower(power: 'off'): void
-  planNext(question: string, plan: { error: string }): void
+  planAnswer(requestName: string, plan: { error: string }): void
 }
 
 /** Receives pictures and sends thumbnails. */
-export class PictureTraffic {
+export class PictureTransfers {
   constructor(private readonly tv: Tv) {}
 
   /**
    * Handles requests for uploads and thumbnails. Resolves to the answer, or to null if there is none to send. Returns
    * undefined for all other requests.
    */
-  answer(client: Client, request: ArtRequest): Promise<object | null> | undefined {
+  answerTransferRequest(client: Client, request: ArtRequest): Promise<object | null> | undefined {
     if (request.request === 'send_image') return this.prepareUpload(client, request)
-    if (request.request === 'get_thumbnail') return this.giveThumbnail(client, request, request.content_id)
+    if (request.request === 'get_thumbnail')
+      return this.answerThumbnailRequest(client, request, request.content_id)
     if (request.request !== 'get_thumbnail_list') return undefined
-    return this.giveThumbnail(client, request, idsOf(request.content_id_list)?.[0])
+    return this.answerThumbnailRequest(client, request, contentIdsIn(request.content_id_list)?.[0])
   }
 
   /**
    * Receives a picture that is in the same frame as its request. Only the oldest Frames accept this. They answer only
    * with the confirmation.
    */
-  async takeInOneFrame(client: Client, request: ArtRequest, file: Buffer) {
+  async receiveInOneFrame(client: Client, request: ArtRequest, file: Buffer) {
     if (request.request !== 'send_image' || this.tv.behaviour.upload !== 'in one frame')
-      return this.tv.diary.record('problem', `${request.request} came in a binary frame`)
-    if (!this.breaksOff(client)) await this.keep({ ...uploadOf(request), imageDate: null }, file)
+      return this.tv.eventLog.record('problem', `${request.request} came in a binary frame`)
+    if (!this.applyUploadFault(client))
+      await this.addReceivedPicture({ ...uploadOf(request), imageDate: null }, file)
   }
 
   /** Stores a picture as a new piece, and sends the confirmation to all clients. */
-  async keep(upload: Upload, file: Buffer, fault = this.tv.behaviour.uploadFault): Promise<Piece> {
-    const { behaviour, channels, diary, gallery, pictures } = this.tv
+  async addReceivedPicture(
+    upload: Upload,
+    file: Buffer,
+    fault = this.tv.behaviour.uploadFault,
+  ): Promise<Piece> {
+    const { behaviour, channels, eventLog, gallery, pictures } = this.tv
     const { width = 0, height = 0 } = await sharp(file)
       .metadata()
       .catch(() => ({ width: 0, height: 0 }))
@@ -65,14 +71,14 @@ export class PictureTraffic {
       },
       behaviour.reusesIds,
     )
-    await pictures.put(piece.contentId, file)
-    diary.record('picture', piece.contentId)
+    await pictures.store(piece.contentId, file)
+    eventLog.record('picture', piece.contentId)
     if (behaviour.busyAfterUpload)
       for (const request of ['get_thumbnail', 'get_thumbnail_list'])
-        this.tv.planNext(request, { error: '-1' })
+        this.tv.planAnswer(request, { error: '-1' })
     if (fault === 'never confirms') return piece
     if (fault === 'drops the channel with the picture kept') {
-      for (const guest of channels.guests) channels.close(guest, 1006)
+      for (const guest of channels.allowedClients) channels.close(guest, 1006)
       return piece
     }
 
@@ -84,7 +90,7 @@ export class PictureTraffic {
       category_id: piece.categories[0],
     }
     setTimeout(() => {
-      for (const guest of channels.guests) channels.sendEvent(guest, confirmation)
+      for (const guest of channels.allowedClients) channels.sendEvent(guest, confirmation)
     }, behaviour.confirmAfterMs)
     return piece
   }
@@ -93,23 +99,23 @@ export class PictureTraffic {
     const { dates, clockOffBySeconds } = this.tv.behaviour
     if (dates === 'none') return ''
     if (dates === 'as sent' && imageDate) return imageDate
-    return dateText(new Date(Date.now() + clockOffBySeconds * 1000))
+    return formatTvDate(new Date(Date.now() + clockOffBySeconds * 1000))
   }
 
   private async prepareUpload(client: Client, request: ArtRequest) {
-    const { behaviour, diary, servers, ip } = this.tv
+    const { behaviour, eventLog, servers, ip } = this.tv
     const { upload: way, uploadFault: fault } = behaviour
-    if (way === 'in one frame') throw new Refusal(UNKNOWN)
+    if (way === 'in one frame') throw new ArtAppError(UNKNOWN_REQUEST)
     if (fault === 'never ready') return null
     const secured = way === 'secure side socket'
     const upload = uploadOf(request)
-    const key = newKey()
+    const key = newUploadKey()
     const open = await servers.openSideSocket(secured, (socket) => {
       if (fault === 'never reads') return void socket.pause()
-      receivePicture(socket, upload, key, {
-        breaksOff: () => this.breaksOff(client, socket),
-        done: (file) => void this.keep(upload, file),
-        problem: (text) => diary.record('problem', text),
+      receiveUpload(socket, upload, key, {
+        breaksOff: () => this.applyUploadFault(client, socket),
+        done: (file) => void this.addReceivedPicture(upload, file),
+        problem: (text) => eventLog.record('problem', text),
       })
     })
     const port = fault === 'port is no number' ? 'abc' : fault === 'port is closed' ? CLOSED_PORT : open
@@ -122,7 +128,7 @@ export class PictureTraffic {
   }
 
   /** Causes the planned fault during an upload. Returns true if the picture is lost. */
-  private breaksOff(client: Client, sideSocket?: Socket): boolean {
+  private applyUploadFault(client: Client, sideSocket?: Socket): boolean {
     switch (this.tv.behaviour.uploadFault) {
       case 'drops the channel':
         this.tv.channels.close(client, 1006)
@@ -146,10 +152,10 @@ export class PictureTraffic {
     }
   }
 
-  private async giveThumbnail(client: Client, request: ArtRequest, contentId: unknown) {
+  private async answerThumbnailRequest(client: Client, request: ArtRequest, contentId: unknown) {
     const { behaviour, channels, gallery, pictures, servers, ip } = this.tv
     const piece = gallery.find(contentId)
-    if (!piece) throw new Refusal(MALFORMED)
+    if (!piece) throw new ArtAppError(INVALID_REQUEST)
     const picture = await pictures.thumbnail(piece)
     const { thumbnails: way, thumbnailHeader: form, thumbnailFault: fault } = behaviour
     if (way === 'in one frame') {

@@ -12,7 +12,7 @@ export class TvPictures {
 
   constructor(private readonly folder: string | null) {}
 
-  async put(contentId: string, file: Buffer) {
+  async store(contentId: string, file: Buffer) {
     for (const key of this.reductions.keys()) if (key.startsWith(`${contentId} `)) this.reductions.delete(key)
     if (!this.folder) return void this.sent.set(contentId, file)
     await mkdir(this.folder, { recursive: true })
@@ -20,7 +20,7 @@ export class TvPictures {
   }
 
   /** The original file: exactly the bytes that were sent, or the painted work. */
-  get({ contentId, work, width, height }: Piece): Promise<Buffer> {
+  original({ contentId, work, width, height }: Piece): Promise<Buffer> {
     const painted = work && findWork(work)
     if (painted) return pictureOf(painted, { width, height })
     return this.folder
@@ -34,7 +34,7 @@ export class TvPictures {
   }
 
   /** The whole piece, large enough for the home's page. */
-  onScreen(piece: Piece) {
+  largePreview(piece: Piece) {
     const upright = piece.height > piece.width
     return this.reduced(piece, {
       width: upright ? 900 : 1600,
@@ -44,7 +44,7 @@ export class TvPictures {
   }
 
   /** The whole piece, small enough for a list. */
-  small(piece: Piece) {
+  smallPreview(piece: Piece) {
     const size = piece.height > piece.width ? { width: 90, height: 160 } : { width: 160, height: 90 }
     return this.reduced(piece, { ...size, fit: 'inside' })
   }
@@ -54,7 +54,8 @@ export class TvPictures {
     if (painted) return pictureOf(painted, size)
     const key = `${piece.contentId} ${size.fit} ${size.width}`
     const made =
-      this.reductions.get(key) ?? this.get(piece).then((file) => sharp(file).resize(size).jpeg().toBuffer())
+      this.reductions.get(key) ??
+      this.original(piece).then((file) => sharp(file).resize(size).jpeg().toBuffer())
     this.reductions.set(key, made)
     return made
   }

@@ -1,4 +1,4 @@
-import type { ArtRequest } from './requests'
+import type { ArtRequest } from './artAppAnswers'
 
 /** An event that a TV has recorded. */
 export interface TvEvent {
@@ -9,32 +9,32 @@ export interface TvEvent {
   request?: ArtRequest
 }
 
-/** Records the events of a TV, and tells watchers about every change. */
-export class Diary {
+/** Records what happens on a TV, and calls watchers after every change. */
+export class TvEventLog {
   readonly events: TvEvent[] = []
   private readonly watchers = new Set<() => void>()
 
   record(what: TvEvent['what'], name: string, request?: ArtRequest) {
     this.events.push({ at: Date.now(), what, name, ...(request && { request }) })
-    this.changed()
+    this.reportChange()
   }
 
-  /** Must be called when something about the TV has changed without an event. */
-  changed() {
+  /** Calls the watchers. Must be called after a change of the TV that isn't recorded as an event. */
+  reportChange() {
     for (const watcher of [...this.watchers]) watcher()
   }
 
   /** Calls the watcher after every change. Returns a function that stops this. */
-  watch(watcher: () => void) {
+  onChange(watcher: () => void) {
     this.watchers.add(watcher)
     return () => void this.watchers.delete(watcher)
   }
 
   /** Waits until the condition is true. Checks it after every change. */
-  async until(holds: () => boolean) {
-    while (!holds()) {
+  async waitUntil(condition: () => boolean) {
+    while (!condition()) {
       await new Promise<void>((resolve) => {
-        const stop = this.watch(() => {
+        const stop = this.onChange(() => {
           stop()
           resolve()
         })

@@ -1,19 +1,19 @@
 import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { ArtApplication } from './artApplication'
-import type { Diary } from './diary'
+import type { TvEventLog } from './eventLog'
 import type { Gallery } from './gallery'
 import type { Pairing, TokenState } from './pairing'
-import type { Slideshow } from './requests'
+import type { Slideshow } from './artAppAnswers'
 
 interface Tv {
   art: ArtApplication
-  diary: Diary
+  eventLog: TvEventLog
   gallery: Gallery
   pairing: Pairing
 }
 
-interface Remembered {
+interface SavedTvState {
   gallery: Pick<Gallery, 'pieces' | 'current' | 'lastNumber'>
   settings: ArtApplication['settings']
   slideshow: Slideshow
@@ -27,16 +27,16 @@ const SAVE_AFTER_MS = 200
  * Restores a TV's art, settings and allowed clients from the last run, and saves them after each change. Returns a
  * function that saves at once.
  */
-export function remember(tv: Tv, folder: string): () => void {
+export function persistTvState(tv: Tv, folder: string): () => void {
   const file = join(folder, 'tv.json')
-  recall(tv, file)
+  restoreTvState(tv, file)
   let timer: NodeJS.Timeout | undefined
 
   const save = () => {
     clearTimeout(timer)
     timer = undefined
     const { pieces, current, lastNumber } = tv.gallery
-    const remembered: Remembered = {
+    const remembered: SavedTvState = {
       gallery: { pieces, current, lastNumber },
       settings: tv.art.settings,
       slideshow: tv.art.slideshow,
@@ -47,16 +47,16 @@ export function remember(tv: Tv, folder: string): () => void {
     writeFileSync(`${file}.new`, JSON.stringify(remembered))
     renameSync(`${file}.new`, file)
   }
-  tv.diary.watch(() => {
+  tv.eventLog.onChange(() => {
     timer ??= setTimeout(save, SAVE_AFTER_MS)
   })
   return save
 }
 
-function recall(tv: Tv, file: string) {
-  let remembered: Remembered
+function restoreTvState(tv: Tv, file: string) {
+  let remembered: SavedTvState
   try {
-    remembered = JSON.parse(readFileSync(file, 'utf8')) as Remembered
+    remembered = JSON.parse(readFileSync(file, 'utf8')) as SavedTvState
   } catch {
     return // The TV is new.
   }

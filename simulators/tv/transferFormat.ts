@@ -15,7 +15,7 @@ export interface Upload {
  * Receives a picture from a side socket: four bytes with the header's length, the header, and the file. The header must
  * be exactly the expected text.
  */
-export function receivePicture(
+export function receiveUpload(
   socket: Socket,
   upload: Upload,
   key: string,
@@ -54,7 +54,7 @@ function headerText(upload: Upload, key: string) {
   )
 }
 
-export function newKey() {
+export function newUploadKey() {
   return randomBytes(16).toString('hex')
 }
 

@@ -10,16 +10,16 @@ export interface ArtRequest {
   [member: string]: unknown
 }
 
-/** Makes the art app answer with an error. If `code` is empty, the answer has no error code. */
-export class Refusal extends Error {
+/** Thrown to answer a request with an error. If `code` is empty, the answer has no error code. */
+export class ArtAppError extends Error {
   constructor(readonly code: string | number) {
     super(`Refused with ${code}`)
   }
 }
 
-export const UNKNOWN = '-9'
-export const MALFORMED = '-7'
-const PROTECTED = '-10'
+export const UNKNOWN_REQUEST = '-9'
+export const INVALID_REQUEST = '-7'
+const PROTECTED_PIECE = '-10'
 
 export interface Slideshow {
   /** The number of minutes, or "off". */
@@ -37,7 +37,7 @@ export interface ArtApp {
   setSlideshow(slideshow: Slideshow): void
   artMode: boolean
   show(piece: Piece, askedBy: Client): void
-  tell(event: string, members: object, except: Client): void
+  broadcast(event: string, fields: object, except: Client): void
 }
 
 type Answer = Record<string, unknown>
@@ -100,28 +100,28 @@ export const matteColours: Record<string, [number, number, number]> = {
 const selectableCategories = ['MY-C0002', 'MY-C0003', 'MY-C0004']
 
 /**
- * Carries out a request and returns the answer, or null if the TV doesn't answer. `PictureTraffic` handles the requests
- * for uploads and thumbnails, because they need connections of their own.
+ * Carries out a request and returns the answer, or null if the TV doesn't answer. `PictureTransfers` answers requests for
+ * uploads and thumbnails, because they need separate connections.
  */
-export function carryOut(app: ArtApp, request: ArtRequest, client: Client): Answer | null {
+export function answerArtRequest(app: ArtApp, request: ArtRequest, client: Client): Answer | null {
   const answer = Object.hasOwn(answers, request.request) ? answers[request.request] : undefined
-  if (!answer) throw new Refusal(UNKNOWN)
+  if (!answer) throw new ArtAppError(UNKNOWN_REQUEST)
   return answer(app, request, client)
 }
 
 const answers: Record<string, (app: ArtApp, request: ArtRequest, client: Client) => Answer | null> = {
   api_version({ behaviour }) {
-    if (behaviour.apiVersion === null) throw new Refusal(UNKNOWN)
+    if (behaviour.apiVersion === null) throw new ArtAppError(UNKNOWN_REQUEST)
     return { version: behaviour.apiVersion }
   },
 
   get_content_list(app, request) {
-    const wanted = idsOf(request.content_id_list) ?? (request.content_id ? [request.content_id] : null)
+    const wanted = contentIdsIn(request.content_id_list) ?? (request.content_id ? [request.content_id] : null)
     const entries = app.gallery
-      .entries(Date.now())
+      .listEntries(Date.now())
       .filter((entry) => !wanted || wanted.includes(entry.content_id))
       .filter((entry) => typeof request.category !== 'string' || entry.category_id === request.category)
-    return { content_list: asList(app, entries) }
+    return { content_list: encodeList(app, entries) }
   },
 
   get_current_artwork({ gallery }) {
@@ -130,7 +130,8 @@ const answers: Record<string, (app: ArtApp, request: ArtRequest, client: Client)
   },
 
   select_image(app, { category_id: category, content_id: id, show }, client) {
-    if (category != null && !selectableCategories.includes(String(category))) throw new Refusal(MALFORMED)
+    if (category != null && !selectableCategories.includes(String(category)))
+      throw new ArtAppError(INVALID_REQUEST)
     const piece = pieceOf(app, id)
     if (show) app.show(piece, client)
     // Without `show`, a TV that shows a programme continues with it. The piece appears when the TV shows art again.
@@ -139,29 +140,29 @@ const answers: Record<string, (app: ArtApp, request: ArtRequest, client: Client)
   },
 
   delete_image_list(app, request, client) {
-    const ids = idsOf(request.content_id_list) ?? []
-    if (!ids.length) throw new Refusal(MALFORMED)
+    const ids = contentIdsIn(request.content_id_list) ?? []
+    if (!ids.length) throw new ArtAppError(INVALID_REQUEST)
     const pieces = ids.map((id) => app.gallery.find(id)).filter((piece) => piece !== undefined)
     if (pieces.some((piece) => piece.stays === 'refuses' || piece.contentId.startsWith('SAM-')))
-      throw new Refusal(PROTECTED)
+      throw new ArtAppError(PROTECTED_PIECE)
     const deleted = pieces.filter((piece) => !piece.stays).map((piece) => piece.contentId)
     for (const id of deleted) app.gallery.remove(id)
     const answer = {
-      content_id_list: asList(
+      content_id_list: encodeList(
         app,
         deleted.map((id) => ({ content_id: id })),
       ),
     }
-    if (deleted.length) app.tell('image_deleted', answer, client)
+    if (deleted.length) app.broadcast('image_deleted', answer, client)
     return pieces.some((piece) => piece.stays === 'silently') ? null : answer
   },
 
   get_matte_list: (app) => ({
-    matte_type_list: asList(
+    matte_type_list: encodeList(
       app,
       matteTypes.map((type) => ({ matte_type: type })),
     ),
-    matte_color_list: asList(
+    matte_color_list: encodeList(
       app,
       Object.entries(matteColours).map(([color, [R, G, B]]) => ({ color, R, G, B })),
     ),
@@ -170,15 +171,15 @@ const answers: Record<string, (app: ArtApp, request: ArtRequest, client: Client)
   change_matte(app, { content_id: id, matte_id: matte }) {
     const piece = pieceOf(app, id)
     if (typeof matte !== 'string' || !matteTypes.includes(matte.split('_')[0] ?? ''))
-      throw new Refusal(MALFORMED)
-    if (Math.max(piece.width, piece.height) !== 3840) throw new Refusal(MALFORMED)
+      throw new ArtAppError(INVALID_REQUEST)
+    if (Math.max(piece.width, piece.height) !== 3840) throw new ArtAppError(INVALID_REQUEST)
     piece.matteId = matte
     piece.portraitMatteId = matte
     return { content_id: piece.contentId, matte_id: matte }
   },
 
   get_photo_filter_list: (app) => ({
-    filter_list: asList(
+    filter_list: encodeList(
       app,
       app.behaviour.photoFilters.map((filter) => ({ filter_id: filter })),
     ),
@@ -186,7 +187,7 @@ const answers: Record<string, (app: ArtApp, request: ArtRequest, client: Client)
 
   set_photo_filter(app, { content_id: id, filter_id: filter }) {
     const piece = pieceOf(app, id)
-    if (!app.behaviour.photoFilters.includes(String(filter))) throw new Refusal(MALFORMED)
+    if (!app.behaviour.photoFilters.includes(String(filter))) throw new ArtAppError(INVALID_REQUEST)
     piece.photoFilter = String(filter)
     return { content_id: piece.contentId, filter_id: piece.photoFilter }
   },
@@ -198,7 +199,7 @@ const answers: Record<string, (app: ArtApp, request: ArtRequest, client: Client)
 
   get_artmode_settings(app, { setting }) {
     const items = Object.entries(app.settings).filter(([item]) => setting === undefined || item === setting)
-    if (!items.length) throw new Refusal(MALFORMED)
+    if (!items.length) throw new ArtAppError(INVALID_REQUEST)
     return { data: JSON.stringify(items.map(([item, value]) => ({ item, value }))) }
   },
 
@@ -225,34 +226,34 @@ const answers: Record<string, (app: ArtApp, request: ArtRequest, client: Client)
 function setSlideshow(app: ArtApp, { value, type, category_id: category }: ArtRequest): Answer {
   const duration = value === 'off' || (typeof value === 'string' && /^[1-9]\d*$/.test(value))
   const order = type === 'slideshow' || type === 'shuffleslideshow'
-  if (!duration || !order || typeof category !== 'string') throw new Refusal(MALFORMED)
+  if (!duration || !order || typeof category !== 'string') throw new ArtAppError(INVALID_REQUEST)
   app.setSlideshow({ value, type, category_id: category })
   return { ...app.slideshow }
 }
 
 function setNumber(app: ArtApp, item: string, value: unknown, least: number, most: number): Answer {
-  if (typeof value !== 'number' || value < least || value > most) throw new Refusal(MALFORMED)
+  if (typeof value !== 'number' || value < least || value > most) throw new ArtAppError(INVALID_REQUEST)
   app.settings[item] = String(value)
   return { value }
 }
 
 function setText(app: ArtApp, item: string, value: unknown, choices: string[]): Answer {
-  if (typeof value !== 'string' || !choices.includes(value)) throw new Refusal(MALFORMED)
+  if (typeof value !== 'string' || !choices.includes(value)) throw new ArtAppError(INVALID_REQUEST)
   app.settings[item] = value
   return { value }
 }
 
 function pieceOf(app: ArtApp, id: unknown): Piece {
   const piece = app.gallery.find(id)
-  if (!piece) throw new Refusal(MALFORMED)
+  if (!piece) throw new ArtAppError(INVALID_REQUEST)
   return piece
 }
 
 /** The ids in a `content_id_list`. Null if it isn't a list. */
-export function idsOf(list: unknown): unknown[] | null {
+export function contentIdsIn(list: unknown): unknown[] | null {
   return Array.isArray(list) ? list.map((entry: { content_id?: unknown } | null) => entry?.content_id) : null
 }
 
-function asList(app: ArtApp, list: unknown[]) {
+function encodeList(app: ArtApp, list: unknown[]) {
   return app.behaviour.lists === 'text' ? JSON.stringify(list) : list
 }
