@@ -2,7 +2,7 @@ import { useRef, type KeyboardEvent, type PointerEvent, type ReactNode } from 'r
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { localCopyUrl } from '../../parts/pictureAddress'
 import { useInheritedFocus } from '../../parts/useInheritedFocus'
-import { DEFAULT_FRAMING, FRAMING_ZOOM_STEP, framingRect, type Framing } from '../../send/framing/framing'
+import { DEFAULT_FRAMING, FRAMING_ZOOM_STEP, framingRect, type Framing } from '../../send/framing/cropShapes'
 import { placePictureBehindCrop } from '../../send/framing/cssPlacement'
 import { useWheelZoom } from '../../send/framing/useWheelZoom'
 import { ZoomControl } from '../../send/framing/ZoomControl'

@@ -1,6 +1,6 @@
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { hostBridge } from '../../bridge'
-import { DEFAULT_FRAMING, type Framing } from '../../send/framing/framing'
+import { DEFAULT_FRAMING, type Framing } from '../../send/framing/cropShapes'
 import { computeUploadCrop, shapeOf } from './framingGeometry'
 import type { LocalPhoto } from './pickLocalImage'
 

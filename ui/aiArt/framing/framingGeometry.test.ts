@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { DEFAULT_FRAMING, framingRect } from '../../send/framing/framing'
+import { DEFAULT_FRAMING, framingRect } from '../../send/framing/cropShapes'
 import { computeUploadCrop, panFraming, zoomFramingAt } from './framingGeometry'
 
 const wide = 16 / 9

@@ -5,7 +5,7 @@ import {
   framingRect,
   MAX_FRAMING_ZOOM,
   type Framing,
-} from '../../send/framing/framing'
+} from '../../send/framing/cropShapes'
 import type { Point } from '../../send/framing/useWheelZoom'
 
 /** The TV's aspect ratio, width divided by height. */

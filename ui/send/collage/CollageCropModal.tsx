@@ -5,7 +5,7 @@ import { adaptCropPctToAspect, getCoverCropPct } from '../../../shared/collageLa
 import { Button } from '../../parts/Button'
 import { FullDialog } from '../../parts/FullDialog'
 import { CropDrawing } from '../framing/crop/CropDrawing'
-import { FULL_CROP } from '../framing/framing'
+import { FULL_CROP } from '../framing/cropShapes'
 import { collageCellImageUrl } from './collagePictures'
 import type { ChosenCrop } from './useCollage'
 import styles from './CollageCropModal.module.css'

@@ -6,7 +6,7 @@ import { hostBridge } from '../../bridge'
 import { measurePicture } from '../../parts/measurePicture'
 import { pictureAddress } from '../../parts/pictureAddress'
 import { thumbnailUrlOf, toDisplayImageUrl } from '../../window/imageUrls'
-import { FULL_CROP } from '../framing/framing'
+import { FULL_CROP } from '../framing/cropShapes'
 import { fileNameOf } from '../importing/stagedFiles'
 
 /** The width of the photo copies for slots, enough for a slot as large as the screen. */

@@ -234,7 +234,7 @@ test('the file of a collage is kept until the collection has it, also if the use
   expect(place().path).toBe('/collage')
 })
 
-test('what is changed while the TV is asked whether it has the collage is sent too', async () => {
+test('if the user changes the collage after clicking "Send", the TV gets the changed collage', async () => {
   let answer = () => {}
   const getSourcePresence = () => new Promise<[]>((resolve) => (answer = () => resolve([])))
   const { callsTo } = open({ images: [own, boats] }, { tvTracking: { getSourcePresence } })

@@ -18,7 +18,7 @@ import {
 import type { ArtworkBackground, MatSettings, Orientation, Size } from '../../../shared/bridge/pictures'
 import { classes } from '../../parts/classes'
 import { Picture } from '../../parts/Picture'
-import type { CropRect } from './framing'
+import type { CropRect } from './cropShapes'
 import { matDepthCss, dropShadowCss, insetShadowCss } from './mat/matDepthCss'
 import { toPercentages, placePictureBehindCrop } from './cssPlacement'
 import { useBoxSize } from './useBoxSize'

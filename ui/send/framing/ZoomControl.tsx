@@ -1,7 +1,7 @@
 import { Minus, Plus } from 'lucide-react'
 import { IconButton } from '../../parts/IconButton'
 import { Slider } from '../../parts/Slider'
-import { FRAMING_ZOOM_STEP, MAX_FRAMING_ZOOM } from './framing'
+import { FRAMING_ZOOM_STEP, MAX_FRAMING_ZOOM } from './cropShapes'
 import styles from './ZoomControl.module.css'
 
 interface ZoomControlProps {

@@ -13,7 +13,7 @@ import type {
   Orientation,
   Size,
 } from '../../../shared/bridge/pictures'
-import { DEFAULT_FRAMING, FULL_CROP, cropPctForShape, type CropShape, type Framing } from './framing'
+import { DEFAULT_FRAMING, FULL_CROP, cropPctForShape, type CropShape, type Framing } from './cropShapes'
 
 /** The user's choice how a picture is framed. Previews and the final file are made from it. */
 export interface ImageAdjustment {

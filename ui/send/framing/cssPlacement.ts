@@ -1,6 +1,6 @@
 import type { Size } from '../../../shared/bridge/pictures'
 import type { Rect } from '../../../shared/frameMatting'
-import type { CropRect } from './framing'
+import type { CropRect } from './cropShapes'
 
 const percent = (share: number) => `${share * 100}%`
 

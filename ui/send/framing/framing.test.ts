@@ -18,7 +18,7 @@ import {
   framingRect,
   inferShapeFromCrop,
   type CropShape,
-} from './framing'
+} from './cropShapes'
 import { estimateOutputSharpness, sharpnessOpening } from './outputSharpness'
 
 const wide = 16 / 9

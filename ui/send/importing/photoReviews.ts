@@ -7,7 +7,7 @@ import {
   type ImportChoices,
 } from '../framing/adjustment'
 import { checkImageFit, type ImageFitReview } from './checkImageFit'
-import { centredCoverCrop } from '../framing/framing'
+import { centredCoverCrop } from '../framing/cropShapes'
 import type { StagedFile } from './stagedFiles'
 
 /** Whether a photo can be imported, and its size. The size is missing if the photo can't be opened. */

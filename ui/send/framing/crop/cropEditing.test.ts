@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Artwork } from '../../../../shared/artwork'
 import { createDefaultMatSettings, getMatOpeningAspectRatio } from '../../../../shared/frameMatting'
 import { fitToAdjustment } from '../adjustment'
-import { DEFAULT_FRAMING, FULL_CROP, cropPctForShape } from '../framing'
+import { DEFAULT_FRAMING, FULL_CROP, cropPctForShape } from '../cropShapes'
 import { attachArtworkRecipe, cropPctToCropData, editableRecipeOf } from '../pictureRecipes'
 import { createEditing, chooseShape, acceptDrawnCrop, resetEditing, restoreEarlierCrop } from './cropEditing'
 

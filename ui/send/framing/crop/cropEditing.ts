@@ -13,7 +13,7 @@ import type {
   Size,
 } from '../../../../shared/bridge/pictures'
 import type { ImageAdjustment } from '../adjustment'
-import { DEFAULT_FRAMING, FULL_CROP, inferShapeFromCrop, type CropShape, type Framing } from '../framing'
+import { DEFAULT_FRAMING, FULL_CROP, inferShapeFromCrop, type CropShape, type Framing } from '../cropShapes'
 import { editableRecipeOf } from '../pictureRecipes'
 
 /** The user's choices so far in the crop dialog. */

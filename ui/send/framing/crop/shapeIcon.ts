@@ -1,5 +1,5 @@
 import type { Orientation, Size } from '../../../../shared/bridge/pictures'
-import { CROP_SHAPES, type CropShape } from '../framing'
+import { CROP_SHAPES, type CropShape } from '../cropShapes'
 
 const longSide = 18
 const shortestSide = 6

@@ -10,7 +10,7 @@ import {
   shapeAspect,
   type CropShape,
   type Framing,
-} from '../framing'
+} from '../cropShapes'
 import { readInitialMat } from '../mat/readInitialMat'
 import { estimateOutputSharpness, sharpnessOpening } from '../outputSharpness'
 import { editableRecipeOf } from '../pictureRecipes'
