@@ -9,7 +9,7 @@ import { useGo } from '../window/navigation'
 interface NewCollageButtonProps {
   images: readonly Artwork[]
   selected: readonly Artwork[]
-  /** Describes the pictures in the tooltip. */
+  /** Names the pictures in the tooltip, for example "this collection's images". */
   contents?: string
   /**
    * False if a single selected picture starts an ordinary collage instead of a polyptych (one picture across several

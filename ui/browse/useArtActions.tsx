@@ -29,7 +29,7 @@ interface ArtActionOptions {
   /** False if a single picture can't be made into a polyptych (spread across several openings). */
   makesPolyptychs?: boolean
   /** Set if the screen shows one of the user's own collections. */
-  own?: OwnCollection
+  ownCollection?: OwnCollection
 }
 
 interface OwnCollection {
@@ -50,16 +50,16 @@ const notForFiles = {
 }
 
 /**
- * What can be done with pictures on a screen of art: select, preview, save and send them, or add them to a collection.
- * A screen puts `header` into its header, `grid` into its `ArtGrid`, and `dialogs` beside the grid. The screen may add
- * callbacks to `grid`, or replace some.
+ * The actions for the pictures of a screen: select, preview, save and send them, or add them to a collection. A screen
+ * puts `header` into its header, `grid` into its `ArtGrid`, and `dialogs` beside the grid. It may add callbacks to
+ * `grid`, or replace some.
  */
 export function useArtActions(images: readonly Artwork[], options: ArtActionOptions = {}) {
   const {
     showCollectionStatus = true,
     keepsSelection = false,
     asksForCollection,
-    own,
+    ownCollection: own,
     makesPolyptychs = true,
   } = options
   const zoom = useGridZoom()

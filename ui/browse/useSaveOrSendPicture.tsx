@@ -25,7 +25,10 @@ interface Picked {
 
 let lastKey = 0
 
-/** How the user has framed the pictures that haven't arrived yet, so that a failed send can be repeated without work. */
+/**
+ * How the user has framed pictures that haven't arrived yet. If sending fails, the next attempt starts with this
+ * framing.
+ */
 const pending = new Map<string, ImageAdjustment>()
 
 const pendingKey = (image: Artwork, tv: WindowTv | null) => `${tvKeyOf(tv)} ${keyOf(image)}`
@@ -39,8 +42,8 @@ interface OnePictureOptions {
 /** Saves or sends one picture: first the user chooses a collection, then the framing. Returns the dialogs for that. */
 export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId }: OnePictureOptions = {}) {
   /**
-   * The pictures that still need the user's answers. Another picture can be added while the dialogs of the first one are
-   * open. A picture leaves the queue before it is made.
+   * The pictures for which the user must still answer the dialogs. More pictures can be added while the dialogs of the
+   * first one are open. A picture leaves the queue when its dialogs are finished.
    */
   const [waiting, setWaiting] = useState<readonly Picked[]>([])
   const { withSendCard } = useSingleSend()
@@ -74,7 +77,7 @@ export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId 
     download: useCallback((image: Artwork) => add(image, null), [add]),
     send: useCallback(
       (image: Artwork, tv: WindowTv) => {
-        // A library file has already been framed, so no dialog is needed.
+        // A file of the library has already been framed, so no dialog is needed.
         if (sendsOnly && image.isLocal) void sendAsItIs({ image, tv })
         else add(image, tv)
       },

@@ -12,7 +12,10 @@ import { CuratedList } from '../curated/CuratedList'
 import { MuseumScreen } from '../curated/MuseumScreen'
 import { UserCollectionScreen } from './UserCollectionScreen'
 
-/** The state that a link to "/collections" can contain. Without it, the screen shows the list. */
+/**
+ * The state that a link to "/collections" can contain. Without a state, the screen shows the list of curated
+ * collections.
+ */
 interface CollectionsPlace {
   selectedCollection?: CuratedCollection
   /** A museum's user name on Unsplash. */

@@ -41,7 +41,11 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
     () => ({ id, isLocal: collection.type === 'local', remove }),
     [id, collection.type, remove],
   )
-  const art = useArtActions(images, { showCollectionStatus: false, asksForCollection: false, own })
+  const art = useArtActions(images, {
+    showCollectionStatus: false,
+    asksForCollection: false,
+    ownCollection: own,
+  })
   const { selection } = art
 
   // While this collection is open, photos that the user imports anywhere in the window are added to this collection,

@@ -12,7 +12,7 @@ export interface CommunityList {
   items: CommunityCard[]
   isLoading: boolean
   error: string | null
-  /** Where the next page starts on the server. */
+  /** The number of cards that the server skips before the next page. */
   offset: number
   total: number | null
   hasMore: boolean
@@ -55,8 +55,8 @@ const emptyList = (): CommunityList => ({
 
 export function createCommunityState(): Community {
   /**
-   * Each number grows when its list is loaded from the start or becomes outdated. An answer is ignored if the number
-   * has changed since its request.
+   * Counts how often each list was loaded from the start or became outdated. If the count has changed since a request,
+   * its answer is ignored.
    */
   const turns = { staff: 0, trending: 0, search: 0 }
   let searched: string | undefined
@@ -77,7 +77,7 @@ export function createCommunityState(): Community {
     removeItem: action(({ lists }, id) => {
       for (const list of Object.values(lists)) {
         const items = list.items.filter((card) => card.id !== id)
-        // The collection is also missing from the server's list now, so the next page starts one card earlier.
+        // The server's list has one card less now too, so the next page starts one card earlier.
         if (items.length < list.items.length) list.offset = Math.max(0, list.offset - 1)
         list.items = items
       }
@@ -99,7 +99,8 @@ export function createCommunityState(): Community {
       const { offset: next, isLoading, hasMore, loadedAt } = list()
       if (!reset && (isLoading || !hasMore)) return list().items
 
-      // An outdated list is loaded from the start, because its next page could leave a gap.
+      // An outdated list is loaded from the start, because cards could be missing between its old pages and the next
+      // one.
       const isAnew = reset || loadedAt === null
       const turn = isAnew ? ++turns[name] : turns[name]
       const offset = isAnew ? 0 : next

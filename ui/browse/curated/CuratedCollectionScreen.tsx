@@ -9,7 +9,7 @@ import { Screen } from '../../parts/Screen'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import { curatedIdOf, type CuratedCollection } from './curatedCollections'
 import { useCuratedCollections } from './useCuratedCollections'
-import { emojiOf } from './curatedSections'
+import { curatedEmojiOf } from './curatedSections'
 import { NewCollageButton } from '../NewCollageButton'
 
 /** The pictures of a curated collection. */
@@ -31,7 +31,7 @@ export function CuratedCollectionScreen({ collection: given }: { collection: Cur
       onClickBackground={selection.resetSelection}
       title={
         <>
-          <span aria-hidden>{emojiOf(collection)}</span> {collection.name || 'Collection'}
+          <span aria-hidden>{curatedEmojiOf(collection)}</span> {collection.name || 'Collection'}
         </>
       }
       actions={

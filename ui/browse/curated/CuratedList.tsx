@@ -7,7 +7,7 @@ import { CollectionCard, CollectionCards } from '../CollectionCard'
 import { CollectionCardSkeleton } from '../CollectionCardSkeleton'
 import type { CuratedCollection } from './curatedCollections'
 import { useCuratedCollections } from './useCuratedCollections'
-import { curatedSections, emojiOf, getCollectionImageCount } from './curatedSections'
+import { curatedSections, curatedEmojiOf, getCollectionImageCount } from './curatedSections'
 import styles from './CuratedList.module.css'
 
 interface CuratedListProps {
@@ -39,7 +39,7 @@ export function CuratedList({ openCollection, openMuseum }: CuratedListProps) {
             <CollectionCard
               key={String(collection.id ?? collection.slug)}
               name={collection.name}
-              emoji={emojiOf(collection)}
+              emoji={curatedEmojiOf(collection)}
               color={collection.color}
               cover={collection.cover_image?.thumb_url}
               counts={countsOf(collection)}

@@ -53,7 +53,7 @@ const keywordEmoji = [
   ['reframed', '🖼️'],
 ] as const
 
-export function emojiOf({ emoji, name }: CuratedCollection): string {
+export function curatedEmojiOf({ emoji, name }: CuratedCollection): string {
   const lower = (name ?? '').toLowerCase()
   return emoji || keywordEmoji.find(([word]) => lower.includes(word))?.[1] || '🎨'
 }

@@ -20,8 +20,8 @@ import { TvTrackingModal } from './TvTrackingModal'
 import { useColumnLayout } from './useColumnLayout'
 import { useGridColumns } from './useGridColumns'
 import { usePicturesInSight } from './usePicturesInSight'
-import { useShapes } from './useShapes'
-import { placeOf, useTileFocus } from './useTileFocus'
+import { usePictureShapes } from './usePictureShapes'
+import { listIndexOf, useTileFocus } from './useTileFocus'
 import { useTileActions } from './useTileActions'
 import { useTileMarks } from './useTileMarks'
 import styles from './ArtGrid.module.css'
@@ -36,7 +36,7 @@ export interface Modifiers {
   ctrlKey: boolean
 }
 
-/** Tiles and the menu offer an action only if its callback is given. "Show in Folder" needs none. */
+/** Each callback adds an action to the tiles and the menu. "Show in Folder" needs no callback. */
 export interface ArtGridProps {
   images: readonly Artwork[]
   /** The address of the picture that a tile shows, usually of a thumbnail. */
@@ -61,11 +61,11 @@ export interface ArtGridProps {
   /** Called during a drag, with the selection keys of the pictures that the frame has newly reached or left. */
   onDragSelect?(added: string[], removed: string[], images: readonly Artwork[]): void
   onResetSelection?(): void
-  /** Marks pictures that the user already has in a collection or has downloaded. */
+  /** Whether tiles show that the user already has the picture in a collection or has downloaded it. */
   showCollectionStatus?: boolean
   /** For choosing pictures in a dialog: small tiles, no menu, and no selection by dragging. */
   pickOnly?: boolean
-  /** A short text on a tile. */
+  /** Returns a short text that the tile shows on the picture. */
   getNote?(image: Artwork): string | null | undefined
 }
 
@@ -99,7 +99,7 @@ export function ArtGrid(props: ArtGridProps) {
   const { width, columns, maxColumns } = useGridColumns(container, pickOnly)
   const selectionKeys = useMemo(() => images.map(keyOf), [images])
   const keys = useMemo(() => uniqueKeys(selectionKeys), [selectionKeys])
-  const { shapes, onLoad } = useShapes(images, getImageUrl)
+  const { shapes, onLoad } = usePictureShapes(images, getImageUrl)
   const layout = useColumnLayout(width, columns, keys, shapes)
   // Renders pictures far above and below the visible area, because a pinch can shrink the grid a lot before new
   // pictures are rendered.
@@ -146,7 +146,7 @@ export function ArtGrid(props: ArtGridProps) {
         className={styles.grid}
         style={{ height: layout.height, gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}
         onClick={(event) => event.target === event.currentTarget && onResetSelection?.()}
-        onLoadCapture={(event) => onLoad(images[placeOf(event.target)], event)}
+        onLoadCapture={(event) => onLoad(images[listIndexOf(event.target)], event)}
         {...focus.handlers}
       >
         {focus.withFocused(places).map((place) => {

@@ -25,7 +25,7 @@ interface ArtTileProps extends TileMarks {
   id: string
   url: string | null | undefined
   aspect: number
-  /** The tile is wider than a thumbnail. */
+  /** True if the tile is wider than a thumbnail, and needs a larger picture. */
   isLarge: boolean
   selected: boolean
   note: string | null | undefined
@@ -48,8 +48,8 @@ export const ArtTile = memo(function ArtTile({
 }: ArtTileProps) {
   const { recipe } = image
   const isCollage = isCollageRecipe(recipe)
-  // If a picture got a crop or a mat on another computer, only its thumbnail shows them. Its large version is the
-  // original.
+  // Pictures that were cropped or framed on another computer only have a thumbnail that shows this. Their large version
+  // is the original, so it isn't used.
   const hasLarge = isLarge && (!recipe || image.isLocal)
   const { onEditCollage, onTvBadgeClick } = actions
   const withImage = (action: ((image: Artwork) => void) | undefined) => action && (() => action(image))
@@ -85,7 +85,7 @@ export const ArtTile = memo(function ArtTile({
   )
 }, haveSameInputs)
 
-/** Compares marks by their content, because they are new objects at each rendering. */
+/** Compares badges and TVs by their content, because their lists are new objects at each rendering. */
 function haveSameInputs(before: ArtTileProps, after: ArtTileProps): boolean {
   const { badges, tvs, ...rest } = after
   return (

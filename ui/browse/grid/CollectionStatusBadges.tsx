@@ -85,7 +85,7 @@ export function CollectionStatusBadges({
   )
 }
 
-export const hasStatus = ({
+export const hasAnyBadge = ({
   badges,
   tvTargets,
   showDownloadedFallback,

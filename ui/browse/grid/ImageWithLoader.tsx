@@ -6,7 +6,7 @@ import { classes } from '../../parts/classes'
 import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
 import { tooltip } from '../../parts/Tooltip'
-import { CollectionStatusBadges, hasStatus, type StatusBadges } from './CollectionStatusBadges'
+import { CollectionStatusBadges, hasAnyBadge, type StatusBadges } from './CollectionStatusBadges'
 import { formatDownloadCount, LEAST_SHOWN_DOWNLOADS } from './tileTexts'
 import { TvScreenIcon } from './TvScreenIcon'
 import styles from './ImageWithLoader.module.css'
@@ -31,7 +31,7 @@ interface ImageWithLoaderProps extends Omit<StatusBadges, 'badges'> {
   isCollage?: boolean
   isPolyptych?: boolean
   collectionBadges?: readonly CollectionBadge[]
-  /** An action without a callback isn't offered. */
+  /** The tile has a button for each of these actions that has a callback. */
   onEditCollage?(): void
   onPreview?(): void
   onDownload?(): void
@@ -134,7 +134,7 @@ function Foot({
   const hasActions = onEditCollage || onPreview || onDownload || onSendToTV || onAddToCollection
   return (
     <div className={styles.foot}>
-      {hasStatus(status) && (
+      {hasAnyBadge(status) && (
         <div className={styles.status}>
           <CollectionStatusBadges
             {...status}

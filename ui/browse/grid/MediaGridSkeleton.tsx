@@ -1,5 +1,5 @@
 import { useRef } from 'react'
-import { layOutColumns, leftOf } from './columnLayout'
+import { layOutColumns, leftEdgeOf } from './columnLayout'
 import { useGridColumns } from './useGridColumns'
 import styles from './MediaGridSkeleton.module.css'
 
@@ -22,7 +22,7 @@ export function MediaGridSkeleton({ count = 12 }: { count?: number }) {
         <div
           key={place}
           style={{
-            translate: `${leftOf(layout, place)}px ${layout.tops[place]}px`,
+            translate: `${leftEdgeOf(layout, place)}px ${layout.tops[place]}px`,
             width: layout.tileWidth,
             height: layout.bottoms[place]! - layout.tops[place]!,
           }}

@@ -17,12 +17,15 @@ export interface ColumnLayout {
 }
 
 /**
- * The gap that is assumed below each picture when columns are chosen, as a fraction of the picture's width. With a gap
- * in pixels, pictures would change columns when the window gets wider.
+ * The gap below each picture that is assumed while columns are chosen, as a fraction of the picture's width. A gap in
+ * pixels would move pictures to other columns when the window gets wider.
  */
 const gap = 0.1
 
-/** A column gets no more pictures while it is longer than the shortest one by more than this, in picture widths. */
+/**
+ * A column gets no more pictures while it is longer than the shortest column by more than this. The unit is the width
+ * of a picture.
+ */
 const mostAhead = 1
 
 /**
@@ -31,7 +34,7 @@ const mostAhead = 1
  * instead. Otherwise, neighbours in the list could be several screens apart. `standing` contains the columns of
  * pictures that already have one.
  */
-export function dealIntoColumns(
+export function chooseColumnOfEach(
   columns: number,
   shapes: readonly number[],
   standing: readonly number[] = [],
@@ -53,7 +56,7 @@ export function layOutColumns(
   width: number,
   columns: number,
   shapes: readonly number[],
-  columnOf: readonly number[] = dealIntoColumns(columns, shapes),
+  columnOf: readonly number[] = chooseColumnOfEach(columns, shapes),
 ): ColumnLayout {
   const tileWidth = Math.max(0, (width - (columns - 1) * ART_GRID_GAP) / columns)
   const tops = new Float64Array(shapes.length)
@@ -69,11 +72,11 @@ export function layOutColumns(
   return { width, tileWidth, columnOf, stacks, tops, bottoms, height }
 }
 
-export const leftOf = ({ columnOf, tileWidth }: ColumnLayout, place: number): number =>
+export const leftEdgeOf = ({ columnOf, tileWidth }: ColumnLayout, place: number): number =>
   columnOf[place]! * (tileWidth + ART_GRID_GAP)
 
-/** The picture that is some steps below another one in the same column, or above it if `steps` is negative. */
-export function stepDown(
+/** The picture that is `steps` below the given one in the same column, or above it if `steps` is negative. */
+export function pictureBelow(
   { columnOf, stacks }: ColumnLayout,
   place: number,
   steps: number,

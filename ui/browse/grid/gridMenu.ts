@@ -4,7 +4,7 @@ import { isCollageRecipe } from '../../../shared/collageLayouts'
 
 type Given = unknown
 
-/** The actions for which a grid has callbacks. The menu has only these actions and "Show in Folder". */
+/** The actions for which a grid has callbacks. The menu offers these and "Show in Folder". */
 interface Offered {
   onPreview?: Given
   onDownload?: Given

@@ -24,7 +24,7 @@ class PictureShapes {
    * Stores a shape and returns whether it is new. Small differences are ignored: thumbnails are rounded to whole
    * pixels.
    */
-  note(key: string, shape: number): boolean {
+  storeIfNew(key: string, shape: number): boolean {
     const isKnown = Math.abs((this.get(key) ?? 0) - shape) < shape / 100
     if (!(shape > 0) || isKnown) return false
     this.shapes.set(key, Math.round(shape * 1000) / 1000)

@@ -16,7 +16,7 @@ type Sized = Artwork & {
  * The picture's size in pixels from its record, or null. With it, the tile has the right shape before the picture
  * loads.
  */
-export function sizeOf(image: Artwork): Size | null {
+export function pictureSizeOf(image: Artwork): Size | null {
   const sized: Sized = image
   const width = Number(
     sized.width || sized.image_width || sized.originalWidth || sized.original_width || sized.metadata?.width,

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useMemo, useRef } from 'react'
-import { dealIntoColumns, layOutColumns, type ColumnLayout } from './columnLayout'
+import { chooseColumnOfEach, layOutColumns, type ColumnLayout } from './columnLayout'
 
 interface Dealt {
   ids: readonly string[]
@@ -20,7 +20,7 @@ export function useColumnLayout(
   const last = useRef<Dealt | null>(null)
   const columnOf = useMemo(() => {
     const standing = last.current?.columns === columns ? last.current : null
-    return dealIntoColumns(columns, shapes, standing?.columnOf.slice(0, countSame(standing.ids, ids)))
+    return chooseColumnOfEach(columns, shapes, standing?.columnOf.slice(0, countSame(standing.ids, ids)))
   }, [columns, ids, shapes])
   useLayoutEffect(() => void (last.current = { ids, columns, columnOf }))
   return useMemo(() => layOutColumns(width, columns, shapes, columnOf), [width, columns, shapes, columnOf])

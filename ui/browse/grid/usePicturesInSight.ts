@@ -1,6 +1,6 @@
 import { useCallback, useLayoutEffect, useReducer, useRef, type RefObject } from 'react'
 import { findAncestor, scrollsDown, type Point } from '../../parts/grid/geometry'
-import { leftOf, picturesWithin, type ColumnLayout } from './columnLayout'
+import { leftEdgeOf, picturesWithin, type ColumnLayout } from './columnLayout'
 
 /** The part of the grid that can be seen, in pixels from the grid's top. */
 interface View {
@@ -21,7 +21,7 @@ interface Seen {
   layout: ColumnLayout
   ids: readonly string[]
   view: View
-  /** Set by a pinch, until the grid has its new number of columns. */
+  /** The picture under a pinch gesture, until the grid has its new number of columns. */
   pinched: Anchor | null
   drawn: { top: number; bottom: number }
 }
@@ -129,7 +129,7 @@ const middleOfSight = (seen: Seen) => {
 function anchorAt({ layout, ids, view }: Seen, { x, y }: Point): Anchor | null {
   const { tops, bottoms, tileWidth } = layout
   const distance = (place: number) => {
-    const left = leftOf(layout, place)
+    const left = leftEdgeOf(layout, place)
     return Math.hypot(
       Math.max(left - x, 0, x - left - tileWidth),
       Math.max(tops[place]! - y, 0, y - bottoms[place]!),

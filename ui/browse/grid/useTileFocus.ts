@@ -1,9 +1,9 @@
 import { useState, type FocusEvent, type KeyboardEvent, type RefObject } from 'react'
 import { flushSync } from 'react-dom'
-import { stepDown, type ColumnLayout } from './columnLayout'
+import { pictureBelow, type ColumnLayout } from './columnLayout'
 
 /** The list index of the picture to which an element belongs, or -1. */
-export function placeOf(target: EventTarget): number {
+export function listIndexOf(target: EventTarget): number {
   const tile = target instanceof Element && target.closest<HTMLElement>('[data-place]')
   return tile ? Number(tile.dataset.place) : -1
 }
@@ -28,16 +28,16 @@ export function useTileFocus(
 
   return {
     handlers: {
-      onFocus: ({ target }: FocusEvent) => setFocused(keys[placeOf(target)] ?? null),
+      onFocus: ({ target }: FocusEvent) => setFocused(keys[listIndexOf(target)] ?? null),
       onBlur: ({ relatedTarget }: FocusEvent) =>
         relatedTarget && !grid.current?.contains(relatedTarget) && setFocused(null),
       onKeyDown(event: KeyboardEvent) {
-        const place = placeOf(event.target)
+        const place = listIndexOf(event.target)
         const next = {
           ArrowLeft: () => place - 1,
           ArrowRight: () => place + 1,
-          ArrowUp: () => stepDown(layout, place, -1),
-          ArrowDown: () => stepDown(layout, place, 1),
+          ArrowUp: () => pictureBelow(layout, place, -1),
+          ArrowDown: () => pictureBelow(layout, place, 1),
           Home: () => 0,
           End: () => keys.length - 1,
         }[event.key]

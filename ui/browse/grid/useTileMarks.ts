@@ -9,7 +9,7 @@ import { useStoreState } from '../../store/appStore'
 import { downloadedKeys } from '../../store/downloadImages'
 import { isImageDownloaded } from '../../window/imageDownloadKey'
 import type { ArtGridProps } from './ArtGrid'
-import { useTvTracking } from './useTvTracking'
+import { useTvsWithPicture } from './useTvsWithPicture'
 
 const noBadges: readonly CollectionBadge[] = []
 const noImages: readonly Artwork[] = []
@@ -21,12 +21,12 @@ export interface TileMarks {
   tvs: readonly TvPresence[]
 }
 
-/** Returns a function that finds out the marks of a picture's tile. */
+/** Returns a function that says what the tile of a picture shows about it. */
 export function useTileMarks(props: ArtGridProps): (image: Artwork) => TileMarks {
   const { showCollectionStatus = true, pickOnly, images } = props
   const index = useStoreState((state) => getCollectionMembershipIndex(state.userCollections.collections))
   const saved = useStoreState((state) => downloadedKeys(state.downloadImages))
-  const tvsOf = useTvTracking(pickOnly ? noImages : images)
+  const tvsOf = useTvsWithPicture(pickOnly ? noImages : images)
   return (image) => {
     const badges = showCollectionStatus ? lookupCollectionBadges(index, image) : noBadges
     const isDownloaded = showCollectionStatus && badges.length === 0 && isImageDownloaded(saved, image)

@@ -16,7 +16,7 @@ import { popularImageUrl, popularRanges, type PopularRange } from './popularChar
 import {
   countActivePopularFilters,
   filterPopularChart,
-  keepPopularFilters,
+  storePopularFilters,
   noFilters,
   readPopularFilters,
   type PopularListFilters,
@@ -57,7 +57,7 @@ export function PopularScreen() {
   const change = (changes: Partial<PopularListFilters>) => {
     const next = { ...filters, ...changes }
     setFilters(next)
-    keepPopularFilters(next)
+    storePopularFilters(next)
   }
   const filterItem = (key: keyof PopularListFilters, label: string) => ({
     key,

@@ -10,7 +10,7 @@ import { popularImageUrl, type PopularRange } from './popularChart'
 import {
   countActivePopularFilters,
   filterPopularChart,
-  keepPopularFilters,
+  storePopularFilters,
   noFilters,
   readPopularFilters,
 } from './popularFilters'
@@ -109,7 +109,7 @@ test('filters hide pictures that the user has or doesn’t want, and are kept af
   localStorage.setItem('popular.listFilters', '{"fourKOnly":true}')
   expect(readPopularFilters()).toEqual({ ...noFilters, fourKOnly: true })
   const filters = { ...noFilters, newOnly: true, hideInCollections: true }
-  keepPopularFilters(filters)
+  storePopularFilters(filters)
   expect(readPopularFilters()).toEqual(filters)
   expect([true, false].map((isSignedIn) => countActivePopularFilters(filters, isSignedIn))).toEqual([2, 1])
 })

@@ -7,7 +7,7 @@ export interface PopularListFilters {
   hideDownloaded: boolean
   fourKOnly: boolean
   newOnly: boolean
-  /** Only has an effect while the user is signed in. */
+  /** Hides pictures that are in a collection of the user. Ignored while the user is signed out. */
   hideInCollections: boolean
 }
 
@@ -32,7 +32,7 @@ export const readPopularFilters = (): PopularListFilters => ({
   ...jsonStorage.get<Partial<PopularListFilters>>(storageKey, {}),
 })
 
-export const keepPopularFilters = (filters: PopularListFilters): void => jsonStorage.set(storageKey, filters)
+export const storePopularFilters = (filters: PopularListFilters): void => jsonStorage.set(storageKey, filters)
 
 export function countActivePopularFilters(filters: PopularListFilters, isSignedIn: boolean): number {
   const { hideDownloaded, fourKOnly, newOnly, hideInCollections } = filters

@@ -20,7 +20,7 @@ interface PreviewModalProps {
   isOpen: boolean
   image: Artwork | null
   onClose(): void
-  /** An action without a callback isn't offered. */
+  /** The dialog has a button for each of these actions that has a callback. */
   onDownload?(image: Artwork): void
   /** Called after the user has chosen a TV. */
   onSendToTV?(image: Artwork, tv: WindowTv): void

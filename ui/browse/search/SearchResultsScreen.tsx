@@ -27,7 +27,8 @@ export function SearchResultsScreen() {
   useMainScrollReset(key, source)
   useMorePages(art.endReached, !searched || loading)
 
-  // The history entry that was searched last. Each entry is searched only once, even if the effect runs again.
+  // The entry of the window's history that was searched last. Each entry is searched only once, even if the effect runs
+  // again.
   const handled = useRef<string | null>(null)
   useEffect(() => {
     if (handled.current === key) return

@@ -4,12 +4,12 @@ import { artSources, searchedTogether, type ArtSource } from './artSources'
 
 interface SourceState {
   images: readonly Artwork[]
-  /** The start of the next page. Null after the last page. */
+  /** The position at which the next page starts. Null after the last page. */
   next: number | null
   isAsking: boolean
   /** The last request for a page has failed. */
   hasFailed: boolean
-  /** The `images` are still those of an earlier search. */
+  /** True while `images` are still those of an earlier search. */
   isStale: boolean
 }
 
@@ -32,7 +32,10 @@ const empty = (source: ArtSource): SourceState => ({
 const forAll = (state: (source: ArtSource) => SourceState) =>
   Object.fromEntries(allSources.map((source) => [source, state(source)])) as ArtSearchState['sources']
 
-/** The pause before a source is asked again after a failure. It doubles with each further one, up to `longestRestMs`. */
+/**
+ * The pause before a source is asked again after a failure. It doubles with each further failure, up to
+ * `longestRestMs`.
+ */
 const restMs = 10_000
 const longestRestMs = 300_000
 

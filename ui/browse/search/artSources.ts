@@ -16,7 +16,7 @@ export type ArtSource = 'wikimedia' | 'unsplash' | 'artic' | 'cleveland' | 'smit
 
 interface FoundPage {
   images: Artwork[]
-  /** The start of the next page. Null after the last page. */
+  /** The position at which the next page starts. Null after the last page. */
   next: number | null
 }
 
@@ -25,7 +25,7 @@ interface SourceRules {
   name: string
   /** Used if there is little space. */
   shortName: string
-  /** The start of the first page. */
+  /** The position at which the first page starts: 0 or 1. */
   first: number
   ask(query: string, from: number, signal: AbortSignal): Promise<unknown>
   read(answer: unknown, from: number): FoundPage
@@ -74,9 +74,7 @@ export const artSources: Record<ArtSource, SourceRules> = {
 /** The sources of an ordinary search. The Met is only searched if the caller names it. */
 export const searchedTogether = Object.keys(artSources).filter((source) => source !== 'met') as ArtSource[]
 
-/**
- * False for pictures that a source doesn't offer in full size. The source marks them by sending null as the address.
- */
+/** Whether the picture may be available in full size. The source sends null as the address if it isn't. */
 const mayBeWhole = ({ urls }: Artwork) => urls?.full !== null
 
 const itemsOf = (answer: unknown, source: ArtSource): Artwork[] =>
@@ -84,9 +82,7 @@ const itemsOf = (answer: unknown, source: ArtSource): Artwork[] =>
     withSizedUrls({ ...item, source: item.source || source }),
   )
 
-/**
- * The distance between the starts of two pages. It is only used if the server doesn't say where the next page starts.
- */
+/** The number of results in a page. It is only used if the server doesn't say where the next page starts. */
 const wikimediaStep = 35
 
 function nextWikimediaRow(more: unknown, from: number): number | null {

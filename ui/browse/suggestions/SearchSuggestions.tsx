@@ -16,7 +16,7 @@ interface SearchSuggestionsProps {
   header?: string
 }
 
-export const suggestionId = (id: string, index: number) => `${id}-${index}`
+export const suggestionElementId = (id: string, index: number) => `${id}-${index}`
 
 /** The list below the search box. The focus stays in the box, whose arrow keys move through the list. */
 export function SearchSuggestions({
@@ -40,7 +40,7 @@ export function SearchSuggestions({
         {items.map((item, index) => (
           <button
             key={item.key}
-            id={suggestionId(id, index)}
+            id={suggestionElementId(id, index)}
             ref={index === activeIndex ? active : null}
             type="button"
             role="option"

@@ -35,7 +35,7 @@ const accents = /[\u0300-\u036f]/g
 const foldForMatch = (text: string | null | undefined): string =>
   (text ?? '').normalize('NFD').replace(accents, '').toLowerCase()
 
-export function fromUserCollections(collections: readonly UserCollection[]): Suggestion[] {
+export function suggestionsFromUserCollections(collections: readonly UserCollection[]): Suggestion[] {
   return collections.map(({ id, name, emoji, images, localArtifacts }) => ({
     type: 'user',
     key: `user:${id}`,
@@ -48,7 +48,10 @@ export function fromUserCollections(collections: readonly UserCollection[]): Sug
   }))
 }
 
-export function fromCatalogue(featured: readonly CuratedCollection[], artists: readonly Artist[]) {
+export function suggestionsFromCuratedArt(
+  featured: readonly CuratedCollection[],
+  artists: readonly Artist[],
+) {
   return [
     featured.map((collection): Suggestion => ({
       type: 'curated',
@@ -91,8 +94,8 @@ export function toCandidates(group: readonly Suggestion[]): Candidate[] {
 }
 
 /**
- * 0 if the name begins with the text, 1 if one of its words does, 2 if it contains a text of at least four characters,
- * -1 otherwise.
+ * How well a name matches the text: 0 if the name begins with it, 1 if one of its words does, 2 if it contains the text
+ * and the text has at least four characters, -1 otherwise.
  */
 function suggestionMatchRank({ folded, words }: Omit<Candidate, 'item'>, text: string): 0 | 1 | 2 | -1 {
   if (folded.startsWith(text)) return 0
@@ -104,7 +107,7 @@ function suggestionMatchRank({ folded, words }: Omit<Candidate, 'item'>, text: s
  * Returns the best matches, sorted by rank. Within a rank, they keep the order of the groups, and of the names in each
  * group.
  */
-export function suggest(groups: readonly Candidate[][], text: string): Suggestion[] {
+export function bestSuggestions(groups: readonly Candidate[][], text: string): Suggestion[] {
   const query = foldForMatch(text.trim())
   if (!query) return []
   const ranks: Suggestion[][] = [[], [], []]

@@ -6,7 +6,12 @@ import { featuredCollectionsApi } from '../../window/clients/featuredCollections
 import type { CuratedCollection } from '../curated/curatedCollections'
 import { filterPickableCollections } from '../../collections/pickableCollections'
 import type { Artist } from '../artists/artist'
-import { fromCatalogue, fromUserCollections, suggest, toCandidates } from './suggestions'
+import {
+  suggestionsFromCuratedArt,
+  suggestionsFromUserCollections,
+  bestSuggestions,
+  toCandidates,
+} from './suggestions'
 
 /** Suggests collections, museums and artists whose names match the text. */
 export function useSearchSuggestions(text: string) {
@@ -34,10 +39,13 @@ export function useSearchSuggestions(text: string) {
   }, [hasText, load])
 
   const own = useMemo(
-    () => toCandidates(fromUserCollections(filterPickableCollections(collections))),
+    () => toCandidates(suggestionsFromUserCollections(filterPickableCollections(collections))),
     [collections],
   )
-  const others = useMemo(() => fromCatalogue(featured, artists).map(toCandidates), [featured, artists])
-  const items = useMemo(() => suggest([own, ...others], text), [own, others, text])
+  const others = useMemo(
+    () => suggestionsFromCuratedArt(featured, artists).map(toCandidates),
+    [featured, artists],
+  )
+  const items = useMemo(() => bestSuggestions([own, ...others], text), [own, others, text])
   return { items, load }
 }

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, type KeyboardEvent, type RefObject } from 'react'
 import { Search, X } from 'lucide-react'
 import { useLocation } from 'react-router'
-import { SearchSuggestions, suggestionId } from '../../browse/suggestions/SearchSuggestions'
+import { SearchSuggestions, suggestionElementId } from '../../browse/suggestions/SearchSuggestions'
 import { POPULAR_ITEMS } from '../../browse/suggestions/popularArtists'
 import type { Suggestion } from '../../browse/suggestions/suggestions'
 import { useSearchSuggestions } from '../../browse/suggestions/useSearchSuggestions'
@@ -126,7 +126,7 @@ export function GlobalSearch({ area }: GlobalSearchProps) {
           aria-autocomplete="list"
           aria-expanded={isOpen && items.length > 0}
           aria-controls={listId}
-          aria-activedescendant={activeIndex >= 0 ? suggestionId(listId, activeIndex) : undefined}
+          aria-activedescendant={activeIndex >= 0 ? suggestionElementId(listId, activeIndex) : undefined}
           placeholder="Search art, artists and collections"
           spellCheck={false}
           value={query}

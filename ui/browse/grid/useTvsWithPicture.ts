@@ -33,7 +33,8 @@ function trackingSignature(image: Artwork): string {
 const knownFacts = new WeakMap<Artwork, Artwork>()
 
 /**
- * Caches the facts about a picture, because the host is asked about the whole list again for each page that is added.
+ * Caches what the host must know to find a picture, because it is asked about the whole list again for each page that
+ * is added.
  */
 function factsOf(image: Artwork): Artwork {
   const facts = knownFacts.get(image) ?? trackingFactsOf(image)
@@ -56,7 +57,7 @@ const nothing: Answer = new Map()
 const nowhere: readonly TvPresence[] = []
 
 /** Returns a function that says which TVs have a picture. */
-export function useTvTracking(images: readonly Artwork[]): (image: Artwork) => readonly TvPresence[] {
+export function useTvsWithPicture(images: readonly Artwork[]): (image: Artwork) => readonly TvPresence[] {
   const [answer, setAnswer] = useState(nothing)
   const latest = useRef<readonly Artwork[]>([])
   const [requests] = useState({ newest: 0 })

@@ -2,7 +2,7 @@ import { useCallback, useMemo, useReducer, useRef, useState, type SyntheticEvent
 import type { Artwork } from '../../../shared/artwork'
 import { hashString } from '../../../shared/frameMatting/artworkRecipe'
 import { pictureShapes } from './pictureShapes'
-import { sizeOf } from './pictureSize'
+import { pictureSizeOf } from './pictureSize'
 
 /** The shape of a tile until a picture of unknown size has loaded. */
 const placeholder = 16 / 9
@@ -11,13 +11,13 @@ const placeholder = 16 / 9
 const gatherMs = 100
 
 /**
- * The largest tolerated difference between a picture's real shape and the one in its record. With a larger difference,
+ * If a picture's real shape differs from the one in its record by more than this, the real shape is used. Otherwise,
  * too much of the picture would be cut off.
  */
 const mostOff = 0.1
 
 const recordedShapeOf = (image: Artwork) => {
-  const size = sizeOf(image)
+  const size = pictureSizeOf(image)
   return size && size.width / size.height
 }
 
@@ -25,7 +25,7 @@ const recordedShapeOf = (image: Artwork) => {
  * Returns the pictures' shapes, width by height. If a picture's record has no size or a wrong one, its real shape is used
  * once it has loaded, together with those of other pictures that load at the same time.
  */
-export function useShapes(
+export function usePictureShapes(
   images: readonly Artwork[],
   getImageUrl: (image: Artwork) => string | null | undefined,
 ) {
@@ -46,7 +46,7 @@ export function useShapes(
       const shape = target.naturalWidth / target.naturalHeight
       const recorded = recordedShapeOf(image)
       if (recorded && Math.abs(shape / (pictureShapes.get(key) ?? recorded) - 1) <= mostOff) return
-      if (!pictureShapes.note(key, shape)) return
+      if (!pictureShapes.storeIfNew(key, shape)) return
       if (isNoting.current) return
       isNoting.current = true
       setTimeout(() => {
@@ -60,7 +60,7 @@ export function useShapes(
   return { shapes, onLoad }
 }
 
-/** Caches the key of each record, because the whole list is laid out again with each page that is added. */
+/** Caches the key of each picture, because the whole list is laid out again with each page that is added. */
 function usePictureKeys(getImageUrl: (image: Artwork) => string | null | undefined) {
   const urlOf = useRef(getImageUrl)
   urlOf.current = getImageUrl
