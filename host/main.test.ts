@@ -156,14 +156,14 @@ describe('One copy', () => {
 })
 
 describe('Quitting', () => {
-  const schedule = (changes: Partial<Automation>) =>
+  const automation = (changes: Partial<Automation>) =>
     ({ enabled: true, runType: 'recurring', ...changes }) as Automation
   const automations = [
-    schedule({}),
-    schedule({ runType: 'one-time', completedAt: null }),
-    schedule({ runType: 'one-time', completedAt: '2026-01-01T00:00:00.000Z' }),
-    schedule({ runType: 'manual' }),
-    schedule({ enabled: false }),
+    automation({}),
+    automation({ runType: 'one-time', completedAt: null }),
+    automation({ runType: 'one-time', completedAt: '2026-01-01T00:00:00.000Z' }),
+    automation({ runType: 'manual' }),
+    automation({ enabled: false }),
   ]
 
   test('asks once when automations would stop, and continues only if the user agrees', async () => {

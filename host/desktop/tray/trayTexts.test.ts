@@ -7,7 +7,7 @@ import { timingForTray, type TimedAutomation } from './timingForTray'
 
 const action = (type: string, params: object = {}) => ({ type, params }) as AutomationAction
 const dim = action('set-brightness', { value: 7 })
-const schedule = (changes: Partial<Automation> = {}) =>
+const automation = (changes: Partial<Automation> = {}) =>
   ({ name: 'Evening', runType: 'manual', targetType: 'primary-tv', action: dim, ...changes }) as Automation
 
 const config = (scheduleConfig: object) => ({ scheduleConfig }) as TimedAutomation
@@ -65,8 +65,8 @@ test.each<[string, AutomationAction]>([
 })
 
 test('The label of an automation has a character for its action, its timing, and a note if it failed', () => {
-  expect(trayLabelOf(schedule())).toBe('☼ Evening · Manual')
-  const failed = schedule({ lastRunStatus: 'failed', action: action('show-scene') })
+  expect(trayLabelOf(automation())).toBe('☼ Evening · Manual')
+  const failed = automation({ lastRunStatus: 'failed', action: action('show-scene') })
   expect(trayLabelOf(failed)).toBe('• Evening · Manual (needs attention)')
 })
 
@@ -79,19 +79,19 @@ describe('Where an automation runs', () => {
   } as SavedTv
   const hallway = { ip: '192.168.77.22', name: 'Hallway', deviceKey: 'hallway' } as SavedTv
   const on = (targetDeviceKey: string) =>
-    schedule({ targetType: 'specific-tv', targetDeviceKey, targetTvName: 'Kitchen' })
-  const target = (where: object) => schedule({ action: action('set-brightness', { target: where }) })
+    automation({ targetType: 'specific-tv', targetDeviceKey, targetTvName: 'Kitchen' })
+  const target = (where: object) => automation({ action: action('set-brightness', { target: where }) })
   const scene = action('show-scene')
 
   test.each<[string, boolean, Automation]>([
     ['Runs on Stairs', true, target({ kind: 'wall', wallId: 'w', wallName: 'Stairs' })],
     ['Runs on a wall', true, target({ kind: 'wall', wallId: 'w' })],
     ['Runs on all TVs', true, target({ kind: 'all' })],
-    ["Runs on the scene's TVs", true, schedule({ action: action('sequence', { steps: [scene, scene] }) })],
+    ["Runs on the scene's TVs", true, automation({ action: action('sequence', { steps: [scene, scene] }) })],
     ['Target TV connected: Living Room', true, on('living')],
     ['Target TV not connected: Hallway', false, on('hallway')],
     ['Target TV unavailable: Kitchen', false, on('gone')],
-    ['Primary TV not connected: Hallway', false, schedule()],
+    ['Primary TV not connected: Hallway', false, automation()],
   ])('The menu says: %s', (statusLabel, isConnected, automation) => {
     const isLiving = (tv: SavedTv) => tv === living
     const primary = getPrimaryTvTrayState(hallway, isLiving)
@@ -101,19 +101,19 @@ describe('Where an automation runs', () => {
 })
 
 test('The question before a run says what the automation does, and warns if it deletes art', () => {
-  const ordinary = schedule({ runType: 'recurring', cronExpression: '0 9 * * *' })
+  const ordinary = automation({ runType: 'recurring', cronExpression: '0 9 * * *' })
   expect(trayRunQuestion(ordinary, 'en-US')).toMatchObject({
     message: 'Run "Evening" now?',
     detail: 'Set brightness to 7\n\nAutomation timing: Every day 9:00 AM',
   })
-  expect(trayRunQuestion(schedule())).toMatchObject({ detail: 'Set brightness to 7' })
+  expect(trayRunQuestion(automation())).toMatchObject({ detail: 'Set brightness to 7' })
 
   const sync = action('sync-collection', { collectionName: 'Old Masters', clearExisting: true })
-  expect(trayRunQuestion(schedule({ action: sync }))).toMatchObject({
+  expect(trayRunQuestion(automation({ action: sync }))).toMatchObject({
     type: 'warning',
     message: 'Delete all current art on your TV?',
     detail: expect.stringMatching(/^"Evening" will sync old masters and remove everything .* be undone\.$/),
     buttons: ['Cancel', 'Delete & Run'],
   })
-  expect(trayRunQuestion(schedule({ action: action('sequence', { steps: [sync] }) })).type).toBe('question')
+  expect(trayRunQuestion(automation({ action: action('sequence', { steps: [sync] }) })).type).toBe('question')
 })
