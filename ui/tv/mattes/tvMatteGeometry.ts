@@ -1,6 +1,6 @@
 /**
- * A rectangle on a TV's screen, for example an opening in a mat. `x` and `width` are percentages of the screen's width,
- * `y` and `height` of its height.
+ * A rectangle on a TV's screen, for example an opening in a matte. `x` and `width` are percentages of the screen's
+ * width, `y` and `height` of its height.
  */
 export interface Rect {
   x: number
@@ -9,19 +9,23 @@ export interface Rect {
   height: number
 }
 
+/** A part of a matte that shows the picture. */
 export interface Opening extends Rect {
-  /** The picture seems to lie on the mat, instead of behind an opening in it. */
+  /** True if the picture seems to lie on the matte, instead of behind a hole in it. */
   raised?: boolean
   /** Real width divided by real height. The slot's height follows from it. */
   aspectRatio?: number
-  /** Shows a crop of its own around the focus point, instead of its part of the shared picture. */
+  /** True if the opening shows its own crop of the picture. Otherwise, all openings together show one large picture. */
   independentCrop?: boolean
+  /** The centre of that crop: 0 is the picture's left edge, 1 its right edge. */
   focusX?: number
   focusY?: number
 }
 
+/** How a TV draws one of its own mattes. */
 export interface TvMatteGeometry {
   isMatteVisible: boolean
+  /** The area that the picture covers, including parts that the matte hides. */
   artworkArea: Rect
   openings: Opening[]
   openingStroke: string
@@ -35,14 +39,15 @@ export interface PictureSize {
 const landscapeAspect = 16 / 9
 const usualStroke = 'rgba(34, 36, 40, 0.12)'
 
+/** Width divided by height. */
 export const tvScreenAspect = (portrait: boolean) => (portrait ? 1 / landscapeAspect : landscapeAspect)
 
 const rect = (x: number, y: number, width: number, height: number): Rect => ({ x, y, width, height })
 
-const matte = (artworkRect: Rect, more: Partial<TvMatteGeometry> = {}): TvMatteGeometry => ({
+const matte = (artworkArea: Rect, more: Partial<TvMatteGeometry> = {}): TvMatteGeometry => ({
   isMatteVisible: true,
-  artworkArea: artworkRect,
-  openings: [artworkRect],
+  artworkArea,
+  openings: [artworkArea],
   openingStroke: usualStroke,
   ...more,
 })
@@ -72,43 +77,48 @@ const landscape: Record<string, TvMatteGeometry> = {
 
 const upright = ({ x, y, width, height }: Rect): Rect => ({ x: y, y: x, width: height, height: width })
 
-function uprightOpening({ focusX, focusY, ...slot }: Opening): Opening {
-  const turned = slot.aspectRatio
+function uprightOpening({ focusX, focusY, ...opening }: Opening): Opening {
+  const turned = opening.aspectRatio
     ? {
-        ...rect(slot.y, slot.x, (slot.width / slot.aspectRatio) * landscapeAspect, 0),
-        aspectRatio: 1 / slot.aspectRatio,
+        ...rect(opening.y, opening.x, (opening.width / opening.aspectRatio) * landscapeAspect, 0),
+        aspectRatio: 1 / opening.aspectRatio,
       }
-    : upright(slot)
+    : upright(opening)
   return {
-    ...slot,
+    ...opening,
     ...turned,
     ...(focusY !== undefined && { focusX: focusY }),
     ...(focusX !== undefined && { focusY: focusX }),
   }
 }
 
+const uprightMatte = (geometry: TvMatteGeometry): TvMatteGeometry => ({
+  ...geometry,
+  artworkArea: upright(geometry.artworkArea),
+  openings: geometry.openings.map(uprightOpening),
+})
+
 const portrait: Record<string, TvMatteGeometry> = Object.fromEntries(
-  Object.entries(landscape).map(([type, geometry]) => [
-    type,
-    { ...geometry, artworkRect: upright(geometry.artworkArea), slots: geometry.openings.map(uprightOpening) },
-  ]),
+  Object.entries(landscape).map(([type, geometry]) => [type, uprightMatte(geometry)]),
 )
 
+/** The geometry of a matte type such as "modernwide". Unknown types look like "modern". */
 export function getTvMatteGeometry(type: unknown, isPortrait = false): TvMatteGeometry {
   const table = isPortrait ? portrait : landscape
   return (typeof type === 'string' && Object.hasOwn(table, type) && table[type]) || table.modern!
 }
 
 /**
- * The area of the shared picture. It covers `artworkRect`, and is larger on one axis unless the proportions are equal.
+ * Where the picture is drawn if all openings show parts of the same picture. It covers `artworkArea`, and is larger in
+ * one direction unless both have the same proportions.
  */
 export function sharedPictureArea(
-  { artworkArea: artworkRect }: TvMatteGeometry,
+  { artworkArea }: TvMatteGeometry,
   picture: PictureSize | null,
   aspect: number,
 ): Rect {
-  const { x, y, width, height } = artworkRect
-  if (!picture?.width || !picture.height || !width || !height) return artworkRect
+  const { x, y, width, height } = artworkArea
+  if (!picture?.width || !picture.height || !width || !height) return artworkArea
   const pictureAspect = picture.width / picture.height
   if (pictureAspect > (width * aspect) / height) {
     const covering = (height * pictureAspect) / aspect
@@ -124,35 +134,36 @@ export function openingSizeInPercent({ width, height, aspectRatio }: Opening, as
 
 /** The position of the picture within an opening, in percent of that opening. Null if nothing can be drawn yet. */
 export function pictureInOpening(
-  slot: Opening,
+  opening: Opening,
   area: Rect,
   picture: PictureSize | null,
   aspect: number,
 ): Rect | null {
-  const size = openingSizeInPercent(slot, aspect)
+  const size = openingSizeInPercent(opening, aspect)
   if (!size.width || !size.height) return null
-  if (slot.independentCrop) return picture && ownCrop(slot, size, picture, aspect)
+  if (opening.independentCrop) return picture && ownCrop(opening, size, picture, aspect)
   return rect(
-    ((area.x - slot.x) / size.width) * 100,
-    ((area.y - slot.y) / size.height) * 100,
+    ((area.x - opening.x) / size.width) * 100,
+    ((area.y - opening.y) / size.height) * 100,
     (area.width / size.width) * 100,
     (area.height / size.height) * 100,
   )
 }
 
-function ownCrop(slot: Opening, size: PictureSize, picture: PictureSize, aspect: number): Rect | null {
+function ownCrop(opening: Opening, size: PictureSize, picture: PictureSize, aspect: number): Rect | null {
   if (!picture.width || !picture.height) return null
-  const opening = { width: size.width * aspect, height: size.height }
-  const scale = Math.max(opening.width / picture.width, opening.height / picture.height)
+  // Both sides in the same unit: per cent of the screen's height.
+  const box = { width: size.width * aspect, height: size.height }
+  const scale = Math.max(box.width / picture.width, box.height / picture.height)
   const offset = (side: 'width' | 'height', focus = 0.5) => {
     const drawn = picture[side] * scale
-    const centred = opening[side] / 2 - Math.min(1, Math.max(0, focus)) * drawn
-    return (Math.min(0, Math.max(opening[side] - drawn, centred)) / opening[side]) * 100
+    const centred = box[side] / 2 - Math.min(1, Math.max(0, focus)) * drawn
+    return (Math.min(0, Math.max(box[side] - drawn, centred)) / box[side]) * 100
   }
   return rect(
-    offset('width', slot.focusX),
-    offset('height', slot.focusY),
-    ((picture.width * scale) / opening.width) * 100,
-    ((picture.height * scale) / opening.height) * 100,
+    offset('width', opening.focusX),
+    offset('height', opening.focusY),
+    ((picture.width * scale) / box.width) * 100,
+    ((picture.height * scale) / box.height) * 100,
   )
 }
