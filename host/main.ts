@@ -35,7 +35,7 @@ const loadSteps: Step[] = [
   {
     name: 'announce art that another device recorded',
     run: ({ sentArtCloudSync, sentArtReconciler }) => {
-      sentArtCloudSync.onMerged = () => sentArtReconciler.notifyWindowSoon()
+      sentArtCloudSync.onPiecesAdded = () => sentArtReconciler.notifyWindowSoon()
     },
   },
   { name: 'answer a smoke test', run: answerSmokeTest, vital: true },

@@ -11,7 +11,7 @@ const LOOK_MS = 500
 export async function waitUntilNoSyncRuns({
   collectionSyncRuns,
 }: Pick<Host, 'collectionSyncRuns'>): Promise<void> {
-  while (collectionSyncRuns.getActiveCollectionSyncRun()) await pause(LOOK_MS)
+  while (collectionSyncRuns.getActiveRun()) await pause(LOOK_MS)
 }
 
 /** Syncs a collection to one TV. The window shows the progress, as for a sync that the user starts in the window. */

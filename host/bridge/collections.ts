@@ -74,7 +74,7 @@ export const collectionsHandlers = (host: Host): Handlers => {
     'collections.getTvSyncStatus': (_context, collectionId, tvKey) =>
       library.getTvSyncStatus(collectionId, tvKey),
     'collections.getActiveTvSyncs': async () => {
-      const run = collectionSyncRuns.getActiveCollectionSyncRun()
+      const run = collectionSyncRuns.getActiveRun()
       const syncs = await library.listTvSyncStatuses({ states: ['syncing', 'interrupted', 'failed'] })
       const saved = settings.current().tv.selectedTVs.map(({ deviceKey }) => deviceKey)
       return syncs

@@ -65,7 +65,7 @@ const isSavingOrSending = ({
   quitting,
   collectionSyncRuns,
 }: Pick<Host, 'collectionSyncRuns' | 'desktop' | 'quitting'>): boolean =>
-  collectionSyncRuns.getActiveCollectionSyncRun() !== null ||
+  collectionSyncRuns.getActiveRun() !== null ||
   desktop.windows().some(({ page }) => page !== null && quitting.busyPages.has(page))
 
 async function ask(

@@ -12,7 +12,7 @@ import {
 import type { TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
 import { readHeader } from '../images/openPicture'
-import { isFramingKey } from '../sending/sentArt/trackingKeys'
+import { isFramingKey } from '../../shared/artworkKeys'
 import type { ArtworkOnTvs, SentArtState } from '../sending/sentArt/sentArtState'
 import { isPathInside } from '../storage/isPathInside'
 import { pathExists } from '../storage/pathExists'

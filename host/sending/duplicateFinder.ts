@@ -46,14 +46,14 @@ export class DuplicateFinder {
   ): Promise<LedgerEntry | null> {
     const entry = await this.uploadLedger.getEntry(tv, hash)
     if (!entry?.contentId || !isSameTv(connection.currentTv, tv)) return null
-    if (await listWith(entry, readSize, connection)) return entry
+    if (await readListWith(entry, readSize, connection)) return entry
     await this.uploadLedger.removeEntry(tv, hash)
     return null
   }
 
   /**
-   * Returns the piece that shows this artwork unframed according to the account's record. Null if there is none, or if
-   * it is no longer on the TV.
+   * Asks the account whether another device has sent this artwork, and returns its piece. Null if there is none, if it is
+   * framed, or if it is no longer on the TV.
    */
   async findPieceFromOtherDevice(
     tv: TrackedTv,
@@ -69,7 +69,7 @@ export class DuplicateFinder {
     const uploads = Object.values(await this.uploadLedger.getEntries(tv))
     if (uploads.some((upload) => upload.contentId === contentId && isLater(upload, sentAt))) return null
     const entry = { contentId, categoryId, uploadedAt: sentAt || new Date().toISOString() }
-    const artList = await listWith(entry, readSize, connection)
+    const artList = await readListWith(entry, readSize, connection)
     if (!artList) return null
     // The account's record may be outdated: the TV may have given the id of a deleted piece to another one.
     await this.sentArt.removeMissing(tv, uniqueContentIds(artList.map(idOf)), versionsOf(artList))
@@ -86,7 +86,7 @@ const idOf = ({ content_id }: TvArtItem) => content_id
  * Returns the TV's list if it contains the piece, and otherwise null. The cached list is searched first. It may lack a
  * piece that was just sent, so a new list is requested before the piece counts as missing.
  */
-async function listWith(
+async function readListWith(
   entry: LedgerEntry,
   readSize: ReadSize,
   connection: ArtLister,
@@ -103,13 +103,13 @@ async function listWith(
  * True if the piece has another orientation than the picture, which happens after a TV was turned. False if one of the
  * sizes isn't known, because some TVs list no sizes.
  */
-export const hasOtherOrientation = (item: TvArtItem, size: Size | null): boolean =>
-  Boolean(size) &&
-  Number(item.width) > 0 &&
-  Number(item.height) > 0 &&
-  isPortraitDimensions(item) !== isPortraitDimensions(size)
+export const hasOtherOrientation = (piece: TvArtItem, pictureSize: Size | null): boolean =>
+  Boolean(pictureSize) &&
+  Number(piece.width) > 0 &&
+  Number(piece.height) > 0 &&
+  isPortraitDimensions(piece) !== isPortraitDimensions(pictureSize)
 
-/** Whether a TV's list still contains a piece that was sent. */
+/** Whether a TV's list still contains a piece that was sent. A later piece with the same id doesn't count. */
 export const isStillListed = (
   artList: ReadonlyMap<string, TvArtItem>,
   entry: Pick<LedgerEntry, 'contentId' | 'uploadedAt' | 'version'>,

@@ -60,12 +60,12 @@ const OWN_PREVIEW_QUALITY = 85
 
 /** Sends picture files to TVs, unless a TV already has the picture. All code that sends pictures uses this class. */
 export class PictureUploads {
-  private readonly held: DuplicateFinder
+  private readonly duplicates: DuplicateFinder
   /** Each TV gets one picture at a time, because some TVs don't say which picture they confirm. */
   private readonly queues = new Map<TvKey, SerialQueue>()
 
   constructor(private readonly context: Context) {
-    this.held = new DuplicateFinder(context.uploadLedger, context.sentArtCloudSync, context.sentArt)
+    this.duplicates = new DuplicateFinder(context.uploadLedger, context.sentArtCloudSync, context.sentArt)
   }
 
   /**
@@ -118,7 +118,7 @@ export class PictureUploads {
 
     const transfer = await this.context.transfers.uploadToTV(imagePath, tv, connection, hash)
     // This waits for the preview, because the caller may delete the file as soon as the method returns.
-    await this.keepOwnPortraitPreview(imagePath, tv, transfer)
+    await this.savePortraitThumbnail(imagePath, tv, transfer)
     await this.recordTransfer(sending, transfer)
     return { ...transfer, skippedDuplicate: false, image_hash: hash }
   }
@@ -132,12 +132,12 @@ export class PictureUploads {
         .metadata()
         .catch(() => null)
     const known = await unlessUnavailable('Failed to validate duplicate entry', () =>
-      this.held.findUploadedFile(tv, hash, readSize, connection),
+      this.duplicates.findUploadedFile(tv, hash, readSize, connection),
     )
     const copy = known
       ? null
       : await unlessUnavailable("Failed to check the account's record", () =>
-          this.held.findPieceFromOtherDevice(tv, artwork, readSize, connection),
+          this.duplicates.findPieceFromOtherDevice(tv, artwork, readSize, connection),
         )
     const entry = known ?? copy
     if (!entry?.contentId) return null
@@ -185,7 +185,7 @@ export class PictureUploads {
   }
 
   /** Stores a thumbnail of a portrait picture, because TVs only return a landscape part of it. */
-  private async keepOwnPortraitPreview(
+  private async savePortraitThumbnail(
     imagePath: string,
     tv: TvRecord,
     { content_id, image_date, width, height }: TransferResult,

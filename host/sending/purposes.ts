@@ -15,17 +15,17 @@ export interface Purposes {
 }
 
 /**
- * Returns the purposes of a picture that is sent for another purpose, or on its own if `purpose` is null. `held` are the
- * purposes that it has already. Null if the TV doesn't have the picture.
+ * Adds the purpose for which a picture is sent now to its earlier ones. `purpose` is null if the picture is sent on its
+ * own. `earlier` is null if the TV doesn't have the picture yet.
  */
-export function addPurpose(purpose: Purpose | null, held: Purposes | null): Purposes {
-  const { collections } = held ?? {}
+export function addPurpose(purpose: Purpose | null, earlier: Purposes | null): Purposes {
+  const { collections } = earlier ?? {}
   if (!purpose) return collections ? { collections, isSentAlone: true } : {}
   const { collectionId, syncItemId } = purpose
   const ids = new Set(collections?.[collectionId]).add(syncItemId)
   return {
     collections: { ...collections, [collectionId]: [...ids] },
-    ...(held && wasSentOnItsOwn(held) && { isSentAlone: true }),
+    ...(earlier && wasSentOnItsOwn(earlier) && { isSentAlone: true }),
   }
 }
 

@@ -13,7 +13,7 @@ import {
   type Purposes,
 } from './purposes'
 
-/** The piece that a file has become on a TV. */
+/** What is stored about a sent file: the piece that it became on the TV, and for which collections it was sent. */
 export interface LedgerEntry extends Purposes {
   contentId: string | null
   categoryId: string | null
@@ -22,17 +22,17 @@ export interface LedgerEntry extends Purposes {
   version?: string
 }
 
-/** A piece that was sent for a collection. */
-export interface SyncedPiece {
+/** A piece of a collection, as earlier versions have stored it in the status of a sync. */
+export interface OldSyncedPiece {
   /** The SHA-256 hash of its file. */
   hash: string
   entry: LedgerEntry
   purpose: Purpose
-  /** False if the TV had the picture before. */
-  isOwn: boolean
+  /** True if a sync of the collection has sent the picture. False if the TV had it before. */
+  wasSentBySync: boolean
 }
 
-/** The keys are the SHA-256 hashes of the files. */
+/** The entries of one TV. Their keys are the SHA-256 hashes of the files. */
 export type TvUploads = Readonly<Record<string, LedgerEntry>>
 
 type Ledger = Readonly<Record<TvKey, TvUploads>>
@@ -40,8 +40,9 @@ type Ledger = Readonly<Record<TvKey, TvUploads>>
 const LEDGER_KEY = 'tvUploadDeduplication'
 
 /**
- * The upload ledger: stores for each TV which files were sent to it and for which collections. So no file is sent twice,
- * and a sync deletes only pieces of its own collection.
+ * Stores for each TV which files were sent to it and for which collections. So no file is sent twice, and a sync deletes
+ * only pieces of its own collection. Files are recognised by their hash. Which artworks are on a TV, whatever their
+ * files, is stored in `SentArtRecord`.
  */
 export class UploadLedger {
   private readonly changes = new SerialQueue()
@@ -77,7 +78,10 @@ export class UploadLedger {
     )
   }
 
-  /** Adds purposes to pieces that the TV has already. `hash` is the hash of a piece's file. */
+  /**
+   * Notes that pieces were sent or synced again although the TV had them already. `purpose` is null if the piece wasn't
+   * sent for a collection.
+   */
   addPurposes(
     tv: TvIdentity,
     pieces: readonly { hash: string; purpose: Purpose | null }[],
@@ -93,17 +97,19 @@ export class UploadLedger {
     })
   }
 
-  /** Adds pieces that an earlier version has recorded elsewhere. What the ledger knows about the same ids is newer. */
-  addOldSyncedPieces(tv: TvIdentity, pieces: readonly SyncedPiece[]): Promise<boolean> {
+  /** Adds pieces that earlier versions have stored elsewhere. Entries with the same content ids are newer and stay. */
+  addOldSyncedPieces(tv: TvIdentity, pieces: readonly OldSyncedPiece[]): Promise<boolean> {
     return this.change(tv, (uploads) => {
       const all: Record<string, LedgerEntry> = { ...uploads }
       const taken = new Set(Object.values(uploads).map(({ contentId }) => contentId))
-      const ownFirst = [...pieces].sort((one, other) => Number(other.isOwn) - Number(one.isOwn))
-      for (const { hash, entry, purpose, isOwn } of ownFirst) {
+      const sentFirst = [...pieces].sort(
+        (one, other) => Number(other.wasSentBySync) - Number(one.wasSentBySync),
+      )
+      for (const { hash, entry, purpose, wasSentBySync } of sentFirst) {
         const known = all[hash] ?? (taken.has(entry.contentId) ? null : entry)
         if (known?.contentId !== entry.contentId) continue
-        const held = isOwn && !known.collections ? { collections: {} } : known
-        all[hash] = { ...known, ...addPurpose(purpose, held) }
+        const earlier = wasSentBySync && !known.collections ? { collections: {} } : known
+        all[hash] = { ...known, ...addPurpose(purpose, earlier) }
       }
       return all
     })
@@ -136,8 +142,9 @@ export class UploadLedger {
   }
 
   /**
-   * Removes pieces that have left the TV. Some TVs list only a part of their pieces for a moment, so a missing piece with
-   * a date is kept until the TV has given its id to another one. Without a date, the two couldn't be told apart.
+   * Removes pieces that were sent before `sentBefore` and are no longer on the TV. Some TVs list only a part of their
+   * pieces for a moment. So a missing piece whose date is known is kept until the TV lists its id with another date. A
+   * piece without a date is removed at once, because a later piece with the same id couldn't be told from it.
    */
   removeMissing(tv: TvIdentity, artList: readonly TvArtItem[], sentBefore: number): Promise<boolean> {
     const listed = new Map(artList.map((item) => [item.content_id, item]))

@@ -25,7 +25,7 @@ import {
   findPiecesThatLeft,
   datesOfPieces,
   findPiecesStillToClear,
-  type HeldItem,
+  type ItemOnTv,
   type SyncSituation,
 } from './syncPlan'
 import { mustBeReoriented, markFilesToReorient } from './syncOrientation'
@@ -56,13 +56,13 @@ function clearScopeOf(
 }
 
 /**
- * Sends a collection to the requested TV, which `reach` connects first. Resolves with the status, even if some pictures
+ * Sends a collection to the requested TV, which `connect` connects first. Resolves with the status, even if some pictures
  * have failed. The user can stop a sync and resume it later.
  */
 export async function syncCollectionToTv(
   host: Host,
   request: CollectionSyncRequest,
-  reach: (tv: TvRecord) => Promise<void>,
+  connect: (tv: TvRecord) => Promise<void>,
 ): Promise<TvSyncStatus | CancelledSync> {
   const { selectedTVs } = host.settings.current().tv
   const tv = selectedTVs.find((saved) => tvKeyOf(saved) === request.tvKey)
@@ -73,12 +73,12 @@ export async function syncCollectionToTv(
     tvName: tvNameOf(tv),
     startedAt: new Date().toISOString(),
   }
-  const giveBack = host.collectionSyncRuns.start(target)
+  const endRun = host.collectionSyncRuns.start(target)
   try {
-    await reach(tv)
+    await connect(tv)
     return await new CollectionSync(host, tv, request, target).run()
   } finally {
-    giveBack()
+    endRun()
   }
 }
 
@@ -95,7 +95,7 @@ class CollectionSync {
 
   constructor(
     private readonly host: Host,
-    /** The TV's record, as it was when it was last needed. */
+    /** The last known record of the TV. It identifies the TV after its key has changed. */
     private record: TvRecord,
     private readonly request: CollectionSyncRequest,
     /** The ids in it change if the collection or the TV gets another id. */
@@ -132,17 +132,18 @@ class CollectionSync {
     const artList = await host.tvConnections.to(tv).getArtList({ forceRefresh: true, throwOnError: true })
     const listed = new Map(artList.filter(isMyPhotosArtItem).map((item) => [item.content_id, item]))
     const earlier = await host.library.getTvSyncStatus(collectionId, tvKey)
-    // Nothing tells whether the TV still has these pieces, or photos of a phone with their ids.
+    // The last sync may have deleted these pieces, and their ids may belong to a phone's photos by now.
     await host.uploadLedger.removeByContentIds(tv, earlier?.toClear?.uncertain ?? [])
     const situation = { collectionId, items, listed, uploads: await host.uploadLedger.getEntries(tv) }
     const held = findItemsOnTv(situation)
     const clearScope = clearScopeOf(request, earlier)
     this.toClear = await this.findPiecesToClear(clearScope, situation, held, earlier)
-    const isOld = ({ entry }: HeldItem) => Object.hasOwn(this.toClear?.pieces ?? {}, entry.contentId!)
+    const isOld = ({ entry }: ItemOnTv) => Object.hasOwn(this.toClear?.pieces ?? {}, entry.contentId!)
     const old = new Map(held.filter(isOld).map((one) => [one.item, one]))
-    // After a complete sync, the sizes in the list aren't checked again, in case the TV lists wrong ones.
+    // After a complete sync, the sizes in the TV's list are ignored. Some TVs list wrong sizes, and would get the same
+    // pictures in each sync.
     const mayBeTurned = earlier?.state !== 'completed' || earlier.orientationMode !== orientationMode
-    const isTurned = ({ item, entry }: HeldItem) =>
+    const isTurned = ({ item, entry }: ItemOnTv) =>
       mayBeTurned && mustBeReoriented(item, listed.get(entry.contentId!)!, orientationMode)
     const skipped = await this.skip(held.filter((one) => !isOld(one) && !isTurned(one)))
     const uploads = items.filter(
@@ -195,7 +196,7 @@ class CollectionSync {
   private async findPiecesToClear(
     clearScope: ClearScope,
     situation: SyncSituation,
-    held: readonly HeldItem[],
+    held: readonly ItemOnTv[],
     earlier: TvSyncStatus | null,
   ): Promise<PiecesToClear | null> {
     const { request, target } = this
@@ -205,18 +206,20 @@ class CollectionSync {
       return { confirmedAt, pieces: datesOfAllPieces(situation.listed) }
     const syncs = await this.host.library.listTvSyncStatuses()
     const others = syncs.filter(({ tvKey }) => tvKey === target.tvKey).map(({ collectionId }) => collectionId)
-    const { wanted, unwanted } = findPiecesThatLeft(situation, held, new Set(others))
-    // Otherwise, a picture that has left two collections would never be deleted: each would keep it for the other one.
+    const { toKeep, toDelete } = findPiecesThatLeft(situation, held, new Set(others))
+    // Otherwise, a picture that was removed from two collections would never be deleted, because the sync of each would
+    // keep it for the other one.
     await this.host.uploadLedger.removeCollectionFromEntries(
       this.tv,
       target.collectionId,
-      wanted.map(({ hash }) => hash),
+      toKeep.map(({ hash }) => hash),
     )
-    const left = datesOfPieces(unwanted, situation.listed)
+    const left = datesOfPieces(toDelete, situation.listed)
     const current = datesOfPieces(held, situation.listed)
     if (!request.resume || !earlier?.toClear) return { confirmedAt, pieces: { ...current, ...left } }
     const isConfirmedAgain = Boolean(request.clearScope) && request.clearScope !== 'none'
-    // Pictures may have left the collection since. The TV keeps those that other collections have too.
+    // Since the user confirmed the deletion, pictures may have been removed from this collection that others still have.
+    // The TV keeps these.
     const mayGo = ([id]: [string, unknown]) => clearScope === 'all' || Object.hasOwn(current, id)
     const waiting = Object.entries(findPiecesStillToClear(earlier.toClear, situation)).filter(mayGo)
     return {
@@ -226,7 +229,7 @@ class CollectionSync {
   }
 
   /** Records that pictures are on the TV already, and returns their results. */
-  private async skip(present: readonly HeldItem[]): Promise<SyncStatusItem[]> {
+  private async skip(present: readonly ItemOnTv[]): Promise<SyncStatusItem[]> {
     if (present.length === 0) return []
     const { host, tv } = this
     const { collectionId } = this.target
@@ -260,7 +263,7 @@ class CollectionSync {
 
   private async uploadAll(
     uploads: readonly SyncItem[],
-    old: ReadonlyMap<SyncItem, HeldItem>,
+    old: ReadonlyMap<SyncItem, ItemOnTv>,
     pictures: PreparedPictures,
   ): Promise<void> {
     let isCleared = this.toClear === null
@@ -286,7 +289,7 @@ class CollectionSync {
           // A library file that was removed can't be prepared. Other pictures are made from a copy.
           const mayHaveLeft = !prepared.ok || prepared.picture.isTemporary
           if (mayHaveLeft && (await this.hasLeft(item))) {
-            await this.leaveOut()
+            await this.countAsRemoved()
             continue
           }
           if (!prepared.ok) {
@@ -359,7 +362,7 @@ class CollectionSync {
   }
 
   /** Sends a picture. Its old copy is deleted only now, so that it stays on the TV if no new one can be made. */
-  private async upload(item: SyncItem, { path }: PreparedPicture, old: HeldItem | undefined): Promise<void> {
+  private async upload(item: SyncItem, { path }: PreparedPicture, old: ItemOnTv | undefined): Promise<void> {
     const { counts, host, target } = this
     const oldId = old?.entry.contentId ?? ''
     // The piece may belong to two pictures of the collection, or its id may belong to another photo by now.
@@ -373,7 +376,7 @@ class CollectionSync {
       const result = await host.uploads.send(path, this.tv, {
         artwork: artworkOf(item),
         attempts: 3,
-        // Once the old copy is deleted, the new one must arrive.
+        // If the old copy was deleted, the new one is sent even after the user has stopped the sync.
         shouldAbort: () => !isReplaced && this.isStopped(),
         purpose: {
           syncItemId: item.syncItemId,
@@ -424,7 +427,7 @@ class CollectionSync {
     await this.noteItem(createSyncStatusItem(item, { status: 'failed', error: text }))
   }
 
-  private async leaveOut(): Promise<void> {
+  private async countAsRemoved(): Promise<void> {
     this.totalItems -= 1
     this.uploadTotalItems -= 1
     await this.store({ totalItems: this.totalItems, uploadTotalItems: this.uploadTotalItems })
@@ -499,7 +502,7 @@ class CollectionSync {
 
   private isStopped(): boolean {
     const { collectionId, tvKey } = this.target
-    return this.host.collectionSyncRuns.isCollectionSyncCancelRequested(collectionId, tvKey)
+    return this.host.collectionSyncRuns.isStopRequested(collectionId, tvKey)
   }
 
   private tell(

@@ -18,7 +18,7 @@ it('only one sync can run at a time', () => {
   end()
   runs.start(run('b', null))
   end()
-  expect(runs.getActiveCollectionSyncRun()?.collectionId).toBe('b')
+  expect(runs.getActiveRun()?.collectionId).toBe('b')
   expect(() => runs.start(run('a'))).toThrow('already syncing to your TV.')
 })
 
@@ -27,10 +27,10 @@ it('a request to stop a sync doesn’t stop the next one', () => {
   const target = { collectionId: 'a', tvKey: 'tv' }
   expect(runs.requestStop(target)).toEqual({ ok: true, running: false })
   const end = runs.start(run('a'))
-  expect(runs.isCollectionSyncCancelRequested('a', 'tv')).toBe(false)
+  expect(runs.isStopRequested('a', 'tv')).toBe(false)
   expect(runs.requestStop(target)).toEqual({ ok: true, running: true })
-  expect(runs.isCollectionSyncCancelRequested('a', 'tv')).toBe(true)
+  expect(runs.isStopRequested('a', 'tv')).toBe(true)
   end()
-  expect(runs.isCollectionSyncCancelRequested('a', 'tv')).toBe(false)
+  expect(runs.isStopRequested('a', 'tv')).toBe(false)
   expect(() => runs.requestStop({ collectionId: 'a' })).toThrow('Missing collection or TV sync target')
 })

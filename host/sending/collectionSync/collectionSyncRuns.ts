@@ -9,7 +9,7 @@ export interface CollectionSyncRun extends SyncTarget {
   remoteImages?: readonly Artwork[]
 }
 
-const getCollectionSyncRunKey = (collectionId: string, tvKey: TvKey): string => `${collectionId}:${tvKey}`
+const keyOf = (collectionId: string, tvKey: TvKey): string => `${collectionId}:${tvKey}`
 
 /**
  * Stores which collection is being synced, and which sync the user wants to stop. Only one sync runs at a time. Some TVs
@@ -17,9 +17,9 @@ const getCollectionSyncRunKey = (collectionId: string, tvKey: TvKey): string => 
  */
 export class CollectionSyncRuns {
   private active: CollectionSyncRun | null = null
-  private readonly cancelled = new Set<string>()
+  private readonly stopRequests = new Set<string>()
 
-  getActiveCollectionSyncRun(): CollectionSyncRun | null {
+  getActiveRun(): CollectionSyncRun | null {
     return this.active
   }
 
@@ -36,11 +36,11 @@ export class CollectionSyncRuns {
       )
     }
     this.active = run
-    this.clearCollectionSyncCancel(run.collectionId, run.tvKey)
+    this.forgetStopRequest(run.collectionId, run.tvKey)
     return () => {
       if (this.active !== run) return
       this.active = null
-      this.clearCollectionSyncCancel(run.collectionId, run.tvKey)
+      this.forgetStopRequest(run.collectionId, run.tvKey)
     }
   }
 
@@ -59,33 +59,30 @@ export class CollectionSyncRuns {
     if (this.active?.collectionId === collectionId) this.active.remoteImages = remoteImages
   }
 
-  requestCollectionSyncCancel(collectionId: string, tvKey: TvKey): void {
-    this.cancelled.add(getCollectionSyncRunKey(collectionId, tvKey))
+  forgetStopRequest(collectionId: string, tvKey: TvKey): void {
+    this.stopRequests.delete(keyOf(collectionId, tvKey))
   }
 
-  clearCollectionSyncCancel(collectionId: string, tvKey: TvKey): void {
-    this.cancelled.delete(getCollectionSyncRunKey(collectionId, tvKey))
+  isStopRequested(collectionId: string, tvKey: TvKey): boolean {
+    return this.stopRequests.has(keyOf(collectionId, tvKey))
   }
 
-  isCollectionSyncCancelRequested(collectionId: string, tvKey: TvKey): boolean {
-    return this.cancelled.has(getCollectionSyncRunKey(collectionId, tvKey))
-  }
-
-  /** Asks a sync to stop. The sync ends before it sends its next picture. */
+  /** Asks a sync to stop, and returns whether it is running. The sync ends before it sends its next picture. */
   requestStop(target: Partial<SyncTarget> | null | undefined): {
     ok: true
     running: boolean
   } {
     const { collectionId, tvKey } = target ?? {}
     if (!collectionId || !tvKey) throw new Error('Missing collection or TV sync target')
-    this.requestCollectionSyncCancel(collectionId, tvKey)
+    this.stopRequests.add(keyOf(collectionId, tvKey))
     return { ok: true, running: this.active?.collectionId === collectionId && this.active.tvKey === tvKey }
   }
 
+  /** Changes ids of a run, and keeps the user's request to stop it. */
   private change(run: CollectionSyncRun, change: Partial<SyncTarget>): void {
-    const isCancelled = this.isCollectionSyncCancelRequested(run.collectionId, run.tvKey)
-    this.clearCollectionSyncCancel(run.collectionId, run.tvKey)
+    const isStopRequested = this.isStopRequested(run.collectionId, run.tvKey)
+    this.forgetStopRequest(run.collectionId, run.tvKey)
     Object.assign(run, change)
-    if (isCancelled) this.requestCollectionSyncCancel(run.collectionId, run.tvKey)
+    if (isStopRequested) this.stopRequests.add(keyOf(run.collectionId, run.tvKey))
   }
 }

@@ -1,12 +1,12 @@
 import type { ListedTvSync, SyncStatusItem } from '../../../shared/bridge/library'
 import type { Host } from '../../host'
-import type { SyncedPiece } from '../uploadLedger'
+import type { OldSyncedPiece } from '../uploadLedger'
 
 const IS_DONE = 'syncedPiecesAreInLedger'
 
 /**
- * Earlier versions stored which pieces belong to a collection in the status of its last sync. This copies them to the
- * ledger, once.
+ * Copies the pieces of each collection to the upload ledger, once after an update. Earlier versions stored them in the
+ * status of the collection's last sync.
  */
 export async function importOldSyncedPieces({
   storage,
@@ -22,13 +22,13 @@ export async function importOldSyncedPieces({
   await storage.atomicWrite(IS_DONE, true)
 }
 
-const piecesOf = ({ collectionId, items }: ListedTvSync): SyncedPiece[] =>
+const piecesOf = ({ collectionId, items }: ListedTvSync): OldSyncedPiece[] =>
   Object.values(items ?? {}).flatMap((item) => {
     const { imageHash: hash, contentId, categoryId, uploadedAt, version, syncItemId } = item
     if (!hash || !contentId) return []
     const entry = { contentId, categoryId, uploadedAt: uploadedAt ?? '', ...(version && { version }) }
-    return [{ hash, entry, purpose: { collectionId, syncItemId }, isOwn: isOwned(item) }]
+    return [{ hash, entry, purpose: { collectionId, syncItemId }, wasSentBySync: wasSentBySync(item) }]
   })
 
-/** True if a sync of this collection sent the picture. False if the TV had it before. */
-const isOwned = ({ ownedUpload, status }: SyncStatusItem): boolean => ownedUpload || status === 'uploaded'
+const wasSentBySync = ({ ownedUpload, status }: SyncStatusItem): boolean =>
+  ownedUpload || status === 'uploaded'

@@ -30,13 +30,17 @@ export class PreparedPictures {
     private readonly collection: { readonly collectionId: string },
   ) {}
 
+  /** Returns the file for the item at this index. Makes it now if it wasn't prepared in advance. */
   take(index: number): Promise<Preparation> {
     const { ahead } = this
     this.ahead = null
     return ahead?.index === index ? ahead.work : this.prepare(index)
   }
 
-  /** Only for pictures that have to be made. Library files may move until they are sent. */
+  /**
+   * Starts making the file for the item at this index. Does nothing if the item has a library file, because the library
+   * may move before that file is sent.
+   */
   prepareInAdvance(index: number): void {
     const item = this.items[index]
     if (item?.sourceKind === 'remote' || item?.needsReorient)

@@ -17,8 +17,8 @@ export async function simulateCollectionTvSync(
   const { library, pushes, collectionSyncRuns: runs } = host
   const items = await loadSyncItems(host, request)
   const totals = { totalItems: items.length, uploadTotalItems: items.length }
-  runs.clearCollectionSyncCancel(collectionId, tvKey)
-  const isStopped = () => runs.isCollectionSyncCancelRequested(collectionId, tvKey)
+  runs.forgetStopRequest(collectionId, tvKey)
+  const isStopped = () => runs.isStopRequested(collectionId, tvKey)
   const tell = (
     progress: Omit<
       Parameters<typeof pushes.toActiveWindow<'collections.onTvSyncProgress'>>[1],
@@ -47,7 +47,7 @@ export async function simulateCollectionTvSync(
     const result = { state, lastError, ...counts, deletedCount: deleteCount }
     const status = await store({ ...result, finishedAt: new Date().toISOString() })
     tell({ phase: 'complete', currentItem: counts.uploadedCount, ...result })
-    runs.clearCollectionSyncCancel(collectionId, tvKey)
+    runs.forgetStopRequest(collectionId, tvKey)
     return status
   }
 

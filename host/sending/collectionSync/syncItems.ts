@@ -3,7 +3,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { downloadUrlOf } from '../../../shared/artworkReaders'
 import type { LocalArtifact, SyncStatusItem } from '../../../shared/bridge/library'
 import { MirroredRows } from '../../../shared/mirroredRows'
-import { normalizeUrl } from '../../../shared/artworkTrackingKeys'
+import { normalizeUrl } from '../../../shared/artworkKeys'
 
 export const MISSING_PHOTO_MESSAGE =
   "This photo's file is missing from your library. Remove it from the collection or add it again."

@@ -8,21 +8,21 @@ import { hasOtherOrientation } from '../duplicateFinder'
 import type { LocalSyncItem, SyncItem } from './syncItems'
 
 /**
- * Marks the files that have another orientation than the TV, so that new ones are made for it. Files for which
- * `isFramed` is true keep their orientation.
+ * Sets `needsReorient` for library files that have another orientation than the TV, so that new files are made for it.
+ * Files with a mat, or with a crop that must stay, aren't marked.
  */
 export async function markFilesToReorient(
   { pictures }: Pick<Host, 'pictures'>,
   items: readonly SyncItem[],
   orientation: OrientationMode,
 ): Promise<SyncItem[]> {
-  const fitted: SyncItem[] = []
+  const marked: SyncItem[] = []
   for (const item of items) {
     if (item.sourceKind === 'remote' || item.missingFile || isFramed(item, orientation)) {
-      fitted.push(item)
+      marked.push(item)
       continue
     }
-    const liesOtherwise = await pictures.getImageDimensions(item.artifact.localPath).then(
+    const mustTurn = await pictures.getImageDimensions(item.artifact.localPath).then(
       ({ width, height }) => width > 0 && height > 0 && height > width !== (orientation === 'portrait'),
       (error: unknown) => {
         console.warn('[CollectionSync] Could not read the size of', item.artifact.localPath, error)
@@ -30,9 +30,9 @@ export async function markFilesToReorient(
       },
     )
     // Another file will be sent, so the stored hash doesn't apply.
-    fitted.push(liesOtherwise ? { ...item, needsReorient: true, fileHash: null } : item)
+    marked.push(mustTurn ? { ...item, needsReorient: true, fileHash: null } : item)
   }
-  return fitted
+  return marked
 }
 
 /**

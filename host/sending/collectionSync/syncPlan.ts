@@ -12,7 +12,7 @@ export interface SyncSituation {
   items: readonly SyncItem[]
   /** The user's own photos on the TV, by their ids. */
   listed: ReadonlyMap<string, TvArtItem>
-  /** The ledger's entries for this TV. */
+  /** The upload ledger's entries for this TV. */
   uploads: TvUploads
 }
 
@@ -22,14 +22,14 @@ interface UploadedFile {
 }
 
 /** A picture of the collection that the TV has. */
-export interface HeldItem extends UploadedFile {
+export interface ItemOnTv extends UploadedFile {
   item: SyncItem
 }
 
 type Pieces = PiecesToClear['pieces']
 
 /** Finds the pictures of the collection that the TV has: by their files, or by their ids in earlier syncs. */
-export function findItemsOnTv({ collectionId, items, listed, uploads }: SyncSituation): HeldItem[] {
+export function findItemsOnTv({ collectionId, items, listed, uploads }: SyncSituation): ItemOnTv[] {
   const held = Object.entries(uploads)
     .filter(([, entry]) => isStillListed(listed, entry))
     .sort(([, one], [, other]) => (one.uploadedAt < other.uploadedAt ? -1 : 1))
@@ -44,43 +44,44 @@ export function findItemsOnTv({ collectionId, items, listed, uploads }: SyncSitu
 }
 
 /**
- * Finds the pictures on the TV that have left the collection. Those that were also sent on their own or for one of the
- * other collections are `wanted`, and the others are `unwanted`.
+ * Finds the pictures on the TV that were removed from the collection. The TV should keep those that were also sent on
+ * their own or for one of the other collections.
  */
 export function findPiecesThatLeft(
   { collectionId, listed, uploads }: SyncSituation,
-  held: readonly HeldItem[],
+  current: readonly ItemOnTv[],
   otherCollections: ReadonlySet<string>,
-): { wanted: UploadedFile[]; unwanted: UploadedFile[] } {
-  const current = new Set(held.map(({ entry }) => entry.contentId))
+): { toKeep: UploadedFile[]; toDelete: UploadedFile[] } {
+  const currentIds = new Set(current.map(({ entry }) => entry.contentId))
   const left = Object.entries(uploads)
     .map(([hash, entry]) => ({ hash, entry }))
     .filter(
       ({ entry }) =>
         isStillListed(listed, entry) &&
-        !current.has(entry.contentId) &&
+        !currentIds.has(entry.contentId) &&
         idsIn(entry, collectionId).length > 0,
     )
-  const isWanted = ({ entry }: UploadedFile) =>
+  const hasOtherPurpose = ({ entry }: UploadedFile) =>
     wasSentOnItsOwn(entry) ||
     Object.keys(entry.collections ?? {}).some((id) => id !== collectionId && otherCollections.has(id))
-  return { wanted: left.filter(isWanted), unwanted: left.filter((one) => !isWanted(one)) }
+  return { toKeep: left.filter(hasOtherPurpose), toDelete: left.filter((one) => !hasOtherPurpose(one)) }
 }
 
+/** The dates of the pieces that these files became, by their content ids. */
 export const datesOfPieces = (
-  held: readonly UploadedFile[],
+  files: readonly UploadedFile[],
   listed: ReadonlyMap<string, TvArtItem>,
 ): Pieces =>
   Object.fromEntries(
-    held.map(({ entry: { contentId } }) => [contentId!, dateOf(listed.get(contentId!)!)] as const),
+    files.map(({ entry: { contentId } }) => [contentId!, dateOf(listed.get(contentId!)!)] as const),
   )
 
 export const datesOfAllPieces = (listed: ReadonlyMap<string, TvArtItem>): Pieces =>
   Object.fromEntries([...listed].map(([id, item]) => [id, dateOf(item)]))
 
 /**
- * The pieces that a stopped sync still has to delete. Leaves out those that have gone or may have gone, and those that
- * were sent or synced again since the user confirmed the deletion.
+ * The pieces that a resumed sync still has to delete. Leaves out those that are no longer on the TV or may have been
+ * deleted, and those that were sent or synced again since the user confirmed the deletion.
  */
 export function findPiecesStillToClear(
   { confirmedAt, pieces, uncertain = [] }: PiecesToClear,

@@ -3,10 +3,9 @@ import { areOtherCatalogues } from '../../../shared/artworkReaders'
 import type { TvPresence } from '../../../shared/bridge/sending'
 import type { PieceVersions } from '../../../shared/bridge/tv'
 import type { TvKey } from '../../../shared/tvKeys'
-import type { ArtworkTrackingPayload } from '../../../shared/artworkTrackingKeys'
+import { isFramingKey, type ArtworkKeys } from '../../../shared/artworkKeys'
 import { isSamePiece } from '../../tv/art/samePiece'
 import { accountIdentityOf } from './accountIdentity'
-import { isFramingKey } from './trackingKeys'
 import type { SentArtState } from './sentArtState'
 import { withKeyRenamed } from '../../storage/withMoved'
 
@@ -16,28 +15,28 @@ export const LISTED_LATE_MS = 2 * 60 * 1000
 /** Records that an artwork is on a TV, under each of the artwork's keys. */
 export function withPiece(
   state: SentArtState,
-  payload: ArtworkTrackingPayload,
+  artworkKeys: ArtworkKeys,
   snapshot: Artwork | null,
   presence: TvPresence,
 ): SentArtState {
   const { tvKey, contentId } = presence
   const artworks = { ...state.artworks }
   const listed = { ...state.contentIndex[tvKey] }
-  const isFramed = snapshot?.recipe && payload.candidateKeys.some(isFramingKey)
+  const isFramed = snapshot?.recipe && artworkKeys.keys.some(isFramingKey)
   // A photo file has a separate key for each framing, and other keys that all its framings share. Under the shared
   // keys, the artwork is stored without its recipe, which fits only one framing.
   const unframed = isFramed && !accountIdentityOf(snapshot) ? { ...snapshot, recipe: null } : snapshot
-  for (const key of payload.candidateKeys) {
+  for (const key of artworkKeys.keys) {
     const recorded = artworks[key]
     // Some keys have only the picture's id, so the record may be of another museum's picture.
-    const isOther = recorded && areOtherCatalogues(recorded.source, payload.source)
+    const isOther = recorded && areOtherCatalogues(recorded.source, artworkKeys.source)
     const known = isOther ? undefined : recorded
     artworks[key] = {
       key,
-      kind: payload.kind ?? known?.kind ?? null,
-      source: payload.source ?? known?.source ?? null,
-      assetId: payload.assetId ?? known?.assetId ?? null,
-      remoteUrl: payload.remoteUrl ?? known?.remoteUrl ?? null,
+      kind: artworkKeys.kind ?? known?.kind ?? null,
+      source: artworkKeys.source ?? known?.source ?? null,
+      assetId: artworkKeys.assetId ?? known?.assetId ?? null,
+      remoteUrl: artworkKeys.remoteUrl ?? known?.remoteUrl ?? null,
       artwork: (isFramingKey(key) ? snapshot : unframed) ?? known?.artwork ?? null,
       tvs: { ...known?.tvs, [tvKey]: presence },
     }

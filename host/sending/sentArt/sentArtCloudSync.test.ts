@@ -126,7 +126,7 @@ test('no requests are sent while nobody is signed in, or for a TV of unknown dev
 test('after the TV’s list was read, this computer and the account have the same record', async () => {
   const { sentArt, record, reconcile } = openRecord()
   const merged = vi.fn()
-  record.onMerged = merged
+  record.onPiecesAdded = merged
   sentArt.setListener(null)
   await sentArt.recordPresent(hills, hall, { contentId: 'ours', lastSentAt: minutesAgo(90) })
   await sentArt.recordPresent({ id: 9, source: 'met' }, hall, {

@@ -25,8 +25,8 @@ interface Options {
   checkLimitMs?: number
 }
 
-/** The user and the TV that a request belongs to. The request is dropped if this user is no longer signed in. */
-interface Place {
+/** A TV on a user's account. Requests about it are dropped if this user is no longer signed in. */
+interface AccountTv {
   userId: string
   deviceKey: TvKey
 }
@@ -50,19 +50,20 @@ const SILENT_FOR_MS = 60 * 1000
  * the account server never stop a send: without an answer, Orvella continues as if the account had no record.
  */
 export class SentArtCloudSync implements SentArtListener {
-  onMerged: ((tv: TrackedTv, count: number) => void) | null = null
+  /** Called after pieces that other devices have sent were added to this computer's record. */
+  onPiecesAdded: ((tv: TrackedTv, count: number) => void) | null = null
 
   private readonly now: () => number
   /** Runs all requests except lookups one after another, so that a piece isn't removed before it is recorded. */
   private readonly requests = new SerialQueue()
-  private readonly pending = new Map<string, Place & { items: Map<string, TvArtCloudItem> }>()
+  private readonly pending = new Map<string, AccountTv & { items: Map<string, TvArtCloudItem> }>()
   private timer: NodeJS.Timeout | null = null
   private silentUntil = 0
-  /** The places whose art the account should know, but couldn't be told. */
+  /** The TVs for which a request to the account has failed, so that the account may lack changes. */
   private readonly missed = new Set<string>()
   private readonly reconciling = new Set<string>()
   private readonly reconciled = new Map<string, { at: number; signature: string }>()
-  /** The times until which the account isn't asked for the art at a place again, because it didn't answer. */
+  /** The times until which the account isn't asked for a TV's art again, because it didn't answer. */
   private readonly unansweredUntil = new Map<string, number>()
 
   constructor(private readonly options: Options) {
@@ -70,30 +71,30 @@ export class SentArtCloudSync implements SentArtListener {
   }
 
   pieceSent(artwork: Artwork, tv: TrackedTv, piece: SentPiece): void {
-    const place = this.placeOf(tv)
+    const accountTv = this.accountTvOf(tv)
     const item = toItem(artwork, piece)
-    if (!place || !item) return
-    const key = keyOf(place)
-    const pending = this.pending.get(key) ?? { ...place, items: new Map() }
+    if (!accountTv || !item) return
+    const key = keyOf(accountTv)
+    const pending = this.pending.get(key) ?? { ...accountTv, items: new Map() }
     this.pending.set(key, pending)
     pending.items.set(item.contentId, item)
-    this.settleRemovals(place, [item.contentId])
+    this.settleRemovals(accountTv, [item.contentId])
     this.timer ??= setTimeout(() => void this.flush(), this.options.flushDelayMs ?? 400).unref()
   }
 
   piecesRemoved(tv: TrackedTv, contentIds: readonly string[]): void {
-    const place = this.placeOf(tv)
+    const accountTv = this.accountTvOf(tv)
     const gone = uniqueContentIds(contentIds)
-    if (!place || gone.length === 0) return
-    for (const id of gone) this.pending.get(keyOf(place))?.items.delete(id)
+    if (!accountTv || gone.length === 0) return
+    for (const id of gone) this.pending.get(keyOf(accountTv))?.items.delete(id)
     const now = new Date(this.now()).toISOString()
     const noted = Object.fromEntries(gone.map((id) => [id, now]))
-    this.changeRemovals(place, (removals) => ({ ...removals, ...noted }))
+    this.changeRemovals(accountTv, (removals) => ({ ...removals, ...noted }))
     void this.flush()
-    const { deviceKey } = place
-    void this.ask(place, 'remove', (account) => account.removeTvArt({ deviceKey, contentIds: gone })).then(
-      (answer) => answer !== null && this.settleRemovals(place, gone),
-    )
+    const { deviceKey } = accountTv
+    void this.ask(accountTv, 'remove', (account) =>
+      account.removeTvArt({ deviceKey, contentIds: gone }),
+    ).then((answer) => answer !== null && this.settleRemovals(accountTv, gone))
   }
 
   /** Sends everything that is waiting, and resolves when all requests have ended. */
@@ -102,8 +103,8 @@ export class SentArtCloudSync implements SentArtListener {
     this.timer = null
     const pending = [...this.pending.values()]
     this.pending.clear()
-    for (const { items, ...place } of pending) {
-      for (const slice of slicesOf([...items.values()])) void this.record(place, 'record', slice)
+    for (const { items, ...accountTv } of pending) {
+      for (const slice of slicesOf([...items.values()])) void this.record(accountTv, 'record', slice)
     }
     return this.requests.idle()
   }
@@ -113,10 +114,10 @@ export class SentArtCloudSync implements SentArtListener {
    * empty list is ignored, because it is more likely a failed read than a TV without art.
    */
   syncAfterListRead(tv: TrackedTv, liveContentIds: readonly string[]): void {
-    const place = this.placeOf(tv)
+    const accountTv = this.accountTvOf(tv)
     const live = uniqueContentIds(liveContentIds)
-    if (!place || live.length === 0) return
-    const key = keyOf(place)
+    if (!accountTv || live.length === 0) return
+    const key = keyOf(accountTv)
     const signature = `${live.length}:${[...live].sort().join('|')}`
     const last = this.reconciled.get(key)
     const isKnown = last?.signature === signature && this.now() - last.at < SAME_LIST_MS
@@ -124,7 +125,7 @@ export class SentArtCloudSync implements SentArtListener {
     if (isUpToDate || this.reconciling.has(key) || this.now() < (this.unansweredUntil.get(key) ?? 0)) return
     this.reconciling.add(key)
     this.missed.delete(key)
-    this.reconcile(place, tv, new Set(live))
+    this.reconcile(accountTv, tv, new Set(live))
       .then((isDone) => {
         if (isDone) this.reconciled.set(key, { at: this.now(), signature })
         else this.reconciled.delete(key)
@@ -138,15 +139,15 @@ export class SentArtCloudSync implements SentArtListener {
    * doesn't answer in time. The caller must check that the TV still has the piece.
    */
   async findUnframedPiece(tv: TrackedTv, artwork: Artwork): Promise<CloudCopy | null> {
-    const place = this.placeOf(tv)
+    const accountTv = this.accountTvOf(tv)
     const identity = accountIdentityOf(artwork)
     // Framed artworks aren't looked up, because another device may have cropped them differently.
-    if (!place || !identity || identity.variantKey || this.now() < this.silentUntil) return null
+    if (!accountTv || !identity || identity.variantKey || this.now() < this.silentUntil) return null
     const { account, checkLimitMs = 4000 } = this.options
     let timer: NodeJS.Timeout | undefined
     try {
       const answer = await Promise.race([
-        account.checkTvArt({ deviceKey: place.deviceKey, items: [identity] }),
+        account.checkTvArt({ deviceKey: accountTv.deviceKey, items: [identity] }),
         new Promise<null>((resolve) => {
           timer = setTimeout(() => {
             this.silentUntil = this.now() + SILENT_FOR_MS
@@ -157,7 +158,7 @@ export class SentArtCloudSync implements SentArtListener {
       const { sentArt } = this.options
       const copy = answer?.matches.find(
         ({ contentId, sentAt }) =>
-          !sentArt.wasReplaced(tv, contentId, sentAt) && !this.wasRemoved(place, contentId, sentAt),
+          !sentArt.wasReplaced(tv, contentId, sentAt) && !this.wasRemoved(accountTv, contentId, sentAt),
       )
       if (!copy?.contentId || copy.variantKey) return null
       return { contentId: copy.contentId, categoryId: copy.categoryId || null, sentAt: copy.sentAt || null }
@@ -170,13 +171,13 @@ export class SentArtCloudSync implements SentArtListener {
   }
 
   /** Returns false if the synchronisation has to be repeated, for example because the account didn't answer. */
-  private async reconcile(place: Place, tv: TrackedTv, live: ReadonlySet<string>): Promise<boolean> {
+  private async reconcile(accountTv: AccountTv, tv: TrackedTv, live: ReadonlySet<string>): Promise<boolean> {
     const { sentArt } = this.options
-    const { deviceKey } = place
+    const { deviceKey } = accountTv
     const listedAt = this.now()
-    const isBackfilled = await this.backfill(place, tv, live)
+    const isBackfilled = await this.backfill(accountTv, tv, live)
     await this.flush()
-    await this.ask(place, 'prune', async (account) => {
+    await this.ask(accountTv, 'prune', async (account) => {
       // The TV's list may not contain pieces yet that were just sent.
       const sent = (await sentArt.getArtworksOnTv(tv)).filter(
         ({ trackedLastSentAt }) => Date.parse(trackedLastSentAt) > listedAt - LISTED_LATE_MS,
@@ -187,26 +188,27 @@ export class SentArtCloudSync implements SentArtListener {
       ])
       return account.pruneTvArt({ deviceKey, liveContentIds })
     })
-    const answer = await this.ask(place, 'list', (account) => account.getTvArt(deviceKey))
+    const answer = await this.ask(accountTv, 'list', (account) => account.getTvArt(deviceKey))
     if (!answer) {
-      this.unansweredUntil.set(keyOf(place), this.now() + SILENT_FOR_MS)
+      this.unansweredUntil.set(keyOf(accountTv), this.now() + SILENT_FOR_MS)
       return false
     }
     const listed = answer.art.filter(({ contentId }) => live.has(contentId))
-    const merged = await this.merge(place, tv, listed)
-    if (merged > 0) this.onMerged?.(tv, merged)
-    if (isBackfilled) await this.correct(place, tv, listed, live)
+    const merged = await this.merge(accountTv, tv, listed)
+    if (merged > 0) this.onPiecesAdded?.(tv, merged)
+    if (isBackfilled) await this.correct(accountTv, tv, listed, live)
     return isBackfilled
   }
 
-  /** Takes over the pieces that other devices have sent. Returns their number. */
-  private async merge(place: Place, tv: TrackedTv, listed: readonly TvArtEntry[]): Promise<number> {
+  /** Adds the pieces that other devices have sent to this computer's record. Returns their number. */
+  private async merge(accountTv: AccountTv, tv: TrackedTv, listed: readonly TvArtEntry[]): Promise<number> {
     const { sentArt } = this.options
     const known = await this.knownPieces(tv)
     let merged = 0
     for (const entry of listed) {
       const { contentId, categoryId, sentAt } = entry
-      if (sentArt.wasReplaced(tv, contentId, sentAt) || this.wasRemoved(place, contentId, sentAt)) continue
+      if (sentArt.wasReplaced(tv, contentId, sentAt) || this.wasRemoved(accountTv, contentId, sentAt))
+        continue
       const ours = known.get(contentId)
       // A piece with a date was found in the TV's list, so it is certainly there.
       if (ours && (ours.trackedVersion || !isLaterThan(sentAt, ours.trackedLastSentAt))) continue
@@ -217,9 +219,9 @@ export class SentArtCloudSync implements SentArtListener {
     return merged
   }
 
-  /** Tells the account what it has missed: pieces that were sent, and pieces whose ids belong to others now. */
+  /** Tells the account what it has missed: pieces that were sent, and pieces whose ids now belong to other pieces. */
   private async correct(
-    place: Place,
+    accountTv: AccountTv,
     tv: TrackedTv,
     listed: readonly TvArtEntry[],
     live: ReadonlySet<string>,
@@ -231,20 +233,20 @@ export class SentArtCloudSync implements SentArtListener {
       return id && live.has(id) && (!entry || isLaterThan(trackedLastSentAt, entry.sentAt))
     }
     const missing = itemsOf([...known.values()].filter(isMissing))
-    for (const slice of slicesOf(missing)) await this.record(place, 'record', slice)
+    for (const slice of slicesOf(missing)) await this.record(accountTv, 'record', slice)
     const corrected = new Set(missing.map(({ contentId }) => contentId))
     const contentIds = listed
       .filter(({ contentId, sentAt }) => {
         const ours = known.get(contentId)
         if (ours) return !corrected.has(contentId) && isLaterThan(ours.trackedLastSentAt, sentAt)
-        return this.wasRemoved(place, contentId, sentAt)
+        return this.wasRemoved(accountTv, contentId, sentAt)
       })
       .map(({ contentId }) => contentId)
-    const { deviceKey } = place
+    const { deviceKey } = accountTv
     if (contentIds.length > 0) {
-      await this.ask(place, 'remove', (account) => account.removeTvArt({ deviceKey, contentIds }))
+      await this.ask(accountTv, 'remove', (account) => account.removeTvArt({ deviceKey, contentIds }))
     }
-    if (!this.missed.has(keyOf(place))) this.changeRemovals(place, () => ({}))
+    if (!this.missed.has(keyOf(accountTv))) this.changeRemovals(accountTv, () => ({}))
   }
 
   private async knownPieces(tv: TrackedTv): Promise<Map<string | null, TrackedArtwork>> {
@@ -253,28 +255,28 @@ export class SentArtCloudSync implements SentArtListener {
   }
 
   /** True if the piece that was sent at this time was deleted, and the account may not know it yet. */
-  private wasRemoved(place: Place, contentId: string, sentAt: string | null): boolean {
-    const removedAt = this.removals(place)[contentId]
+  private wasRemoved(accountTv: AccountTv, contentId: string, sentAt: string | null): boolean {
+    const removedAt = this.removals(accountTv)[contentId]
     return removedAt !== undefined && !isLaterThan(sentAt, removedAt)
   }
 
-  private settleRemovals(place: Place, contentIds: readonly string[]): void {
-    this.changeRemovals(place, (removals) =>
+  private settleRemovals(accountTv: AccountTv, contentIds: readonly string[]): void {
+    this.changeRemovals(accountTv, (removals) =>
       Object.fromEntries(Object.entries(removals).filter(([id]) => !contentIds.includes(id))),
     )
   }
 
-  private changeRemovals(place: Place, edit: (removals: Removals) => Removals): void {
-    const before = this.removals(place)
+  private changeRemovals(accountTv: AccountTv, edit: (removals: Removals) => Removals): void {
+    const before = this.removals(accountTv)
     const after = edit(before)
     if (Object.keys(after).length === 0 && Object.keys(before).length === 0) return
-    const { [keyOf(place)]: _before, ...others } = this.allRemovals()
-    const all = Object.keys(after).length > 0 ? { ...others, [keyOf(place)]: after } : others
+    const { [keyOf(accountTv)]: _before, ...others } = this.allRemovals()
+    const all = Object.keys(after).length > 0 ? { ...others, [keyOf(accountTv)]: after } : others
     void this.options.storage.atomicWrite(REMOVED_KEY, all, isObject)
   }
 
-  private removals(place: Place): Removals {
-    return this.allRemovals()[keyOf(place)] ?? {}
+  private removals(accountTv: AccountTv): Removals {
+    return this.allRemovals()[keyOf(accountTv)] ?? {}
   }
 
   private allRemovals(): Readonly<Record<string, Removals>> {
@@ -284,41 +286,41 @@ export class SentArtCloudSync implements SentArtListener {
   /**
    * Tells the account about pieces that this computer sent before the user signed in. Done once for each user and TV.
    */
-  private async backfill(place: Place, tv: TrackedTv, live: ReadonlySet<string>): Promise<boolean> {
+  private async backfill(accountTv: AccountTv, tv: TrackedTv, live: ReadonlySet<string>): Promise<boolean> {
     const { sentArt, storage } = this.options
-    const mark = keyOf(place)
+    const mark = keyOf(accountTv)
     const marks = () => storage.view<Record<string, string>>(BACKFILL_KEY, isObject) ?? {}
     if (marks()[mark]) return true
     const pieces = await sentArt.getArtworksOnTv(tv)
     const items = itemsOf(
       pieces.filter(({ trackedContentId }) => trackedContentId && live.has(trackedContentId)),
     )
-    for (const slice of slicesOf(items)) if (!(await this.record(place, 'backfill', slice))) return false
-    if (this.userId() !== place.userId) return false
+    for (const slice of slicesOf(items)) if (!(await this.record(accountTv, 'backfill', slice))) return false
+    if (this.userId() !== accountTv.userId) return false
     return storage.atomicWrite(BACKFILL_KEY, { ...marks(), [mark]: new Date(this.now()).toISOString() })
   }
 
-  private record({ ...place }: Place, label: string, items: TvArtCloudItem[]): Promise<unknown> {
+  private record({ ...accountTv }: AccountTv, label: string, items: TvArtCloudItem[]): Promise<unknown> {
     const { platform = process.platform } = this.options
     const sentFrom = platform === 'darwin' ? 'mac' : platform === 'win32' ? 'windows' : platform
-    const { deviceKey } = place
-    return this.ask(place, label, (account) => account.recordTvArt({ deviceKey, sentFrom, items }))
+    const { deviceKey } = accountTv
+    return this.ask(accountTv, label, (account) => account.recordTvArt({ deviceKey, sentFrom, items }))
   }
 
   /** Returns null if the request fails, or if the user has signed out before it is sent. */
   private ask<T>(
-    place: Place,
+    accountTv: AccountTv,
     label: string,
     request: (account: AccountCloudSyncService) => Promise<T>,
   ): Promise<T | null> {
     return this.requests.run(async () => {
-      if (this.userId() !== place.userId) return null
+      if (this.userId() !== accountTv.userId) return null
       try {
         return await request(this.options.account)
       } catch (error) {
         // Only the reason is logged, because the error may contain the access token.
         console.warn(`[TvArtCloud] ${label} failed:`, loggableMessageOf(error))
-        this.missed.add(keyOf(place))
+        this.missed.add(keyOf(accountTv))
         return null
       }
     })
@@ -333,7 +335,7 @@ export class SentArtCloudSync implements SentArtListener {
    * Returns the current user and the TV's device id. Null while nobody is signed in. Also null if the device id isn't
    * known, because other devices couldn't find the TV's record.
    */
-  private placeOf(tv: TrackedTv): Place | null {
+  private accountTvOf(tv: TrackedTv): AccountTv | null {
     const userId = this.userId()
     const reported = tv.ip ? this.options.deviceIdForIp(tv.ip) : null
     const deviceKey = deviceKeyFor(tv) ?? deviceKeyFor({ deviceKey: reported })
@@ -375,7 +377,7 @@ function toItem(artwork: Artwork, { contentId, categoryId, lastSentAt }: SentPie
   return { contentId, categoryId: categoryId || null, sentAt: lastSentAt || null, ...identity }
 }
 
-const keyOf = ({ userId, deviceKey }: Place): string => `${userId}\0${deviceKey}`
+const keyOf = ({ userId, deviceKey }: AccountTv): string => `${userId}\0${deviceKey}`
 
 function slicesOf<T>(items: readonly T[]): T[][] {
   const count = Math.ceil(items.length / MOST_ITEMS)

@@ -2,38 +2,33 @@ import type { Artwork } from '../../../shared/artwork'
 import { areOtherCatalogues, catalogueIdsOf } from '../../../shared/artworkReaders'
 import type { ArtworkPresence, TrackedArtwork, TvPresence } from '../../../shared/bridge/sending'
 import type { TvKey } from '../../../shared/tvKeys'
-import {
-  getRemoteImageUrl,
-  normalizeUrl,
-  type ArtworkTrackingPayload,
-} from '../../../shared/artworkTrackingKeys'
+import { artworkKeysOf, normalizedUrlOf, normalizeUrl, type ArtworkKeys } from '../../../shared/artworkKeys'
 import { artworkFromAddress } from './storedArtwork'
-import { trackedAs } from './trackingKeys'
 import type { ArtworkOnTvs, SentArtState } from './sentArtState'
 
 /** The TVs that have each artwork with exactly this crop and mat. */
 export const findTvsWithSameFraming = (
   state: SentArtState,
   artworks: readonly Artwork[],
-): ArtworkPresence[] => artworks.map((artwork) => ({ tvs: statusOf(state, trackedAs(artwork)) }))
+): ArtworkPresence[] => artworks.map((artwork) => ({ tvs: tvsUnderKeys(state, artworkKeysOf(artwork)) }))
 
 /**
- * The TVs that have each artwork with any crop or mat. Framed versions have other keys, so they are found by their
- * source.
+ * The TVs that have each artwork with any crop or mat. Each framing of an artwork has its own keys, so the framed ones are
+ * found by the picture from which they were made.
  */
 export function findTvsWithAnyFraming(
   state: SentArtState,
   artworks: readonly Artwork[],
-  versions = new RecordsBySource(),
+  recordsBySource = new RecordsBySource(),
 ): ArtworkPresence[] {
-  versions.follow(state)
+  recordsBySource.update(state)
   return artworks.map((artwork) => {
-    const payload = trackedAs(artwork)
-    const presences = new Map(statusOf(state, payload).map((presence) => [presence.tvKey, presence]))
-    // The payload of a framed artwork has no web address, so the address of the original picture is used.
-    const url = payload.remoteUrl ?? getRemoteImageUrl(artwork)
-    for (const { tvs, source } of versions.of(catalogueIdsOf(artwork), url))
-      if (!areOtherCatalogues(source, payload.source)) addLater(presences, Object.values(tvs))
+    const keys = artworkKeysOf(artwork)
+    const presences = new Map(tvsUnderKeys(state, keys).map((presence) => [presence.tvKey, presence]))
+    // The keys of a framed artwork leave out its web address, so the address of the original picture is used.
+    const url = keys.remoteUrl ?? normalizedUrlOf(artwork)
+    for (const { tvs, source } of recordsBySource.find(catalogueIdsOf(artwork), url))
+      if (!areOtherCatalogues(source, keys.source)) addLater(presences, Object.values(tvs))
     return { tvs: [...presences.values()] }
   })
 }
@@ -59,20 +54,17 @@ export function listArtworksOnTv(state: SentArtState, tvKey: TvKey): TrackedArtw
     }))
 }
 
-/**
- * True if the first argument was sent later than `held`, or if `held` is empty. False if both times are equal, so that
- * the first one found is kept.
- */
+/** True also if there is no other piece. False if both were sent at the same time, so that the first one found is kept. */
 export const wasSentLater = (
   { lastSentAt }: { lastSentAt: string | null },
-  held: { lastSentAt: string | null } | null | undefined,
-): boolean => !held || (lastSentAt ?? '') > (held.lastSentAt ?? '')
+  other: { lastSentAt: string | null } | null | undefined,
+): boolean => !other || (lastSentAt ?? '') > (other.lastSentAt ?? '')
 
 const compareText = (left: string, right: string) => (left < right ? -1 : left > right ? 1 : 0)
 
-function statusOf(state: SentArtState, { candidateKeys, source }: ArtworkTrackingPayload): TvPresence[] {
+function tvsUnderKeys(state: SentArtState, { keys, source }: ArtworkKeys): TvPresence[] {
   const presences = new Map<TvKey, TvPresence>()
-  for (const key of candidateKeys) {
+  for (const key of keys) {
     const known = state.artworks[key]
     if (known && !areOtherCatalogues(known.source, source)) addLater(presences, Object.values(known.tvs))
   }
@@ -87,15 +79,15 @@ function addLater(held: Map<TvKey, TvPresence>, presences: readonly TvPresence[]
 }
 
 /**
- * Finds the framed versions of an artwork. After each send, grids look up hundreds of artworks, but only a few of
- * thousands of records have changed. So the index is kept between the calls, and only updated.
+ * An index that finds all records made from the same picture, whatever their crop or mat. After each send, grids look up
+ * hundreds of artworks, but only a few of thousands of records have changed. So the index is kept and only updated.
  */
 export class RecordsBySource {
   private artworks: SentArtState['artworks'] = {}
-  /** The keys of the records that come from each source. Some may be outdated; `of` skips them. */
+  /** The keys of the records that come from each source. Some may be outdated; `find` skips them. */
   private readonly keysBySource = new Map<string, Set<string>>()
 
-  follow({ artworks }: SentArtState): void {
+  update({ artworks }: SentArtState): void {
     if (artworks === this.artworks) return
     for (const key in artworks) {
       const { artwork } = artworks[key]!
@@ -109,15 +101,15 @@ export class RecordsBySource {
     this.artworks = artworks
   }
 
-  of(ids: readonly string[], url: string | null): ArtworkOnTvs[] {
-    const versions = new Set<ArtworkOnTvs>()
-    for (const source of sourceKeys(ids, [url])) {
+  find(catalogueIds: readonly string[], url: string | null): ArtworkOnTvs[] {
+    const records = new Set<ArtworkOnTvs>()
+    for (const source of sourceKeys(catalogueIds, [url])) {
       for (const key of this.keysBySource.get(source) ?? []) {
-        const version = this.artworks[key]
-        if (version?.artwork && sourcesOf(version.artwork).includes(source)) versions.add(version)
+        const record = this.artworks[key]
+        if (record?.artwork && sourcesOf(record.artwork).includes(source)) records.add(record)
       }
     }
-    return [...versions]
+    return [...records]
   }
 }
 

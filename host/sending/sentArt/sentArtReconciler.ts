@@ -19,13 +19,16 @@ interface Context {
   debounceMs?: number
 }
 
-/** Compares the record of sent art with the lists of the TVs, and informs the window about changes. */
+/**
+ * Removes pieces from Orvella's records once they have left a TV, and tells the window when the record of sent art has
+ * changed.
+ */
 export class SentArtReconciler {
   private timer: NodeJS.Timeout | undefined
 
   constructor(private readonly context: Context) {}
 
-  /** Informs the window after a short delay, so that several changes cause a single update of its grids. */
+  /** Tells the window that other art is on the TVs now. Waits a little, so that several changes update its grids once. */
   notifyWindowSoon(): void {
     clearTimeout(this.timer)
     this.timer = setTimeout(
@@ -35,8 +38,8 @@ export class SentArtReconciler {
   }
 
   /**
-   * Removes pieces from the record that aren't in `artList`, except those that were just sent. Call this only with a
-   * list that was read from the TV, because an empty list removes all older pieces.
+   * Removes pieces from the records that aren't in `artList`, except those that were just sent. Call this only with a list
+   * that was read from the TV, because an empty list removes all older pieces from the record of sent art.
    */
   async removeMissing(tv: TrackedTv, artList: readonly TvArtItem[]): Promise<boolean> {
     const liveContentIds = uniqueContentIds(artList.map((item) => item.content_id))
@@ -57,8 +60,8 @@ export class SentArtReconciler {
   }
 
   /**
-   * Reads the TV's list and updates the record with it. The TV is determined before the request, because the connection
-   * may change to another TV meanwhile. If the list can't be read, this throws and doesn't change the record.
+   * Reads the TV's list, and removes pieces from the records that it doesn't contain. The TV is determined before the request, because the connection
+   * may change to another TV meanwhile. If the list can't be read, this throws and doesn't change the records.
    */
   async readListAndReconcile(
     connection: SimpleTvConnection,

@@ -12,7 +12,7 @@ import {
   withoutReplacedPieces,
   withPiece,
 } from './sentArtChanges'
-import { trackedAs } from './trackingKeys'
+import { artworkKeysOf } from '../../../shared/artworkKeys'
 import {
   RecordsBySource,
   listArtworksOnTv,
@@ -40,17 +40,21 @@ export interface SentPiece {
   version?: string | null
 }
 
-/** Is informed about each piece that is sent to a TV or removed from it, and passes that on to the account. */
+/** Is told about each piece that is sent to a TV or removed from it. `SentArtCloudSync` tells the account. */
 export interface SentArtListener {
   pieceSent(artwork: Artwork, tv: TrackedTv, piece: SentPiece): void
   piecesRemoved(tv: TrackedTv, contentIds: readonly string[]): void
 }
 
-/** The host's own record of which artwork is on which TV. */
+/**
+ * The record of sent art: stores which artworks are on which TVs, so that the window can mark them and show their titles.
+ * An artwork is recognised by its ids and addresses, from wherever it is sent. Which files were sent is stored in
+ * `UploadLedger`.
+ */
 export class SentArtRecord {
   private readonly changes = new SerialQueue()
   private readonly store: SentArtStore
-  private readonly versions = new RecordsBySource()
+  private readonly recordsBySource = new RecordsBySource()
   private listener: SentArtListener | null = null
 
   constructor(
@@ -73,10 +77,7 @@ export class SentArtRecord {
     return this.store.write(state)
   }
 
-  /**
-   * Records that an artwork is on a TV. `fromCloud` means that the account already knows this, so the mirror isn't
-   * informed.
-   */
+  /** Records that an artwork is on a TV. `fromCloud` means that the account told so, so the listener isn't told. */
   recordPresent(
     artwork: Artwork,
     tv: TrackedTv,
@@ -84,12 +85,12 @@ export class SentArtRecord {
   ): Promise<boolean> {
     return this.changes.run(async () => {
       const tvKey = tvKeyOf(tv)
-      const payload = trackedAs(artwork)
-      if (!tvKey || payload.candidateKeys.length === 0) return false
+      const artworkKeys = artworkKeysOf(artwork)
+      if (!tvKey || artworkKeys.keys.length === 0) return false
       await this.writeState(
         withPiece(
           this.store.read(),
-          payload,
+          artworkKeys,
           storedFieldsOf(artwork),
           this.presenceOf(tvKey, tvNameOf(tv), piece),
         ),
@@ -107,14 +108,14 @@ export class SentArtRecord {
     return this.changes.run(async () => {
       const tvKey = tvKeyOf(tv)
       const tracked = pieces.flatMap(({ artwork, piece }) => {
-        const payload = trackedAs(artwork)
-        return payload.candidateKeys.length > 0 ? [{ artwork, piece, payload }] : []
+        const artworkKeys = artworkKeysOf(artwork)
+        return artworkKeys.keys.length > 0 ? [{ artwork, piece, artworkKeys }] : []
       })
       if (!tvKey || tracked.length === 0) return false
       const name = tvNameOf(tv)
       const state = tracked.reduce(
-        (before, { artwork, piece, payload }) =>
-          withPiece(before, payload, storedFieldsOf(artwork), this.presenceOf(tvKey, name, piece)),
+        (before, { artwork, piece, artworkKeys }) =>
+          withPiece(before, artworkKeys, storedFieldsOf(artwork), this.presenceOf(tvKey, name, piece)),
         this.store.read(),
       )
       const isStored = await this.writeState(state)
@@ -123,7 +124,7 @@ export class SentArtRecord {
     })
   }
 
-  /** Removes pieces that are no longer on a TV. The mirror is informed even if they weren't recorded here. */
+  /** Removes pieces that are no longer on a TV. The listener is told even if they weren't recorded here. */
   removeByContentIds(tv: TrackedTv, contentIds: readonly string[]): Promise<boolean> {
     return this.changes.run(() => {
       const tvKey = tvKeyOf(tv)
@@ -184,7 +185,7 @@ export class SentArtRecord {
   }
 
   async findTvsWithAnyFraming(artworks: readonly Artwork[]): Promise<ArtworkPresence[]> {
-    return findTvsWithAnyFraming(this.store.read(), artworks, this.versions)
+    return findTvsWithAnyFraming(this.store.read(), artworks, this.recordsBySource)
   }
 
   async getArtworksOnTv(tv: TvIdentity): Promise<TrackedArtwork[]> {

@@ -1,13 +1,10 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { TvPresence } from '../../../shared/bridge/sending'
 import type { TvKey } from '../../../shared/tvKeys'
-import type { ArtworkTrackingPayload } from '../../../shared/artworkTrackingKeys'
+import type { ArtworkKeys } from '../../../shared/artworkKeys'
 
 /** An artwork under one of its keys, and the TVs that have it. */
-export interface ArtworkOnTvs extends Pick<
-  ArtworkTrackingPayload,
-  'kind' | 'source' | 'assetId' | 'remoteUrl'
-> {
+export interface ArtworkOnTvs extends Pick<ArtworkKeys, 'kind' | 'source' | 'assetId' | 'remoteUrl'> {
   key: string
   /** The stored fields of the artwork that was last sent under this key. Null if there are none. */
   artwork: Artwork | null

@@ -71,7 +71,9 @@ export function storedFieldsOf(artwork: Artwork): Artwork {
   }
 }
 
-/** Makes an artwork for a record that contains none. Null if the record has neither a web address nor an asset id. */
+/**
+ * Makes an artwork from the web address or asset id of a record that contains no artwork. Null if the record has neither.
+ */
 export function artworkFromAddress({ kind, source, assetId, remoteUrl: url }: ArtworkOnTvs): Artwork | null {
   if (!url && !assetId) return null
   return {

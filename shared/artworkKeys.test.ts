@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Artwork } from './artwork'
-import { buildArtworkTrackingPayload, getRemoteImageUrl, trackingFactsOf } from './artworkTrackingKeys'
+import { artworkKeysOf, keyFieldsOf, normalizedUrlOf } from './artworkKeys'
 
 const found = { id: 123, image_id: '123', source: ' UNSPLASH ', urls: { full: 'https://art.example/a.jpg' } }
 
@@ -10,19 +10,19 @@ test.each<[string, Artwork, string | null, string[]]>([
     'a framed search result',
     { ...found, variantKey: 'orvella:1', assetId: 'a1' },
     'local-asset',
-    ['asset:a1', 'variant:orvella:1', 'remote-id:123', 'remote:unsplash:123', 'remote-url:ff1225de'],
+    ['asset:a1', 'variant:orvella:1:123', 'remote-id:123', 'remote:unsplash:123', 'remote-url:ff1225de'],
   ],
   [
     'a crop that is a picture of its own',
     { ...found, variantKey: 'orvella:1', trackAsDistinctVariant: true, localPath: '/tmp/Own Crop.jpg' },
     'local-file',
-    ['variant:orvella:1', 'local-file:/tmp/Own Crop.jpg'],
+    ['variant:orvella:1:123', 'local-file:/tmp/Own Crop.jpg'],
   ],
   [
     'a picture that was only made to fit the screen',
     { ...found, variantKey: 'orvella:1', trackAsDistinctVariant: true, defaultFraming: true },
     'remote',
-    ['variant:orvella:1', 'remote-id:123', 'remote:unsplash:123', 'remote-url:ff1225de'],
+    ['variant:orvella:1:123', 'remote-id:123', 'remote:unsplash:123', 'remote-url:ff1225de'],
   ],
   [
     'a picked file',
@@ -41,9 +41,9 @@ test.each<[string, Artwork, string | null, string[]]>([
   ],
   ['a record that tells nothing', { title: 'Hills' }, null, []],
 ])('the keys of %s', (_, artwork, kind, keys) => {
-  const payload = buildArtworkTrackingPayload(artwork)
-  expect(payload).toMatchObject({ kind, candidateKeys: keys, primaryKey: keys[0] ?? null })
-  expect(buildArtworkTrackingPayload(trackingFactsOf(artwork))).toEqual(payload)
+  const known = artworkKeysOf(artwork)
+  expect(known).toMatchObject({ kind, keys })
+  expect(artworkKeysOf(keyFieldsOf(artwork))).toEqual(known)
 })
 
 test.each([
@@ -52,5 +52,5 @@ test.each([
   [' works/12.jpg ', 'works/12.jpg'],
   ['  ', null],
 ])('the address %j is normalized to %j', (url, known) => {
-  expect(getRemoteImageUrl({ url })).toBe(known)
+  expect(normalizedUrlOf({ url })).toBe(known)
 })

@@ -1,0 +1,111 @@
+import type { Artwork } from './artwork'
+import { catalogueIdsOf, trackedSourceOf, trackedUrlOf } from './artworkReaders'
+import { isCollageRecipe } from './collageLayouts'
+import { buildArtworkVariantKey } from './frameMatting'
+import { hashString } from './frameMatting/artworkRecipe'
+
+export interface ArtworkKeys {
+  /**
+   * The keys under which the record of sent art stores an artwork. There are several, so that the artwork is recognised
+   * whether it comes from a search, a collection, the disk or another device.
+   */
+  keys: string[]
+  kind: 'local-asset' | 'remote' | 'local-file' | null
+  assetId: string | null
+  source: string | null
+  remoteUrl: string | null
+}
+
+/** Makes different spellings of the same address equal. */
+export function normalizeUrl(value: unknown): string | null {
+  const text = typeof value === 'string' ? value.trim() : ''
+  if (!text) return null
+  try {
+    return new URL(text).href
+  } catch {
+    return text
+  }
+}
+
+export const normalizedUrlOf = (artwork: Artwork): string | null => normalizeUrl(trackedUrlOf(artwork))
+
+/** The keys by which an artwork is recognised on TVs. */
+export function artworkKeysOf(artwork: Artwork): ArtworkKeys {
+  const { variantKey, trackAsDistinctVariant, defaultFraming } = withVariantKey(artwork)
+  const assetId = artwork.assetId ? String(artwork.assetId) : null
+  const localPath = localPathOf(artwork)
+  const source = trackedSourceOf(artwork)
+
+  // A picture with a crop or mat that the user has chosen counts as a separate artwork. Framing that only fits it to
+  // the screen doesn't matter.
+  const isSeparate = Boolean(trackAsDistinctVariant && variantKey && !defaultFraming)
+  const remoteIds = isSeparate ? [] : catalogueIdsOf(artwork)
+  const remoteUrl = isSeparate ? null : normalizedUrlOf(artwork)
+
+  const keys = [
+    assetId && `asset:${assetId}`,
+    ...(variantKey ? framingKeysOf(artwork, String(variantKey)) : []),
+    ...remoteIds.flatMap((id) => [`remote-id:${id}`, source && `remote:${source}:${id}`]),
+    remoteUrl && `remote-url:${hashString(remoteUrl)}`,
+    localPath && `local-file:${localPath}`,
+  ]
+  const isRemote = remoteIds.length > 0 || remoteUrl !== null
+  return {
+    keys: [...new Set(keys)].filter((key): key is string => Boolean(key)),
+    kind: assetId ? 'local-asset' : isRemote ? 'remote' : localPath ? 'local-file' : null,
+    assetId,
+    source,
+    remoteUrl,
+  }
+}
+
+/** True if the key stands for a picture with one particular crop or mat. */
+export const isFramingKey = (key: string): boolean => key.startsWith('variant:')
+
+/**
+ * Different pictures with the same crop or mat have the same variant key, so the picture's id, web address or path is
+ * added to it. The key of a collage already depends on its pictures.
+ */
+function framingKeysOf(artwork: Artwork, variantKey: string): string[] {
+  const key = `variant:${variantKey}`
+  if (variantKey.startsWith('collage:')) return [key]
+  const ids = catalogueIdsOf(artwork)
+  if (ids.length > 0) return ids.map((id) => `${key}:${id}`)
+  const picture = normalizedUrlOf(artwork) ?? (artwork.assetId || localPathOf(artwork))
+  return [picture ? `${key}:${picture}` : key]
+}
+
+const localPathOf = ({ localPath }: Artwork): string | null =>
+  typeof localPath === 'string' && localPath ? localPath : null
+
+/** Adds the variant key if only the recipe is known, which is the case when a scene sends a piece again. */
+function withVariantKey(artwork: Artwork): Artwork {
+  const { variantKey, recipe } = artwork
+  if (variantKey || !recipe || isCollageRecipe(recipe)) return artwork
+  return { ...artwork, variantKey: buildArtworkVariantKey(recipe), trackAsDistinctVariant: true }
+}
+
+/**
+ * Returns only the fields of an artwork from which `artworkKeysOf` makes its keys. The window sends thousands of artworks to the host,
+ * and this is a tenth of their data.
+ */
+export function keyFieldsOf(artwork: Artwork): Artwork {
+  const { originalRemoteEntry: entry } = artwork
+  const fields: Artwork = {
+    assetId: artwork.assetId,
+    variantKey: artwork.variantKey,
+    trackAsDistinctVariant: artwork.trackAsDistinctVariant,
+    defaultFraming: artwork.defaultFraming,
+    localPath: artwork.localPath,
+    isLocal: artwork.isLocal,
+    remoteImageId: artwork.remoteImageId,
+    sourceItemId: artwork.sourceItemId,
+    sourceImageId: artwork.sourceImageId,
+    image_id: artwork.image_id,
+    id: artwork.id,
+    originalRemoteEntry: entry && { id: entry.id, image_id: entry.image_id },
+    remoteImageSource: trackedSourceOf(artwork),
+    url: trackedUrlOf(artwork),
+  }
+  return Object.fromEntries(Object.entries(fields).filter(([, value]) => Boolean(value)))
+}
