@@ -91,7 +91,7 @@ async function openWindowWithoutPage({ handlers }: Host, tv: SavedTv) {
   })
   const [{ installBridge }, { appStore }, { batchReadingTimes, sendOrSaveArtworks }] = await Promise.all([
     import('../ui/bridge'),
-    import('../ui/store/appStore'),
+    import('../ui/appStore'),
     import('../ui/send/sending/sendOrSaveBatch'),
   ])
   const context = { page: null, fromAssistant: false }

@@ -6,7 +6,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../shared/artwork'
 import type { AccountServer } from '../simulators/account/server'
 import { getCollectionDisplayImages } from '../ui/collections/collectionDisplayImages'
-import { createAppStore } from '../ui/store/appStore'
+import { createAppStore } from '../ui/appStore'
 import { openLibrary } from './openLibrary'
 
 const ada = { email: 'ada@home.example', password: 'secret of Ada' }

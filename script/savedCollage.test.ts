@@ -11,7 +11,7 @@ import { updateLibraryPaths } from '../ui/send/collage/updateLibraryPaths'
 import { initialCollage } from '../ui/send/collage/initialCollage'
 import { renderEditorCollage } from '../ui/send/collage/renderCollage'
 import { createCollageReplacer } from '../ui/send/collage/createCollageReplacer'
-import { appStore } from '../ui/store/appStore'
+import { appStore } from '../ui/appStore'
 import { openLibrary } from './openLibrary'
 
 const ada = { email: 'ada@home.example', password: 'secret of Ada' }

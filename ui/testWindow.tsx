@@ -6,7 +6,7 @@ import { createFakeBridge, type FakeAnswers } from '../shared/bridge/fake'
 import { installBridge } from './bridge'
 import { forgetHistory } from './window/history'
 import { PlaceProvider } from './window/navigation'
-import { createAppStore } from './store/appStore'
+import { createAppStore } from './appStore'
 
 interface TestWindow {
   bridge?: FakeAnswers

@@ -4,7 +4,7 @@ import { act, cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test } from 'vitest'
 import type { AccountUser } from '../window/account/accountUser'
 import { sessionStore } from '../window/account/sessionStore'
-import { createAppStore } from '../store/appStore'
+import { createAppStore } from '../appStore'
 import { initialsOf, UserAvatar } from './UserAvatar'
 
 afterEach(cleanup)

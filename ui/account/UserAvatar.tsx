@@ -1,6 +1,6 @@
 import type { AccountUser } from '../window/account/accountUser'
 import { ProfilePicture } from './ProfilePicture'
-import { useStoreState } from '../store/appStore'
+import { useStoreState } from '../appStore'
 import styles from './UserAvatar.module.css'
 
 interface UserAvatarProps {

@@ -3,7 +3,7 @@ import toast from 'react-hot-toast'
 import type { SignInProvider } from '../../shared/bridge/application'
 import { hostBridge } from '../bridge'
 import { signInErrorMessage } from '../window/toUserMessage'
-import { useStoreActions } from '../store/appStore'
+import { useStoreActions } from '../appStore'
 
 const names = { google: 'Google', apple: 'Apple' }
 

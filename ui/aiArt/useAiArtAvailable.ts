@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { hostBridge } from '../bridge'
 import { RequestFailure } from '../window/requestFailure'
-import { useStoreState } from '../store/appStore'
+import { useStoreState } from '../appStore'
 import { retryWhenOnline } from '../window/retryWhenOnline'
 import { aiArtApi } from './aiArtApi'
 

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
-import { useStoreState } from '../store/appStore'
+import { useStoreState } from '../appStore'
 import { appendUniqueById } from '../window/appendUniqueById'
 import { aiArtApi } from './aiArtApi'
 import { usePaintingUnderWay } from './studio/paintingUnderWay'

@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { useNavigate } from 'react-router'
-import { useStoreState } from '../store/appStore'
+import { useStoreState } from '../appStore'
 
 /** Sends a signed-out user to the sign-in screen, which returns to `returnTo` afterwards. */
 export function useSignInFirst(returnTo: string): void {

@@ -4,7 +4,7 @@ import { eventually } from '../../script/eventually'
 import { createFakeBridge } from '../../shared/bridge/fake'
 import { installBridge } from '../bridge'
 import { answerAssistantRequests } from './assistantRequests'
-import { appStore } from '../store/appStore'
+import { appStore } from '../appStore'
 
 test('each request from an assistant is answered once, and an unknown one with an error', async () => {
   const { bridge, fire, callsTo } = createFakeBridge()

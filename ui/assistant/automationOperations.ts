@@ -6,7 +6,7 @@ import {
 } from '../automations/form/stepWithCurrentPictures'
 import { filterPickableCollections } from '../collections/pickableCollections'
 import { collectionsById } from '../collections/userCollection'
-import { appStore } from '../store/appStore'
+import { appStore } from '../appStore'
 import { loadPickableCollections } from './loadedUserData'
 
 /**

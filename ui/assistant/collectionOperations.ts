@@ -8,7 +8,7 @@ import { getCollectionDisplayImages } from '../collections/collectionDisplayImag
 import { defaultCollection } from '../collections/libraryRecords'
 import { isMissingFromAccount, missingFromAccountMessage } from '../collections/missingFromAccount'
 import type { UserCollection } from '../collections/userCollection'
-import { appStore } from '../store/appStore'
+import { appStore } from '../appStore'
 import { assistantErrorText, explainFailure } from './assistantErrorText'
 import type { Operations } from './assistantRequests'
 import { findCollectionForAssistant, loadPickableCollections } from './loadedUserData'

@@ -1,7 +1,7 @@
 import { filterPickableCollections } from '../collections/pickableCollections'
 import type { UserCollection } from '../collections/userCollection'
 import type { WindowTv } from '../window/savedTvs'
-import { appStore } from '../store/appStore'
+import { appStore } from '../appStore'
 
 type State = ReturnType<typeof appStore.getState>
 

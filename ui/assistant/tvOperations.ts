@@ -1,5 +1,5 @@
 import { type WindowTv } from '../window/savedTvs'
-import { appStore } from '../store/appStore'
+import { appStore } from '../appStore'
 import type { Operations } from './assistantRequests'
 import { loadSavedTvs } from './loadedUserData'
 import { tvKeyOf } from '../../shared/tvKeys'

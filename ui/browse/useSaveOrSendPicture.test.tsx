@@ -17,7 +17,7 @@ import { installBridge } from '../bridge'
 import { readingTimes } from '../send/sending/singleSend'
 import { PlaceProvider } from '../window/navigation'
 import type { WindowTv } from '../window/savedTvs'
-import { appStore } from '../store/appStore'
+import { appStore } from '../appStore'
 import { useSaveOrSendPicture } from './useSaveOrSendPicture'
 
 /** The latest props of the two dialogs, which are replaced by fakes. */

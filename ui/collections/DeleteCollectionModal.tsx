@@ -1,7 +1,7 @@
 import toast from 'react-hot-toast'
 import { ConfirmModal } from '../parts/ConfirmModal'
 import { useGoIfStillHere } from '../window/navigation'
-import { useStoreActions } from '../store/appStore'
+import { useStoreActions } from '../appStore'
 import { toUserMessage } from '../window/toUserMessage'
 import { getCollectionDisplayImageCount } from './collectionDisplayImages'
 import { isMissingFromAccount } from './missingFromAccount'

@@ -1,5 +1,5 @@
 import { hostBridge } from '../bridge'
-import type { StoreModel } from '../store/storeModel'
+import type { StoreModel } from '../storeModel'
 import type { UserCollection } from './userCollection'
 
 type Collection = Pick<

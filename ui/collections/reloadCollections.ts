@@ -1,4 +1,4 @@
-import { appStore } from '../store/appStore'
+import { appStore } from '../appStore'
 
 /** Loads the collections again. Call this after saving files. If loading fails, the old collections stay visible. */
 export const reloadCollections = (): Promise<unknown> =>

@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { useStoreActions, useStoreState } from '../store/appStore'
+import { useStoreActions, useStoreState } from '../appStore'
 
 /**
  * Returns the user's collections and loads them if necessary. If loading fails, returns those that are already known. A

@@ -1,6 +1,6 @@
 import type { Orientation } from '../../shared/bridge/pictures'
 import { Button } from '../parts/Button'
-import { useStoreActions, useStoreState } from '../store/appStore'
+import { useStoreActions, useStoreState } from '../appStore'
 import { Step, type StepProps } from './Step'
 import styles from './Steps.module.css'
 

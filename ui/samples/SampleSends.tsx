@@ -9,7 +9,7 @@ import { useSendWithoutCropDialog } from '../send/sending/useSendWithoutCropDial
 import { SendToProvider } from '../send/sendTo/SendToProvider'
 import { useSendTo } from '../send/sendTo/useSendTo'
 import { PlaceProvider } from '../window/navigation'
-import { useStoreActions } from '../store/appStore'
+import { useStoreActions } from '../appStore'
 import { artworkOf } from './artworkOf'
 import type { SamplePicture } from './Samples'
 import styles from './Samples.module.css'

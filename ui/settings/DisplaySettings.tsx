@@ -2,7 +2,7 @@ import { RectangleHorizontal, RectangleVertical } from 'lucide-react'
 import { Card } from '../parts/Card'
 import { Row } from '../parts/Row'
 import { Segments } from '../parts/Segments'
-import { useStoreActions, useStoreState } from '../store/appStore'
+import { useStoreActions, useStoreState } from '../appStore'
 
 export function DisplaySettings() {
   const orientation = useStoreState((state) => state.orientationMode.value)

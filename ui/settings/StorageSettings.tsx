@@ -6,7 +6,7 @@ import { Card } from '../parts/Card'
 import { Row } from '../parts/Row'
 import { Switch } from '../parts/Switch'
 import { letUserChangeSaveFolder } from '../window/saveFolder'
-import { useStoreActions, useStoreState } from '../store/appStore'
+import { useStoreActions, useStoreState } from '../appStore'
 import { fixableReasonOr } from '../window/toUserMessage'
 import { formatCacheSize } from './formatCacheSize'
 

@@ -7,7 +7,7 @@ import { Card } from '../parts/Card'
 import { IconButton } from '../parts/IconButton'
 import { Row } from '../parts/Row'
 import { TextField } from '../parts/TextField'
-import { useStoreState } from '../store/appStore'
+import { useStoreState } from '../appStore'
 import { toUserMessage } from '../window/toUserMessage'
 import styles from './SupportSettings.module.css'
 

@@ -5,7 +5,7 @@ import { tvNameOf } from '../../shared/tvName'
 import { Card } from '../parts/Card'
 import { Row } from '../parts/Row'
 import { Switch } from '../parts/Switch'
-import { useStoreActions, useStoreState } from '../store/appStore'
+import { useStoreActions, useStoreState } from '../appStore'
 
 export function TvConnectionSettings() {
   const isOn = useStoreState((state) => state.autoReconnectEnabled.value)

@@ -5,7 +5,7 @@ import { useProviderSignIn } from '../account/useProviderSignIn'
 import { hostBridge } from '../bridge'
 import { useTvReportedOrientation } from '../tv/useTvReportedOrientation'
 import { authService } from '../window/account/authService'
-import { useStoreActions, useStoreState } from '../store/appStore'
+import { useStoreActions, useStoreState } from '../appStore'
 import { retryWhenOnline } from '../window/retryWhenOnline'
 import { useSessionRefresh } from './useSessionRefresh'
 

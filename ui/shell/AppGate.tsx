@@ -3,7 +3,7 @@ import toast from 'react-hot-toast'
 import { SendCards } from '../send/sending/SendCards'
 import { screen } from './AppRoutes'
 import { MainLayout } from './MainLayout'
-import { useStoreActions, useStoreState } from '../store/appStore'
+import { useStoreActions, useStoreState } from '../appStore'
 import { useSaveFolder } from './useSaveFolder'
 
 const Onboarding = screen(() => import('../onboarding/Onboarding'), 'Onboarding')

@@ -3,7 +3,7 @@ import { Tooltip } from '../parts/Tooltip'
 import { AppEffects } from './AppEffects'
 import { AppGate } from './AppGate'
 import { OrientationBodyClass } from './OrientationBodyClass'
-import { appStore } from '../store/appStore'
+import { appStore } from '../appStore'
 import { Toaster } from '../parts/Toaster'
 
 export function AppRoot() {

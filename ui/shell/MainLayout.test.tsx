@@ -5,7 +5,7 @@ import { StoreProvider } from 'easy-peasy'
 import { render } from '@testing-library/react'
 import { createFakeBridge } from '../../shared/bridge/fake'
 import { installBridge } from '../bridge'
-import { appStore as store } from '../store/appStore'
+import { appStore as store } from '../appStore'
 import { MainLayout } from './MainLayout'
 
 afterEach(cleanup)

@@ -3,7 +3,7 @@ import toast from 'react-hot-toast'
 import { signInWanted } from '../account/sessionEnded'
 import { hostBridge } from '../bridge'
 import { useGo } from '../window/navigation'
-import { useStoreActions, useStoreState } from '../store/appStore'
+import { useStoreActions, useStoreState } from '../appStore'
 import { checkForUpdates } from '../updates/checkForUpdates'
 
 /** Carries out the commands of the application menu that concern the window. */

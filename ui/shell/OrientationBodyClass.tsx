@@ -1,5 +1,5 @@
 import { useEffect } from 'react'
-import { useStoreState } from '../store/appStore'
+import { useStoreState } from '../appStore'
 
 /** Sets a class on the body, so that styles can depend on the user's preferred orientation. */
 export function OrientationBodyClass() {

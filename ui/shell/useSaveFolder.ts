@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import toast from 'react-hot-toast'
 import { hostBridge } from '../bridge'
 import { containerDataRoot, isSameOrInsideFolder } from '../window/sandboxFolders'
-import { useStore, useStoreActions, useStoreState } from '../store/appStore'
+import { useStore, useStoreActions, useStoreState } from '../appStore'
 
 /**
  * Keeps the save folder of the window and the host the same, and returns whether it is usable. If they differ, the

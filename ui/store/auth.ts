@@ -5,7 +5,7 @@ import { sessionStore } from '../window/account/sessionStore'
 import type { SignInResult } from '../window/account/signInCallback'
 import { withNamesAsStrings, type AccountUser, type SessionResponse } from '../window/account/accountUser'
 import { signInErrorMessage } from '../window/toUserMessage'
-import type { StoreModel } from './storeModel'
+import type { StoreModel } from '../storeModel'
 
 type Operation<Payload, Result> = Thunk<Auth, Payload, undefined, StoreModel, Promise<Result>>
 

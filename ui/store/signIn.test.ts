@@ -9,7 +9,7 @@ import { hostAnswerLimit } from '../window/account/hostSession'
 import { sessionStore } from '../window/account/sessionStore'
 import { startTestAccount } from '../window/account/testAccount'
 import type { WindowTv } from '../window/savedTvs'
-import { createAppStore } from './appStore'
+import { createAppStore } from '../appStore'
 
 const ada = { email: 'ada@home.example', password: 'secret of Ada' }
 const bea = { email: 'bea@home.example', password: 'secret of Bea' }

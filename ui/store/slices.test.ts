@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { eventually } from '../../script/eventually'
 import type { AccountServer } from '../../simulators/account/server'
 import { startTestAccount } from '../window/account/testAccount'
-import { createAppStore } from './appStore'
+import { createAppStore } from '../appStore'
 import { downloadedKeys } from './downloadImages'
 import { activeSyncAfterProgress, type ActiveSync } from '../collections/sync/activeSync'
 

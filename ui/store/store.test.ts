@@ -6,7 +6,7 @@ import type { AppSettings, SavedTv, Wall } from '../../shared/bridge/settings'
 import { installBridge } from '../bridge'
 import { jsonStorage } from '../window/jsonStorage'
 import type { WindowTv } from '../window/savedTvs'
-import { createAppStore } from './appStore'
+import { createAppStore } from '../appStore'
 
 const frame = (ip: string, more: Partial<WindowTv> = {}): WindowTv => ({ ip, name: `Frame ${ip}`, ...more })
 const wall = (id: string): Wall => ({ id, name: id, gapCm: 8, bezel: 'gray', panels: [] })

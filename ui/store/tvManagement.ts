@@ -5,7 +5,7 @@ import { hostBridge } from '../bridge'
 import { jsonStorage } from '../window/jsonStorage'
 import { normalizeSavedTv, normalizeSavedTvList, type WindowTv } from '../window/savedTvs'
 import { toUserMessage } from '../window/toUserMessage'
-import type { StoreModel } from './storeModel'
+import type { StoreModel } from '../storeModel'
 import { isSameTv, tvKeyOf, type TvKey } from '../../shared/tvKeys'
 
 type Operation<Payload = void> = Thunk<TvManagement, Payload, undefined, StoreModel, Promise<void>>

@@ -1,7 +1,7 @@
 import { action, thunk, type Action, type Thunk } from 'easy-peasy'
 import type { Wall } from '../../shared/bridge/settings'
 import { hostBridge } from '../bridge'
-import type { StoreModel } from './storeModel'
+import type { StoreModel } from '../storeModel'
 
 type Operation<Payload = void> = Thunk<Walls, Payload, undefined, StoreModel, Promise<void>>
 

@@ -2,7 +2,7 @@ import { NameField } from '../parts/NameField'
 import { tooltip, tooltipWhenCut } from '../parts/Tooltip'
 import { useRenaming } from '../parts/useRenaming'
 import type { WindowTv } from '../window/savedTvs'
-import { useStoreActions } from '../store/appStore'
+import { useStoreActions } from '../appStore'
 import title from '../parts/Title.module.css'
 
 interface TvNameInlineProps {

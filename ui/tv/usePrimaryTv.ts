@@ -2,7 +2,7 @@ import { useState } from 'react'
 import toast from 'react-hot-toast'
 import type { TvKey } from '../../shared/tvKeys'
 import { hostBridge } from '../bridge'
-import { useStoreActions, useStoreState } from '../store/appStore'
+import { useStoreActions, useStoreState } from '../appStore'
 
 /** The TV that Home opens. A new choice shows at once, and is undone if the host can't save it. */
 export function usePrimaryTv() {

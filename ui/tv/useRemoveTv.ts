@@ -2,7 +2,7 @@ import toast from 'react-hot-toast'
 import { useNavigate } from 'react-router'
 import { hostBridge } from '../bridge'
 import type { WindowTv } from '../window/savedTvs'
-import { useStoreActions } from '../store/appStore'
+import { useStoreActions } from '../appStore'
 
 /** Removes a TV after the user has confirmed. If the TV's own screen is open, Home replaces it. */
 export function useRemoveTv(hasScreenOpen: (tv: WindowTv) => boolean = () => true) {

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react'
 import type { PooledTvStatus } from '../../shared/bridge/tv'
 import { hostBridge } from '../bridge'
-import { useStoreActions, useStoreState } from '../store/appStore'
+import { useStoreActions, useStoreState } from '../appStore'
 import { withReportedOrientation } from './tvOrientation'
 import { tvKeyOf } from '../../shared/tvKeys'
 

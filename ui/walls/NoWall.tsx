@@ -1,6 +1,6 @@
 import { LayoutGrid } from 'lucide-react'
 import { EmptyState } from '../parts/EmptyState'
-import { useStoreState } from '../store/appStore'
+import { useStoreState } from '../appStore'
 
 /** Shown while the walls are loading, and for a wall that no longer exists. */
 export function NoWall() {

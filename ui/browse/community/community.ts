@@ -4,7 +4,7 @@ import { userCollectionsApi, type CollectionAnswer } from '../../collections/use
 import { appendUniqueById } from '../../window/appendUniqueById'
 import { normalizeCommunityCard, type CommunityCard } from './communityRecords'
 import { toUserMessage } from '../../window/toUserMessage'
-import type { StoreModel } from '../../store/storeModel'
+import type { StoreModel } from '../../storeModel'
 
 type CommunityListName = 'staff' | 'trending' | 'search'
 

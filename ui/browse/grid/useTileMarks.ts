@@ -5,7 +5,7 @@ import {
   getCollectionMembershipIndex,
   type CollectionBadge,
 } from '../../collections/membership'
-import { useStoreState } from '../../store/appStore'
+import { useStoreState } from '../../appStore'
 import { downloadedKeys } from '../../store/downloadImages'
 import { isImageDownloaded } from '../../window/imageDownloadKey'
 import type { ArtGridProps } from './ArtGrid'

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react'
-import { useStoreState } from '../../store/appStore'
+import { useStoreState } from '../../appStore'
 import { unwrapList } from '../../../shared/answerLists'
 import { artistsApi } from '../../window/clients/artistsApi'
 import { featuredCollectionsApi } from '../../window/clients/featuredCollectionsApi'

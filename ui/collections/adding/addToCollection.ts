@@ -5,7 +5,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { messageOf } from '../../../shared/messageOf'
 import { imageCountText } from '../../window/counts'
 import { RequestFailure, serverErrorText } from '../../window/requestFailure'
-import { appStore } from '../../store/appStore'
+import { appStore } from '../../appStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import { toCollectionImageData } from './collectionImageData'
 

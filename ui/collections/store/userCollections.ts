@@ -29,7 +29,7 @@ import {
 } from './tvSync'
 import { mergeCollectionDesktopState } from '../mergeCollectionDesktopState'
 import type { Publication, UserCollection } from '../userCollection'
-import type { StoreModel } from '../../store/storeModel'
+import type { StoreModel } from '../../storeModel'
 
 /** A photo to import, which the user has chosen in a file dialog or dropped on the window. */
 export interface ImportedFile {

@@ -1,7 +1,7 @@
 import toast from 'react-hot-toast'
 import type { CancelledSync, ClearScope, SyncTarget, TvSyncStatus } from '../../../shared/bridge/library'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
-import { appStore } from '../../store/appStore'
+import { appStore } from '../../appStore'
 import type { ActiveSync } from './activeSync'
 import { confirmRemovalFromTv } from './confirmRemovalFromTv'
 

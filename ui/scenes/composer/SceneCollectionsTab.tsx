@@ -14,7 +14,7 @@ import { Button } from '../../parts/Button'
 import { Picture } from '../../parts/Picture'
 import { tooltipWhenCut } from '../../parts/Tooltip'
 import { thumbnailUrlOf } from '../../window/imageUrls'
-import { useStoreState } from '../../store/appStore'
+import { useStoreState } from '../../appStore'
 import styles from './ScenePicker.module.css'
 
 /** Lists the user's collections, or the pictures of the collection that was opened. */

@@ -10,7 +10,7 @@ import type {
 } from '../../../shared/bridge/pictures'
 import { getCollageCanvasAspectRatio, getCoverCropPct } from '../../../shared/collageLayouts'
 import { hostBridge } from '../../bridge'
-import { useStoreState } from '../../store/appStore'
+import { useStoreState } from '../../appStore'
 import { useUnfinished } from '../../window/useUnfinished'
 import { readInitialMat } from '../framing/mat/readInitialMat'
 import {

@@ -10,7 +10,7 @@ import type { TvConnectionState, TvConnectionStatus } from '../../../shared/brid
 import { installBridge } from '../../bridge'
 import type { UserCollection } from '../../collections/userCollection'
 import { PlaceProvider } from '../../window/navigation'
-import { appStore } from '../../store/appStore'
+import { appStore } from '../../appStore'
 import { ImageStaging, type ImageStagingProps } from './ImageStaging'
 import { PhotoImport } from './PhotoImport'
 import { alreadyFitsText, type PhotoReview } from './photoReviews'

@@ -5,7 +5,7 @@ import { useConnectedTv } from '../../tv/connectedTv'
 import { suggestTv } from '../../tv/suggestTv'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { type WindowTv } from '../../window/savedTvs'
-import { useStoreActions, useStoreState } from '../../store/appStore'
+import { useStoreActions, useStoreState } from '../../appStore'
 import { isSameTv, tvKeyOf } from '../../../shared/tvKeys'
 
 export interface StagingTarget {

@@ -7,7 +7,7 @@ import { canUseCollections, filterPickableCollections } from '../../collections/
 import { useUserCollections } from '../../collections/useUserCollections'
 import type { UserCollection } from '../../collections/userCollection'
 import { useGo } from '../../window/navigation'
-import { useStoreActions, useStoreState } from '../../store/appStore'
+import { useStoreActions, useStoreState } from '../../appStore'
 import { fixableReasonOr } from '../../window/toUserMessage'
 import { withWorkUnderWay } from '../../window/workUnderWay'
 import { connectAndAwaitOrientation } from '../sending/connectAndAwaitOrientation'

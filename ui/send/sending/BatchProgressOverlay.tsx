@@ -1,5 +1,5 @@
 import { useLingering } from '../../parts/useLingering'
-import { useStoreState } from '../../store/appStore'
+import { useStoreState } from '../../appStore'
 import { StepProgress } from './StepProgress'
 import styles from './SendCards.module.css'
 

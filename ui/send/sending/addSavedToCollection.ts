@@ -4,7 +4,7 @@ import { SerialQueue } from '../../../shared/serialQueue'
 import { reloadCollections } from '../../collections/reloadCollections'
 import { hasCataloguePicture } from '../../collections/hasCataloguePicture'
 import type { UserCollection } from '../../collections/userCollection'
-import { appStore } from '../../store/appStore'
+import { appStore } from '../../appStore'
 import { fixableReasonOr } from '../../window/toUserMessage'
 import { deleteUnwantedLocalCopies } from './localCopies'
 

@@ -1,7 +1,7 @@
 import { reachTv } from '../../tv/reachTv'
 import { normalizeOrientation } from '../../tv/tvOrientation'
 import { type WindowTv } from '../../window/savedTvs'
-import { appStore } from '../../store/appStore'
+import { appStore } from '../../appStore'
 import { isSameTv, tvKeyOf } from '../../../shared/tvKeys'
 
 const longestWaitMs = 3000

@@ -1,6 +1,6 @@
 import { localFileUrl } from '../../../shared/localFileUrl'
 import { hostBridge } from '../../bridge'
-import { appStore } from '../../store/appStore'
+import { appStore } from '../../appStore'
 
 /**
  * Deletes a temp file when the window no longer shows it. Until then, it may be visible on the progress card or in the

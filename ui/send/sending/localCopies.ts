@@ -1,7 +1,7 @@
 import toast from 'react-hot-toast'
 import type { Artwork } from '../../../shared/artwork'
 import { hostBridge } from '../../bridge'
-import { appStore } from '../../store/appStore'
+import { appStore } from '../../appStore'
 import { fixableReasonOr } from '../../window/toUserMessage'
 import { saveImageToDownloads } from '../framing/pictureSteps'
 

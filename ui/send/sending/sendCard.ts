@@ -1,5 +1,5 @@
 import { idleProgress, type ImageProgressFields } from '../../store/imageProgress'
-import { appStore } from '../../store/appStore'
+import { appStore } from '../../appStore'
 
 export const isBatchCardShown = () => appStore.getState().imageProgress.mode === 'batch'
 

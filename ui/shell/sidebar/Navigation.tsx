@@ -1,6 +1,6 @@
 import { Brush, CalendarClock, Flame, Home, Images, LayoutTemplate, Sparkles, UsersRound } from 'lucide-react'
 import type { Location } from 'react-router'
-import { useStoreState } from '../../store/appStore'
+import { useStoreState } from '../../appStore'
 import { isBelow, SidebarLink } from './SidebarRow'
 import styles from './Sidebar.module.css'
 

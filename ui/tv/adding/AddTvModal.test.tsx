@@ -6,7 +6,7 @@ import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
 import type { AppSettings } from '../../../shared/bridge/settings'
 import type { DiscoveredTv } from '../../../shared/bridge/tv'
 import { installBridge } from '../../bridge'
-import { createAppStore } from '../../store/appStore'
+import { createAppStore } from '../../appStore'
 import { AddTvModal } from './AddTvModal'
 
 const found = (ip: string, name: string, isFrame = true) =>

@@ -3,7 +3,7 @@ import type { DiscoveredTv } from '../../../shared/bridge/tv'
 import { isSameTv } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 import { hostBridge } from '../../bridge'
-import { useStoreActions, useStoreState } from '../../store/appStore'
+import { useStoreActions, useStoreState } from '../../appStore'
 import { ipAddressHint, isValidIpAddress } from './ipAddress'
 
 interface AddTvOptions {

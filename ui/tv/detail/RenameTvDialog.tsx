@@ -5,7 +5,7 @@ import { Dialog } from '../../parts/Dialog'
 import { onEnter } from '../../parts/onEnter'
 import { TextField } from '../../parts/TextField'
 import type { WindowTv } from '../../window/savedTvs'
-import { useStoreActions } from '../../store/appStore'
+import { useStoreActions } from '../../appStore'
 import styles from './TvDetailScreen.module.css'
 
 interface RenameTvDialogProps {

@@ -1,7 +1,7 @@
 import { Card } from '../../parts/Card'
 import { Segments } from '../../parts/Segments'
 import { type WindowTv } from '../../window/savedTvs'
-import { useStoreActions, useStoreState } from '../../store/appStore'
+import { useStoreActions, useStoreState } from '../../appStore'
 import {
   orientationSettingOf,
   reportedOrientationOf,

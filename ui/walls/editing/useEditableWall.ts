@@ -2,7 +2,7 @@ import { useCallback, useEffect, useMemo, useState } from 'react'
 import type { Wall } from '../../../shared/bridge/settings'
 import { respacePanels } from '../../../shared/respacePanels'
 import { arePanelsTooClose } from '../../../shared/wallGeometry'
-import { useStore, useStoreActions, useStoreState } from '../../store/appStore'
+import { useStore, useStoreActions, useStoreState } from '../../appStore'
 
 /**
  * A stored wall, combined with changes that the user is still typing or dragging. If the stored wall changes in the

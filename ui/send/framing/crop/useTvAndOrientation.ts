@@ -1,6 +1,6 @@
 import type { Orientation } from '../../../../shared/bridge/pictures'
 import { type WindowTv } from '../../../window/savedTvs'
-import { useStoreState } from '../../../store/appStore'
+import { useStoreState } from '../../../appStore'
 import { tvOrientationOr } from '../../../tv/tvOrientation'
 import { isSameTv } from '../../../../shared/tvKeys'
 

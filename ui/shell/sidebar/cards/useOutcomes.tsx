@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { Info } from 'lucide-react'
 import toast from 'react-hot-toast'
 import { syncOutcomeMessage } from '../../../collections/sync/syncTexts'
-import { useStore, useStoreActions } from '../../../store/appStore'
+import { useStore, useStoreActions } from '../../../appStore'
 import { startCollectionSync } from '../../../collections/sync/startCollectionSync'
 import type { ActiveSync } from '../../../collections/sync/activeSync'
 
