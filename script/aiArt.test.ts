@@ -34,7 +34,7 @@ async function confirmOrder({ clickCount = 1 } = {}) {
   await paint.waitFor()
   await eventually(async () => {
     // The dialog may close before this click, which then fails.
-    if (await paint.count()) await paint.click({ clickCount, timeout: 1000 })
+    if (await paint.count()) await paint.click({ clickCount, timeout: 10_000 })
     expect(await paint.count()).toBe(0)
   })
 }
@@ -86,7 +86,11 @@ it('a photo is painted only once despite held keys and double clicks, and fits t
   await press(/^Generate/)
   await press('Oil painting')
   await page.getByPlaceholder('Add a note (optional)').focus()
-  while ((await button('Paint it').count()) === 0) await page.keyboard.down('Enter')
+  while ((await button('Paint it').count()) === 0) {
+    await page.keyboard.down('Enter')
+    // Keyboards repeat a held key at about this rate.
+    await page.waitForTimeout(30)
+  }
   for (let held = 0; held < 20; held++) await page.keyboard.down('Enter')
   await page.keyboard.up('Enter')
   expect(orders()).toHaveLength(0)

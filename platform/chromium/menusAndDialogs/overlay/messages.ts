@@ -55,8 +55,11 @@ export type ToOverlay =
 
 export type FromOverlay =
   | { type: 'loaded' }
+  /** The user may have moved or resized the window. */
   | { type: 'moved' }
   | { type: 'answer'; id: number; value: unknown }
   | { type: 'request'; id: number; request: OverlayRequest }
+  /** The user has chosen an item of the window's menu, or pressed its keyboard shortcut. */
   | { type: 'choose'; key: string }
+  /** The user wants to open another site. */
   | { type: 'outside'; address: string }
