@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import { AuthSessionStore } from '../host/signIn/authSessionStore'
 import { createComputer } from '../host/testComputer'
 import type { Automation } from '../shared/bridge/automations'
-import { startAccountServer } from '../simulators/account/server'
-import { startWebServer } from '../simulators/web/server'
+import { startAccountServer } from '../simulators/account/accountServer'
+import { startWebServer } from '../simulators/web/webServer'
 import { compare, type Comparison } from './compare'
 
 const person = { email: 'bench@home.example', password: 'stopwatch' }

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { HostBridge } from '../shared/bridge'
 import { openOrvella } from '../script/openOrvella'
 import { addTvsAndSignIn } from '../script/userSteps'
-import { pictureOf } from '../simulators/art/gallery'
+import { renderWork } from '../simulators/art/renderWork'
 import { findWork } from '../simulators/art/works'
 import type { Comparison } from './compare'
 
@@ -18,7 +18,7 @@ async function openStudio() {
   const orvella = await openOrvella()
   const { page, folder, desktop } = orvella
   const original = join(folder, 'photo.jpg')
-  writeFileSync(original, await pictureOf(findWork('sea-23')!, { width: 6000, height: 4000 }))
+  writeFileSync(original, await renderWork(findWork('sea-23')!, { width: 6000, height: 4000 }))
   let count = 0
   const nextPhoto = () => {
     const path = join(folder, `photo ${count++}.jpg`)

@@ -11,7 +11,7 @@ import { KnownArtworks } from '../host/assistant/tools/knownArtworks'
 import { searchTools } from '../host/assistant/tools/searchTools'
 import type { ToolContext } from '../host/assistant/tools/toolContext'
 import { SharpLoader } from '../host/images/sharpLoader'
-import { startAccountServer } from '../simulators/account/server'
+import { startAccountServer } from '../simulators/account/accountServer'
 import { compare, typicalRound, type Comparison } from './compare'
 
 const adapter = fileURLToPath(new URL('adapter.cjs', import.meta.url))

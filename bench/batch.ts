@@ -4,9 +4,9 @@ import { openOrvella } from '../script/openOrvella'
 import type { Artwork } from '../shared/artwork'
 import { createBridgeClient } from '../shared/bridge/client'
 import type { SavedTv } from '../shared/bridge/settings'
-import { pictureOf } from '../simulators/art/gallery'
+import { renderWork } from '../simulators/art/renderWork'
 import { findWork } from '../simulators/art/works'
-import { startWebServer } from '../simulators/web/server'
+import { startWebServer } from '../simulators/web/webServer'
 import { typicalRound, type Comparison } from './compare'
 
 const PICTURES = 5
@@ -55,7 +55,7 @@ export async function batchOfLargePictures(): Promise<Comparison> {
 
 /** Serves photos that differ only in a small mark, because TVs don't get the same picture twice. */
 export async function servePictures(count: number) {
-  const view = sharp(await pictureOf(findWork('sea-23')!)).resize(6000, 4000)
+  const view = sharp(await renderWork(findWork('sea-23')!)).resize(6000, 4000)
   const photo = await view.jpeg({ quality: 92 }).toBuffer()
   const pictures: Buffer[] = []
   for (let i = 0; i < count; i++) {

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { mapConcurrently } from '../shared/mapConcurrently'
-import { pictureOf } from '../simulators/art/gallery'
+import { renderWork } from '../simulators/art/renderWork'
 import { findWork } from '../simulators/art/works'
 import { compare, type Comparison } from './compare'
 import { picturesIn } from './pictures'
@@ -18,7 +18,7 @@ const PREVIEW_EDGE = 640
 export async function previewsOfAnImport(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   try {
-    const photo = await pictureOf(findWork('sea-23')!, { width: 6000, height: 4000 })
+    const photo = await renderWork(findWork('sea-23')!, { width: 6000, height: 4000 })
     const paths = Array.from({ length: PHOTOS }, (_, number) => join(folder, `${number}.jpg`))
     for (const path of paths) writeFileSync(path, photo)
 

@@ -5,7 +5,7 @@ import { SharpLoader } from '../host/images/sharpLoader'
 import { ImageProcessor } from '../host/images/imageProcessor'
 import { PictureFiles, type FolderAccess } from '../host/images/pictureFiles'
 import { createDefaultMatSettings } from '../shared/frameMatting'
-import { pictureOf } from '../simulators/art/gallery'
+import { renderWork } from '../simulators/art/renderWork'
 import { findWork } from '../simulators/art/works'
 import { typicalRound, type Comparison } from './compare'
 
@@ -26,7 +26,7 @@ export async function picturesForThePanel(): Promise<PictureComparison[]> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   try {
     const original = join(folder, 'original.jpg')
-    writeFileSync(original, await pictureOf(findWork('sea-23')!))
+    writeFileSync(original, await renderWork(findWork('sea-23')!))
     const { images, pictures } = picturesIn(folder)
     // Uses one thread instead of the application's two. A second thread would speed up the baseline more than
     // operations with two steps.

@@ -4,7 +4,7 @@ import { open } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { download } from '../platform/updater/download'
-import { startWebServer } from '../simulators/web/server'
+import { startWebServer } from '../simulators/web/webServer'
 import { compare, type Comparison } from './compare'
 
 const UPDATE_BYTES = 60_000_000

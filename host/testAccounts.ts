@@ -1,5 +1,5 @@
 import { expect, onTestFinished } from 'vitest'
-import { startAccountServer } from '../simulators/account/server'
+import { startAccountServer } from '../simulators/account/accountServer'
 import { testFolder } from './storage/testFolder'
 import { soon } from './testWait'
 import { createComputer } from './testComputer'

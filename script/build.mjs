@@ -20,7 +20,7 @@ export const programs = {
   run: 'script/run.ts',
   orvella: 'host/orvella.ts',
   home: 'simulators/main.ts',
-  painter: 'simulators/art/painter.ts',
+  painter: 'simulators/art/paintingWorker.ts',
   swapCopies: 'platform/updater/swapCopies.ts',
   bench: 'bench/run.ts',
 }

@@ -2,9 +2,9 @@ import { once } from 'node:events'
 import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
-import { AiAppPages } from './assistant/routes'
-import type { ArrangedWall } from './livingRoom/hanging'
-import { answerRoom } from './livingRoom/routes'
+import { AiAppPages } from './assistant/aiAppPages'
+import type { ArrangedWall } from './livingRoom/tvPositions'
+import { answerLivingRoomRequest } from './livingRoom/livingRoomRoutes'
 import { HomeNetwork } from './network'
 import { SimulatedTv, type TvOptions } from './tv/simulatedTv'
 
@@ -54,8 +54,8 @@ export async function startHome({
     if (comesFromElsewhere(request)) response.writeHead(403).end()
     else if (request.url === '/lan') network.serveMap(response)
     else if (aiApps && request.url?.startsWith(AiAppPages.path)) {
-      aiApps.answer(request, response).catch(failed)
-    } else answerRoom(room, request, response).catch(failed)
+      aiApps.answerRequest(request, response).catch(failed)
+    } else answerLivingRoomRequest(room, request, response).catch(failed)
   })
   server.listen(0, '127.0.0.1')
   await once(server, 'listening')

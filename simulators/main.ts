@@ -2,13 +2,13 @@ import { randomBytes } from 'node:crypto'
 import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
-import { startAccountServer } from './account/server'
+import { startAccountServer } from './account/accountServer'
 import { hiddenPassword } from './account/state'
-import { paintInThreads, paintModels } from './art/gallery'
-import { fillPhotoFolder } from './art/photos'
-import { startArtServer } from './art/server'
-import { startChatServer } from './chat/server'
-import { startFeedServer } from './feed/server'
+import { startPaintingWorkers, cacheVariationOriginals } from './art/renderWork'
+import { addSamplePhotos } from './art/samplePhotos'
+import { startArtServer } from './art/artServer'
+import { startChatServer } from './chat/chatServer'
+import { startFeedServer } from './feed/feedServer'
 import { startHome } from './home'
 import type { TvOptions } from './tv/simulatedTv'
 
@@ -48,7 +48,7 @@ const guest = {
   paintings: 120,
 }
 
-paintInThreads(new URL('./painter.js', import.meta.url))
+startPaintingWorkers(new URL('./painter.js', import.meta.url))
 const art = await startArtServer()
 const account = await startAccountServer({
   people: [{ ...guest, hasCollected: true }],
@@ -86,7 +86,7 @@ console.log(
   }),
 )
 
-void (pictures ? fillPhotoFolder(pictures) : Promise.resolve()).finally(paintModels)
+void (pictures ? addSamplePhotos(pictures) : Promise.resolve()).finally(cacheVariationOriginals)
 
 const parent = process.ppid
 setInterval(() => {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, test } from 'vitest'
-import { startWebServer, type Answer, type WebServer } from '../../simulators/web/server'
+import { startWebServer, type Answer, type WebServer } from '../../simulators/web/webServer'
 import { AccountCloudSyncService } from './accountCloudSyncService'
 import type { ScenePayload } from './accountPayloads'
 

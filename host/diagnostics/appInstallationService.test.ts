@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest'
-import { startAccountServer } from '../../simulators/account/server'
+import { startAccountServer } from '../../simulators/account/accountServer'
 import { testFolder } from '../storage/testFolder'
 import { createTestHost } from '../testHost'
 

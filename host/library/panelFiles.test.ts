@@ -6,7 +6,7 @@ import { buildCollageRecipe } from '../../shared/collageLayouts'
 import type { CropData, FrameRenderOptions } from '../../shared/frameMatting'
 import { buildArtworkRecipe, createDefaultMatSettings } from '../../shared/frameMatting'
 import { pictureHosts } from '../../shared/pictureHosts'
-import { startWebServer } from '../../simulators/web/server'
+import { startWebServer } from '../../simulators/web/webServer'
 import { BLUE, RED, plain } from '../images/testPictures'
 import { createTestHost } from '../testHost'
 

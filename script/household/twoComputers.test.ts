@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { expect, it } from 'vitest'
-import { startAccountServer } from '../../simulators/account/server'
+import { startAccountServer } from '../../simulators/account/accountServer'
 import { buildAll } from '../build.mjs'
 import { Computer } from './computer'
 

@@ -2,8 +2,8 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, describe, expect, it } from 'vitest'
-import { startArtServer } from '../art/server'
-import { startAccountServer, type AccountServer, type AccountServerOptions } from './server'
+import { startArtServer } from '../art/artServer'
+import { startAccountServer, type AccountServer, type AccountServerOptions } from './accountServer'
 
 const anna = { email: 'anna@home.example', password: 'gallery', displayName: 'Anna' }
 let server: AccountServer

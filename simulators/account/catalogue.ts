@@ -1,6 +1,6 @@
 import { hashText, Random } from '../art/random'
-import { addressesOf, sourceOf, studiesOf, type PictureAddresses, type SourceName } from '../art/sources'
-import { isStudy, models } from '../art/studies'
+import { pictureUrls, sourceOf, variationsForSource, type PictureUrls, type SourceName } from '../art/sources'
+import { isVariation, variedWorks } from '../art/workVariations'
 import { works, type Artist, type Work } from '../art/works'
 import { museumLabel } from './museumLabel'
 import type { Fields, ImageRow } from './state'
@@ -18,9 +18,9 @@ export interface Addresses {
  */
 const proxied: readonly SourceName[] = ['wikimedia', 'artic']
 
-function addresses(work: Work, { origin, artOrigin }: Addresses): PictureAddresses {
+function addresses(work: Work, { origin, artOrigin }: Addresses): PictureUrls {
   const source = sourceOf(work)
-  const direct = addressesOf(source, work, artOrigin)
+  const direct = pictureUrls(source, work, artOrigin)
   if (!proxied.includes(source)) return direct
   const wrap = (url: string) => `${origin}/api/image-proxy?url=${encodeURIComponent(url)}`
   return {
@@ -38,7 +38,7 @@ const qualityOf = ({ width, height }: Work) =>
 /** Real catalogues have gaps and oddities, so some works have no title, a very long one, or no size. */
 function entryOf(work: Work) {
   const { width, height, title, artist, year } = work
-  const oddity = isStudy(work) ? hashText(work.id) % 16 : null
+  const oddity = isVariation(work) ? hashText(work.id) % 16 : null
   return {
     title:
       oddity === 0
@@ -86,7 +86,7 @@ export function toItem(work: Work, at: Addresses): Fields {
 /** A picture in the form that charts and artists' pages return, with the addresses in separate fields. */
 export function toFlatItem(work: Work, at: Addresses): Fields {
   const { urls, id, ...item } = toItem(work, at)
-  const { thumb, regular, full } = urls as PictureAddresses
+  const { thumb, regular, full } = urls as PictureUrls
   return { ...item, image_id: id, thumb_url: thumb, regular_url: regular, full_url: full }
 }
 
@@ -135,13 +135,13 @@ export function search(source: SourceName, query: string): Work[] {
 
   const random = new Random(`${source} ${words.join(' ')}`)
   const fits = (text: string) => words.some((word) => text.toLowerCase().includes(word))
-  const subjects = models.filter(({ kind, medium, tags }) => fits([kind, medium, ...tags].join(' ')))
+  const subjects = variedWorks.filter(({ kind, medium, tags }) => fits([kind, medium, ...tags].join(' ')))
   const named = works.filter(({ title, artist }) => fits(`${title} ${artist.name}`))
   const found =
     subjects.length > 0
-      ? studiesOf(source, subjects, Math.ceil(MOST / subjects.length))
+      ? variationsForSource(source, subjects, Math.ceil(MOST / subjects.length))
       : named.length > 0
         ? named.filter((work) => sourceOf(work) === source)
-        : studiesOf(source, random.shuffled(models).slice(0, random.whole(8, 40)), 2)
+        : variationsForSource(source, random.shuffled(variedWorks).slice(0, random.integer(8, 40)), 2)
   return random.shuffled(found).slice(0, most)
 }

@@ -10,7 +10,7 @@ const histories = new Map(works.map((work) => [work, historyOf(work)]))
 
 function historyOf({ id }: Work): number[] {
   const random = new Random(`history of ${id}`)
-  const days = random.chance(0.12) ? random.whole(3, 28) : random.whole(60, 1200)
+  const days = random.chance(0.12) ? random.integer(3, 28) : random.integer(60, 1200)
   // A few works are very popular. Most works are saved often at first, and only rarely later.
   const start = 3 / (0.04 + random.next())
   const staying = random.between(0.02, 0.25)

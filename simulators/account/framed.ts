@@ -1,5 +1,5 @@
 import sharp from 'sharp'
-import { pictureOf } from '../art/gallery'
+import { renderWork } from '../art/renderWork'
 import type { Work } from '../art/works'
 
 const SCREEN = { width: 480, height: 270 }
@@ -15,7 +15,7 @@ export async function framedPicture(pictures: readonly Work[]): Promise<Buffer> 
   const across = SCREEN.width - 2 * BORDER - GAP * (pictures.length - 1)
   const width = Math.floor(across / pictures.length)
   const openings = pictures.map(async (work, index) => ({
-    input: await sharp(await pictureOf(work, { width: 400 }))
+    input: await sharp(await renderWork(work, { width: 400 }))
       .resize(width, height, { fit: 'cover' })
       .toBuffer(),
     left: BORDER + index * (width + GAP),

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
-import { sourceNames, studiesOf, worksOf, type SourceName } from '../art/sources'
-import { models } from '../art/studies'
+import { sourceNames, variationsForSource, worksOfSource, type SourceName } from '../art/sources'
+import { variedWorks } from '../art/workVariations'
 import { works, type Work } from '../art/works'
 import { toRow, type Addresses } from './catalogue'
 import { newCollection, type Collection, type ImageRow } from './state'
@@ -20,7 +20,7 @@ function ofAllKinds(at: Addresses): ImageRow[] {
   const rowOf = (work: Work) => toRow(work, randomUUID(), at)
   // Includes pictures from every source, because some sources deliver theirs through the account server.
   const pick = (source: SourceName, upright: boolean) =>
-    worksOf(source).find((work) => isUpright(work) === upright)!
+    worksOfSource(source).find((work) => isUpright(work) === upright)!
   const wide = sourceNames.map((source) => pick(source, false))
   const [first, second, third, ...others] = sourceNames.map((source) => pick(source, true))
   return [
@@ -35,8 +35,8 @@ function ofAllKinds(at: Addresses): ImageRow[] {
 }
 
 function veryMany(at: Addresses): ImageRow[] {
-  const studies = sourceNames.flatMap((source) => studiesOf(source, models, 1))
-  return [...works, ...studies].slice(0, 500).map((work) => toRow(work, randomUUID(), at))
+  const variations = sourceNames.flatMap((source) => variationsForSource(source, variedWorks, 1))
+  return [...works, ...variations].slice(0, 500).map((work) => toRow(work, randomUUID(), at))
 }
 
 /** The borders have the same width on every side of a landscape screen: a tenth of its height. */

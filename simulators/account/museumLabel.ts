@@ -1,8 +1,8 @@
 import { Random } from '../art/random'
-import type { Kind, Work } from '../art/works'
+import type { WorkKind, Work } from '../art/works'
 import type { Fields } from './state'
 
-const movements: Record<Kind, string> = {
+const movements: Record<WorkKind, string> = {
   sky: 'Northern Light',
   hills: 'Valley School',
   sea: 'Coast Painters',
@@ -24,16 +24,16 @@ export function museumLabel({ id, kind, medium, width, height, year, artist }: W
   const all: Fields = {
     medium,
     dimensions: `${side(height)} × ${side(width)} cm`,
-    museum_location: `Gallery ${random.whole(1, 48)}`,
+    museum_location: `Gallery ${random.integer(1, 48)}`,
     department: medium.startsWith('Oil') ? 'European Painting' : 'Prints and Drawings',
     art_movement: movements[kind],
     style: medium,
     period: periodOf(year),
     genre: kind,
     classification: medium.startsWith('Oil') || medium.startsWith('Acrylic') ? 'Painting' : 'Print',
-    credit_line: `Gift of the friends of ${artist.name}, ${year + random.whole(20, 60)}`,
-    accession_number: `${year + 60}.${random.whole(1, 900)}`,
-    source_object_id: random.whole(10_000, 999_999),
+    credit_line: `Gift of the friends of ${artist.name}, ${year + random.integer(20, 60)}`,
+    accession_number: `${year + 60}.${random.integer(1, 900)}`,
+    source_object_id: random.integer(10_000, 999_999),
   }
   return Object.fromEntries(Object.entries(all).filter(() => !random.chance(0.2)))
 }

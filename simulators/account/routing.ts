@@ -1,4 +1,4 @@
-import type { Answer, Received } from '../web/server'
+import type { Answer, ReceivedRequest } from '../web/webServer'
 import type { PaintingFiles } from './aiArt/paintingFiles'
 import type { AccountState, Fields, Person, SignIn } from './state'
 import type { Trouble } from './trouble'
@@ -20,7 +20,7 @@ export interface Behaviour {
 }
 
 export interface Call {
-  request: Received
+  request: ReceivedRequest
   /** The variable parts of the path, which the route marks with a colon. */
   params: Record<string, string>
   /** The body if it is an object, otherwise an empty object. */

@@ -93,13 +93,13 @@ function members(at: Addresses): Person[] {
           name: index < 2 ? name : `${name}, ${displayName}’s pick`,
           emoji,
           color,
-          publishedAt: new Date(Date.UTC(2025, random.whole(0, 11), random.whole(1, 28))).toISOString(),
+          publishedAt: new Date(Date.UTC(2025, random.integer(0, 11), random.integer(1, 28))).toISOString(),
           staffPick: random.chance(0.35),
-          views: random.whole(20, 4000),
-          savedBy: Array.from({ length: random.whole(0, 240) }, () => randomUUID()),
+          views: random.integer(20, 4000),
+          savedBy: Array.from({ length: random.integer(0, 240) }, () => randomUUID()),
           images: random
             .shuffled(works.filter(fits))
-            .slice(0, random.whole(6, 24))
+            .slice(0, random.integer(6, 24))
             .map((work) => toRow(work, randomUUID(), at)),
         }),
       )

@@ -1,6 +1,6 @@
 import { sourceNames, type SourceName } from '../art/sources'
 import type { Fault } from '../web/faults'
-import type { WebServer } from '../web/server'
+import type { WebServer } from '../web/webServer'
 
 export const conditions = ['fine', 'slow', 'failing', 'silent'] as const
 export type Condition = (typeof conditions)[number]

@@ -1,16 +1,16 @@
 import sharp from 'sharp'
 import { describe, expect, it } from 'vitest'
-import { pictureOf } from './gallery'
-import { startArtServer } from './server'
-import { addressesOf, readAddress, sourceNames, worksOf } from './sources'
-import { findPicture, studyOf } from './studies'
+import { renderWork } from './renderWork'
+import { startArtServer } from './artServer'
+import { pictureUrls, parsePictureUrl, sourceNames, worksOfSource } from './sources'
+import { findWorkOrVariation, makeVariation } from './workVariations'
 import { works } from './works'
 
 describe('the simulated art', () => {
   it('divides works of all shapes and sizes among the sources, without duplicates', () => {
     expect(new Set(works.map((work) => work.id)).size).toBe(works.length)
     expect(new Set(works.map((work) => `${work.title}, ${work.artist.name}`)).size).toBe(works.length)
-    expect(sourceNames.flatMap(worksOf).length).toBe(works.length)
+    expect(sourceNames.flatMap(worksOfSource).length).toBe(works.length)
     const shape = ({ width, height }: (typeof works)[number]) => Math.sign(width - height)
     expect(new Set(works.map(shape))).toEqual(new Set([-1, 0, 1]))
     const sizes = works.map(({ width, height }) => (width * height) / 1e6)
@@ -19,9 +19,9 @@ describe('the simulated art', () => {
   })
 
   it.each(sourceNames)('finds the work for every address that it creates for %s', (source) => {
-    for (const work of worksOf(source)) {
-      for (const [size, address] of Object.entries(addressesOf(source, work, 'http://127.0.0.1:1'))) {
-        const wanted = readAddress(new URL(address))
+    for (const work of worksOfSource(source)) {
+      for (const [size, address] of Object.entries(pictureUrls(source, work, 'http://127.0.0.1:1'))) {
+        const wanted = parsePictureUrl(new URL(address))
         expect(wanted?.work.id, address).toBe(work.id)
         if (size === 'thumb') expect(wanted?.width ?? work.width).toBeLessThanOrEqual(900)
       }
@@ -39,8 +39,8 @@ describe('the simulated art', () => {
     expect((await get('/iiif/2/nothing/full/843,/0/default.jpg')).status).toBe(404)
     const whole = works.find((work) => work.width * work.height < 1.1e6)!
     const [once, again] = await Promise.all([
-      pictureOf(whole, { width: 90 }),
-      pictureOf(whole, { width: 90 }),
+      renderWork(whole, { width: 90 }),
+      renderWork(whole, { width: 90 }),
     ])
     expect(once.equals(again)).toBe(true)
     await server.close()
@@ -48,12 +48,12 @@ describe('the simulated art', () => {
 
   it('makes different pictures from one painting, each with the proportions in its record', async () => {
     const [painting] = works
-    const studies = [1, 2].map((number) => studyOf(painting!, number))
+    const variations = [1, 2].map((number) => makeVariation(painting!, number))
     const pictures = await Promise.all(
-      studies.map(async (study) => {
-        const picture = await pictureOf(findPicture(study.id)!, { width: 80 })
+      variations.map(async (variation) => {
+        const picture = await renderWork(findWorkOrVariation(variation.id)!, { width: 80 })
         const { width, height } = await sharp(picture).metadata()
-        expect(width / height).toBeCloseTo(study.width / study.height, 1)
+        expect(width / height).toBeCloseTo(variation.width / variation.height, 1)
         return picture.toString('base64')
       }),
     )

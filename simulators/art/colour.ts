@@ -6,7 +6,7 @@ function hex(text: string): Colour {
   return [(value >> 16) & 255, (value >> 8) & 255, value & 255]
 }
 
-export const palette = (...colours: string[]): Colour[] => colours.map(hex)
+export const parseColours = (...colours: string[]): Colour[] => colours.map(hex)
 
 export function mix(from: Colour, to: Colour, amount: number): Colour {
   const t = clamp(amount)
@@ -14,7 +14,7 @@ export function mix(from: Colour, to: Colour, amount: number): Colour {
 }
 
 /** The colour at a position between the first colour (0) and the last (1). */
-export function blend(colours: readonly Colour[], position: number): Colour {
+export function gradientColour(colours: readonly Colour[], position: number): Colour {
   const place = clamp(position) * (colours.length - 1)
   const index = Math.min(Math.floor(place), colours.length - 2)
   return mix(colours[index] ?? black, colours[index + 1] ?? colours[0] ?? black, place - index)
@@ -29,7 +29,7 @@ const black: Colour = [16, 15, 20]
 export const clamp = (value: number, low = 0, high = 1): number => Math.min(high, Math.max(low, value))
 
 /** 0 below `from`, 1 above `to`, and a smooth transition in between. */
-export function smooth(from: number, to: number, value: number): number {
+export function smoothstep(from: number, to: number, value: number): number {
   const t = clamp((value - from) / (to - from))
   return t * t * (3 - 2 * t)
 }

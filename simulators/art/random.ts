@@ -19,7 +19,7 @@ export class Random {
     return low + (high - low) * this.next()
   }
 
-  whole(low: number, high: number): number {
+  integer(low: number, high: number): number {
     return Math.floor(this.between(low, high + 1))
   }
 
@@ -51,7 +51,7 @@ export type Noise = (x: number, y: number) => number
 
 /** Smooth noise with values between 0 and 1. It changes over a distance of about 1. */
 export function makeNoise(random: Random): Noise {
-  const offset = random.whole(0, 1 << 20)
+  const offset = random.integer(0, 1 << 20)
   const corner = (x: number, y: number) => {
     let hash = Math.imul(x + offset, 374761393) ^ Math.imul(y - offset, 668265263)
     hash = Math.imul(hash ^ (hash >>> 13), 1274126177)
@@ -69,7 +69,7 @@ export function makeNoise(random: Random): Noise {
 }
 
 /** Adds several layers of noise, each finer and weaker than the one before. Used for clouds, ridges and leaves. */
-export function layered(noise: Noise, x: number, y: number, layers: number): number {
+export function layeredNoise(noise: Noise, x: number, y: number, layers: number): number {
   let sum = 0
   let weight = 0.5
   let total = 0

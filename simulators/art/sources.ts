@@ -1,12 +1,12 @@
 import { hashText } from './random'
-import { findPicture, isStudy, studyOf } from './studies'
+import { findWorkOrVariation, isVariation, makeVariation } from './workVariations'
 import { works, type Work } from './works'
 
 export const sourceNames = ['unsplash', 'wikimedia', 'met', 'artic', 'cleveland', 'smithsonian'] as const
 export type SourceName = (typeof sourceNames)[number]
 
 /** The addresses of one picture from the smallest to the largest, in the format of its source. */
-export interface PictureAddresses {
+export interface PictureUrls {
   thumb: string
   small: string
   regular: string
@@ -14,33 +14,37 @@ export interface PictureAddresses {
   raw: string
 }
 
-interface Wanted {
+interface RequestedPicture {
   work: Work
   width?: number
   height?: number
 }
 
 /** Each source has its own share of the works, so that a search in all sources finds nothing twice. */
-export function worksOf(source: SourceName): Work[] {
-  const turn = sourceNames.indexOf(source)
-  return works.filter((_, index) => index % sourceNames.length === turn)
+export function worksOfSource(source: SourceName): Work[] {
+  const sourceIndex = sourceNames.indexOf(source)
+  return works.filter((_, index) => index % sourceNames.length === sourceIndex)
 }
 
-/** Studies of these works, `rounds` for each. No other source has the same ones. */
-export function studiesOf(source: SourceName, paintings: readonly Work[], rounds: number): Work[] {
-  const turn = sourceNames.indexOf(source)
-  return Array.from({ length: rounds }, (_, round) =>
-    paintings.map((painting) => studyOf(painting, round * sourceNames.length + turn)),
+/** Variations of these works. No two sources have the same variation. */
+export function variationsForSource(
+  source: SourceName,
+  originals: readonly Work[],
+  variationsPerWork: number,
+): Work[] {
+  const sourceIndex = sourceNames.indexOf(source)
+  return Array.from({ length: variationsPerWork }, (_, round) =>
+    originals.map((original) => makeVariation(original, round * sourceNames.length + sourceIndex)),
   ).flat()
 }
 
 export function sourceOf(work: Work): SourceName {
-  const turn = isStudy(work) ? Number(/\d+$/.exec(work.id)) : works.indexOf(work)
-  return sourceNames[turn % sourceNames.length]!
+  const number = isVariation(work) ? Number(/\d+$/.exec(work.id)) : works.indexOf(work)
+  return sourceNames[number % sourceNames.length]!
 }
 
-export function addressesOf(source: SourceName, { id, width }: Work, origin: string): PictureAddresses {
-  const sized = (address: (pixels: number | null) => string): PictureAddresses => ({
+export function pictureUrls(source: SourceName, { id, width }: Work, origin: string): PictureUrls {
+  const sized = (address: (pixels: number | null) => string): PictureUrls => ({
     thumb: address(400),
     small: address(600),
     regular: address(1080),
@@ -77,7 +81,11 @@ export function addressesOf(source: SourceName, { id, width }: Work, origin: str
   }
 }
 
-type Reader = (work: Work, parts: Record<string, string | undefined>, query: URLSearchParams) => Wanted
+type Reader = (
+  work: Work,
+  parts: Record<string, string | undefined>,
+  query: URLSearchParams,
+) => RequestedPicture
 
 const number = (text: string | null | undefined) => Number(text) || undefined
 
@@ -89,52 +97,52 @@ const forms: [RegExp, Reader][] = [
   [/^\/wikipedia\/commons\/\w\/\w\w\/(?<id>[\w-]+)\.jpg$/, (work) => ({ work })],
   [
     /^\/wikipedia\/commons\/thumb\/\w\/\w\w\/(?<id>[\w-]+)\.jpg\/(?<width>\d+)px-[\w-]+\.jpg$/,
-    (work, { width }) => inside(work, number(width)),
+    (work, { width }) => fitInside(work, number(width)),
   ],
   [
     /^\/CRDImages\/\w+\/(?<size>original|web-large|mobile-large)\/(?<id>[\w-]+)\.jpg$/,
     (work, { size }) =>
-      size === 'original' ? { work } : inside(work, size === 'web-large' ? 1200 : 600, 1200),
+      size === 'original' ? { work } : fitInside(work, size === 'web-large' ? 1200 : 600, 1200),
   ],
   [
     /^\/iiif\/2\/(?<id>[\w-]+)\/full\/!?(?<width>\d*),(?<height>\d*)\/0\/default\.jpg$/,
-    (work, { width, height }) => inside(work, number(width), number(height)),
+    (work, { width, height }) => fitInside(work, number(width), number(height)),
   ],
   [
     /^\/openaccess\/(?<id>[\w-]+)\/\k<id>_(?<size>web|print)\.jpg$/,
-    (work, { size }) => (size === 'web' ? inside(work, 900, 900) : inside(work, 3400, 3400)),
+    (work, { size }) => (size === 'web' ? fitInside(work, 900, 900) : fitInside(work, 3400, 3400)),
   ],
 ]
 
-/** The picture and the size that an address asks for. Null if no picture has this address. */
-export function readAddress({ pathname, searchParams }: URL): Wanted | null {
+/** The picture that has this address, and the size in which it is requested. Null if there is none. */
+export function parsePictureUrl({ pathname, searchParams }: URL): RequestedPicture | null {
   const photo = /^\/photo-([\w-]+)$/.exec(pathname)?.[1]
   if (photo) {
-    // An id from the real photo service gets one of the works here. It is always the same one.
-    return cropped(findPicture(photo) ?? works[hashText(photo) % works.length]!, searchParams)
+    // Photos of the real service don't exist here. One of the simulated works replaces each of them, always the same one.
+    return cropped(findWorkOrVariation(photo) ?? works[hashText(photo) % works.length]!, searchParams)
   }
   if (pathname === '/ids/deliveryService') {
-    const work = findPicture(searchParams.get('id') ?? '')
-    return work ? inside(work, number(searchParams.get('max')), number(searchParams.get('max'))) : null
+    const work = findWorkOrVariation(searchParams.get('id') ?? '')
+    return work ? fitInside(work, number(searchParams.get('max')), number(searchParams.get('max'))) : null
   }
   for (const [form, read] of forms) {
     const parts = form.exec(pathname)?.groups
-    const work = parts?.id && findPicture(parts.id)
+    const work = parts?.id && findWorkOrVariation(parts.id)
     if (work) return read(work, parts, searchParams)
   }
   return null
 }
 
-function cropped(work: Work, query: URLSearchParams): Wanted {
+function cropped(work: Work, query: URLSearchParams): RequestedPicture {
   const width = number(query.get('w'))
   const [across, down] = (query.get('ar') ?? '').split(':').map(Number)
   const height = number(query.get('h')) ?? (width && across && down ? (width * down) / across : undefined)
-  if (query.get('fit') !== 'crop') return inside(work, width, height)
+  if (query.get('fit') !== 'crop') return fitInside(work, width, height)
   return { work, width, height: height && Math.round(height) }
 }
 
 /** Reduces a work so that it fits into a box. Never enlarges it. */
-function inside(work: Work, width = Infinity, height = Infinity): Wanted {
+function fitInside(work: Work, width = Infinity, height = Infinity): RequestedPicture {
   const scale = Math.min(1, width / work.width, height / work.height)
   return scale === 1 ? { work } : { work, width: Math.max(1, Math.round(work.width * scale)) }
 }

@@ -1,6 +1,7 @@
 import { Random } from './random'
 
-export type Kind = 'sky' | 'hills' | 'sea' | 'still life' | 'flowers' | 'colour field' | 'pattern' | 'wood'
+export type WorkKind =
+  'sky' | 'hills' | 'sea' | 'still life' | 'flowers' | 'colour field' | 'pattern' | 'wood'
 
 export interface Artist {
   slug: string
@@ -8,13 +9,13 @@ export interface Artist {
   /** Null if the year isn't known. */
   birthYear: number | null
   deathYear: number | null
-  kinds: readonly Kind[]
+  kinds: readonly WorkKind[]
 }
 
 export interface Work {
   /** For example "sea-07". */
   id: string
-  kind: Kind
+  kind: WorkKind
   title: string
   artist: Artist
   year: number
@@ -42,7 +43,7 @@ export const artists: readonly Artist[] = [
 const anonymous = artist('Master of the Late Summer Bouquets and the Long Field', null, null)
 const newcomer = artist('Wenna Hartigal', 1996, null)
 
-/** The artists in the account server's list. Some have few works, and the last one has none. */
+/** The artists that the account server lists. To test lists of any length, some have few works and the last has none. */
 export const listedArtists: readonly Artist[] = [
   ...artists,
   anonymous,
@@ -50,7 +51,12 @@ export const listedArtists: readonly Artist[] = [
   artist('Osric Pellanwey', 1788, 1841),
 ]
 
-function artist(name: string, birthYear: number | null, deathYear: number | null, ...kinds: Kind[]): Artist {
+function artist(
+  name: string,
+  birthYear: number | null,
+  deathYear: number | null,
+  ...kinds: WorkKind[]
+): Artist {
   const plain = name.normalize('NFD').replace(/\p{M}/gu, '')
   return { slug: plain.toLowerCase().replaceAll(' ', '-'), name, birthYear, deathYear, kinds }
 }
@@ -63,7 +69,7 @@ interface Subject {
 }
 
 const places = ['the Marsh', 'Hallin Bay', 'the Long Field', 'Ostermoor', 'the Salt Road', 'Vellin']
-const subjects: Record<Kind, Subject> = {
+const subjects: Record<WorkKind, Subject> = {
   sky: {
     medium: 'Oil on canvas',
     tags: ['clouds', 'sunset', 'landscape', 'evening', 'light', 'nature'],
@@ -141,14 +147,14 @@ const megapixels = [8.3, 24, 2, 12, 5, 1, 16, 3, 20, 6, 10, 1.5, 24]
 
 /** All works in a fixed order. The order decides which source has which work, so new works must be added at the end. */
 export const works: readonly Work[] = [
-  ...paintCatalogue(new Random('catalogue')),
-  added('flowers-25', anonymous, 'Bouquet with a Wasp', 1640, 3200, 4000),
-  added('flowers-26', anonymous, 'Tulips at Night', 1640, 4000, 3000),
-  added('still-life-25', anonymous, 'Table after the Feast', 1650, 4800, 2700),
-  added('wood-25', newcomer, 'Birches, Half Remembered', 2023, 3840, 2160),
+  ...generateWorks(new Random('catalogue')),
+  catalogueWork('flowers-25', anonymous, 'Bouquet with a Wasp', 1640, 3200, 4000),
+  catalogueWork('flowers-26', anonymous, 'Tulips at Night', 1640, 4000, 3000),
+  catalogueWork('still-life-25', anonymous, 'Table after the Feast', 1650, 4800, 2700),
+  catalogueWork('wood-25', newcomer, 'Birches, Half Remembered', 2023, 3840, 2160),
 ]
 
-function added(
+function catalogueWork(
   id: string,
   painter: Artist,
   title: string,
@@ -156,13 +162,13 @@ function added(
   width: number,
   height: number,
 ): Work {
-  const kind = id.replace(/-\d+$/, '').replace('-', ' ') as Kind
+  const kind = id.replace(/-\d+$/, '').replace('-', ' ') as WorkKind
   const { medium, tags } = subjects[kind]
   return { id, kind, title, artist: painter, year, medium, width, height, tags }
 }
 
-function paintCatalogue(random: Random): Work[] {
-  const all = (Object.keys(subjects) as Kind[]).flatMap((kind) => {
+function generateWorks(random: Random): Work[] {
+  const all = (Object.keys(subjects) as WorkKind[]).flatMap((kind) => {
     const { titles, medium, tags } = subjects[kind]
     const pairs = titles[0].flatMap((first) => titles[1].map((second) => `${first} ${second}`))
     return random.shuffled(pairs).map((title, index): Omit<Work, 'width' | 'height'> => {
@@ -174,17 +180,17 @@ function paintCatalogue(random: Random): Work[] {
         kind,
         title,
         artist: painter,
-        year: random.whole(born + 22, last),
+        year: random.integer(born + 22, last),
         medium,
         tags,
       }
     })
   })
-  return random.shuffled(all).map((work, index) => ({ ...work, ...sizeNumber(index) }))
+  return random.shuffled(all).map((work, index) => ({ ...work, ...sizeForIndex(index) }))
 }
 
 /** The size of a work. Consecutive numbers give different proportions and resolutions. */
-export function sizeNumber(index: number): Pick<Work, 'width' | 'height'> {
+export function sizeForIndex(index: number): Pick<Work, 'width' | 'height'> {
   const [across, down] = shapes[index % shapes.length]!
   const unit = Math.sqrt((megapixels[index % megapixels.length]! * 1e6) / (across * down))
   return { width: Math.round(across * unit), height: Math.round(down * unit) }

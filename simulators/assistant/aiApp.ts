@@ -37,7 +37,7 @@ export class AiApp {
   }
 
   async connect(name: string): Promise<void> {
-    await this.ask('initialize', {
+    await this.request('initialize', {
       protocolVersion: '2025-06-18',
       capabilities: {
         extensions: { 'io.modelcontextprotocol/ui': { mimeTypes: ['text/html;profile=mcp-app'] } },
@@ -47,7 +47,7 @@ export class AiApp {
     this.write({ method: 'notifications/initialized' })
   }
 
-  ask(method: string, params: object = {}): Promise<RpcAnswer> {
+  request(method: string, params: object = {}): Promise<RpcAnswer> {
     const id = (this.lastId += 1)
     return new Promise((resolve) => {
       this.waiting.set(id, resolve)

@@ -1,6 +1,6 @@
 import { createHash, verify } from 'node:crypto'
 import { afterAll, beforeAll, expect, it } from 'vitest'
-import { startFeedServer, type FeedServer } from './server'
+import { startFeedServer, type FeedServer } from './feedServer'
 
 let feed: FeedServer
 beforeAll(async () => {

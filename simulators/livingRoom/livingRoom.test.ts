@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { startHome, type SimulatedHome } from '../home'
 import { SimulatedTv } from '../tv/simulatedTv'
-import { hangAll, type Place } from './hanging'
+import { positionTvs, type ScreenPosition } from './tvPositions'
 
 let home: SimulatedHome
 
@@ -39,12 +39,12 @@ test('a page of another origin cannot control the home', async () => {
 test('TVs of a wall hang as arranged, others hang beside it, and without a wall all hang in a row', () => {
   const tv = (ip: string, modelName: string) => new SimulatedTv({ ip, device: { modelName } })
   const tvs = [tv('192.168.77.21', 'QE65LS03D'), tv('192.168.77.22', 'QE65LS03D'), tv('192.168.77.23', '')]
-  const rounded = (places: Place[]) => places.map(({ x, y }) => [Math.round(x), Math.round(y)])
-  expect(rounded(hangAll(tvs))).toEqual([[0, -40], [149, -40], [298, -34]]) // prettier-ignore
+  const rounded = (places: ScreenPosition[]) => places.map(({ x, y }) => [Math.round(x), Math.round(y)])
+  expect(rounded(positionTvs(tvs))).toEqual([[0, -40], [149, -40], [298, -34]]) // prettier-ignore
 
   const panels = [
     { tvKey: tvs[1]!.id, x: 10, y: 0, sizeInches: 65 },
     { tvKey: 'manual:192.168.77.21', x: 10, y: 86, sizeInches: 55 },
   ]
-  expect(rounded(hangAll(tvs, { panels }))).toEqual([[10, 86], [10, 0], [199, 43]]) // prettier-ignore
+  expect(rounded(positionTvs(tvs, { panels }))).toEqual([[10, 86], [10, 0], [199, 43]]) // prettier-ignore
 })

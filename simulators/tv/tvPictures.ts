@@ -1,7 +1,7 @@
 import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { pictureOf } from '../art/gallery'
+import { renderWork } from '../art/renderWork'
 import { findWork } from '../art/works'
 import type { Piece } from './gallery'
 
@@ -22,7 +22,7 @@ export class TvPictures {
   /** The original file: exactly the bytes that were sent, or the painted work. */
   original({ contentId, work, width, height }: Piece): Promise<Buffer> {
     const painted = work && findWork(work)
-    if (painted) return pictureOf(painted, { width, height })
+    if (painted) return renderWork(painted, { width, height })
     return this.folder
       ? readFile(this.fileOf(contentId))
       : Promise.resolve(this.sent.get(contentId) ?? Buffer.alloc(0))
@@ -51,7 +51,7 @@ export class TvPictures {
 
   private reduced(piece: Piece, size: { width: number; height: number; fit: 'cover' | 'inside' }) {
     const painted = piece.work && findWork(piece.work)
-    if (painted) return pictureOf(painted, size)
+    if (painted) return renderWork(painted, size)
     const key = `${piece.contentId} ${size.fit} ${size.width}`
     const made =
       this.reductions.get(key) ??

@@ -1,4 +1,4 @@
-import type { Answer } from './server'
+import type { Answer } from './webServer'
 
 /**
  * Selects requests: "PUT /api/user-tvs" for one method, "/api/user-tvs" for all methods, or "/api/*" for all paths that
@@ -6,7 +6,7 @@ import type { Answer } from './server'
  */
 export type FaultRule = string
 
-/** How a route misbehaves. */
+/** How a simulated server misbehaves when it answers a request. */
 export interface Fault {
   delayMs?: number
   /** Delays the answer until this promise has settled. */
@@ -18,20 +18,20 @@ export interface Fault {
    */
   breaks?: true | 'at once'
   status?: number
-  /** Replaces the body by an unexpected one. */
-  body?: keyof typeof oddBodies | { json: unknown }
+  /** The server sends this body instead of the right one. */
+  body?: keyof typeof wrongBodies | { json: unknown }
   /**
-   * Whether the server still carries out the request. By default it does, unless it answers with an error status or is
-   * silent at once.
+   * Whether the request still changes the server's state. By default it does, unless the fault is an error status or no
+   * answer at all.
    */
   carriedOut?: boolean
   /** How many requests the fault affects. Without a number, it affects all. */
   times?: number
 }
 
-type Spoil = (right: Buffer) => { type: string; bytes: Buffer }
+type BodyFault = (right: Buffer) => { type: string; bytes: Buffer }
 
-const oddBodies = {
+const wrongBodies = {
   empty: () => ({ type: 'text/plain', bytes: Buffer.alloc(0) }),
   html: () => ({ type: 'text/html', bytes: Buffer.from('<!doctype html><title>Be right back</title>') }),
   'cut off': (right) => ({
@@ -39,13 +39,14 @@ const oddBodies = {
     bytes: right.subarray(0, Math.floor(right.length * 0.6)),
   }),
   ok: () => ({ type: 'application/json', bytes: Buffer.from('{"ok":true}') }),
-} satisfies Record<string, Spoil>
+} satisfies Record<string, BodyFault>
 
-export function spoiled(
+/** The status, headers and body that the server sends for an answer, after the fault has changed them. */
+export function encodeAnswer(
   answer: Answer,
   fault: Fault | null,
 ): { status: number; headers: Record<string, string>; bytes: Buffer } {
-  const right = encode(answer.body)
+  const right = encodeBody(answer.body)
   const status = fault?.status ?? answer.status ?? 200
   if (fault?.body === undefined) {
     const refused = fault?.status !== undefined && fault.status >= 400
@@ -53,11 +54,13 @@ export function spoiled(
     return { status, headers: { 'Content-Type': right.type, ...answer.headers }, bytes }
   }
   const odd =
-    typeof fault.body === 'object' ? encode(fault.body.json) : (oddBodies[fault.body] as Spoil)(right.bytes)
+    typeof fault.body === 'object'
+      ? encodeBody(fault.body.json)
+      : (wrongBodies[fault.body] as BodyFault)(right.bytes)
   return { status, headers: { ...answer.headers, 'Content-Type': odd.type }, bytes: odd.bytes }
 }
 
-function encode(body: unknown): { type: string; bytes: Buffer } {
+function encodeBody(body: unknown): { type: string; bytes: Buffer } {
   if (Buffer.isBuffer(body)) return { type: 'application/octet-stream', bytes: body }
   if (typeof body === 'string') return { type: 'text/html; charset=utf-8', bytes: Buffer.from(body) }
   if (body === undefined) return { type: 'text/plain', bytes: Buffer.alloc(0) }

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { eventually } from '../../script/eventually'
-import type { AccountServer } from '../../simulators/account/server'
+import type { AccountServer } from '../../simulators/account/accountServer'
 import { createFakeBridge } from '../../shared/bridge/fake'
 import { collectionFromDesktopSummary } from '../collections/libraryRecords'
 import { installBridge } from '../bridge'

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { eventually } from '../../script/eventually'
-import type { AccountServer } from '../../simulators/account/server'
+import type { AccountServer } from '../../simulators/account/accountServer'
 import { startTestAccount } from '../window/account/testAccount'
 import { createAppStore } from '../appStore'
 import { downloadedKeys } from './downloadImages'

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { UploadResult } from '../../../shared/bridge/sending'
-import { startAccountServer } from '../../../simulators/account/server'
+import { startAccountServer } from '../../../simulators/account/accountServer'
 import { signIn } from '../../../simulators/account/tokens'
 import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
-import { startAccountServer, type AccountServer } from '../../../simulators/account/server'
+import { startAccountServer, type AccountServer } from '../../../simulators/account/accountServer'
 import { signIn } from '../../../simulators/account/tokens'
 import { AccountCloudSyncService } from '../../account/accountCloudSyncService'
 import { soon } from '../../testWait'

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import sharp from 'sharp'
-import { kept, makeToOrder } from '../../art/gallery'
-import { dogPhoto } from '../../art/photos'
+import { cachedPicture } from '../../art/pictureCache'
+import { createAiPainting } from '../../art/renderWork'
+import { renderDogPhoto } from '../../art/samplePhotos'
 import { offerOf, scenes, styles } from '../aiArt/offer'
 import { Refusal, Reply, signedIn, textOf, type Call, type Routes } from '../routing'
 import { aiArtOf, type Fields, type Painting, type Person } from '../state'
@@ -57,12 +58,12 @@ async function paintFor(person: Person, call: Call): Promise<Fields> {
   const size = sizes[orientation]
   const order = {
     text: prompt,
-    photo: photo ? { bytes: Buffer.from(photo, 'base64'), isPainted: mode === 'photo' } : null,
+    photo: photo ? { bytes: Buffer.from(photo, 'base64'), isSubject: mode === 'photo' } : null,
     style: style!.id,
     ...size,
   }
   const [picture] = await Promise.all([
-    makeToOrder(order).catch(() => {
+    createAiPainting(order).catch(() => {
       setPaintedThisMonth(person, paintedThisMonth(person) - 1)
       return refuse(422, "That photo can't be read. Try another one.", 'unreadable')
     }),
@@ -101,9 +102,9 @@ const numberIn = (call: Call, name: string, otherwise: number) =>
 async function paintExample(motif: string, style: string, orientation: string, longSide: number) {
   const short = Math.round((longSide * 9) / 16)
   const isUpright = orientation === 'portrait'
-  return makeToOrder({
+  return createAiPainting({
     text: scenes[motif] ?? '',
-    photo: motif === 'dog' ? { bytes: await dogPhoto(960), isPainted: true } : null,
+    photo: motif === 'dog' ? { bytes: await renderDogPhoto(960), isSubject: true } : null,
     style,
     width: isUpright ? short : longSide,
     height: isUpright ? longSide : short,
@@ -144,7 +145,7 @@ export const aiArtRoutes: Routes = {
       throw new Refusal(404, 'No such example')
     const name = `example-${[motif, style, orientation, longSide].join('-')}.jpg`
     return new Reply({
-      body: await kept(name, () => paintExample(motif, style, orientation, longSide)),
+      body: await cachedPicture(name, () => paintExample(motif, style, orientation, longSide)),
       headers: { 'Content-Type': 'image/jpeg', 'Cache-Control': 'public, max-age=31536000' },
     })
   },

@@ -1,6 +1,6 @@
 import { setTimeout } from 'node:timers/promises'
 import { listedArtists, works, type Artist, type Work } from '../../art/works'
-import { sourceNames, worksOf, type SourceName } from '../../art/sources'
+import { sourceNames, worksOfSource, type SourceName } from '../../art/sources'
 import { hashText, Random } from '../../art/random'
 import { chartOf } from '../charts'
 import { portraitOf, search, toFlatItem, toItem } from '../catalogue'
@@ -238,7 +238,7 @@ export const catalogueRoutes: Routes = {
  * name.
  */
 function collectionOf(name = ''): Work[] {
-  return new Random(name).shuffled(worksOf(sourceNames[0]))
+  return new Random(name).shuffled(worksOfSource(sourceNames[0]))
 }
 
 function findArtist(slug = ''): Artist {

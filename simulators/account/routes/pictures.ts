@@ -1,4 +1,4 @@
-import { findPicture } from '../../art/studies'
+import { findWorkOrVariation } from '../../art/workVariations'
 import { framedPicture } from '../framed'
 import { Refusal, Reply, type Call, type Routes } from '../routing'
 
@@ -19,7 +19,7 @@ const own: Record<string, (call: Call) => Reply | Promise<Reply>> = {
   },
 
   async framed({ params }) {
-    const pictures = (params.id ?? '').split('+').map(findPicture)
+    const pictures = (params.id ?? '').split('+').map(findWorkOrVariation)
     if (!pictures.every((work) => work !== undefined)) throw new Refusal(404, 'No such picture')
     return jpeg(await framedPicture(pictures))
   },

@@ -2,7 +2,7 @@
 import { act, renderHook, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
-import type { AccountServer } from '../../../simulators/account/server'
+import type { AccountServer } from '../../../simulators/account/accountServer'
 import { buildCollectionMembershipIndex } from '../../collections/membership'
 import type { UserCollection } from '../../collections/userCollection'
 import { startTestAccount } from '../../window/account/testAccount'

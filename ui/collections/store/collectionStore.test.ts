@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { eventually } from '../../../script/eventually'
-import type { AccountServer } from '../../../simulators/account/server'
+import type { AccountServer } from '../../../simulators/account/accountServer'
 import { newCollection, type ImageRow } from '../../../simulators/account/state'
 import type { Artwork } from '../../../shared/artwork'
 import { createFakeBridge } from '../../../shared/bridge/fake'

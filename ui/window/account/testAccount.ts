@@ -1,4 +1,4 @@
-import { startAccountServer, type AccountServer } from '../../../simulators/account/server'
+import { startAccountServer, type AccountServer } from '../../../simulators/account/accountServer'
 import type { Guest } from '../../../simulators/account/seed'
 
 /** Starts a simulated account server, which this page uses from now on. */

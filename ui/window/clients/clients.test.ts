@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { AccountServer } from '../../../simulators/account/server'
+import type { AccountServer } from '../../../simulators/account/accountServer'
 import { apiClient } from '../account/apiClient'
 import { authService } from '../account/authService'
 import { sessionStore } from '../account/sessionStore'

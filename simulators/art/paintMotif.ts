@@ -2,7 +2,7 @@ import { clamp, type Colour } from './colour'
 import { makeNoise, type Noise, type Random } from './random'
 
 /**
- * What a picture shows. Both coordinates are fractions of the picture's height: `y` runs from 0 to 1, and `x` from 0 to
+ * What a picture shows, as a colour for each point. Both coordinates are fractions of the picture's height: `y` runs from 0 to 1, and `x` from 0 to
  * the picture's width divided by its height.
  */
 export interface Motif {
@@ -25,9 +25,14 @@ export interface Pixels {
 }
 
 /** Lets the process handle other events between two parts of a picture. */
-const breathe = () => new Promise<void>((resolve) => setImmediate(resolve))
+const yieldToEvents = () => new Promise<void>((resolve) => setImmediate(resolve))
 
-export async function paint(motif: Motif, random: Random, width: number, height: number): Promise<Pixels> {
+export async function paintMotif(
+  motif: Motif,
+  random: Random,
+  width: number,
+  height: number,
+): Promise<Pixels> {
   const pixels: Pixels = { width, height, data: new Uint8ClampedArray(width * height * 3) }
   if (motif.finish === 'printed') await print(motif, pixels)
   else await brush(motif, random, pixels)
@@ -38,7 +43,7 @@ export async function paint(motif: Motif, random: Random, width: number, height:
 async function print(motif: Motif, { width, height, data }: Pixels): Promise<void> {
   const column = new Float32Array(height * 3)
   for (let x = 0; x < width; x++) {
-    if (x % 200 === 199) await breathe()
+    if (x % 200 === 199) await yieldToEvents()
     column.fill(0)
     for (const inset of [0.25, 0.75]) {
       for (let y = 0; y < height; y++) {
@@ -69,7 +74,7 @@ async function brush(motif: Motif, random: Random, pixels: Pixels): Promise<void
     const length = size * (motif.strokeLength ?? 3)
     const strokes = Math.ceil((aspect * cover) / (size * length * 0.6))
     for (let stroke = 0; stroke < strokes; stroke++) {
-      if (stroke % 4000 === 3999) await breathe()
+      if (stroke % 4000 === 3999) await yieldToEvents()
       const x = random.next() * aspect
       const y = random.next()
       const shade = random.between(-1, 1)

@@ -1,4 +1,4 @@
-import { startWebServer, type WebServer } from '../web/server'
+import { startWebServer, type WebServer } from '../web/webServer'
 
 /** The limits of the real chat: characters in a section's text, and blocks in a message. */
 const LONGEST_SECTION = 3000

@@ -2,7 +2,7 @@ import { existsSync, mkdirSync } from 'node:fs'
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import sharp from 'sharp'
-import { pictureOf } from './gallery'
+import { renderWork } from './renderWork'
 import { findWork } from './works'
 
 /** A drawing of a dog on a lawn, which stands for a user's photo. */
@@ -30,20 +30,20 @@ const dog = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1600 1200">
 <circle cx="706" cy="389" r="11" fill="#fff"/><circle cx="926" cy="389" r="11" fill="#fff"/>
 </svg>`
 
-export const dogPhoto = (width: number, height = Math.round(width * 0.75)): Promise<Buffer> =>
+export const renderDogPhoto = (width: number, height = Math.round(width * 0.75)): Promise<Buffer> =>
   sharp(Buffer.from(dog), { density: (72 * width) / 1600 })
     .resize(width, height, { fit: 'cover' })
     .jpeg({ quality: 90 })
     .toBuffer()
 
 const fromWork = async (id: string, width: number, height: number) =>
-  sharp(await pictureOf(findWork(id)!, { width, height }))
+  sharp(await renderWork(findWork(id)!, { width, height }))
 
 /** Adds photos to a household's folder: a dog, a portrait picture and a scan. Existing files stay as they are. */
-export async function fillPhotoFolder(folder: string): Promise<void> {
+export async function addSamplePhotos(folder: string): Promise<void> {
   const photos: Record<string, () => Promise<Buffer>> = {
     'Our dog.jpg': async () =>
-      sharp(await dogPhoto(4000))
+      sharp(await renderDogPhoto(4000))
         .withExif({
           IFD0: { Make: 'Phone', Model: 'Camera' },
           IFD3: { GPSLatitudeRef: 'N', GPSLatitude: '52/1 31/1 0/1' },

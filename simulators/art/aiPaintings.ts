@@ -1,42 +1,42 @@
 import sharp from 'sharp'
-import { paint, type Motif } from './canvas'
+import { paintMotif, type Motif } from './paintMotif'
 import type { Colour } from './colour'
-import { inColoursOf, inStyle } from './looks'
-import { colourField } from './painters/colourFields'
-import { flowers } from './painters/flowers'
-import { hills } from './painters/hills'
-import { pattern } from './painters/patterns'
-import { sea } from './painters/seas'
-import { sky } from './painters/skies'
-import { stillLife } from './painters/stillLifes'
-import { wood } from './painters/woods'
-import { layered, makeNoise, Random } from './random'
-import { jpegWithCanvasTexture, STUDIO } from './studio'
+import { applyColoursOfPhoto, applyStyle } from './styleEffects'
+import { colourFieldMotif } from './motifs/colourFields'
+import { flowersMotif } from './motifs/flowers'
+import { hillsMotif } from './motifs/hills'
+import { patternMotif } from './motifs/patterns'
+import { seaMotif } from './motifs/seas'
+import { skyMotif } from './motifs/skies'
+import { stillLifeMotif } from './motifs/stillLifes'
+import { woodMotif } from './motifs/woods'
+import { layeredNoise, makeNoise, Random } from './random'
+import { jpegWithCanvasTexture, MAX_PAINTED_SIDE } from './paintWork'
 
-/** An order for a painting. */
-export interface Order {
+/** What the simulated AI is asked to paint. */
+export interface AiPaintingOrder {
   /** Describes what to paint. If the painting shows a photo, the text doesn't change the subject. */
   text: string
   /**
-   * With `isPainted`, the painting shows the photo. Otherwise, it shows the subject from the text in the photo's
-   * colours.
+   * With `isSubject`, the painting shows what is in the photo. Otherwise, it takes only its colours from the photo, and
+   * its subject from the text.
    */
-  photo: { bytes: Uint8Array; isPainted: boolean } | null
+  photo: { bytes: Uint8Array; isSubject: boolean } | null
   style: string
   width: number
   height: number
 }
 
-/** The possible subjects of a painting. The first entry with a word that is in the text is used. */
-const scenes: [words: RegExp, (random: Random, aspect: number, text: string) => Motif][] = [
-  [/abstract|colou?r field|minimal/, colourField],
-  [/pattern|geometr|tiles|bauhaus/, pattern],
-  [/\b(vase|bouquet|tulip|roses?|flower|garden|meadow|bloom)/, flowers],
-  [/kitchen|table|fruit|lemon|bottle|jug|still life|bread/, stillLife],
+/** The subjects that the simulated AI can paint. The text decides: the first entry whose words it contains is used. */
+const subjects: [words: RegExp, (random: Random, aspect: number, text: string) => Motif][] = [
+  [/abstract|colou?r field|minimal/, colourFieldMotif],
+  [/pattern|geometr|tiles|bauhaus/, patternMotif],
+  [/\b(vase|bouquet|tulip|roses?|flower|garden|meadow|bloom)/, flowersMotif],
+  [/kitchen|table|fruit|lemon|bottle|jug|still life|bread/, stillLifeMotif],
   [
     /harbou?r|\bsea|ocean|boat|ship|sail|coast|beach|lake|river|bay\b|wave/,
     (random, aspect, text) =>
-      sea(random, aspect, {
+      seaMotif(random, aspect, {
         leastSails: /harbou?r|boat|ship|sail/.test(text) ? 3 : 0,
         light: /night|moon/.test(text)
           ? 'night'
@@ -45,18 +45,24 @@ const scenes: [words: RegExp, (random: Random, aspect: number, text: string) => 
             : undefined,
       }),
   ],
-  [/mountain|hill|valley|\balp|snow|village|tuscan/, hills],
-  [/forest|wood|tree|birch|autumn|path/, wood],
+  [/mountain|hill|valley|\balp|snow|village|tuscan/, hillsMotif],
+  [/forest|wood|tree|birch|autumn|path/, woodMotif],
 ]
 
-export async function paintOrder({ text, photo, style, width, height }: Order): Promise<Buffer> {
+export async function paintFromPrompt({
+  text,
+  photo,
+  style,
+  width,
+  height,
+}: AiPaintingOrder): Promise<Buffer> {
   const wish = text.toLowerCase()
   const random = new Random(`${wish} ${photo?.bytes.length ?? 0}`)
-  const longSide = Math.min(STUDIO, Math.max(width, height))
+  const longSide = Math.min(MAX_PAINTED_SIDE, Math.max(width, height))
   const reduce = longSide / Math.max(width, height)
   const size = { width: Math.round(width * reduce), height: Math.round(height * reduce) }
-  const painted = await paint(
-    inStyle(await motifOf(wish, photo, size, random), style),
+  const painted = await paintMotif(
+    applyStyle(await motifOf(wish, photo, size, random), style),
     random,
     size.width,
     size.height,
@@ -71,12 +77,12 @@ export async function paintOrder({ text, photo, style, width, height }: Order): 
 
 async function motifOf(
   wish: string,
-  photo: Order['photo'],
+  photo: AiPaintingOrder['photo'],
   size: { width: number; height: number },
   random: Random,
 ): Promise<Motif> {
-  if (photo?.isPainted) return photoMotif(photo.bytes, size, random)
-  const scene = scenes.find(([words]) => words.test(wish))?.[1] ?? sky
+  if (photo?.isSubject) return photoMotif(photo.bytes, size, random)
+  const scene = subjects.find(([words]) => words.test(wish))?.[1] ?? skyMotif
   const motif = scene(random, size.width / size.height, wish)
   if (!photo) return motif
   const colours = await sharp(photo.bytes)
@@ -85,7 +91,7 @@ async function motifOf(
     .toColourspace('srgb')
     .raw()
     .toBuffer()
-  return inColoursOf(motif, { data: colours })
+  return applyColoursOfPhoto(motif, { data: colours })
 }
 
 /** Paints a photo in its own colours, with brush strokes along its edges. */
@@ -133,7 +139,7 @@ async function photoMotif(
     directionAt(x, y) {
       const across = shadeAt(x + step, y) - shadeAt(x - step, y)
       const down = shadeAt(x, y + step) - shadeAt(x, y - step)
-      if (Math.abs(across) + Math.abs(down) < 6) return (layered(noise, x * 2.5, y * 2.5, 2) - 0.5) * 4
+      if (Math.abs(across) + Math.abs(down) < 6) return (layeredNoise(noise, x * 2.5, y * 2.5, 2) - 0.5) * 4
       return Math.atan2(down, across) + Math.PI / 2
     },
   }

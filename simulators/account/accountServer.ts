@@ -1,6 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
-import { startWebServer, type Answer, type Received, type WebServer } from '../web/server'
+import { startWebServer, type Answer, type ReceivedRequest, type WebServer } from '../web/webServer'
 import { PaintingFiles } from './aiArt/paintingFiles'
 import { fieldsOf, makeRouter, Refusal, Reply, type Behaviour } from './routing'
 import { aiArtRoutes } from './routes/aiArt'
@@ -17,7 +17,7 @@ import { newState, type Guest } from './seed'
 import type { AccountState, Person } from './state'
 import { readToken } from './tokens'
 import { Trouble } from './trouble'
-import { pictureAnswer } from '../art/server'
+import { answerPictureRequest } from '../art/artServer'
 
 export interface AccountServerOptions {
   /** By default, the port that is stored in `file`. If there is none, a free port. */
@@ -82,9 +82,9 @@ export async function startAccountServer(options: AccountServerOptions = {}): Pr
   const showPicture = async (address: URL): Promise<Answer> =>
     options.art
       ? { status: 302, headers: { Location: options.art.origin + address.pathname + address.search } }
-      : pictureAnswer(address)
+      : answerPictureRequest(address)
 
-  const answer = async (request: Received): Promise<Answer> => {
+  const answer = async (request: ReceivedRequest): Promise<Answer> => {
     const found = router(request.method, request.path)
     if (!found) {
       if (request.path.startsWith('/api/')) return { status: 404, body: { error: 'Not found' } }

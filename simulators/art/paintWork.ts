@@ -1,37 +1,37 @@
 import sharp, { type Sharp } from 'sharp'
-import { paint, type Motif } from './canvas'
-import { colourField } from './painters/colourFields'
-import { flowers } from './painters/flowers'
-import { hills } from './painters/hills'
-import { pattern } from './painters/patterns'
-import { sea } from './painters/seas'
-import { sky } from './painters/skies'
-import { stillLife } from './painters/stillLifes'
-import { wood } from './painters/woods'
+import { paintMotif, type Motif } from './paintMotif'
+import { colourFieldMotif } from './motifs/colourFields'
+import { flowersMotif } from './motifs/flowers'
+import { hillsMotif } from './motifs/hills'
+import { patternMotif } from './motifs/patterns'
+import { seaMotif } from './motifs/seas'
+import { skyMotif } from './motifs/skies'
+import { stillLifeMotif } from './motifs/stillLifes'
+import { woodMotif } from './motifs/woods'
 import { makeNoise, Random } from './random'
-import type { Kind, Work } from './works'
+import type { WorkKind, Work } from './works'
 
-const painters: Record<Kind, (random: Random, aspect: number) => Motif> = {
-  sky,
-  hills,
-  sea,
-  'still life': stillLife,
-  flowers,
-  'colour field': colourField,
-  pattern,
-  wood,
+const painters: Record<WorkKind, (random: Random, aspect: number) => Motif> = {
+  sky: skyMotif,
+  hills: hillsMotif,
+  sea: seaMotif,
+  'still life': stillLifeMotif,
+  flowers: flowersMotif,
+  'colour field': colourFieldMotif,
+  pattern: patternMotif,
+  wood: woodMotif,
 }
 
 /** The longest side of a painted picture, in pixels. Larger pictures are painted in this size and then enlarged. */
-export const STUDIO = 2000
+export const MAX_PAINTED_SIDE = 2000
 
 export async function paintWork(work: Work, width: number, height: number): Promise<Buffer> {
   const scale = Math.max(width / work.width, height / work.height)
-  const longSide = Math.min(STUDIO, Math.ceil(Math.max(work.width, work.height) * scale))
+  const longSide = Math.min(MAX_PAINTED_SIDE, Math.ceil(Math.max(work.width, work.height) * scale))
   const reduce = longSide / Math.max(work.width, work.height)
   const random = new Random(work.id)
   const motif = painters[work.kind](random, work.width / work.height)
-  const painted = await paint(
+  const painted = await paintMotif(
     motif,
     random,
     Math.max(1, Math.round(work.width * reduce)),

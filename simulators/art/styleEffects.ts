@@ -1,8 +1,8 @@
-import type { Motif } from './canvas'
-import { blend, clamp, lighten, mix, palette, type Colour } from './colour'
+import type { Motif } from './paintMotif'
+import { gradientColour, clamp, lighten, mix, parseColours, type Colour } from './colour'
 
 /** How a style changes a motif. */
-interface Look {
+interface StyleEffect {
   colours(colour: Colour): Colour
   finish?: Motif['finish']
   /** A factor for the size of the motif's own brushes. */
@@ -32,21 +32,27 @@ const inks =
     )
   }
 
-const looks: Record<string, Look> = {
+const styleEffects: Record<string, StyleEffect> = {
   oil: { colours: vivid(1.15), brush: 0.75 },
   impressionist: { colours: vivid(1.5, 0.1), brush: 1.05, strokeLength: 2 },
   watercolor: { colours: vivid(0.85, 0.3), brush: 1.3, strokeLength: 1.4 },
   charcoal: {
     colours: (colour) =>
-      blend(palette('#1d1b1c', '#5b5652', '#a89f94', '#ece4d6'), (lightness(colour) - 0.08) * 1.2),
+      gradientColour(
+        parseColours('#1d1b1c', '#5b5652', '#a89f94', '#ece4d6'),
+        (lightness(colour) - 0.08) * 1.2,
+      ),
     brush: 0.6,
     strokeLength: 6,
   },
   woodblock: {
-    colours: inks(palette('#1f2a44', '#3f5f7d', '#8fa9a6', '#dcc9a0', '#f3e8d0'), 0.35),
+    colours: inks(parseColours('#1f2a44', '#3f5f7d', '#8fa9a6', '#dcc9a0', '#f3e8d0'), 0.35),
     finish: 'printed',
   },
-  poster: { colours: inks(palette('#1c2b36', '#c2452d', '#e59b3a', '#f1e4c3'), 0.12), finish: 'printed' },
+  poster: {
+    colours: inks(parseColours('#1c2b36', '#c2452d', '#e59b3a', '#f1e4c3'), 0.12),
+    finish: 'printed',
+  },
   monet: {
     colours: (colour) => mix(vivid(1.3, 0.16)(colour), [150, 140, 205], 0.14),
     brush: 1.1,
@@ -56,7 +62,7 @@ const looks: Record<string, Look> = {
     colours: (colour) =>
       mix(
         vivid(1.9)(colour),
-        blend(palette('#16255a', '#2f62a8', '#e8b42c', '#fbe79a'), lightness(colour)),
+        gradientColour(parseColours('#16255a', '#2f62a8', '#e8b42c', '#fbe79a'), lightness(colour)),
         0.3,
       ),
     brush: 0.95,
@@ -66,19 +72,19 @@ const looks: Record<string, Look> = {
     colours: (colour) =>
       mix(
         lighten(vivid(0.9)(colour), -0.12),
-        blend(palette('#120c08', '#4a2a14', '#a8692f', '#f0cf94'), lightness(colour)),
+        gradientColour(parseColours('#120c08', '#4a2a14', '#a8692f', '#f0cf94'), lightness(colour)),
         0.55,
       ),
     brush: 0.7,
   },
   hokusai: {
-    colours: inks(palette('#142a52', '#2f5f95', '#8fb4c6', '#e6dcc0', '#f7efdc'), 0.18),
+    colours: inks(parseColours('#142a52', '#2f5f95', '#8fb4c6', '#e6dcc0', '#f7efdc'), 0.18),
     finish: 'printed',
   },
 }
 
-export function inStyle(motif: Motif, style: string): Motif {
-  const look = looks[style]
+export function applyStyle(motif: Motif, style: string): Motif {
+  const look = styleEffects[style]
   if (!look) return motif
   return {
     ...motif,
@@ -90,7 +96,7 @@ export function inStyle(motif: Motif, style: string): Motif {
 }
 
 /** Gives a motif the colours of a photo. Each tone gets the photo's average colour of the same lightness. */
-export function inColoursOf(motif: Motif, photo: { data: Uint8Array }): Motif {
+export function applyColoursOfPhoto(motif: Motif, photo: { data: Uint8Array }): Motif {
   const tones = Array.from({ length: 12 }, () => [0, 0, 0, 0])
   for (let at = 0; at + 2 < photo.data.length; at += 3) {
     const colour: Colour = [photo.data[at]!, photo.data[at + 1]!, photo.data[at + 2]!]
@@ -108,7 +114,7 @@ export function inColoursOf(motif: Motif, photo: { data: Uint8Array }): Motif {
     colourAt(x, y) {
       const colour = motif.colourAt(x, y)
       const position = clamp((lightness(colour) - darkest) / (lightest - darkest || 1))
-      return mix(colour, blend(found, position), 0.8)
+      return mix(colour, gradientColour(found, position), 0.8)
     },
   }
 }

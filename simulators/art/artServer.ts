@@ -1,23 +1,23 @@
-import { startWebServer, type Answer, type WebServer } from '../web/server'
-import { pictureOf } from './gallery'
-import { readAddress } from './sources'
+import { startWebServer, type Answer, type WebServer } from '../web/webServer'
+import { renderWork } from './renderWork'
+import { parsePictureUrl } from './sources'
 import { works } from './works'
 
-/** One server for the pictures of all art sources. "/" shows all works as a page, "/works" lists them as JSON. */
+/** Simulates the servers from which all art sources deliver their pictures. "/" shows all works as a page, "/works" lists them as JSON. */
 export function startArtServer({ port }: { port?: number } = {}): Promise<WebServer> {
   return startWebServer(async ({ path, query }) => {
     if (path === '/') return { body: wall() }
     if (path === '/works') return { body: works }
-    return pictureAnswer(new URL(`${path}?${query.toString()}`, 'http://127.0.0.1'))
+    return answerPictureRequest(new URL(`${path}?${query.toString()}`, 'http://127.0.0.1'))
   }, port)
 }
 
 /** The answer to a request for a picture. Only the path and the query of the address matter, not its host. */
-export async function pictureAnswer(address: URL): Promise<Answer> {
-  const wanted = readAddress(address)
+export async function answerPictureRequest(address: URL): Promise<Answer> {
+  const wanted = parsePictureUrl(address)
   if (!wanted) return { status: 404, body: 'No such picture' }
   return {
-    body: await pictureOf(wanted.work, wanted),
+    body: await renderWork(wanted.work, wanted),
     headers: { 'Content-Type': 'image/jpeg', 'Cache-Control': 'public, max-age=31536000' },
   }
 }

@@ -1,13 +1,13 @@
-import type { Motif } from '../canvas'
-import { lighten, mix, palette, smooth, type Colour } from '../colour'
-import { layered, makeNoise, type Random } from '../random'
+import type { Motif } from '../paintMotif'
+import { lighten, mix, parseColours, smoothstep, type Colour } from '../colour'
+import { layeredNoise, makeNoise, type Random } from '../random'
 
 const inks = [
-  palette('#f2e8d5', '#d1495b', '#edae49', '#00798c', '#30323d'),
-  palette('#efe6dd', '#1f3a5f', '#7fa3c7', '#d7b98e', '#8c3b2e'),
-  palette('#f5efe0', '#3d5a45', '#a4b494', '#d98f4e', '#22333b'),
-  palette('#1f2433', '#e8c468', '#d97b5c', '#6b8f9c', '#f0e4cf'),
-  palette('#ece5d8', '#b9a38f', '#7d6b62', '#c76b4a', '#3a3535'),
+  parseColours('#f2e8d5', '#d1495b', '#edae49', '#00798c', '#30323d'),
+  parseColours('#efe6dd', '#1f3a5f', '#7fa3c7', '#d7b98e', '#8c3b2e'),
+  parseColours('#f5efe0', '#3d5a45', '#a4b494', '#d98f4e', '#22333b'),
+  parseColours('#1f2433', '#e8c468', '#d97b5c', '#6b8f9c', '#f0e4cf'),
+  parseColours('#ece5d8', '#b9a38f', '#7d6b62', '#c76b4a', '#3a3535'),
 ]
 
 /**
@@ -50,14 +50,14 @@ const discs: Tile = (u, v, draw, ink) => ({
 })
 
 /** A geometric pattern, like printed cloth or a tiled wall. */
-export function pattern(random: Random, aspect: number): Motif {
+export function patternMotif(random: Random, aspect: number): Motif {
   const noise = makeNoise(random)
   const colours = random.shuffled(random.pick(inks))
-  const rows = random.whole(4, 8)
+  const rows = random.integer(4, 8)
   const tiles = random.chance(0.4)
     ? [quarters, triangles, leaves, discs]
     : [random.pick([quarters, leaves, triangles])]
-  const salt = random.whole(0, 9999)
+  const salt = random.integer(0, 9999)
   const offset = ((Math.ceil(aspect * rows) - aspect * rows) / 2) % 1
   const ink = (draw: number): Colour => colours[Math.floor(draw * colours.length)]!
   return {
@@ -70,8 +70,9 @@ export function pattern(random: Random, aspect: number): Motif {
       const { distance, inside, outside } = tile(x * rows + offset - column, y * rows - row, draw, ink)
       // Makes the ink slightly uneven, as in a real print.
       const wear =
-        (layered(noise, x * 26, y * 26, 3) - 0.5) * 0.1 + (layered(noise, x * 2, y * 2, 2) - 0.5) * 0.1
-      return lighten(mix(inside, outside, smooth(-0.006, 0.006, distance)), wear)
+        (layeredNoise(noise, x * 26, y * 26, 3) - 0.5) * 0.1 +
+        (layeredNoise(noise, x * 2, y * 2, 2) - 0.5) * 0.1
+      return lighten(mix(inside, outside, smoothstep(-0.006, 0.006, distance)), wear)
     },
   }
 }

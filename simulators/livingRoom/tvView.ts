@@ -2,18 +2,18 @@ import { thumbnailFaults, uploadFaults } from '../tv/behaviour'
 import { matteColours } from '../tv/artAppAnswers'
 import type { Piece } from '../tv/gallery'
 import type { SimulatedTv } from '../tv/simulatedTv'
-import type { Place } from './hanging'
+import type { ScreenPosition } from './tvPositions'
 
 const MAX_LOG_LINES = 40
 
 /**
- * The version is part of the picture's address on the page. It changes when another picture gets the same id, so that
- * the page loads the new picture.
+ * A text for the address of a piece's picture. It differs if another piece has got the same id, so that the browser loads
+ * the new picture instead of the cached one.
  */
 const versionOf = ({ work, imageDate, listedFrom }: Piece) => `${work ?? ''}${imageDate}${listedFrom}`
 
-/** The data about one TV that the home's page shows. */
-export function viewOf(tv: SimulatedTv, place: Place) {
+/** What the home's page shows about one TV. */
+export function describeTvForPage(tv: SimulatedTv, place: ScreenPosition) {
   const { gallery, art, behaviour, pairing, eventLog } = tv
   const piece = gallery.find(gallery.current)
   const [matte = 'none', colour = ''] = (piece?.matteId ?? 'none').split('_')
@@ -59,4 +59,4 @@ export function viewOf(tv: SimulatedTv, place: Place) {
 }
 
 /** The options that the page offers for these settings. */
-export const choices = { uploadFault: uploadFaults, thumbnailFault: thumbnailFaults }
+export const faultChoices = { uploadFault: uploadFaults, thumbnailFault: thumbnailFaults }

@@ -1,7 +1,7 @@
 import type { SimulatedTv } from '../tv/simulatedTv'
 
 /** The position and size of a TV's screen in the room, in centimetres. */
-export interface Place {
+export interface ScreenPosition {
   x: number
   y: number
   width: number
@@ -13,7 +13,7 @@ export type ArrangedWall = Record<string, unknown>
 
 /** The distance between two screens if the TVs' frames touch. */
 const GAP_CM = 5
-/** The distance between a wall and the TVs beside it, and between those TVs. */
+/** The distance between the TVs that the user has arranged and those beside them, and between the latter. */
 const APART_CM = 45
 const DIAGONAL = Math.hypot(16, 9)
 
@@ -27,11 +27,12 @@ const inchesOf = ({ behaviour }: SimulatedTv) =>
   Number(/\d{2}/.exec(behaviour.device.modelName ?? '')?.[0] ?? 55)
 
 /**
- * The positions of all TVs. The TVs of the wall hang as the user arranged them, and all others in a row beside them.
+ * The position of each TV on the home's page. TVs of the wall hang as the user has arranged them, and all others in a row
+ * beside them.
  */
-export function hangAll(tvs: readonly SimulatedTv[], wall?: ArrangedWall): Place[] {
+export function positionTvs(tvs: readonly SimulatedTv[], wall?: ArrangedWall): ScreenPosition[] {
   const panels = Array.isArray(wall?.panels) ? (wall.panels as Record<string, unknown>[]) : []
-  const places = tvs.map((tv): Place | null => {
+  const places = tvs.map((tv): ScreenPosition | null => {
     const panel = panels.find(({ tvKey }) => [tv.id, tv.ip, `manual:${tv.ip}`].includes(String(tvKey)))
     if (!panel) return null
     const size = screenOf(Number(panel.sizeInches) || inchesOf(tv), tv.behaviour.hangs)

@@ -1,8 +1,8 @@
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { AiApp } from './aiApp'
-import page from './page.html?raw'
-import script from './page.js?raw'
-import style from './page.css?raw'
+import page from './aiAppPage.html?raw'
+import script from './aiAppPage.js?raw'
+import style from './aiAppPage.css?raw'
 
 const files: Record<string, [type: string, content: string]> = {
   '': ['text/html; charset=utf-8', page],
@@ -10,8 +10,8 @@ const files: Record<string, [type: string, content: string]> = {
   '/page.css': ['text/css; charset=utf-8', style],
 }
 
-/** A security policy for preview pages. Like real AI apps, it lets them load nothing from outside. */
-const inItsFrame = [
+/** The security policy of preview pages. Like in real AI apps, they can load nothing from other servers. */
+const previewPolicy = [
   'sandbox allow-scripts',
   "default-src 'none'",
   "script-src 'unsafe-inline'",
@@ -27,7 +27,7 @@ export class AiAppPages {
   /** `launcher` is the only program that these pages can start. */
   constructor(private readonly launcher: string) {}
 
-  async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+  async answerRequest(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { pathname, searchParams } = new URL(request.url ?? '/', 'http://home')
     const place = pathname.slice(AiAppPages.path.length)
     const file = files[place]
@@ -37,17 +37,17 @@ export class AiAppPages {
     const app = this.apps.get(searchParams.get('app') ?? '')
     if (!app) return void response.writeHead(404).end()
     if (place === '/preview') {
-      const { result } = await app.ask('resources/read', { uri: searchParams.get('uri') })
+      const { result } = await app.request('resources/read', { uri: searchParams.get('uri') })
       const [content] = (result as { contents: { text: string }[] } | undefined)?.contents ?? []
       response.writeHead(content ? 200 : 404, {
         'content-type': 'text/html; charset=utf-8',
-        'content-security-policy': inItsFrame,
+        'content-security-policy': previewPolicy,
       })
       return void response.end(content?.text)
     }
     const parts: Buffer[] = []
     for await (const part of request) parts.push(part as Buffer)
-    const answer = await app.ask('tools/call', JSON.parse(Buffer.concat(parts).toString()) as object)
+    const answer = await app.request('tools/call', JSON.parse(Buffer.concat(parts).toString()) as object)
     response.writeHead(200, { 'content-type': 'application/json' }).end(JSON.stringify(answer))
   }
 
@@ -60,7 +60,7 @@ export class AiAppPages {
     response.writeHead(200, { 'content-type': 'text/event-stream', 'cache-control': 'no-store' })
     const number = String((this.started += 1))
     const tell = (news: object) => response.write(`data: ${JSON.stringify(news)}\n\n`)
-    const tellTools = async () => tell({ app: number, tools: (await app.ask('tools/list')).result })
+    const tellTools = async () => tell({ app: number, tools: (await app.request('tools/list')).result })
     const app = new AiApp(this.launcher, (method) => {
       if (method === 'notifications/tools/list_changed') void tellTools()
     })

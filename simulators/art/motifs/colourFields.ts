@@ -1,21 +1,21 @@
-import type { Motif } from '../canvas'
-import { lighten, mix, palette, smooth } from '../colour'
-import { layered, makeNoise, type Random } from '../random'
+import type { Motif } from '../paintMotif'
+import { lighten, mix, parseColours, smoothstep } from '../colour'
+import { layeredNoise, makeNoise, type Random } from '../random'
 
 const chords = [
-  palette('#7c1f1a', '#c8371f', '#e57a2b', '#401016'),
-  palette('#1e2a4a', '#31558c', '#0e1428', '#7f93b0'),
-  palette('#e9b73c', '#f2d58a', '#d9742a', '#f6ead0'),
-  palette('#2c4a3f', '#7d9a77', '#d9cfa9', '#16261f'),
-  palette('#b9a7b8', '#e6cfcb', '#6b4a66', '#f2e7dd'),
-  palette('#20181c', '#4d2c34', '#8c4c40', '#b98a6a'),
+  parseColours('#7c1f1a', '#c8371f', '#e57a2b', '#401016'),
+  parseColours('#1e2a4a', '#31558c', '#0e1428', '#7f93b0'),
+  parseColours('#e9b73c', '#f2d58a', '#d9742a', '#f6ead0'),
+  parseColours('#2c4a3f', '#7d9a77', '#d9cfa9', '#16261f'),
+  parseColours('#b9a7b8', '#e6cfcb', '#6b4a66', '#f2e7dd'),
+  parseColours('#20181c', '#4d2c34', '#8c4c40', '#b98a6a'),
 ]
 
 /** Two or three fields of colour, one above the other. */
-export function colourField(random: Random, aspect: number): Motif {
+export function colourFieldMotif(random: Random, aspect: number): Motif {
   const noise = makeNoise(random)
   const [ground, ...colours] = random.shuffled(random.pick(chords))
-  const count = random.whole(2, 3)
+  const count = random.integer(2, 3)
   const shares = Array.from({ length: count }, () => random.between(0.6, 1.7))
   const total = shares.reduce((sum, share) => sum + share, 0)
   const margin = random.between(0.05, 0.085)
@@ -29,10 +29,10 @@ export function colourField(random: Random, aspect: number): Motif {
   return {
     finish: 'printed',
     colourAt(x, y) {
-      const veil = layered(noise, x * 2.2, y * 2.2, 5)
-      const scrub = layered(noise, x * 16 + 50, y * 30, 3)
+      const veil = layeredNoise(noise, x * 2.2, y * 2.2, 5)
+      const scrub = layeredNoise(noise, x * 16 + 50, y * 30, 3)
       let colour = lighten(ground!, (veil - 0.5) * 0.24 + (scrub - 0.5) * 0.08)
-      const sway = (layered(noise, x * 5, y * 5, 4) - 0.5) * 0.05
+      const sway = (layeredNoise(noise, x * 5, y * 5, 4) - 0.5) * 0.05
       for (const field of fields) {
         const inside = Math.min(
           x - margin,
@@ -40,7 +40,7 @@ export function colourField(random: Random, aspect: number): Motif {
           y - field.top + margin * 0.1,
           field.bottom - y + margin * 0.1,
         )
-        const cover = smooth(-0.008, 0.05, inside + sway)
+        const cover = smoothstep(-0.008, 0.05, inside + sway)
         if (cover === 0) continue
         const paint = lighten(field.colour, (veil - 0.5) * 0.6 + (scrub - 0.5) * 0.07)
         colour = mix(colour, paint, cover * (0.88 + (veil - 0.5) * 0.35 + (scrub - 0.5) * 0.12))

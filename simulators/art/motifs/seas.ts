@@ -1,31 +1,31 @@
-import type { Motif } from '../canvas'
-import { blend, clamp, lighten, mix, palette, smooth, type Colour } from '../colour'
-import { layered, makeNoise, type Random } from '../random'
+import type { Motif } from '../paintMotif'
+import { gradientColour, clamp, lighten, mix, parseColours, smoothstep, type Colour } from '../colour'
+import { layeredNoise, makeNoise, type Random } from '../random'
 
 const lights = [
   {
-    sky: palette('#587ba6', '#a9c4d6', '#f6dcb6'),
-    sea: palette('#8fb0b6', '#2f6b80', '#123c54'),
+    sky: parseColours('#587ba6', '#a9c4d6', '#f6dcb6'),
+    sea: parseColours('#8fb0b6', '#2f6b80', '#123c54'),
     sun: '#fff2cf',
   },
   {
-    sky: palette('#3a2f5b', '#b3566a', '#f9a65a'),
-    sea: palette('#d98a62', '#5c4569', '#1e2143'),
+    sky: parseColours('#3a2f5b', '#b3566a', '#f9a65a'),
+    sea: parseColours('#d98a62', '#5c4569', '#1e2143'),
     sun: '#ffe1a1',
   },
   {
-    sky: palette('#8fb3c4', '#cfe0df', '#f7f1e1'),
-    sea: palette('#b9d6d0', '#4f9a9b', '#1d6271'),
+    sky: parseColours('#8fb3c4', '#cfe0df', '#f7f1e1'),
+    sea: parseColours('#b9d6d0', '#4f9a9b', '#1d6271'),
     sun: '#fffdf2',
   },
   {
-    sky: palette('#10192f', '#2b4266', '#7890a1'),
-    sea: palette('#5f7a8e', '#1f3552', '#0a1428'),
+    sky: parseColours('#10192f', '#2b4266', '#7890a1'),
+    sea: parseColours('#5f7a8e', '#1f3552', '#0a1428'),
     sun: '#f3efda',
   },
   {
-    sky: palette('#b7a3ad', '#e9c7b8', '#fae8cd'),
-    sea: palette('#e0bfae', '#8c8ba3', '#4a5c7c'),
+    sky: parseColours('#b7a3ad', '#e9c7b8', '#fae8cd'),
+    sea: parseColours('#e0bfae', '#8c8ba3', '#4a5c7c'),
     sun: '#fff8e6',
   },
 ]
@@ -38,19 +38,23 @@ interface Wishes {
 const wishedLights = { dusk: lights[1]!, night: lights[3]! }
 
 /** Open water with reflected light, and sometimes sailing boats. */
-export function sea(random: Random, aspect: number, { leastSails = 0, light: wished }: Wishes = {}): Motif {
+export function seaMotif(
+  random: Random,
+  aspect: number,
+  { leastSails = 0, light: wished }: Wishes = {},
+): Motif {
   const noise = makeNoise(random)
   const usual = random.pick(lights)
   const light = wished ? wishedLights[wished] : usual
   const horizon = random.between(0.34, 0.56)
-  const sun = palette(light.sun)[0]!
+  const sun = parseColours(light.sun)[0]!
   const sunX = aspect * random.between(0.25, 0.75)
   const sunY = horizon * random.between(0.35, 0.85)
-  const sails = Array.from({ length: Math.max(leastSails, random.whole(0, 3)) }, () => ({
+  const sails = Array.from({ length: Math.max(leastSails, random.integer(0, 3)) }, () => ({
     x: aspect * random.between(0.12, 0.88),
     foot: horizon + random.between(0.02, 0.12),
     height: random.between(0.1, 0.24),
-    colour: random.pick(palette('#fbf3e0', '#e9dcc4', '#b5482f', '#efe6d8')),
+    colour: random.pick(parseColours('#fbf3e0', '#e9dcc4', '#b5482f', '#efe6d8')),
   }))
   const sailAt = (x: number, y: number): Colour | null => {
     for (const { x: mast, foot, height, colour } of sails) {
@@ -78,17 +82,17 @@ export function sea(random: Random, aspect: number, { leastSails = 0, light: wis
       const sail = sailAt(x, y)
       if (sail) return sail
       if (y < horizon) {
-        const cloud = smooth(0.52, 0.7, layered(noise, x * 2, y * 9, 4))
+        const cloud = smoothstep(0.52, 0.7, layeredNoise(noise, x * 2, y * 9, 4))
         const glow = Math.exp(-Math.hypot(x - sunX, (y - sunY) * 1.2) * 4.5)
-        const disc = 1 - smooth(0.028, 0.036, Math.hypot(x - sunX, y - sunY))
-        const air = mix(blend(light.sky, y / horizon), sun, glow * 0.7)
-        return mix(mix(air, lighten(blend(light.sky, 0.2), 0.25), cloud * 0.5), sun, disc)
+        const disc = 1 - smoothstep(0.028, 0.036, Math.hypot(x - sunX, y - sunY))
+        const air = mix(gradientColour(light.sky, y / horizon), sun, glow * 0.7)
+        return mix(mix(air, lighten(gradientColour(light.sky, 0.2), 0.25), cloud * 0.5), sun, disc)
       }
       const depth = (y - horizon) / (1 - horizon)
-      const wave = layered(noise, (x - sunX) * (5 / (0.15 + depth)) * 0.7, 30 / (0.12 + depth) ** 0.8, 3)
-      const water = lighten(blend(light.sea, depth ** 0.7), (wave - 0.5) * 0.42)
+      const wave = layeredNoise(noise, (x - sunX) * (5 / (0.15 + depth)) * 0.7, 30 / (0.12 + depth) ** 0.8, 3)
+      const water = lighten(gradientColour(light.sea, depth ** 0.7), (wave - 0.5) * 0.42)
       const path = Math.exp(-(((x - sunX) / (0.05 + depth * 0.22)) ** 2))
-      const sparkle = smooth(0.48 + depth * 0.08, 0.62 + depth * 0.08, wave)
+      const sparkle = smoothstep(0.48 + depth * 0.08, 0.62 + depth * 0.08, wave)
       return mix(water, sun, clamp(path * sparkle * 0.95 + path * 0.12))
     },
   }

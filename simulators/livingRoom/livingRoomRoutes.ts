@@ -1,15 +1,15 @@
 import { readFile } from 'node:fs/promises'
 import type { IncomingMessage, ServerResponse } from 'node:http'
 import { createRequire } from 'node:module'
-import { pictureOf } from '../art/gallery'
+import { renderWork } from '../art/renderWork'
 import { works } from '../art/works'
 import type { AnswerPlan, TvBehaviour } from '../tv/behaviour'
 import type { Power, SimulatedTv } from '../tv/simulatedTv'
-import page from './page.html?raw'
-import script from './page.js?raw'
-import style from './page.css?raw'
-import { hangAll, type ArrangedWall } from './hanging'
-import { choices, viewOf } from './view'
+import page from './livingRoomPage.html?raw'
+import script from './livingRoomPage.js?raw'
+import style from './livingRoomPage.css?raw'
+import { positionTvs, type ArrangedWall } from './tvPositions'
+import { faultChoices, describeTvForPage } from './tvView'
 
 /** The commands for a TV, sent as the JSON body of a POST request to "/tvs/<number>". */
 type Command =
@@ -23,7 +23,7 @@ type Command =
   | { do: 'delete'; id: string }
   | { do: 'receive' }
 
-interface Room {
+interface LivingRoom {
   clock: { now(): number; setClock(time: string): void }
   tvs: SimulatedTv[]
   /** Pages to which the home's page has links. */
@@ -45,8 +45,12 @@ const fonts: Record<string, string> = {
   '/text-strong.woff2': '@fontsource/hind-madurai/files/hind-madurai-latin-600-normal.woff2',
 }
 
-/** Serves the page that shows the TVs, with the files and data that it needs, and carries out its commands. */
-export async function answerRoom(room: Room, request: IncomingMessage, response: ServerResponse) {
+/** Answers requests of the home's page: for its files, for what the TVs show, and to do something with a TV. */
+export async function answerLivingRoomRequest(
+  room: LivingRoom,
+  request: IncomingMessage,
+  response: ServerResponse,
+) {
   const { tvs } = room
   const { pathname, searchParams } = new URL(request.url ?? '/', 'http://home')
   const [, number, , contentId] = /^\/tvs\/(\d+)(\/pictures\/([\w-]+))?$/.exec(pathname) ?? []
@@ -59,12 +63,12 @@ export async function answerRoom(room: Room, request: IncomingMessage, response:
     const path = createRequire(import.meta.url).resolve(font)
     response.writeHead(200, { 'content-type': 'font/woff2', 'cache-control': 'max-age=86400' })
     response.end(await readFile(path))
-  } else if (pathname === '/changes') tellChanges(room, response)
+  } else if (pathname === '/changes') streamRoomState(room, response)
   else if (pathname === '/clock' && request.method === 'POST') {
     room.clock.setClock(await bodyOf(request))
     response.writeHead(204).end()
   } else if (tv && request.method === 'POST') {
-    await carryOut(tv, JSON.parse(await bodyOf(request)) as Command)
+    await runCommand(tv, JSON.parse(await bodyOf(request)) as Command)
     response.writeHead(204).end()
   } else {
     const piece = tv?.gallery.find(contentId)
@@ -76,7 +80,7 @@ export async function answerRoom(room: Room, request: IncomingMessage, response:
   }
 }
 
-function carryOut(tv: SimulatedTv, command: Command): unknown {
+function runCommand(tv: SimulatedTv, command: Command): unknown {
   switch (command.do) {
     case 'allow':
       return tv.allow()
@@ -111,36 +115,36 @@ async function sendFromPhone(tv: SimulatedTv) {
   const hanging = new Set(tv.gallery.pieces.map(({ work }) => work))
   const others = works.filter(({ id, width, height }) => !hanging.has(id) && height > width === upright)
   const work = others[Math.floor(Math.random() * others.length)] ?? works[0]!
-  await tv.receivePictureFromPhone(await pictureOf(work, size))
+  await tv.receivePictureFromPhone(await renderWork(work, size))
 }
 
 /** How often to check the arrangement of the wall and the time. TVs report no event when these change. */
-const LOOK_MS = 1000
+const CHECK_INTERVAL_MS = 1000
 
 const timeOf = (moment: Date) =>
   [moment.getHours(), moment.getMinutes()].map((part) => String(part).padStart(2, '0')).join(':')
 
 /** Sends the state of the room at once and after every change. Changes in quick succession are sent together. */
-function tellChanges({ tvs, accountPage, aiAppPage, wall, clock }: Room, response: ServerResponse) {
+function streamRoomState({ tvs, accountPage, aiAppPage, wall, clock }: LivingRoom, response: ServerResponse) {
   response.writeHead(200, { 'content-type': 'text/event-stream', 'cache-control': 'no-store' })
   let waiting: NodeJS.Timeout | undefined
   let told = ''
   const tell = () => {
     waiting = undefined
-    const places = hangAll(tvs, wall?.())
+    const places = positionTvs(tvs, wall?.())
     const time = timeOf(new Date(clock.now()))
     const room = JSON.stringify({
       time,
-      choices,
+      choices: faultChoices,
       accountPage,
       aiAppPage,
-      tvs: tvs.map((tv, i) => viewOf(tv, places[i]!)),
+      tvs: tvs.map((tv, i) => describeTvForPage(tv, places[i]!)),
     })
     if (room !== told) response.write(`data: ${room}\n\n`)
     told = room
   }
   tell()
-  const looking = setInterval(tell, LOOK_MS)
+  const looking = setInterval(tell, CHECK_INTERVAL_MS)
   const ends = tvs.map((tv) =>
     tv.eventLog.onChange(() => {
       waiting ??= setTimeout(tell, 50)

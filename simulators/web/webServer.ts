@@ -1,9 +1,9 @@
 import { createServer, type IncomingHttpHeaders, type IncomingMessage, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
-import { spoiled, type Fault, type FaultRule } from './faults'
+import { encodeAnswer, type Fault, type FaultRule } from './faults'
 
 /** A request that a simulated server has received. */
-export interface Received {
+export interface ReceivedRequest {
   method: string
   /** The path without the query. */
   path: string
@@ -29,8 +29,8 @@ export interface WebServer {
   /** For example "http://127.0.0.1:41234". */
   readonly origin: string
   /** All requests since the start, except for CORS preflights. */
-  readonly requests: Received[]
-  /** Makes a route misbehave. Returns a function that ends the fault. */
+  readonly requests: ReceivedRequest[]
+  /** Makes the server misbehave for the selected requests. Returns a function that ends the fault. */
   fault(rule: FaultRule, fault: Fault): () => void
   clearFaults(): void
   close(): Promise<void>
@@ -39,14 +39,15 @@ export interface WebServer {
 /** The largest accepted request body, in bytes. It is larger than any picture or list that Orvella sends. */
 const LARGEST_BODY = 64 * 1024 * 1024
 
+/** Starts an HTTP server for a simulation. It records all requests, and tests can make it misbehave. */
 export async function startWebServer(
-  answer: (request: Received) => Answer | Promise<Answer>,
+  answer: (request: ReceivedRequest) => Answer | Promise<Answer>,
   port = 0,
 ): Promise<WebServer> {
-  const requests: Received[] = []
+  const requests: ReceivedRequest[] = []
   const faults: { rule: FaultRule; fault: Fault; left: number }[] = []
 
-  const faultFor = (request: Received): Fault | null => {
+  const faultFor = (request: ReceivedRequest): Fault | null => {
     const found = faults.findLast(({ rule, left }) => left > 0 && matches(rule, request))
     if (!found) return null
     found.left -= 1
@@ -64,7 +65,7 @@ export async function startWebServer(
     const reply = (fault?.carriedOut ?? !refuses) ? await answer(request) : {}
     if (fault?.silent === 'at once') return
     if (fault?.breaks === 'at once') return void message.socket.destroy()
-    const { status, headers, bytes } = spoiled(reply, fault)
+    const { status, headers, bytes } = encodeAnswer(reply, fault)
     request.status = status
     response.writeHead(status, { ...openToPages, ...headers, 'Content-Length': bytes.length })
     const half = bytes.subarray(0, Math.ceil(bytes.length / 2))
@@ -117,7 +118,7 @@ function preflight(message: IncomingMessage, response: ServerResponse): void {
   response.end()
 }
 
-async function receive(message: IncomingMessage): Promise<Received> {
+async function receive(message: IncomingMessage): Promise<ReceivedRequest> {
   const parts: Buffer[] = []
   let length = 0
   for await (const part of message as AsyncIterable<Buffer>) {
@@ -147,7 +148,7 @@ function parseJson(body: Buffer): unknown {
   }
 }
 
-function matches(rule: FaultRule, request: Received): boolean {
+function matches(rule: FaultRule, request: ReceivedRequest): boolean {
   const [method, path] = rule.includes(' ') ? rule.split(' ', 2) : ['', rule]
   if (method && method !== request.method) return false
   return path?.endsWith('*') ? request.path.startsWith(path.slice(0, -1)) : request.path === path

@@ -1,39 +1,40 @@
-import type { Motif } from '../canvas'
-import { clamp, lighten, mix, palette, smooth, type Colour } from '../colour'
-import { layered, makeNoise, type Random } from '../random'
+import type { Motif } from '../paintMotif'
+import { clamp, lighten, mix, parseColours, smoothstep, type Colour } from '../colour'
+import { layeredNoise, makeNoise, type Random } from '../random'
 
 const rooms = [
   {
     wall: '#b9ab94',
     table: '#8b7355',
-    things: palette('#e8dcc3', '#c7a27c', '#7f8f8a', '#a5553f', '#d9c9a3', '#5b6770'),
+    things: parseColours('#e8dcc3', '#c7a27c', '#7f8f8a', '#a5553f', '#d9c9a3', '#5b6770'),
   },
   {
     wall: '#6f7f80',
     table: '#c9b79a',
-    things: palette('#f1e8d6', '#d99a5b', '#40566b', '#b8c4b8', '#8c4a3c'),
+    things: parseColours('#f1e8d6', '#d99a5b', '#40566b', '#b8c4b8', '#8c4a3c'),
   },
   {
     wall: '#3c3a44',
     table: '#6d4a38',
-    things: palette('#d9b26a', '#b3452f', '#e9dfc9', '#51705c', '#8b93a6'),
+    things: parseColours('#d9b26a', '#b3452f', '#e9dfc9', '#51705c', '#8b93a6'),
   },
   {
     wall: '#d8cdb9',
     table: '#e9e0cf',
-    things: palette('#b9c2bd', '#e3b8a0', '#f6f0e2', '#8a9aa5', '#cfa94f'),
+    things: parseColours('#b9c2bd', '#e3b8a0', '#f6f0e2', '#8a9aa5', '#cfa94f'),
   },
 ]
-const fruit = palette('#d9792b', '#e3b23c', '#a8352c', '#8fa044', '#c65a3a')
+const fruit = parseColours('#d9792b', '#e3b23c', '#a8352c', '#8fa044', '#c65a3a')
 
 /** Half the width of a vessel at a height between 0 (foot) and 1 (rim). */
 type Outline = (height: number) => number
 
 const outlines: Outline[] = [
-  (h) => (h < 0.62 ? 0.3 - (h < 0.06 ? 0.02 : 0) : 0.3 - 0.21 * smooth(0.6, 0.76, h)),
+  (h) => (h < 0.62 ? 0.3 - (h < 0.06 ? 0.02 : 0) : 0.3 - 0.21 * smoothstep(0.6, 0.76, h)),
   (h) => 0.17 + 0.21 * Math.sin(Math.PI * clamp(h * 1.12)) ** 0.8 * (1 - h * 0.35),
   (h) => 0.24 + 0.05 * h,
-  (h) => 0.12 + 0.28 * smooth(0, 0.45, h) - 0.3 * smooth(0.5, 0.86, h) + 0.07 * smooth(0.88, 1, h),
+  (h) =>
+    0.12 + 0.28 * smoothstep(0, 0.45, h) - 0.3 * smoothstep(0.5, 0.86, h) + 0.07 * smoothstep(0.88, 1, h),
   (h) => 0.4 * Math.sqrt(clamp(h * 1.25 + 0.08)),
 ]
 const tallness = [2.5, 1.5, 1.1, 1.9, 0.6]
@@ -49,18 +50,18 @@ interface Thing {
 }
 
 /** Jugs, bottles and fruit on a table, lit from the left. */
-export function stillLife(random: Random, aspect: number): Motif {
+export function stillLifeMotif(random: Random, aspect: number): Motif {
   const noise = makeNoise(random)
   const room = random.pick(rooms)
-  const wall = palette(room.wall)[0]!
-  const table = palette(room.table)[0]!
+  const wall = parseColours(room.wall)[0]!
+  const table = parseColours(room.table)[0]!
   const edge = random.between(0.56, 0.66)
   const things: Thing[] = []
-  const vessels = random.whole(3, aspect > 1.2 ? 6 : 4)
+  const vessels = random.integer(3, aspect > 1.2 ? 6 : 4)
   const group = Math.min(aspect * 0.78, vessels * 0.27)
   const colours = random.shuffled([...room.things, ...room.things])
   for (let vessel = 0; vessel < vessels; vessel++) {
-    const kind = random.whole(0, outlines.length - 1)
+    const kind = random.integer(0, outlines.length - 1)
     const size = random.between(0.2, 0.27)
     things.push({
       x: aspect / 2 + group * ((vessel + 0.5) / vessels - 0.5) + random.between(-0.02, 0.02),
@@ -72,7 +73,7 @@ export function stillLife(random: Random, aspect: number): Motif {
       round: false,
     })
   }
-  for (let piece = random.whole(1, 5); piece > 0; piece--) {
+  for (let piece = random.integer(1, 5); piece > 0; piece--) {
     const size = random.between(0.09, 0.12)
     things.push({
       x: aspect / 2 + group * random.between(-0.6, 0.6),
@@ -101,7 +102,7 @@ export function stillLife(random: Random, aspect: number): Motif {
     for (const { x: middle, foot, width, height } of things) {
       const along = (x - middle - width * 0.1) / (height * 0.9 + width * 0.3)
       const off = (y - foot + 0.006) / 0.045
-      if (along > -0.3) shade = Math.max(shade, Math.exp(-off * off) * (1 - smooth(0.2, 1, along)))
+      if (along > -0.3) shade = Math.max(shade, Math.exp(-off * off) * (1 - smoothstep(0.2, 1, along)))
     }
     return shade
   }
@@ -117,7 +118,7 @@ export function stillLife(random: Random, aspect: number): Motif {
     colourAt(x, y) {
       const hit = thingAt(x, y)
       if (!hit) {
-        const wear = (layered(noise, x * 3, y * 3, 4) - 0.5) * 0.3
+        const wear = (layeredNoise(noise, x * 3, y * 3, 4) - 0.5) * 0.3
         if (y > edge) return lighten(table, wear - shadowAt(x, y) * 0.55 + (1 - x / aspect) * 0.12)
         return lighten(wall, wear + 0.16 * (1 - x / aspect) - 0.12 * (x / aspect))
       }

@@ -1,0 +1,79 @@
+import sharp from 'sharp'
+import { paintFromPrompt, type AiPaintingOrder } from './aiPaintings'
+import { isVariation, variedWorks, type WorkVariation } from './workVariations'
+import { jpegWithCanvasTexture, paintWork, MAX_PAINTED_SIDE } from './paintWork'
+import { PaintingWorkerPool } from './paintingWorkerPool'
+import { cachedPicture } from './pictureCache'
+import type { Work } from './works'
+
+export interface PictureSize {
+  /**
+   * With only a width or only a height, the work keeps its proportions. With both, it is cropped. With neither, it has
+   * its own size.
+   */
+  width?: number
+  height?: number
+}
+
+let workers: PaintingWorkerPool | null = null
+
+/** Paints in worker threads from now on, so that painting doesn't block this process. */
+export function startPaintingWorkers(workerFile: URL): void {
+  workers = new PaintingWorkerPool(workerFile)
+}
+
+/** A work as a JPEG. It is painted for the first request and read from the cache afterwards. */
+export function renderWork(work: Work, size: PictureSize = {}): Promise<Buffer> {
+  const [width, height] = sizeInPixels(work, size)
+  return cachedPicture(`${work.id}-${width}x${height}.jpg`, () => createPicture(work, width, height))
+}
+
+function sizeInPixels(work: Work, { width, height }: PictureSize): [number, number] {
+  if (width && height) return [width, height]
+  if (width) return [width, Math.max(1, Math.round((width * work.height) / work.width))]
+  if (height) return [Math.max(1, Math.round((height * work.width) / work.height)), height]
+  return [work.width, work.height]
+}
+
+function createPicture(work: Work, width: number, height: number): Promise<Buffer> {
+  if (isVariation(work)) return renderVariation(work, width, height)
+  return workers ? workers.paint({ id: work.id, width, height }) : paintWork(work, width, height)
+}
+
+/** Paints a new picture for the simulated AI art. Its result isn't cached. */
+export const createAiPainting = (order: AiPaintingOrder): Promise<Buffer> =>
+  workers ? workers.paint(order) : paintFromPrompt(order)
+
+/** The sizes in which originals are painted for their variations. Thumbnails of variations need only the smallest. */
+const originalSizes = [640, 1200, MAX_PAINTED_SIDE]
+
+function sizeOfOriginal({ width, height }: Work, longSide: number) {
+  const scale = longSide / Math.max(width, height)
+  return { width: Math.round(width * scale), height: Math.round(height * scale) }
+}
+
+/** Paints the small originals in advance, so that searches show the thumbnails of their variations quickly. */
+export async function cacheVariationOriginals(): Promise<void> {
+  for (const original of variedWorks) await renderWork(original, sizeOfOriginal(original, originalSizes[0]!))
+}
+
+async function renderVariation(variation: WorkVariation, width: number, height: number): Promise<Buffer> {
+  const { original, part } = variation
+  const wanted = Math.max(width, height) / 1.6
+  const size = sizeOfOriginal(
+    original,
+    originalSizes.find((longSide) => wanted <= longSide) ?? MAX_PAINTED_SIDE,
+  )
+  const { width: across, height: down } = size
+  const picture = sharp(await renderWork(original, size))
+    .extract({
+      left: Math.floor(part.left * across),
+      top: Math.floor(part.top * down),
+      width: Math.max(1, Math.floor(part.width * across)),
+      height: Math.max(1, Math.floor(part.height * down)),
+    })
+    .flop(variation.isMirrored)
+    .resize(width, height, { fit: 'cover' })
+    .modulate({ hue: variation.hue, saturation: variation.saturation, brightness: variation.brightness })
+  return jpegWithCanvasTexture(picture, width, height)
+}
