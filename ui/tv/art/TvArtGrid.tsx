@@ -14,8 +14,7 @@ import { gridMarks } from '../../parts/grid/grids'
 import { useDragSelection } from '../../parts/grid/useDragSelection'
 import type { useImageSelection } from '../../parts/grid/useImageSelection'
 import { tvScreenAspect } from '../mattes/tvMatteGeometry'
-import { listedMatteIdOf } from './tvPieces'
-import type { TvPiece, SettingsMap } from './artTypes'
+import { listedMatteIdOf, type SettingsByContentId, type TvPiece } from './tvPieces'
 import { TV_GRID_GAP } from './tvGridColumns'
 import {
   gridHeight,
@@ -35,9 +34,9 @@ interface TvArtGridProps {
   scroller: RefObject<HTMLElement | null>
   items: readonly TvPiece[]
   thumbnails: TvArtThumbnails
-  /** The known mats and photo filters by content id. Used for pieces whose mat is missing in the art list. */
-  settingsInScope: SettingsMap
-  settingsOfSelected: SettingsMap
+  /** The matte and photo filter of each piece in the current scope. Used if the TV's list has no matte for a piece. */
+  settingsInScope: SettingsByContentId
+  settingsOfSelected: SettingsByContentId
   selection: ReturnType<typeof useImageSelection<TvPiece>>
   width: number
   columns: number
@@ -169,7 +168,7 @@ export function TvArtGrid({
             item={item}
             thumbnails={thumbnails}
             actions={actions}
-            matteId={shownMatte(item, settingsInScope, settingsOfSelected)}
+            matteId={matteIdOf(item, settingsInScope, settingsOfSelected)}
             portrait={portrait}
             isCurrent={id === currentId}
             isSelected={selection.isSelected(item)}
@@ -184,10 +183,11 @@ export function TvArtGrid({
   )
 }
 
-function shownMatte(item: TvPiece, library: SettingsMap, inspector: SettingsMap): string {
+function matteIdOf(item: TvPiece, ...settings: SettingsByContentId[]): string {
   const listed = listedMatteIdOf(item)
   if (listed !== 'none') return listed
-  return library.get(item.content_id)?.matteId ?? inspector.get(item.content_id)?.matteId ?? 'none'
+  const requested = settings.map((known) => known.get(item.content_id)?.matteId)
+  return requested.find((id) => id != null) ?? 'none'
 }
 
 const tileOf = (grid: HTMLElement | null, contentId: string) =>

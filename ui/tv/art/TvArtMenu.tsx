@@ -1,8 +1,7 @@
 import { useEffect } from 'react'
 import { Monitor, Trash2 } from 'lucide-react'
 import { Menu } from '../../parts/Menu'
-import { isOwnPhoto } from './tvPieces'
-import type { TvPiece } from './artTypes'
+import { isOwnPhoto, type TvPiece } from './tvPieces'
 
 export interface MenuPlace {
   items: readonly TvPiece[]

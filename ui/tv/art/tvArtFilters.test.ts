@@ -1,8 +1,13 @@
-import { expect, test } from 'vitest'
-import { DEFAULT_TV_ART_FILTERS } from './tvPieces'
-import type { TvArtFilters } from './artTypes'
-import { changeTvArtFilter, resetMissingFilters } from './tvArtFilters'
-import { buildTvArtFilterOptions } from './tvArtDisplay'
+import { describe, expect, test } from 'vitest'
+import {
+  buildTvArtFilterOptions,
+  changeTvArtFilter,
+  DEFAULT_TV_ART_FILTERS,
+  filterTvArt,
+  resetMissingFilters,
+  type TvArtFilters,
+} from './tvArtFilters'
+import type { TvPiece, TvPieceSettings } from './tvPieces'
 
 const filters = (more: Partial<TvArtFilters> = {}) => ({ ...DEFAULT_TV_ART_FILTERS, ...more })
 
@@ -34,4 +39,54 @@ test('filters are reset when their options are no longer offered', () => {
   )
   const offered = filters({ matteColor: 'navy', filterId: 'Mono' })
   expect(resetMissingFilters(offered, options, ['Mono'])).toBe(offered)
+})
+
+const piece = (id: string, matte_id = 'none') => ({ id, content_id: id, matte_id }) as unknown as TvPiece
+const settings = (...entries: TvPieceSettings[]) => new Map(entries.map((entry) => [entry.contentId, entry]))
+
+describe('the art on a TV', () => {
+  const items = [
+    piece('a', 'modern_navy'),
+    piece('b'),
+    { ...piece('c', ''), portrait_matte_id: 'squares_navy' },
+    piece('d', 'modern_polar'),
+    piece('e'),
+  ]
+  const known = settings(
+    { contentId: 'a', filterId: 'Mono' },
+    { contentId: 'b', filterId: 'None' },
+    { contentId: 'c', filterId: 'Ink' },
+    { contentId: 'd', filterId: 'Ink', filterError: 'Busy' },
+  )
+
+  test('counts the pieces for each filter option', () => {
+    expect(buildTvArtFilterOptions(items, known)).toEqual({
+      withMatCount: 3,
+      noMatCount: 2,
+      matteTypes: [
+        { id: 'modern', label: 'Modern', count: 2 },
+        { id: 'squares', label: 'Squares', count: 1 },
+      ],
+      matteColors: [
+        { id: 'navy', label: 'Navy', count: 2 },
+        { id: 'polar', label: 'Polar', count: 1 },
+      ],
+      filterTypes: [
+        { id: 'None', label: 'None (Original)', count: 1 },
+        { id: 'Ink', label: 'Ink', count: 1 },
+        { id: 'Mono', label: 'Mono', count: 1 },
+      ],
+      unavailableFilterCount: 1,
+    })
+  })
+
+  test.each([
+    [{}, 'abcde'],
+    [{ matteState: 'with_mat' }, 'acd'],
+    [{ matteState: 'no_mat' }, 'be'],
+    [{ matteType: 'modern', matteColor: 'navy' }, 'a'],
+    [{ filterId: 'Ink' }, 'c'],
+  ] as const)('with the filters %j contains the pieces %s', (filters, ids) => {
+    expect(filterTvArt(items, filters, known).map(({ id }) => id)).toEqual([...ids])
+  })
 })

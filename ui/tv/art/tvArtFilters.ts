@@ -1,16 +1,47 @@
 import type { PhotoFilter } from '../../../shared/bridge/tv'
-import { isOwnPhoto, isStoreArt } from './tvPieces'
-import type { TvPiece, TvArtFilterOptions, TvArtFilters } from './artTypes'
+import { isOwnPhoto, isStoreArt, listedMatteIdOf, type SettingsByContentId, type TvPiece } from './tvPieces'
+import { splitTvMatteId, tvMatteLabel } from '../mattes/tvMattes'
 import { photoFilterOptions } from './photoFilters'
 
+/** The screen shows either the user's own photos on the TV, or the art from Samsung's store. */
 export type TvArtScope = 'my_photos' | 'store'
+
+/** The chosen filters. "all" means that a filter is off. */
+export interface TvArtFilters {
+  matteState: 'all' | 'with_mat' | 'no_mat'
+  matteType: string
+  matteColor: string
+  filterId: string
+}
+
+export interface FilterOption {
+  id: string
+  label: string
+  count: number
+}
+
+export interface TvArtFilterOptions {
+  withMatCount: number
+  noMatCount: number
+  matteTypes: FilterOption[]
+  matteColors: FilterOption[]
+  filterTypes: FilterOption[]
+  unavailableFilterCount: number
+}
+
+export const DEFAULT_TV_ART_FILTERS: TvArtFilters = {
+  matteState: 'all',
+  matteType: 'all',
+  matteColor: 'all',
+  filterId: 'all',
+}
 
 export const piecesInScope = (items: readonly TvPiece[], scope: TvArtScope): TvPiece[] =>
   items.filter(scope === 'my_photos' ? isOwnPhoto : isStoreArt)
 
 /**
- * Changes one filter. Choosing a mat type or colour also limits the list to pieces with a mat. Choosing "no mat" resets
- * the mat type and colour.
+ * Changes one filter. Choosing a type or colour of mattes also limits the list to pieces with a matte. Choosing "no
+ * mat" resets the type and colour.
  */
 export function changeTvArtFilter<Field extends keyof TvArtFilters>(
   filters: TvArtFilters,
@@ -48,3 +79,65 @@ export function resetMissingFilters(
 
 export const isFiltered = (filters: TvArtFilters): boolean =>
   Object.values(filters).some((value) => value !== 'all')
+
+type FilteredPiece = Pick<TvPiece, 'content_id' | 'matte_id' | 'portrait_matte_id'>
+
+/** The options for each filter, with the number of matching pieces. */
+export function buildTvArtFilterOptions(
+  pieces: readonly FilteredPiece[],
+  settings: SettingsByContentId = new Map(),
+): TvArtFilterOptions {
+  const types = new Map<string, number>()
+  const colors = new Map<string, number>()
+  const filters = new Map<string, number>()
+  let noMatCount = 0
+  let unavailableFilterCount = 0
+  const count = (counts: Map<string, number>, id: string) => counts.set(id, (counts.get(id) ?? 0) + 1)
+
+  for (const piece of pieces) {
+    const { typeId, colorId } = splitTvMatteId(listedMatteIdOf(piece))
+    if (typeId === 'none') noMatCount++
+    else {
+      count(types, typeId)
+      if (colorId) count(colors, colorId)
+    }
+    const entry = settings.get(piece.content_id)
+    if (entry?.filterError) unavailableFilterCount++
+    else if (entry?.filterId != null) count(filters, entry.filterId)
+  }
+
+  return {
+    withMatCount: pieces.length - noMatCount,
+    noMatCount,
+    matteTypes: optionsOf(types, tvMatteLabel),
+    matteColors: optionsOf(colors, tvMatteLabel),
+    filterTypes: optionsOf(filters, (id) => (id === 'None' ? 'None (Original)' : id)).sort(
+      (a, b) => Number(b.id === 'None') - Number(a.id === 'None'),
+    ),
+    unavailableFilterCount,
+  }
+}
+
+function optionsOf(counts: Map<string, number>, labelOf: (id: string) => string): FilterOption[] {
+  return [...counts]
+    .map(([id, count]) => ({ id, label: labelOf(id), count }))
+    .sort((a, b) => a.label.localeCompare(b.label))
+}
+
+export function filterTvArt<Piece extends FilteredPiece>(
+  pieces: readonly Piece[],
+  filters: Partial<TvArtFilters>,
+  settings: SettingsByContentId,
+): Piece[] {
+  const { matteState = 'all', matteType = 'all', matteColor = 'all', filterId = 'all' } = filters
+  return pieces.filter((piece) => {
+    const { typeId, colorId } = splitTvMatteId(listedMatteIdOf(piece))
+    const entry = settings.get(piece.content_id)
+    return (
+      (matteState === 'all' || (matteState === 'with_mat') === (typeId !== 'none')) &&
+      (matteType === 'all' || typeId === matteType) &&
+      (matteColor === 'all' || colorId === matteColor) &&
+      (filterId === 'all' || (!entry?.filterError && entry?.filterId === filterId))
+    )
+  })
+}

@@ -2,22 +2,29 @@ import type { ArtItemSettings, PhotoFilter } from '../../../shared/bridge/tv'
 import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 import { Observable } from '../observable'
-import { supportsTvMattes, isOwnPhoto, listedMatteIdOf, withMatteForIds } from './tvPieces'
-import type { ArtItemSettingsEntry, TvPiece, SettingsMap } from './artTypes'
+import {
+  isOwnPhoto,
+  listedMatteIdOf,
+  supportsTvMattes,
+  settingsWithMatte,
+  type SettingsByContentId,
+  type TvPiece,
+  type TvPieceSettings,
+} from './tvPieces'
 import { FALLBACK_PHOTO_FILTERS } from './photoFilters'
 
 interface ItemSettingsState {
   /** For all pieces in the current scope ("My Photos" or store). Used by the filters and their counts. */
-  inScope: SettingsMap
+  inScope: SettingsByContentId
   inScopeStatus: 'idle' | 'loading' | 'success' | 'error'
   /** For the selected pieces. */
-  selected: SettingsMap
+  selected: SettingsByContentId
   photoFilters: readonly PhotoFilter[]
   photoFiltersStatus: 'idle' | 'loading' | 'success'
 }
 
-const none: SettingsMap = new Map()
-const byId = (entries: readonly ArtItemSettingsEntry[]): SettingsMap =>
+const none: SettingsByContentId = new Map()
+const byId = (entries: readonly TvPieceSettings[]): SettingsByContentId =>
   new Map(entries.map((entry) => [entry.contentId, entry]))
 
 /** The settings that can be derived from the art list, without another request. */
@@ -40,8 +47,8 @@ export class TvArtItemSettings {
     photoFilters: [],
     photoFiltersStatus: 'idle',
   })
-  private cache = new Map<string, ArtItemSettingsEntry>()
-  /** Content ids of pieces whose settings are complete, so that they aren't requested again for the library. */
+  private cache = new Map<string, TvPieceSettings>()
+  /** Content ids of pieces whose settings are complete, so that they aren't requested again for the filters. */
   private asked = new Set<string>()
   private inScopeRead = 0
   private selectedRead = 0
@@ -125,11 +132,11 @@ export class TvArtItemSettings {
   }
 
   noteMatte(contentIds: readonly string[], matteId: string): void {
-    const { inScope: library, selected: inspector } = this.state.get()
+    const { inScope, selected } = this.state.get()
     for (const contentId of contentIds) this.note({ contentId, matteId })
     this.update({
-      inScope: withMatteForIds(library, contentIds, matteId),
-      selected: withMatteForIds(inspector, contentIds, matteId),
+      inScope: settingsWithMatte(inScope, contentIds, matteId),
+      selected: settingsWithMatte(selected, contentIds, matteId),
     })
   }
 
@@ -139,13 +146,13 @@ export class TvArtItemSettings {
   }
 
   forget(contentIds: readonly string[]): void {
-    const inspector = new Map(this.state.get().selected)
+    const selected = new Map(this.state.get().selected)
     for (const contentId of contentIds) {
       this.cache.delete(contentId)
       this.asked.delete(contentId)
-      inspector.delete(contentId)
+      selected.delete(contentId)
     }
-    this.update({ selected: inspector })
+    this.update({ selected })
   }
 
   /** Requests the list of photo filters once and then reuses it. */
@@ -169,16 +176,16 @@ export class TvArtItemSettings {
       })
       const [details] = items
       if (read !== this.selectedRead || !details) return
-      const { selected: inspector } = this.state.get()
+      const { selected } = this.state.get()
       this.update({
-        selected: new Map(inspector).set(contentId, { ...inspector.get(contentId), ...details }),
+        selected: new Map(selected).set(contentId, { ...selected.get(contentId), ...details }),
       })
     } catch (error) {
       console.warn(`[TvArtLibrary] No details of ${contentId}:`, error)
     }
   }
 
-  private note(entry: ArtItemSettingsEntry): void {
+  private note(entry: TvPieceSettings): void {
     this.cache.set(entry.contentId, { ...this.cache.get(entry.contentId), ...entry })
     this.asked.add(entry.contentId)
   }

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { createFakeBridge } from '../../../shared/bridge/fake'
 import { installBridge } from '../../bridge'
-import type { TvPiece } from './artTypes'
+import type { TvPiece } from './tvPieces'
 import { TvArtThumbnails } from './tvArtThumbnails'
 
 const tv = { ip: '10.0.0.1' }

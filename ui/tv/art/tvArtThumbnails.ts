@@ -1,6 +1,6 @@
 import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
-import type { TvPiece } from './artTypes'
+import type { TvPiece } from './tvPieces'
 
 const fetchesAtOnce = 10
 /**

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { supportsTvMattes, moveCurrentArtFirst, withMatteForIds } from './tvPieces'
+import { moveCurrentArtFirst, supportsTvMattes, settingsWithMatte } from './tvPieces'
 
 test('only pieces as large as the TV panel support mats', () => {
   expect(supportsTvMattes({ width: '3840', height: 2160 })).toBe(true)
@@ -10,7 +10,7 @@ test('only pieces as large as the TV panel support mats', () => {
 
 test('a changed mat is stored, also for a piece whose settings were unknown', () => {
   const before = new Map([['a', { contentId: 'a', filterId: 'Ink' }]])
-  expect([...withMatteForIds(before, ['a', 'b'], 'modern').values()]).toEqual([
+  expect([...settingsWithMatte(before, ['a', 'b'], 'modern').values()]).toEqual([
     { contentId: 'a', filterId: 'Ink', matteId: 'modern' },
     { contentId: 'b', matteId: 'modern' },
   ])

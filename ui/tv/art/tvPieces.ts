@@ -1,5 +1,12 @@
-import type { TvArtItem } from '../../../shared/bridge/tv'
-import type { ArtItemSettingsEntry, SettingsMap, TvArtFilters } from './artTypes'
+import type { ArtItemSettings, LabelledTvArtItem, TvArtItem } from '../../../shared/bridge/tv'
+
+/** A picture on a TV. `id` repeats the content id, because selections identify their items by `id`. */
+export type TvPiece = LabelledTvArtItem & { id: string }
+
+/** The matte and photo filter of a piece, as far as they are known. */
+export type TvPieceSettings = Pick<ArtItemSettings, 'contentId'> & Partial<ArtItemSettings>
+
+export type SettingsByContentId = ReadonlyMap<string, TvPieceSettings>
 
 type Listed = Pick<TvArtItem, 'content_id' | 'category_id'>
 
@@ -9,31 +16,24 @@ export const isOwnPhoto = ({ content_id: id, category_id: category }: Listed) =>
 
 export const isStoreArt = ({ content_id: id }: Listed) => id.startsWith('SAM-')
 
-/** True for pieces with the resolution of the TV's screen (4K). Only these support mats. */
+/** True for pieces with the resolution of the TV's screen (4K). Only for these can the TV draw a matte. */
 export function supportsTvMattes({ width, height }: Pick<TvArtItem, 'width' | 'height'>): boolean {
   const [w, h] = [width, height].map((side) => parseInt(String(side ?? 0), 10))
   return (w === 3840 && h === 2160) || (w === 2160 && h === 3840)
 }
 
+/** The id of a piece's matte according to the TV's list. "none" if the list has no matte for it. */
 export const listedMatteIdOf = (item: Pick<TvArtItem, 'matte_id' | 'portrait_matte_id'>): string =>
   item.matte_id || item.portrait_matte_id || 'none'
 
-export const DEFAULT_TV_ART_FILTERS: TvArtFilters = {
-  matteState: 'all',
-  matteType: 'all',
-  matteColor: 'all',
-  filterId: 'all',
-}
-
-export function withMatteForIds(
-  settings: SettingsMap,
+/** The same settings, but with this matte for some pieces. */
+export function settingsWithMatte(
+  settings: SettingsByContentId,
   contentIds: readonly string[],
   matteId = 'none',
-): Map<string, ArtItemSettingsEntry> {
-  const changed = new Map(settings)
-  for (const contentId of contentIds)
-    changed.set(contentId, { ...settings.get(contentId), contentId, matteId })
-  return changed
+): Map<string, TvPieceSettings> {
+  const changed = contentIds.map((contentId) => ({ ...settings.get(contentId), contentId, matteId }))
+  return new Map([...settings, ...changed.map((entry) => [entry.contentId, entry] as const)])
 }
 
 export function moveCurrentArtFirst<T extends Pick<TvArtItem, 'content_id'>>(

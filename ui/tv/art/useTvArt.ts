@@ -5,14 +5,13 @@ import type { WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
 import { useConnectionInUse } from '../connectionInUse'
 import { useObservable } from '../observable'
-import { isOwnPhoto, isStoreArt, moveCurrentArtFirst } from './tvPieces'
-import type { TvPiece } from './artTypes'
-import { piecesInScope, resetMissingFilters } from './tvArtFilters'
-import { buildTvArtInspectorState, buildTvArtFilterOptions, filterTvArt } from './tvArtDisplay'
+import { buildTvArtFilterOptions, filterTvArt, piecesInScope, resetMissingFilters } from './tvArtFilters'
+import { buildTvArtInspectorState } from './tvArtInspectorState'
+import { isOwnPhoto, isStoreArt, moveCurrentArtFirst, type TvPiece } from './tvPieces'
 import { withLatestDetails, TvArt } from './tvArt'
 import type { TvConnection } from './useTvConnection'
 
-/** The art library of one TV while its screen is open, with the values derived from its state. */
+/** The art on a TV while its screen is open: the list, the filters, the selection, and what follows from them. */
 export function useTvArt(tv: WindowTv, { isKnown, isUsable }: TvConnection) {
   const selection = useImageSelection<TvPiece>()
   const { selectedImages, deselect } = selection

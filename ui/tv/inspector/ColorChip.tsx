@@ -1,8 +1,6 @@
 import { classes } from '../../parts/classes'
 import { tooltip } from '../../parts/Tooltip'
-import type { TV_MATTE_COLORS } from '../mattes/tvMattes'
-import { tvMatteColorToHex } from '../mattes/tvMattes'
-import { tvMatteLabel } from '../art/tvArtDisplay'
+import { tvMatteColorToHex, tvMatteLabel, type TV_MATTE_COLORS } from '../mattes/tvMattes'
 import styles from './TvArtInspector.module.css'
 
 interface ColorChipProps {

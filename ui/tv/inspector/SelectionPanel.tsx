@@ -5,15 +5,16 @@ import { IconButton } from '../../parts/IconButton'
 import { Select } from '../../parts/Select'
 import { Spinner } from '../../parts/Spinner'
 import { tooltip } from '../../parts/Tooltip'
+import { getTvArtMetadataRows } from '../art/tvArtTexts'
 import {
   DEFAULT_TV_MATTE_COLOR_ID,
+  findTvMatteColor,
   TV_MATTE_COLORS,
   TV_MATTE_TYPES,
-  findTvMatteColor,
+  tvMatteLabel,
 } from '../mattes/tvMattes'
 import { photoFilterOptions } from '../art/photoFilters'
 import { PicturePlaceholder } from '../art/TvArtTile'
-import { tvMatteLabel, getTvArtMetadataRows } from '../art/tvArtDisplay'
 import { useTvArtThumbnail } from '../art/useTvArtThumbnail'
 import type { OpenTvArt } from '../art/useTvArt'
 import { TvMattePreview } from '../mattes/TvMattePreview'

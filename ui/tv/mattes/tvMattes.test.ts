@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findTvMatteColor, tvMatteColorToHex } from './tvMattes'
+import { findTvMatteColor, parseTvMatteId, tvMatteColorToHex, tvMatteLabel } from './tvMattes'
 
 test.each([
   [{ R: 300, G: '12', B: 'x' }, '#ff0c80'],
@@ -12,4 +12,27 @@ test("a colour from the TV's own list takes precedence over the built-in one", (
   expect(findTvMatteColor('polar')).toMatchObject({ R: 232 })
   expect(findTvMatteColor('polar', [{ color: 'polar', R: 1, G: 1, B: 1 }])).toMatchObject({ R: 1 })
   expect(findTvMatteColor('')).toBeNull()
+})
+
+test.each([
+  ['modernthin', 'Modern Thin'],
+  ['modernwide', 'Modern Wide'],
+  ['shadowbox', 'Shadow Box'],
+  ['redorange', 'Redorange'],
+  ['skyBlue', 'Sky Blue'],
+  ['', ''],
+])('the mat id %s reads %s', (id, text) => {
+  expect(tvMatteLabel(id)).toBe(text)
+})
+
+test.each([
+  [undefined, 'none', null, 'None', 'None'],
+  ['  ', 'none', null, 'None', 'None'],
+  ['modern_navy', 'modern', 'navy', 'Modern', 'Navy'],
+  ['shadowbox', 'shadowbox', null, 'Shadow Box', 'None'],
+  ['a_b_navy', 'ab', 'navy', 'Ab', 'Navy'],
+  ['_navy', '_navy', null, '_navy', 'None'],
+  ['None', 'None', null, 'None', 'None'],
+])('the mat id %s is split into type and colour', (id, typeId, colorId, typeLabel, colorLabel) => {
+  expect(parseTvMatteId(id)).toMatchObject({ typeId, colorId, typeLabel, colorLabel })
 })

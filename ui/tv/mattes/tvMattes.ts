@@ -1,6 +1,9 @@
 import type { MatteColor } from '../../../shared/bridge/tv'
 
-/** The mats that every Frame has, in the format in which TVs list their own. */
+/**
+ * Mattes are the mats that a TV draws itself, around a picture that was sent without a mat. These types exist on every
+ * Frame. They have the format of the TV's own list.
+ */
 export const TV_MATTE_TYPES = [
   'none',
   'modernthin',
@@ -35,12 +38,13 @@ export const TV_MATTE_COLORS = (
   ] as const
 ).map(([color, R, G, B]): MatteColor & { color: string } => ({ color, R, G, B }))
 
-/** Used when the user chooses a mat but no colour. */
+/** Used when the user chooses a matte but no colour. */
 export const DEFAULT_TV_MATTE_COLOR_ID = 'polar'
 
 const matteColorId = (color: MatteColor): string | null =>
   color.color || (typeof color.id === 'string' && color.id) || null
 
+/** The colour with this id from the TV's own list, or else from `TV_MATTE_COLORS`. */
 export function findTvMatteColor(
   id: string | null | undefined,
   offered: readonly MatteColor[] = [],
@@ -57,4 +61,43 @@ function hexOf(channel: unknown): string {
   const value = Number.isFinite(channel) ? Number(channel) : parseInt(String(channel), 10)
   const inRange = Number.isNaN(value) ? 128 : Math.min(255, Math.max(0, Math.round(value)))
   return inRange.toString(16).padStart(2, '0')
+}
+
+export interface ParsedTvMatteId {
+  matteId: string
+  typeId: string
+  colorId: string | null
+  typeLabel: string
+  colorLabel: string
+}
+
+/** Turns the id of a matte's type or colour into a text for users, such as "modernthin" into "Modern Thin". */
+export function tvMatteLabel(id: string | null | undefined): string {
+  return (id ?? '')
+    .replace(/([a-z])([A-Z])/g, '$1 $2')
+    .replace(/thin/gi, ' Thin')
+    .replace(/wide/gi, ' Wide')
+    .replace(/box/gi, ' Box')
+    .split(' ')
+    .map((word) => word.charAt(0).toUpperCase() + word.slice(1).toLowerCase())
+    .join(' ')
+    .trim()
+}
+
+/** Splits a `matte_id` such as "modern_navy" into the matte's type and, after the last underscore, its colour. */
+export function splitTvMatteId(value: unknown): Pick<ParsedTvMatteId, 'matteId' | 'typeId' | 'colorId'> {
+  const matteId = (typeof value === 'string' && value.trim()) || 'none'
+  const pieces = matteId.split('_').filter(Boolean)
+  const colorId = pieces.length > 1 ? pieces.pop()! : null
+  return { matteId, typeId: colorId ? pieces.join('') : matteId, colorId }
+}
+
+/** The type and colour of a `matte_id`, also as texts for users. */
+export function parseTvMatteId(value: unknown): ParsedTvMatteId {
+  const ids = splitTvMatteId(value)
+  return {
+    ...ids,
+    typeLabel: tvMatteLabel(ids.typeId),
+    colorLabel: ids.colorId ? tvMatteLabel(ids.colorId) : 'None',
+  }
 }

@@ -1,0 +1,69 @@
+export interface TvArtMetadataRow {
+  label: string
+  value: string
+}
+
+/** A piece as described by the TV or the host. Fields may be missing or have unexpected types. */
+type Described = Readonly<Record<string, unknown>>
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '') || null
+
+const contentIdOf = (item: Described) => textOf(item.content_id) ?? textOf(item.contentId)
+
+/** True for ids that a TV has generated. They mean nothing to users. */
+function isSamsungGeneratedArtId(value: unknown): boolean {
+  return /^(MY[_-]|SAM-)/i.test(textOf(value) ?? '')
+}
+
+export function getTvArtDisplayTitle(item: Described = {}): string {
+  const contentId = contentIdOf(item)
+  const given = [item.title, item.file_name, item.name]
+    .map(textOf)
+    .find((text) => text && text !== contentId && !isSamsungGeneratedArtId(text))
+  const isUploaded =
+    /^MY[_-]/.test(contentId ?? '') || /^MY-C/.test(textOf(item.category_id) ?? textOf(item.categoryId) ?? '')
+  return textOf(item.display_title) ?? given ?? (isUploaded ? 'Uploaded photo' : (contentId ?? 'Artwork'))
+}
+
+/** The second line below a piece's title: its source and its id on the TV. */
+export function getTvArtDisplayMeta(item: Described = {}): string {
+  return [contentIdOf(item) && textOf(item.display_source), contentIdOf(item)].filter(Boolean).join(' - ')
+}
+
+const metadataRows = [
+  ['Artist', 'artist_name'],
+  ['Date', 'date_created'],
+  ['Medium', 'medium'],
+  ['Dimensions', 'dimensions'],
+  ['Location', 'museum_location'],
+  ['Department', 'department'],
+  ['Movement', 'art_movement'],
+  ['Style', 'style'],
+  ['Period', 'period'],
+  ['Genre', 'genre'],
+  ['Classification', 'classification'],
+  ['Accession', 'accession_number'],
+  ['Source ID', 'source_object_id'],
+  ['Tags', 'tags'],
+] as const
+
+/** The known facts about a piece as labelled rows. The title comes first. */
+export function getTvArtMetadataRows(item: Described = {}): TvArtMetadataRow[] {
+  const known = item.display_metadata
+  const metadata = (typeof known === 'object' && !Array.isArray(known) ? known : null) as Described | null
+  const rows: [string, unknown][] = [
+    ['Title', getTvArtDisplayTitle(item)],
+    ['Source', textOf(item.display_source) ?? textOf(item.source) ?? item.source_name],
+    ...metadataRows.map(([name, field]): [string, unknown] => [name, metadata?.[field]]),
+    ['TV ID', contentIdOf(item)],
+  ]
+  return rows.flatMap(([name, value]) => {
+    const text = readable(value)
+    return text ? { label: name, value: text } : []
+  })
+}
+
+function readable(value: unknown): string | null {
+  if (Array.isArray(value)) return value.map(textOf).filter(Boolean).join(', ') || null
+  return Number.isFinite(value) ? String(value) : textOf(value)
+}
