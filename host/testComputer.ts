@@ -1,5 +1,5 @@
 import { join } from 'node:path'
-import { showsLocalPictures } from '../shared/artworkSnapshots'
+import { showsFilesOfThisComputer } from '../shared/automationPictures'
 import { stepsOf } from '../shared/automationActions'
 import type { Automation } from '../shared/bridge/automations'
 import type { SavedTv } from '../shared/bridge/settings'
@@ -58,7 +58,7 @@ export function createComputer({
     account,
     scheduler,
     owed: new OwedAutomations(storage, scheduler),
-    needsThisComputer: async (action) => stepsOf(action).some(showsLocalPictures),
+    needsThisComputer: async (action) => stepsOf(action).some(showsFilesOfThisComputer),
   })
   const walls = new WallCloudSync(
     { cloud: account, settings, scenes, recentSends, automations, owed: new OwedWalls(storage) },

@@ -10,7 +10,7 @@ export function findList<Item>(body: unknown, keys: readonly string[]): Item[] |
   return (places.find(Array.isArray) as Item[] | undefined) ?? null
 }
 
-export const unwrapList = <Item>(body: unknown, keys: readonly string[]): Item[] =>
+export const findListOrEmpty = <Item>(body: unknown, keys: readonly string[]): Item[] =>
   findList<Item>(body, keys) ?? []
 
 export function fieldOf(record: unknown, key: string): unknown {

@@ -1,5 +1,5 @@
 import type { Artwork } from './artwork'
-import { catalogueIdsOf, trackedSourceOf, trackedUrlOf } from './artworkReaders'
+import { catalogueIdsOf, normalizedSourceOf, ownOrCatalogueUrlOf } from './artworkReaders'
 import { isCollageRecipe } from './collageLayouts'
 import { buildArtworkVariantKey } from './frameMatting'
 import { hashString } from './frameMatting/artworkRecipe'
@@ -27,14 +27,14 @@ export function normalizeUrl(value: unknown): string | null {
   }
 }
 
-export const normalizedUrlOf = (artwork: Artwork): string | null => normalizeUrl(trackedUrlOf(artwork))
+export const normalizedUrlOf = (artwork: Artwork): string | null => normalizeUrl(ownOrCatalogueUrlOf(artwork))
 
 /** The keys by which an artwork is recognised on TVs. */
 export function artworkKeysOf(artwork: Artwork): ArtworkKeys {
   const { variantKey, trackAsDistinctVariant, defaultFraming } = withVariantKey(artwork)
   const assetId = artwork.assetId ? String(artwork.assetId) : null
   const localPath = localPathOf(artwork)
-  const source = trackedSourceOf(artwork)
+  const source = normalizedSourceOf(artwork)
 
   // A picture with a crop or mat that the user has chosen counts as a separate artwork. Framing that only fits it to
   // the screen doesn't matter.
@@ -104,8 +104,8 @@ export function keyFieldsOf(artwork: Artwork): Artwork {
     image_id: artwork.image_id,
     id: artwork.id,
     originalRemoteEntry: entry && { id: entry.id, image_id: entry.image_id },
-    remoteImageSource: trackedSourceOf(artwork),
-    url: trackedUrlOf(artwork),
+    remoteImageSource: normalizedSourceOf(artwork),
+    url: ownOrCatalogueUrlOf(artwork),
   }
   return Object.fromEntries(Object.entries(fields).filter(([, value]) => Boolean(value)))
 }

@@ -2,16 +2,16 @@ import { expect, test } from 'vitest'
 import type { Artwork } from './artwork'
 import {
   catalogueIdsOf,
-  downloadUrlOf,
+  bestUrlOf,
   largeUrlOf,
-  sentUrlOf,
+  fullSizeUrlOf,
   shownSourceOf,
   shownTitleOf,
   smallUrlOf,
-  trackedSourceOf,
-  trackedTitleOf,
-  trackedUrlOf,
-  withSizedUrls,
+  normalizedSourceOf,
+  storedTitleOf,
+  ownOrCatalogueUrlOf,
+  withUrlsAndId,
 } from './artworkReaders'
 
 test.each<[string, Artwork, string[]]>([
@@ -30,17 +30,17 @@ test.each<[string, Artwork, string[]]>([
 
 test('each function prefers the size that suits its purpose', () => {
   const sized: Artwork = { urls: { thumb: 't', regular: 'r', full: 'f', raw: 'w' }, url: 'u' }
-  const chosen = [downloadUrlOf, sentUrlOf, largeUrlOf, smallUrlOf].map((choose) => choose(sized))
+  const chosen = [bestUrlOf, fullSizeUrlOf, largeUrlOf, smallUrlOf].map((choose) => choose(sized))
   expect(chosen).toEqual(['w', 'w', 'r', 't'])
 
   const small: Artwork = { urls: { thumb: 't', regular: 'r', full: '' }, full_url: 'f' }
-  expect([downloadUrlOf(small), sentUrlOf(small), largeUrlOf(small)]).toEqual(['r', 'f', 'r'])
+  expect([bestUrlOf(small), fullSizeUrlOf(small), largeUrlOf(small)]).toEqual(['r', 'f', 'r'])
 
   const file: Artwork = { localPath: '/a.jpg', url: 'u' }
   expect([smallUrlOf(file), smallUrlOf({ url: 'u' })]).toEqual(['local-file://%2Fa.jpg', 'u'])
 
   const render: Artwork = { urls: {}, originalRemoteEntry: { urls: { full: 'f' } } }
-  expect([downloadUrlOf(render), trackedUrlOf(render)]).toEqual([null, 'f'])
+  expect([bestUrlOf(render), ownOrCatalogueUrlOf(render)]).toEqual([null, 'f'])
 })
 
 test('the user sees another source and title than the record of sent art stores', () => {
@@ -50,12 +50,12 @@ test('the user sees another source and title than the record of sent art stores'
     title: 'Hills',
     metadata: { title: ' ' },
   }
-  expect([shownSourceOf(copy), trackedSourceOf(copy)]).toEqual(['local', 'met'])
-  expect([shownTitleOf(copy), trackedTitleOf(copy)]).toEqual([null, 'Hills'])
+  expect([shownSourceOf(copy), normalizedSourceOf(copy)]).toEqual(['local', 'met'])
+  expect([shownTitleOf(copy), storedTitleOf(copy)]).toEqual([null, 'Hills'])
 })
 
 test('an item with its addresses in separate fields gets the field `urls`', () => {
-  const item = withSizedUrls({ image_id: 4, thumb_url: 't', regular_url: 'r', full_url: 'f' })
+  const item = withUrlsAndId({ image_id: 4, thumb_url: 't', regular_url: 'r', full_url: 'f' })
   expect(item).toMatchObject({ id: 4, urls: { thumb: 't', regular: 'r', full: 'f' } })
-  expect(withSizedUrls({ id: 1, urls: { raw: 'w' }, thumb_url: 't' }).urls).toEqual({ raw: 'w' })
+  expect(withUrlsAndId({ id: 1, urls: { raw: 'w' }, thumb_url: 't' }).urls).toEqual({ raw: 'w' })
 })

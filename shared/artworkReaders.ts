@@ -30,8 +30,11 @@ export function catalogueIdsOf(artwork: Artwork): string[] {
   ])
 }
 
-/** The source that the record of sent art stores, because two catalogues may use the same id for different pictures. */
-export function trackedSourceOf(artwork: Artwork): string | null {
+/**
+ * The name of the picture's source in lower case, such as "met" or "unsplash". Two catalogues may use the same id for
+ * different pictures, so compare the sources as well as the ids.
+ */
+export function normalizedSourceOf(artwork: Artwork): string | null {
   const { originalRemoteEntry: entry } = artwork
   const source = first<unknown>(
     artwork.remoteImageSource,
@@ -48,15 +51,15 @@ export function trackedSourceOf(artwork: Artwork): string | null {
 const catalogues = new Set(['unsplash', 'wikimedia', 'met', 'artic', 'cleveland', 'smithsonian'])
 
 /**
- * Whether two sources, as `trackedSourceOf` returns them, are different catalogues. Their pictures then differ, even if
- * they have the same id, because several museums number their works.
+ * Whether two sources, as `normalizedSourceOf` returns them, are different catalogues. Their pictures then differ, even if
+ * they have the same id, because several museums number their works. False if one of the sources isn't a catalogue.
  */
-export const areOtherCatalogues = (left: string | null, right: string | null): boolean =>
+export const areDifferentCatalogues = (left: string | null, right: string | null): boolean =>
   left !== right && catalogues.has(left ?? '') && catalogues.has(right ?? '')
 
 /** The catalogue that a picture is from, or null for the user's own pictures and for records without a source. */
 export function catalogueOf(artwork: Artwork): string | null {
-  const source = trackedSourceOf(artwork)
+  const source = normalizedSourceOf(artwork)
   return source && catalogues.has(source) ? source : null
 }
 
@@ -64,19 +67,16 @@ export function catalogueOf(artwork: Artwork): string | null {
 export const shownSourceOf = (artwork: Artwork): string | null =>
   first(artwork.source, artwork.source_name, artwork.remoteImageSource, artwork.image_source)
 
-/** The address to download for a render, a sync or an automation. */
-export const downloadUrlOf = ({ urls, full_url, url }: Artwork): string | null =>
+/** The address of the largest size that the record has. Null if it has only thumbnails. */
+export const bestUrlOf = ({ urls, full_url, url }: Artwork): string | null =>
   first(urls?.raw, urls?.full, urls?.regular, full_url, url)
 
-/** Like `downloadUrlOf`. If the record has no address, returns that of the catalogue picture from which it was made. */
-export const trackedUrlOf = (artwork: Artwork): string | null =>
-  downloadUrlOf(artwork) ?? downloadUrlOf({ urls: artwork.originalRemoteEntry?.urls })
+/** Like `bestUrlOf`. If the record has no address, returns that of the catalogue picture from which it was made. */
+export const ownOrCatalogueUrlOf = (artwork: Artwork): string | null =>
+  bestUrlOf(artwork) ?? bestUrlOf({ urls: artwork.originalRemoteEntry?.urls })
 
-/**
- * The address to download when the user sends a picture or uses it on a wall, in a scene or in a collage. Null if the
- * record has only smaller sizes.
- */
-export const sentUrlOf = ({ urls, full_url, url }: Artwork): string | null =>
+/** The address of a size that is large enough for a TV. Null if the record has only smaller sizes. */
+export const fullSizeUrlOf = ({ urls, full_url, url }: Artwork): string | null =>
   first(urls?.raw, urls?.full, full_url, url)
 
 /**
@@ -87,7 +87,7 @@ export const smallUrlOf = (artwork: Artwork): string | null =>
   first(
     artwork.urls?.thumb,
     artwork.urls?.small,
-    flatUrlsOf(artwork).thumb,
+    urlsInSeparateFields(artwork).thumb,
     localFileUrl(artwork.localPath),
     artwork.urls?.regular,
     artwork.regular_url,
@@ -111,19 +111,19 @@ export const largeUrlOf = (artwork: Artwork): string | null =>
 export const shownTitleOf = ({ metadata, title, name, file_name, username }: Artwork): string | null =>
   trimmedOrNull(first<unknown>(metadata?.title, title, name, file_name, username))
 
-/** The title that the record of sent art stores. */
-export const trackedTitleOf = ({ metadata, title, file_name, username }: Artwork): string | null =>
+/** The title to store for a picture that is sent. Unlike `shownTitleOf`, it prefers the record's own title to the catalogue's. */
+export const storedTitleOf = ({ metadata, title, file_name, username }: Artwork): string | null =>
   first(title, metadata?.title, file_name, username)
 
 export const artistOf = ({ metadata, artist_name, user }: Artwork): string | null =>
   trimmedOrNull(first<unknown>(metadata?.artist_name, artist_name, user?.name))
 
 /** When the artwork was created, as the source writes it: a year, a range or an estimate. */
-export const createdOf = ({ metadata, date_created }: Artwork): string | null =>
+export const creationDateOf = ({ metadata, date_created }: Artwork): string | null =>
   trimmedOrNull(first<unknown>(metadata?.date_created, date_created))
 
 /** The addresses of a record that may have them in separate fields instead of under `urls`. */
-export const flatUrlsOf = (artwork: Artwork): ArtworkUrls => ({
+export const urlsInSeparateFields = (artwork: Artwork): ArtworkUrls => ({
   thumb: first(artwork.thumb_url, artwork.thumb, artwork.thumbnail_url, artwork.thumbnail),
   regular: first(artwork.regular_url, artwork.regular, artwork.url),
   full: first(artwork.full_url, artwork.full, artwork.url),
@@ -131,7 +131,7 @@ export const flatUrlsOf = (artwork: Artwork): ArtworkUrls => ({
 })
 
 /** Adds `urls` and `id` to a picture's record if they are missing. */
-export function withSizedUrls<Item extends Artwork>(item: Item): Item & Artwork {
+export function withUrlsAndId<Item extends Artwork>(item: Item): Item & Artwork {
   const { thumb_url: thumb, regular_url: regular, full_url: full } = item
   return { ...item, id: item.id || item.image_id, urls: item.urls ?? { thumb, regular, full } }
 }

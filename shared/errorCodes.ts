@@ -40,8 +40,8 @@ export const codedError = (code: ErrorCode, message: string, options?: ErrorOpti
 export const hasCode = (error: unknown, ...codes: ErrorCode[]): boolean =>
   isObject(error) && (codes as unknown[]).includes(error.code)
 
-/** Whether a request failed before any part of it was sent to the TV. */
-export const isOutOfReach = (error: unknown): boolean => hasCode(error, 'NOT_CONNECTED', 'TV_UNREACHABLE')
+/** True if a request wasn't sent, because the TV couldn't be reached. */
+export const isTvOutOfReach = (error: unknown): boolean => hasCode(error, 'NOT_CONNECTED', 'TV_UNREACHABLE')
 
 export const NOT_CONNECTED = 'Not connected to TV'
 

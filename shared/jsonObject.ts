@@ -4,7 +4,7 @@ export const isObject = (value: unknown): value is JsonObject =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** Parses JSON from a TV. Throws an error if the text isn't a JSON object, because TVs send nothing else. */
-export function parseObject(text: unknown): JsonObject {
+export function parseJsonObject(text: unknown): JsonObject {
   const value: unknown = JSON.parse(String(text))
   if (!isObject(value)) throw new SyntaxError('Not a JSON object')
   return value
@@ -25,6 +25,6 @@ export function withStringFields<T extends object>(record: T, names: readonly (k
 }
 
 /** The first value that isn't null or undefined, as a whole number. TVs send numbers as 5 or "5". */
-export function wholeNumber(...values: unknown[]): number {
+export function firstWholeNumber(...values: unknown[]): number {
   return Number.parseInt(String(values.find((value) => value != null)), 10)
 }

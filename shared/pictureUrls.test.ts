@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import { isArticImageUrl, proxyArticImageUrl } from './articUrl'
-import { normalizeUnsplashSourceUrl } from './unsplashUrl'
+import { uncroppedUnsplashUrl } from './unsplashUrl'
 
 const museum = 'https://www.ARTIC.edu/iiif/2/abc/full/843,/0/default.jpg'
 const behindProxy = (url: string) => `http://127.0.0.1:5000/api/image-proxy/?url=${encodeURIComponent(url)}`
@@ -39,5 +39,5 @@ it.each([
   ['https://example.org/p?w=1 0&h=2', 'https://example.org/p?w=1 0&h=2'],
   ['no address', 'no address'],
 ])('asks Unsplash for the whole picture: %s', (url, expected) => {
-  expect(normalizeUnsplashSourceUrl(url)).toBe(expected)
+  expect(uncroppedUnsplashUrl(url)).toBe(expected)
 })

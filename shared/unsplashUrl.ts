@@ -4,7 +4,7 @@ import { isOnDomain, pictureHosts } from './pictureHosts'
  * The catalogue's addresses of Unsplash photos lead to pictures that are cropped to one orientation. The changed
  * address leads to the whole picture, large enough for the TV's panel, so that the user can crop it freely.
  */
-export function normalizeUnsplashSourceUrl(rawUrl: string): string {
+export function uncroppedUnsplashUrl(rawUrl: string): string {
   if (typeof rawUrl !== 'string' || !URL.canParse(rawUrl)) return rawUrl
   const url = new URL(rawUrl)
   if (!isOnDomain(url.hostname, pictureHosts.unsplashImageHost)) return rawUrl

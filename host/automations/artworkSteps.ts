@@ -1,5 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
-import { getArtworkStableId } from '../../shared/artworkStableId'
+import { getArtworkStableId } from '../../shared/automationPictures'
 import type { ArtworkSnapshot, ArtworkSpread, RandomArtworkStep } from '../../shared/bridge/automations'
 import type { WallPanel } from '../../shared/bridge/settings'
 import type { TvArtItem } from '../../shared/bridge/tv'

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import { showsLocalPictures } from '../../shared/artworkSnapshots'
+import { showsFilesOfThisComputer } from '../../shared/automationPictures'
 import type { RunType, Automation, AutomationAction, ScheduleConfig } from '../../shared/bridge/automations'
 import { isObject } from '../../shared/jsonObject'
 import type { TvKey } from '../../shared/tvKeys'
@@ -45,7 +45,7 @@ export function normalizeAutomation(record: unknown): Automation {
       : null,
     storageScope: isScope(given.storageScope)
       ? given.storageScope
-      : showsLocalPictures(action)
+      : showsFilesOfThisComputer(action)
         ? 'local'
         : 'account',
     createdAt: valueOrNull(given.createdAt) ?? now,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { getArtworkStableId } from '../../shared/artworkStableId'
+import { getArtworkStableId } from '../../shared/automationPictures'
 import { pickNextInCycle, type PictureCycle } from './pictureCycles'
 import { getSystemTimezone, normalizeAutomation } from './automationRecord'
 import { assertValidAutomation } from './automationValidation'

@@ -1,5 +1,5 @@
 import { stepsOf } from '../../shared/automationActions'
-import { isOwnPhoto, showsLocalPictures } from '../../shared/artworkSnapshots'
+import { isOnlyOnThisComputer, showsFilesOfThisComputer } from '../../shared/automationPictures'
 import type { Automation } from '../../shared/bridge/automations'
 import type { LocalCollectionService } from '../library/localCollectionService'
 import type { SceneService } from '../scenes/sceneService'
@@ -18,11 +18,11 @@ export async function needsThisComputer(
   action: Automation['action'],
 ): Promise<boolean> {
   for (const step of stepsOf(action)) {
-    if (showsLocalPictures(step)) return true
+    if (showsFilesOfThisComputer(step)) return true
     if (step.type === 'show-scene' && scenes.get(step.params.sceneId)?.wallId === null) return true
     if (step.type !== 'sync-collection' || !step.params.collectionId) continue
     const { isLocalOnly, localArtifacts } = await library.getCollectionState(step.params.collectionId)
-    if (isLocalOnly || localArtifacts.some(isOwnPhoto)) return true
+    if (isLocalOnly || localArtifacts.some(isOnlyOnThisComputer)) return true
   }
   return false
 }

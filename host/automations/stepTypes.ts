@@ -1,5 +1,5 @@
 import type { AutomationStep, AutomationAction } from '../../shared/bridge/automations'
-import { hasArtworkSource } from '../../shared/artworkSnapshots'
+import { hasFileOrAddress } from '../../shared/automationPictures'
 import type { JsonObject } from '../../shared/jsonObject'
 import { showSceneForAutomation } from '../scenes/showScene'
 import {
@@ -76,7 +76,7 @@ const stepTypes: StepTypes = {
   'display-specific-artwork': {
     validate({ collectionId, artwork }) {
       check(collectionId, 'Specific artwork automations must target a collection')
-      check(hasArtworkSource(artwork), 'Specific artwork automations must include a valid artwork snapshot')
+      check(hasFileOrAddress(artwork), 'Specific artwork automations must include a valid artwork snapshot')
     },
     trayMark: '▣',
     trayText({ artwork, collectionName }) {
@@ -110,7 +110,7 @@ const stepTypes: StepTypes = {
         'Random artwork automations must include at least one artwork',
       )
       check(
-        imagePool.every(hasArtworkSource),
+        imagePool.every(hasFileOrAddress),
         'Random artwork automations must include valid artwork snapshots',
       )
     },

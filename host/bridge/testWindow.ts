@@ -1,7 +1,7 @@
 import type { Lan } from '../../platform/lan'
 import type { ScriptedPage, ScriptedWindow } from '../../platform/scripted/window'
 import type { TvRecord } from '../../shared/bridge/tv'
-import { decode } from '../../shared/bridge/wire'
+import { decodeFrame } from '../../shared/bridge/wire'
 import { createMainWindow } from '../desktop/applicationWindows'
 import { createHost } from '../host'
 import { createTestHost, scriptedHostOptions } from '../testHost'
@@ -74,7 +74,7 @@ function talkOf(page: ScriptedPage, handlers: HandlerRegistry) {
       handlers.call(name, { page, fromAssistant: true }, args),
     heard: (name: string) =>
       page.sent
-        .map((frame) => decode(frame) as [string, string, [Record<string, unknown>]])
+        .map((frame) => decodeFrame(frame) as [string, string, [Record<string, unknown>]])
         .flatMap(([, event, [payload]]) => (event === name ? [payload] : [])),
   }
 }

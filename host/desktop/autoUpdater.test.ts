@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import { ScriptedUpdater } from '../../platform/scripted/updater'
 import type { Script } from '../../platform/scripted/desktop'
 import { UPDATE_FAILED_FLAG } from '../../platform/updater'
-import { decode } from '../../shared/bridge/wire'
+import { decodeFrame } from '../../shared/bridge/wire'
 import { registerHandlers } from '../bridge/handlers'
 import { createHost } from '../host'
 import { scriptedHostOptions } from '../testHost'
@@ -28,7 +28,7 @@ function start(script: Partial<Script> = {}) {
   host.autoUpdater.setupAutoUpdater()
   onTestFinished(() => host.autoUpdater.stopChecking())
   const ask = (name: string) => host.handlers.call(`updater.${name}`, { page, fromAssistant: false }, [])
-  const heard = () => page.sent.map((frame) => (decode(frame) as string[]).slice(1))
+  const heard = () => page.sent.map((frame) => (decodeFrame(frame) as string[]).slice(1))
   return { ...{ updater, host, window, ask, heard }, desktop: options.desktop }
 }
 

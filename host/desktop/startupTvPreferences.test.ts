@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import type { ScriptedWindow } from '../../platform/scripted/window'
 import { answerStorageQuestions } from '../../shared/bridge/pageStorage'
-import { decode } from '../../shared/bridge/wire'
+import { decodeFrame } from '../../shared/bridge/wire'
 import { PageStorage } from '../window/pageStorage'
 import { createTestHost } from '../testHost'
 import { StartupTvPreferences } from './startupTvPreferences'
@@ -20,7 +20,7 @@ function startWith(stored: Record<string, string>) {
   const storage = new PageStorage()
   const page = window.finishLoading()
   vi.spyOn(page, 'send').mockImplementation((frame) => {
-    const message = decode(frame)
+    const message = decodeFrame(frame)
     answerStorageQuestions({
       listen: (_, answer) => (answer(...(message[2] as unknown[])), () => {}),
       tell: (_, args) => storage.answer(...(args as Parameters<PageStorage['answer']>)),

@@ -1,6 +1,6 @@
 import { ARTIC_DOWNLOAD_TIMEOUT_MS, isArticImageUrl, proxyArticImageUrl } from '../../shared/articUrl'
 import type { Size } from '../../shared/frameMatting'
-import { normalizeUnsplashSourceUrl } from '../../shared/unsplashUrl'
+import { uncroppedUnsplashUrl } from '../../shared/unsplashUrl'
 import { encodeForPanel } from './encoding'
 import type { PictureTools } from './pictureTools'
 import { assertImageWithinLimits } from './imageLimits'
@@ -66,7 +66,7 @@ async function fetchBytes(
   product: string,
 ): Promise<Buffer> {
   const { imageUrl, timeout } = resolveArticDownload(
-    normalizeUnsplashSourceUrl(sourceUrl),
+    uncroppedUnsplashUrl(sourceUrl),
     timeLimit,
     accountServer,
   )

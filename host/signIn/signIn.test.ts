@@ -5,7 +5,7 @@ import { dirname, join } from 'node:path'
 import { inspect } from 'node:util'
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, test, vi } from 'vitest'
 import type { Script } from '../../platform/scripted/desktop'
-import { decode } from '../../shared/bridge/wire'
+import { decodeFrame } from '../../shared/bridge/wire'
 import { startAccountServer } from '../../simulators/account/accountServer'
 import { startOrvella } from '../main'
 import { scriptedHostOptions } from '../testHost'
@@ -64,7 +64,7 @@ async function start(script: Partial<Script> = {}) {
     /** The sign-in results that the host has sent to the page. */
     told: () =>
       page.sent
-        .map((frame) => decode(frame))
+        .map((frame) => decodeFrame(frame))
         .flatMap((message) =>
           message[0] === 'push' && message[1] === 'auth.onOAuthCallback' ? message[2] : [],
         ),

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest'
 import type { DesktopPage, DesktopWindow } from '../../platform/desktop'
-import { decode, encode } from '../../shared/bridge/wire'
+import { decodeFrame, encodeMessage } from '../../shared/bridge/wire'
 import type { Message } from '../../shared/bridge/wire'
 import { answerRequestsOfPages, push } from './channel'
 
@@ -9,7 +9,7 @@ function openPage() {
   const page = {
     destroyed: false,
     window: {} as DesktopWindow,
-    send: (frame: string | Uint8Array) => void received.push(decode(frame)),
+    send: (frame: string | Uint8Array) => void received.push(decodeFrame(frame)),
   }
   return { page, received }
 }
@@ -25,7 +25,7 @@ const traffic = answerRequestsOfPages({
 })
 
 const ask = async (page: DesktopPage, name: string, ...args: unknown[]) => {
-  traffic.onFrame(page, encode(['ask', 7, name, args]))
+  traffic.onFrame(page, encodeMessage(['ask', 7, name, args]))
   await new Promise(setImmediate)
 }
 

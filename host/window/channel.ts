@@ -1,5 +1,5 @@
 import type { DesktopPage, PageTraffic } from '../../platform/desktop'
-import { decode, encode, failureOf } from '../../shared/bridge/wire'
+import { decodeFrame, encodeMessage, failureMessageOf } from '../../shared/bridge/wire'
 import type { Message } from '../../shared/bridge/wire'
 
 /** The part of the handler registry that pages can call. */
@@ -18,7 +18,7 @@ export function answerRequestsOfPages(
 ): Pick<PageTraffic, 'onFrame' | 'onSynchronousRequest'> {
   return {
     onFrame(page, frame) {
-      const message = decode(frame)
+      const message = decodeFrame(frame)
       if (message[0] === 'ask') void answer(page, message[1], message[2], message[3])
       if (message[0] === 'tell') void run(page, message[1], message[2]).catch(() => {})
     },
@@ -32,9 +32,9 @@ export function answerRequestsOfPages(
     let frame
     try {
       const value = await run(page, name, args)
-      frame = encode(value === undefined ? ['answer', id] : ['answer', id, value])
+      frame = encodeMessage(value === undefined ? ['answer', id] : ['answer', id, value])
     } catch (error) {
-      frame = encode(failureOf(id, name, error))
+      frame = encodeMessage(failureMessageOf(id, name, error))
     }
     if (!page.destroyed) page.send(frame)
   }
@@ -46,5 +46,5 @@ export function answerRequestsOfPages(
 
 /** Sends an event to a page. Does nothing if the page is closed: events aren't kept for later. */
 export function push(page: DesktopPage | null | undefined, name: string, ...payload: unknown[]): void {
-  if (page && !page.destroyed) page.send(encode(['push', name, payload] satisfies Message))
+  if (page && !page.destroyed) page.send(encodeMessage(['push', name, payload] satisfies Message))
 }

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import type { ScriptedPage, ScriptedWindow } from '../../platform/scripted/window'
-import { decode } from '../../shared/bridge/wire'
+import { decodeFrame } from '../../shared/bridge/wire'
 import { createTestHost } from '../testHost'
 
-const heard = (page: ScriptedPage) => page.sent.map((frame) => decode(frame).slice(1))
+const heard = (page: ScriptedPage) => page.sent.map((frame) => decodeFrame(frame).slice(1))
 
 test('events go to their window, and are dropped if it is closed', () => {
   const { desktop, windows, pushes } = createTestHost()

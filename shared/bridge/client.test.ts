@@ -1,9 +1,9 @@
 import { describe, expect, it, vi } from 'vitest'
 import { createBridgeClient } from './client'
 import { PageConnection } from './pageConnection'
-import { userMessage } from './failures'
+import { withUserMessage } from './failures'
 import { createFakeBridge } from './fake'
-import { decode, encode, failureText } from './wire'
+import { decodeFrame, encodeMessage, requestErrorText } from './wire'
 import type { Frame, Message } from './wire'
 
 const values = {
@@ -18,7 +18,7 @@ function open() {
   let receive: (frame: Frame) => void = () => {}
   let close: () => void = () => {}
   const connection = new PageConnection({
-    send: (frame) => void sent.push(decode(frame)),
+    send: (frame) => void sent.push(decodeFrame(frame)),
     onFrame: (listener) => void (receive = listener),
     onClosed: (listener) => void (close = listener),
     askBlocking: (text) => JSON.stringify([{ ok: true, asked: JSON.parse(text) as unknown }]),
@@ -26,7 +26,7 @@ function open() {
   return {
     bridge: createBridgeClient(connection, values),
     sent,
-    hostSends: (message: Message) => receive(encode(message)),
+    hostSends: (message: Message) => receive(encodeMessage(message)),
     close: () => close(),
   }
 }
@@ -125,14 +125,14 @@ describe('error messages for the user', () => {
       'auth.startOAuth': () => bridge.auth.startOAuth('google'),
       'settings.get': () => bridge.settings.get(),
     }[name]!()
-    hostSends(['failure', 1, failureText(name, new Error(message))])
+    hostSends(['failure', 1, requestErrorText(name, new Error(message))])
     const text = await failing.then(String, (error: Error) => error.message)
     expect(text).toEqual(typeof expected === 'string' ? expected : expect.stringMatching(expected))
   })
 })
 
 it('an error without a message gets a general message', () => {
-  expect(userMessage('scheduler.runNow', new Error(''))).toEqual(new Error('Something went wrong.'))
+  expect(withUserMessage('scheduler.runNow', new Error(''))).toEqual(new Error('Something went wrong.'))
 })
 
 describe('the fake for component tests', () => {

@@ -1,12 +1,12 @@
 import { bridgeGroups, secondNames } from '../bridge'
 import type { HostBridge, PageValues } from '../bridge'
 import type { HostConnection, Listener } from './pageConnection'
-import { userMessage } from './failures'
+import { withUserMessage } from './failures'
 import type { Member, MemberKind, TransportEvent } from './members'
-import { pathFinder } from './heldFiles'
+import { createPathFinder } from './filePaths'
 import { answerStorageQuestions } from './pageStorage'
-import { signInEvents } from './signInEvents'
-import { tvMessages } from './tvMessages'
+import { createSignInEvents } from './signInEvents'
+import { createTvMessages } from './tvMessages'
 
 export type ServedPageValues = PageValues & {
   /** An id that changes with each start of the host. */
@@ -39,11 +39,11 @@ export function createBridgeClient(connection: HostConnection, values: PageValue
   for (const [group, names] of Object.entries(secondNames)) {
     for (const [second, first] of Object.entries(names)) groups[group]![second] = groups[group]![first]
   }
-  Object.assign(groups.auth!, signInEvents(connection))
+  Object.assign(groups.auth!, createSignInEvents(connection))
   const { onMessage } = groups.tvConnection as { onMessage(callback: Listener): () => void }
-  Object.assign(groups.tvConnection!, tvMessages(connection, onMessage))
+  Object.assign(groups.tvConnection!, createTvMessages(connection, onMessage))
   answerStorageQuestions(connection)
-  return { ...groups, ...values, getPathForFile: pathFinder(connection) } as unknown as HostBridge
+  return { ...groups, ...values, getPathForFile: createPathFinder(connection) } as unknown as HostBridge
 }
 
 function pageSide(connection: HostConnection, name: string, kind: MemberKind): unknown {
@@ -51,7 +51,7 @@ function pageSide(connection: HostConnection, name: string, kind: MemberKind): u
     case 'request':
       return (...args: unknown[]) =>
         connection.ask(name, args).catch((error: unknown) => {
-          throw userMessage(name, error)
+          throw withUserMessage(name, error)
         })
     case 'synchronous':
       return (...args: unknown[]) => connection.askBlocking(name, args)

@@ -50,13 +50,13 @@ const signIn: Rewording = {
   fallback: 'Something went wrong while signing in.',
 }
 
-export function userMessage(name: string, error: unknown): unknown {
+export function withUserMessage(name: string, error: unknown): unknown {
   const rewording = name.startsWith('scheduler.') ? scheduler : name === 'auth.startOAuth' ? signIn : null
   return rewording ? new Error(reword(error, rewording)) : error
 }
 
 /** The message that an automation's record stores after a failed run. */
-export const automationFailure = (reason: string): string => reword(reason, scheduler)
+export const automationFailureText = (reason: string): string => reword(reason, scheduler)
 
 function reword(error: unknown, { phrases, fallback }: Rewording): string {
   const text = messageOf(error ?? 'Unknown error')

@@ -1,7 +1,7 @@
 import type { EventName, EventPayload, GroupName, HostBridge, PageValues } from '../bridge'
 import { createBridgeClient } from './client'
 import { Listeners } from './pageConnection'
-import { errorOf, failureOf } from './wire'
+import { errorFromFailure, failureMessageOf } from './wire'
 
 /** The answer that a test sets for a request: the value itself, or a promise for it. */
 type AnswerOf<F> = F extends (...args: infer A) => Promise<infer R> ? (...args: A) => R | Promise<R> : F
@@ -56,7 +56,7 @@ export function createFakeBridge(answers: FakeAnswers = {}): FakeBridge {
         try {
           return await answer(name, args)
         } catch (error) {
-          throw errorOf(failureOf(0, name, error))
+          throw errorFromFailure(failureMessageOf(0, name, error))
         }
       },
       askBlocking: answer,

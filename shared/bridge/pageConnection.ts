@@ -1,4 +1,4 @@
-import { decode, encode, errorOf, failureText } from './wire'
+import { decodeFrame, encodeMessage, errorFromFailure, requestErrorText } from './wire'
 import type { Frame } from './wire'
 
 export type Listener = (...payload: unknown[]) => void
@@ -75,7 +75,7 @@ export class PageConnection implements HostConnection {
     return new Promise((resolve, reject) => {
       if (this.closed) return reject(hostGone(name))
       const id = (this.lastId += 1)
-      const frame = encode(['ask', id, name, args])
+      const frame = encodeMessage(['ask', id, name, args])
       this.waiting.set(id, { name, resolve, reject })
       this.channel.send(frame)
     })
@@ -86,7 +86,7 @@ export class PageConnection implements HostConnection {
   }
 
   tell(name: string, args: unknown[]): void {
-    if (!this.closed) this.channel.send(encode(['tell', name, args]))
+    if (!this.closed) this.channel.send(encodeMessage(['tell', name, args]))
   }
 
   listen(name: string, listener: Listener): () => void {
@@ -98,18 +98,18 @@ export class PageConnection implements HostConnection {
   }
 
   private receive(frame: Frame): void {
-    const message = decode(frame)
+    const message = decodeFrame(frame)
     if (message[0] === 'push') {
       this.listeners.call(message[1], message[2])
     } else if (message[0] === 'answer' || message[0] === 'failure') {
       const request = this.waiting.get(message[1])
       this.waiting.delete(message[1])
       if (message[0] === 'answer') request?.resolve(message[2])
-      else request?.reject(errorOf(message))
+      else request?.reject(errorFromFailure(message))
     }
   }
 }
 
 function hostGone(name: string): Error {
-  return new Error(failureText(name, 'Orvella has stopped. Start it again to go on.'))
+  return new Error(requestErrorText(name, 'Orvella has stopped. Start it again to go on.'))
 }

@@ -5,7 +5,7 @@ import type { HostConnection, Listener } from './pageConnection'
  * itself if the user has left that screen. The host keeps a result until a listener has got it, and every new listener
  * asks for it.
  */
-export function signInEvents(connection: HostConnection) {
+export function createSignInEvents(connection: HostConnection) {
   const listeners = new Set<{ callback: Listener; served: boolean }>()
 
   const deliver = (to: typeof listeners, payload: unknown) => {

@@ -1,7 +1,7 @@
 import type { HostConnection, Listener } from './pageConnection'
 
 /** Messages from a TV can be long, such as its list of art. So the host forwards them only while the page listens. */
-export function tvMessages(connection: HostConnection, listen: (callback: Listener) => () => void) {
+export function createTvMessages(connection: HostConnection, listen: (callback: Listener) => () => void) {
   const listeners = new Set<object>()
   const tellHost = () => connection.tell('page.hearsTvMessages', [listeners.size > 0])
   return {

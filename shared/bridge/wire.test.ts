@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest'
-import { decode, encode } from './wire'
+import { decodeFrame, encodeMessage } from './wire'
 import type { Message } from './wire'
 
 describe('frames between page and host', () => {
@@ -19,14 +19,14 @@ describe('frames between page and host', () => {
   }
 
   it.each(Object.entries(messages))('carry %s', (_name, message) => {
-    expect(decode(encode(message))).toEqual(message)
+    expect(decodeFrame(encodeMessage(message))).toEqual(message)
   })
 
   it('are read from the middle of a larger buffer, as sockets hand them over', () => {
-    const frame = encode(['answer', 1, new Uint8Array([9, 8, 7])]) as Uint8Array
+    const frame = encodeMessage(['answer', 1, new Uint8Array([9, 8, 7])]) as Uint8Array
     const buffer = new Uint8Array(frame.length + 5)
     buffer.set(frame, 5)
-    expect(decode(buffer.subarray(5))).toEqual(['answer', 1, new Uint8Array([9, 8, 7])])
+    expect(decodeFrame(buffer.subarray(5))).toEqual(['answer', 1, new Uint8Array([9, 8, 7])])
   })
 
   it("cannot change an object's prototype", () => {
@@ -34,6 +34,6 @@ describe('frames between page and host', () => {
     const frame = new Uint8Array(4 + head.length)
     new DataView(frame.buffer).setUint32(0, head.length)
     frame.set(new TextEncoder().encode(head), 4)
-    expect(() => decode(frame)).toThrow('does not have')
+    expect(() => decodeFrame(frame)).toThrow('does not have')
   })
 })

@@ -27,7 +27,7 @@ interface Head {
   bytes: { path: Path; length: number }[]
 }
 
-export function encode(message: Message): Frame {
+export function encodeMessage(message: Message): Frame {
   if (fitsJson(message)) return JSON.stringify(message)
 
   const parts: Uint8Array[] = []
@@ -45,7 +45,7 @@ export function encode(message: Message): Frame {
   return frame
 }
 
-export function decode(frame: Frame): Message {
+export function decodeFrame(frame: Frame): Message {
   if (typeof frame === 'string') return JSON.parse(frame) as Message
   const start = 4 + new DataView(frame.buffer, frame.byteOffset).getUint32(0)
   const head = JSON.parse(new TextDecoder().decode(frame.subarray(4, start))) as Head
@@ -104,18 +104,18 @@ function put(root: unknown, path: Path, value: unknown): void {
 }
 
 /** The answer to a failed request: a message for the user and, if the error has one, its code for the page's logic. */
-export function failureOf(id: number, name: string, error: unknown): Failure {
+export function failureMessageOf(id: number, name: string, error: unknown): Failure {
   const code = isObject(error) && textOf(error.code)
-  const text = failureText(name, error)
+  const text = requestErrorText(name, error)
   return code ? ['failure', id, text, code] : ['failure', id, text]
 }
 
 /** The error with which the page's request rejects. */
-export const errorOf = ([, , text, code]: Failure): Error =>
+export const errorFromFailure = ([, , text, code]: Failure): Error =>
   Object.assign(new Error(text), code !== undefined && { code })
 
 /** The error message as the page gets it. The page removes the prefix before it shows the message. */
-export function failureText(name: string, error: unknown): string {
+export function requestErrorText(name: string, error: unknown): string {
   const message = messageOf(error)
   return `Error invoking remote method '${name}': Error: ${message}`
 }

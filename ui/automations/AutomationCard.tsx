@@ -1,7 +1,7 @@
 import { useRef, useState, type CSSProperties } from 'react'
 import { Ellipsis } from 'lucide-react'
 import type { Automation } from '../../shared/bridge/automations'
-import { automationFailure } from '../../shared/bridge/failures'
+import { automationFailureText } from '../../shared/bridge/failures'
 import type { Wall } from '../../shared/bridge/settings'
 import { classes } from '../parts/classes'
 import { IconButton } from '../parts/IconButton'
@@ -67,7 +67,7 @@ export function AutomationCard(props: AutomationCardProps) {
       <p>{describeAutomationAction(automation, collections)}</p>
       <p>{describeAutomationTarget(automation, tvs, walls)}</p>
       {lastRunStatus === 'failed' && lastError && !isRunning && (
-        <p className={styles.failed}>{automationFailure(lastError)}</p>
+        <p className={styles.failed}>{automationFailureText(lastError)}</p>
       )}
       <Menu
         isOpen={isMenuOpen}

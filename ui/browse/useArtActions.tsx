@@ -1,7 +1,7 @@
 import { useCallback, useLayoutEffect, useMemo, useState } from 'react'
 import { Download, FolderPlus, LayoutGrid, Trash2 } from 'lucide-react'
 import type { Artwork } from '../../shared/artwork'
-import { withSizedUrls } from '../../shared/artworkReaders'
+import { withUrlsAndId } from '../../shared/artworkReaders'
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
 import { GridZoom } from '../parts/grid/GridZoom'
@@ -98,11 +98,11 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
   const { download, send } = one
   const forOne = useMemo(
     () => ({
-      onPreview: (image: Artwork) => setPreviewed(withSizedUrls(image)),
+      onPreview: (image: Artwork) => setPreviewed(withUrlsAndId(image)),
       onDownload: (image: Artwork) =>
-        isCollageRecipe(image.recipe) ? editCollage(image) : download(withSizedUrls(image)),
-      onSendToTV: (image: Artwork, tv: WindowTv) => send(withSizedUrls(image), tv),
-      onAddToCollection: (image: Artwork) => setCollected(withSizedUrls(image)),
+        isCollageRecipe(image.recipe) ? editCollage(image) : download(withUrlsAndId(image)),
+      onSendToTV: (image: Artwork, tv: WindowTv) => send(withUrlsAndId(image), tv),
+      onAddToCollection: (image: Artwork) => setCollected(withUrlsAndId(image)),
     }),
     [download, send, editCollage],
   )
@@ -110,16 +110,16 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
   const forMany = useMemo(
     () => ({
       onBatchDownload(list: Artwork[]) {
-        if (list.length > 0) downloadMany(list.map(withSizedUrls))
+        if (list.length > 0) downloadMany(list.map(withUrlsAndId))
       },
       onBatchSendToTV(list: Artwork[], tv: WindowTv) {
-        const [first, ...others] = list.map(withSizedUrls)
+        const [first, ...others] = list.map(withUrlsAndId)
         if (first && others.length === 0) send(first, tv)
         else if (first) sendMany([first, ...others], tv)
       },
-      onBatchCreateCollage: (list: Artwork[]) => combine(list.map(withSizedUrls)),
+      onBatchCreateCollage: (list: Artwork[]) => combine(list.map(withUrlsAndId)),
       onBatchAddToCollection(list: Artwork[]) {
-        if (list.length > 0) setCollected(list.map(withSizedUrls))
+        if (list.length > 0) setCollected(list.map(withUrlsAndId))
       },
     }),
     [send, downloadMany, sendMany, combine],

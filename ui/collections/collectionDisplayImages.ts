@@ -1,5 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
-import { MirroredRows } from '../../shared/mirroredRows'
+import { AccountRowMatcher } from '../../shared/accountRowMatcher'
 import { thumbnailUrlOf } from '../window/imageUrls'
 import { isLocalOnlyCollection, isLocalSource } from './libraryRecords'
 import type { UserCollection } from './userCollection'
@@ -28,10 +28,10 @@ function displayImages(collection: Partial<UserCollection>): Artwork[] {
   const rows = collection.remoteImages?.length ? collection.remoteImages : (collection.images ?? [])
   if (files.length === 0) return rows
 
-  const mirrored = new MirroredRows(rows)
+  const accountRows = new AccountRowMatcher(rows)
   const hidden = new Set<Artwork>()
   const shownFiles = files.map((file) => {
-    const own = mirrored.of(file)
+    const own = accountRows.findAll(file)
     for (const row of own) hidden.add(row)
     return { ...file, isDesktopOnly: own.length === 0 && !isRemoteSourcedArtifact(file) }
   })

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
-import { areOtherCatalogues, trackedSourceOf } from '../../shared/artworkReaders'
+import { areDifferentCatalogues, normalizedSourceOf } from '../../shared/artworkReaders'
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import { accountRowsOf, type UserCollection } from './userCollection'
 
@@ -13,7 +13,7 @@ export function hasCataloguePicture(collection: UserCollection, image: Artwork):
   return [...accountRowsOf(collection), ...(collection.localArtifacts ?? [])].some(
     (one) =>
       String(one.remoteImageId || one.image_id) === remoteImageId &&
-      !areOtherCatalogues(trackedSourceOf(one), trackedSourceOf(image)) &&
+      !areDifferentCatalogues(normalizedSourceOf(one), normalizedSourceOf(image)) &&
       framingOf(one) === framingOf(image),
   )
 }

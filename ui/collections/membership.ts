@@ -1,5 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
-import { areOtherCatalogues, catalogueIdsOf, trackedSourceOf } from '../../shared/artworkReaders'
+import { areDifferentCatalogues, catalogueIdsOf, normalizedSourceOf } from '../../shared/artworkReaders'
 import { defaultCollection } from './libraryRecords'
 import { filterPickableCollections } from './pickableCollections'
 import { accountRowsOf, type UserCollection } from './userCollection'
@@ -65,14 +65,14 @@ function contentsOf(collection: UserCollection): Contents {
     const direct = directKeys(entry, entryIds)
     if (direct.length === 0) continue
     for (const key of direct) keys.add(key)
-    for (const one of entryIds) sources.set(one, [...(sources.get(one) ?? []), trackedSourceOf(entry)])
+    for (const one of entryIds) sources.set(one, [...(sources.get(one) ?? []), normalizedSourceOf(entry)])
   }
   return { badge: { id, name, emoji: emoji || defaultCollection.emoji }, keys, sources }
 }
 
 function directKeys(entry: Artwork, [first, second]: string[]): string[] {
   if (entry.remoteImageKey) return [entry.remoteImageKey]
-  const source = trackedSourceOf(entry)
+  const source = normalizedSourceOf(entry)
   if (!source || !first) return []
   const named = first.startsWith('local-') ? [second] : [second, first]
   return named.flatMap((id) => (id ? [`${source}:${id}`] : []))
@@ -84,7 +84,7 @@ type MembershipTest = (contents: Pick<Contents, 'keys' | 'sources'>) => boolean
 function membershipTestsFor(image: Artwork): MembershipTest[] {
   const ids = catalogueIdsOf(image)
   const source = image.source || image.source_name || image.image_source || image.remoteImageSource
-  const catalogue = trackedSourceOf(image)
+  const catalogue = normalizedSourceOf(image)
   return [
     ...(source
       ? ids.map(
@@ -96,7 +96,7 @@ function membershipTestsFor(image: Artwork): MembershipTest[] {
     ...ids.map(
       (id): MembershipTest =>
         ({ sources }) =>
-          sources.get(id)?.some((known) => !areOtherCatalogues(known, catalogue)) ?? false,
+          sources.get(id)?.some((known) => !areDifferentCatalogues(known, catalogue)) ?? false,
     ),
   ]
 }

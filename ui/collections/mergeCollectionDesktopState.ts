@@ -1,6 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
 import type { CollectionState } from '../../shared/bridge/library'
-import { MirroredRows } from '../../shared/mirroredRows'
+import { AccountRowMatcher } from '../../shared/accountRowMatcher'
 import { defaultCollection, localArtifactToDisplayImage, pickCollectionField } from './libraryRecords'
 import { accountRowsOf, type UserCollection } from './userCollection'
 
@@ -34,8 +34,8 @@ export function mergeCollectionDesktopState(
 
 /** Sorts a collection's files: first those without a row on the account, newest first, then the others in row order. */
 export function inDisplayOrder(files: readonly Artwork[], rows: readonly Artwork[]): Artwork[] {
-  const mirrored = new MirroredRows(rows)
-  const places = new Map(files.map((file) => [file, mirrored.find(file)?.place ?? -1]))
+  const accountRows = new AccountRowMatcher(rows)
+  const places = new Map(files.map((file) => [file, accountRows.findBest(file)?.index ?? -1]))
   const placeOf = (file: Artwork) => places.get(file)!
   const ownFirst = files.filter((file) => placeOf(file) < 0).sort(newestFirst)
   const others = files.filter((file) => placeOf(file) >= 0)

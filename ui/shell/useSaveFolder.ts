@@ -40,15 +40,15 @@ export function useSaveFolder(): 'fine' | 'missing' | 'out of reach' {
     }
   }, [getState, setFolder])
 
-  const isOutOfReach = isRead && isSameOrInsideFolder(folder, containerDataRoot(downloads))
+  const isTvOutOfReach = isRead && isSameOrInsideFolder(folder, containerDataRoot(downloads))
   useEffect(() => {
-    if (!isOutOfReach) return
+    if (!isTvOutOfReach) return
     setFolder(null)
     storeFolder(null, 'Failed to clear invalid save folder preference:')
     toast.error('Your save location was reset. Please choose a folder for your images.')
-  }, [isOutOfReach, setFolder])
+  }, [isTvOutOfReach, setFolder])
 
-  if (isOutOfReach) return 'out of reach'
+  if (isTvOutOfReach) return 'out of reach'
   return isRead && !folder?.trim() ? 'missing' : 'fine'
 }
 

@@ -1,4 +1,4 @@
-import { hasCode, isOutOfReach, PIECE_GONE } from '../../shared/errorCodes'
+import { hasCode, isTvOutOfReach, PIECE_GONE } from '../../shared/errorCodes'
 import { tvNameOf, tvNameOrNull } from '../../shared/tvName'
 import type { WindowTv } from './savedTvs'
 import { fixableReasonOr, toUserMessage } from './toUserMessage'
@@ -39,7 +39,7 @@ export function sendFailureMessage(
       ? `It's no longer on ${tvNameOf(tv!)}. Send it again to put it back.`
       : `Couldn't reach ${tvNameOf(tv!)}`
   }
-  if (tv && (attempt === 'connect' || isOutOfReach(failure))) {
+  if (tv && (attempt === 'connect' || isTvOutOfReach(failure))) {
     return `Couldn't connect to ${tvNameOrNull(tv) ?? 'your TV'}`
   }
   if (attempt === 'send picture') return fallback

@@ -1,4 +1,4 @@
-import { unwrapList } from '../../../shared/answerLists'
+import { findListOrEmpty } from '../../../shared/answerLists'
 import type { Artwork } from '../../../shared/artwork'
 import type { JsonObject } from '../../../shared/jsonObject'
 import { SOURCES, type Source } from '../toolCatalogue'
@@ -41,7 +41,7 @@ export function searchTools({ account, known, makeThumbnail }: ToolContext): Too
         `/api/${String(source)}/search`,
         searchOf(source as Source, query, count),
       )
-      const artworks = unwrapList<Artwork>(body, listNames)
+      const artworks = findListOrEmpty<Artwork>(body, listNames)
         .slice(0, count)
         .map((image) => known.rememberImage(image, source as Source))
       const others = SOURCES.filter((other) => other !== source).join(', ')
@@ -60,7 +60,7 @@ export function searchTools({ account, known, makeThumbnail }: ToolContext): Too
     async list_curated_collections({ section }) {
       const body = await account.apiGet('/api/collections/featured', { type: section })
       const place = ({ position }: CuratedCollection) => position ?? LAST
-      const collections = unwrapList<CuratedCollection>(body, listNames).sort(
+      const collections = findListOrEmpty<CuratedCollection>(body, listNames).sort(
         (left, right) => place(left) - place(right) || String(left.name).localeCompare(String(right.name)),
       )
       return {
@@ -79,7 +79,7 @@ export function searchTools({ account, known, makeThumbnail }: ToolContext): Too
         if (error.cause !== 404) throw error
         throw new ToolError('No curated collection with that id. Use list_curated_collections to see them.')
       })
-      const rows = unwrapList<Artwork>(answer, listNames)
+      const rows = findListOrEmpty<Artwork>(answer, listNames)
       const artworks = rows.slice(0, clampCount(limit, 50, 12)).map((row) => {
         const { full_url: full, regular_url: regular, thumb_url: thumb } = row
         const image = { ...row, id: row.image_id ?? row.id, urls: row.urls ?? { full, regular, thumb } }

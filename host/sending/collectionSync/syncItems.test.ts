@@ -71,5 +71,5 @@ test('The item for a file contains the ids that earlier syncs may have used for 
     artifacts: [render('f', 'a')],
     remoteImages: [row('1', 'a')],
   })
-  expect(item).toMatchObject({ supersedesSyncItemIds: ['remote:met:a'], mirroredRow: { id: '1' } })
+  expect(item).toMatchObject({ supersedesSyncItemIds: ['remote:met:a'], accountRow: { id: '1' } })
 })

@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto'
 import type { Artwork } from '../../../shared/artwork'
-import { downloadUrlOf } from '../../../shared/artworkReaders'
+import { bestUrlOf } from '../../../shared/artworkReaders'
 import type { LocalArtifact, SyncStatusItem } from '../../../shared/bridge/library'
-import { MirroredRows } from '../../../shared/mirroredRows'
+import { AccountRowMatcher } from '../../../shared/accountRowMatcher'
 import { normalizeUrl } from '../../../shared/artworkKeys'
 
 export const MISSING_PHOTO_MESSAGE =
@@ -23,7 +23,7 @@ export interface LocalSyncItem extends SyncItemBase {
   missingFile: boolean
   /** The ids of the account's entries for this picture. In earlier syncs, the item may have had one of them. */
   supersedesSyncItemIds: string[]
-  mirroredRow: Artwork | null
+  accountRow: Artwork | null
   /** True if the file has another orientation than the TV. */
   needsReorient?: boolean
 }
@@ -43,7 +43,7 @@ export const artworkOf = (item: SyncItem): Artwork =>
 
 const hashString = (value: string) => createHash('sha256').update(value).digest('hex')
 
-const rowUrlOf = (row: Artwork): string | null => normalizeUrl(downloadUrlOf(row))
+const rowUrlOf = (row: Artwork): string | null => normalizeUrl(bestUrlOf(row))
 
 const sourceItemIdOf = ({ sourceItemId, sourceImageId, image_id, imageId, originalImageId }: Artwork) => {
   const id = sourceItemId || sourceImageId || image_id || imageId || originalImageId
@@ -77,12 +77,12 @@ export function listSyncItems({
 }: CollectionContents): SyncItem[] {
   const rows = Array.isArray(remoteImages) ? (remoteImages as readonly Artwork[]) : []
   const gone = new Set(missing.map(({ assetId }) => String(assetId)))
-  const mirrored = new MirroredRows(rows)
+  const accountRows = new AccountRowMatcher(rows)
   const places = new Map(rows.map((row, place) => [row, place]))
   const claimed = new Set<Artwork>()
 
   const files = artifacts.flatMap((artifact): LocalSyncItem[] => {
-    const own = mirrored.of(artifact).filter((row) => !claimed.has(row))
+    const own = accountRows.findAll(artifact).filter((row) => !claimed.has(row))
     const missingFile = gone.has(String(artifact.assetId))
     // A missing file is left out if its picture comes from a catalogue or is in `remoteImages`. Pictures in
     // `remoteImages` are downloaded instead.
@@ -98,7 +98,7 @@ export function listSyncItems({
         fileHash: artifact.fileHash || null,
         missingFile,
         supersedesSyncItemIds: own.map((row) => buildRemoteSyncItemId(row, places.get(row)!)),
-        mirroredRow: own[0] ?? null,
+        accountRow: own[0] ?? null,
       },
     ]
   })

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { downloadUrlOf } from '../../../shared/artworkReaders'
+import { bestUrlOf } from '../../../shared/artworkReaders'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import type { TvArtItem } from '../../../shared/bridge/tv'
 import type { OrientationMode } from '../../../shared/frameMatting'
@@ -58,9 +58,9 @@ export function withoutUnfittingCrop(row: Artwork, orientation: OrientationMode)
  * True if the file must keep its orientation, because it has a mat or a crop. False if the crop was made for the other
  * orientation and the original can be downloaded and cropped again.
  */
-function isFramed({ artifact, mirroredRow: row }: LocalSyncItem, orientation: OrientationMode): boolean {
+function isFramed({ artifact, accountRow: row }: LocalSyncItem, orientation: OrientationMode): boolean {
   const { recipe, processingMode } = artifact
   if (processingMode === 'custom-mat' || processingMode === 'collage') return true
-  if (row && downloadUrlOf(row) && withoutUnfittingCrop(row, orientation) !== row) return false
+  if (row && bestUrlOf(row) && withoutUnfittingCrop(row, orientation) !== row) return false
   return Boolean(recipe || row?.recipe)
 }

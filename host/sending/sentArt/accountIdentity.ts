@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { catalogueIdsOf, trackedSourceOf } from '../../../shared/artworkReaders'
+import { catalogueIdsOf, normalizedSourceOf } from '../../../shared/artworkReaders'
 import type { ArtworkIdentity, TvArtEntry } from '../../account/accountPayloads'
 import { isObject } from '../../../shared/jsonObject'
 
@@ -10,7 +10,7 @@ const LONGEST_TITLE = 300
  * as the user's own files, pictures of another user, and collages, because a collage changes when it is edited.
  */
 export function accountIdentityOf(artwork: Artwork): ArtworkIdentity | null {
-  const source = trackedSourceOf(artwork)
+  const source = normalizedSourceOf(artwork)
   if (source === 'collage' || artwork.isAnotherUsers) return null
   const { image_id, remoteImageId, sourceImageId, sourceItemId, urls: sizes } = artwork
   const id =

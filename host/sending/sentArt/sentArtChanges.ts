@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { areOtherCatalogues } from '../../../shared/artworkReaders'
+import { areDifferentCatalogues } from '../../../shared/artworkReaders'
 import type { TvPresence } from '../../../shared/bridge/sending'
 import type { PieceVersions } from '../../../shared/bridge/tv'
 import type { TvKey } from '../../../shared/tvKeys'
@@ -29,7 +29,7 @@ export function withPiece(
   for (const key of artworkKeys.keys) {
     const recorded = artworks[key]
     // Some keys have only the picture's id, so the record may be of another museum's picture.
-    const isOther = recorded && areOtherCatalogues(recorded.source, artworkKeys.source)
+    const isOther = recorded && areDifferentCatalogues(recorded.source, artworkKeys.source)
     const known = isOther ? undefined : recorded
     artworks[key] = {
       key,

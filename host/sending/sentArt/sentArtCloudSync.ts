@@ -1,7 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { TrackedArtwork } from '../../../shared/bridge/sending'
 import { SerialQueue } from '../../../shared/serialQueue'
-import { trackedSourceOf } from '../../../shared/artworkReaders'
+import { normalizedSourceOf } from '../../../shared/artworkReaders'
 import type { TvKey } from '../../../shared/tvKeys'
 import type { AccountCloudSyncService } from '../../account/accountCloudSyncService'
 import { loggableMessageOf } from '../../storage/loggable'
@@ -356,7 +356,7 @@ function deviceKeyFor({ deviceKey, deviceInfo }: TrackedTv): TvKey | null {
  */
 const itemsOf = (pieces: readonly TrackedArtwork[]): TvArtCloudItem[] =>
   pieces
-    .filter((artwork) => trackedSourceOf(artwork) !== 'ai-art')
+    .filter((artwork) => normalizedSourceOf(artwork) !== 'ai-art')
     .flatMap((artwork) => {
       const { trackedContentId, trackedCategoryId, trackedLastSentAt } = artwork
       const piece = {

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { areOtherCatalogues, catalogueIdsOf } from '../../../shared/artworkReaders'
+import { areDifferentCatalogues, catalogueIdsOf } from '../../../shared/artworkReaders'
 import type { ArtworkPresence, TrackedArtwork, TvPresence } from '../../../shared/bridge/sending'
 import type { TvKey } from '../../../shared/tvKeys'
 import { artworkKeysOf, normalizedUrlOf, normalizeUrl, type ArtworkKeys } from '../../../shared/artworkKeys'
@@ -28,7 +28,7 @@ export function findTvsWithAnyFraming(
     // The keys of a framed artwork leave out its web address, so the address of the original picture is used.
     const url = keys.remoteUrl ?? normalizedUrlOf(artwork)
     for (const { tvs, source } of recordsBySource.find(catalogueIdsOf(artwork), url))
-      if (!areOtherCatalogues(source, keys.source)) addLater(presences, Object.values(tvs))
+      if (!areDifferentCatalogues(source, keys.source)) addLater(presences, Object.values(tvs))
     return { tvs: [...presences.values()] }
   })
 }
@@ -66,7 +66,7 @@ function tvsUnderKeys(state: SentArtState, { keys, source }: ArtworkKeys): TvPre
   const presences = new Map<TvKey, TvPresence>()
   for (const key of keys) {
     const known = state.artworks[key]
-    if (known && !areOtherCatalogues(known.source, source)) addLater(presences, Object.values(known.tvs))
+    if (known && !areDifferentCatalogues(known.source, source)) addLater(presences, Object.values(known.tvs))
   }
   return [...presences.values()].sort((left, right) => left.name.localeCompare(right.name))
 }

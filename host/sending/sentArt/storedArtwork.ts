@@ -1,5 +1,5 @@
 import type { Artwork, ArtworkMetadata } from '../../../shared/artwork'
-import { trackedTitleOf } from '../../../shared/artworkReaders'
+import { storedTitleOf } from '../../../shared/artworkReaders'
 import type { ArtworkOnTvs } from './sentArtState'
 
 const METADATA_FIELDS = [
@@ -45,7 +45,7 @@ export function storedFieldsOf(artwork: Artwork): Artwork {
   return {
     kind: artwork.isLocal || artwork.localPath ? 'local' : 'remote',
     id: first(artwork.id, remoteImageId, artwork.assetId),
-    title: trackedTitleOf(artwork),
+    title: storedTitleOf(artwork),
     source,
     remoteImageSource: source,
     sourceItemId: first(sourceItemId, sourceImageId, remoteImageId),

@@ -1,4 +1,10 @@
-import { isObject, parseObject, textOf, wholeNumber, type JsonObject } from '../../../shared/jsonObject'
+import {
+  isObject,
+  parseJsonObject,
+  textOf,
+  firstWholeNumber,
+  type JsonObject,
+} from '../../../shared/jsonObject'
 
 /**
  * A thumbnail that a TV sends in one binary message. The message has the length of a JSON header, the header, and the
@@ -33,7 +39,7 @@ function parseFrame(message: Buffer, prefixSize: 2 | 4): InlineThumbnail | null 
   if (!header) return null
   const innerData = readObject(header.data)
   const rest = message.subarray(headerEnd)
-  const declared = wholeNumber(
+  const declared = firstWholeNumber(
     innerData?.fileLength,
     innerData?.file_length,
     header.fileLength,
@@ -56,7 +62,7 @@ function parseFrame(message: Buffer, prefixSize: 2 | 4): InlineThumbnail | null 
 function readObject(value: unknown): JsonObject | null {
   if (isObject(value)) return value
   try {
-    return parseObject(value)
+    return parseJsonObject(value)
   } catch {
     return null
   }

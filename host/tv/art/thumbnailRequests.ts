@@ -7,7 +7,7 @@ import type { ArtSocket } from '../connection/artSocket'
 import type { ConnectionRecorder } from '../connection/connectionRecorder'
 import { ART_MESSAGE } from '../connection/tvMessage'
 import type { InlineThumbnail } from './inlineThumbnail'
-import { parseObject, wholeNumber, type JsonObject } from '../../../shared/jsonObject'
+import { parseJsonObject, firstWholeNumber, type JsonObject } from '../../../shared/jsonObject'
 import { isSecured, openSideSocket, type SideSocketAddress } from '../transfer/sideSocket'
 import { SideSocketThumbnail } from '../transfer/sideSocketThumbnail'
 import type { TvTimeLimits } from '../timeLimits'
@@ -194,13 +194,13 @@ function sideSocketOf(answer: TvAnswer, tvIp: string, record: RecordStep): SideS
   }
   let connInfo: JsonObject
   try {
-    connInfo = parseObject(answer.conn_info)
+    connInfo = parseJsonObject(answer.conn_info)
   } catch (error) {
     const connInfoPreview = String(answer.conn_info).slice(0, 160)
     record('conn-info-parse-error', { error: messageOf(error), connInfoPreview })
     return null
   }
-  const port = wholeNumber(connInfo.port)
+  const port = firstWholeNumber(connInfo.port)
   if (!(port >= 1 && port <= 65535)) {
     record('invalid-conn-info')
     return null

@@ -68,7 +68,7 @@ interface PoolEntry {
   /** When the TV last reacted to Orvella. A refused connection counts, too. */
   heardAt: number
   /** True if the last attempt failed because the TV didn't send its device information. */
-  isOutOfReach: boolean
+  isTvOutOfReach: boolean
   /** True if the user has been told about a newer TV's Allow question since the TV was last connected. */
   hasAsked: boolean
   /** How many callers are waiting for the TV in `reach`. */
@@ -238,7 +238,7 @@ export class TvConnectionPool {
         if (this.now() < end) continue
         // Ends the attempt, because the window would otherwise still show the TV as connecting.
         if (!isOffline(entry)) entry.connection.dropConnection()
-        throw entry.heardAt < begun || entry.isOutOfReach
+        throw entry.heardAt < begun || entry.isTvOutOfReach
           ? new TvUnreachableError(entry.tv.ip)
           : notConnectedError()
       }
@@ -317,7 +317,7 @@ export class TvConnectionPool {
       reconnectTimer: undefined,
       failures: 0,
       heardAt: -Infinity,
-      isOutOfReach: false,
+      isTvOutOfReach: false,
       hasAsked: false,
       awaited: 0,
       orientation: null,
@@ -394,7 +394,7 @@ export class TvConnectionPool {
     } catch (error) {
       // After a reset, a newer attempt may be running, or have succeeded. Then this failure doesn't count.
       if (!this.has(entry) || !isOffline(entry)) return
-      entry.isOutOfReach = error instanceof TvUnreachableError
+      entry.isTvOutOfReach = error instanceof TvUnreachableError
       if (!(error instanceof TvUnreachableError) || error.hasRefused) entry.heardAt = this.now()
       entry.stats.lastError = messageOf(error)
       this.setState(entry, 'disconnected')
@@ -407,7 +407,7 @@ export class TvConnectionPool {
     if (entry.reconnectTimer) return
     entry.failures += 1
     // After a power cut, a TV may have a new address. This searches for it for about ten minutes.
-    if (entry.isOutOfReach && entry.failures >= 3 && entry.failures <= 6) this.options.lookElsewhere?.()
+    if (entry.isTvOutOfReach && entry.failures >= 3 && entry.failures <= 6) this.options.lookElsewhere?.()
     entry.reconnectTimer = setTimeout(() => void this.connect(entry), this.waitAfter(entry.failures))
   }
 

@@ -3,7 +3,7 @@ import type { DiscoveredTv } from '../../../shared/bridge/tv'
 import { decodeHtmlEntities } from '../../../shared/htmlEntities'
 import { extractModelYear } from '../deviceInformation'
 import { httpGetFromTv } from '../fetchTvJson'
-import { isObject, parseObject, textOf, type JsonObject } from '../../../shared/jsonObject'
+import { isObject, parseJsonObject, textOf, type JsonObject } from '../../../shared/jsonObject'
 
 /**
  * Reads the information that a device sends about itself. The status is checked before the JSON, because devices other
@@ -18,7 +18,7 @@ export async function fetchInfoFromPort(
   const { status, body } = await httpGetFromTv(lan, ip, port, '/api/v2/', timeoutMs)
   if (status < 200 || status > 299) throw new Error(`HTTP ${status}`)
   try {
-    return parseObject(body)
+    return parseJsonObject(body)
   } catch {
     throw new Error('Invalid JSON')
   }

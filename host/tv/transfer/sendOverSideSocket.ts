@@ -1,7 +1,7 @@
 import type { Lan } from '../../../platform/lan'
 import { codedError } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
-import { wholeNumber, type JsonObject } from '../../../shared/jsonObject'
+import { firstWholeNumber, type JsonObject } from '../../../shared/jsonObject'
 import { isSecured, openSideSocket } from './sideSocket'
 import type { TvTimeLimits } from '../timeLimits'
 import { isValidTvAddress } from '../tvAddress'
@@ -24,7 +24,7 @@ export interface SideTransfer {
 export function sendOverSideSocket(transfer: SideTransfer): Promise<void> {
   const { lan, connInfo, header, picture, limits, record } = transfer
   const host = String(connInfo.ip || connInfo.host || '?')
-  const port = wholeNumber(connInfo.port)
+  const port = firstWholeNumber(connInfo.port)
   const secured = isSecured(connInfo.secured)
   const target = `${host}:${String(connInfo.port ?? '?')}`
 

@@ -1,5 +1,5 @@
 import { messageOf } from '../../../shared/messageOf'
-import { parseObject, wholeNumber } from '../../../shared/jsonObject'
+import { parseJsonObject, firstWholeNumber } from '../../../shared/jsonObject'
 
 const LENGTH_BYTES = 4
 /**
@@ -39,8 +39,8 @@ export class SideSocketThumbnail {
 
 function readFileLength(header: Buffer): number {
   try {
-    const { fileLength, file_length } = parseObject(header)
-    return wholeNumber(fileLength, file_length) || 0
+    const { fileLength, file_length } = parseJsonObject(header)
+    return firstWholeNumber(fileLength, file_length) || 0
   } catch (error) {
     throw new Error(`Invalid header JSON: ${messageOf(error)}`)
   }

@@ -1,6 +1,6 @@
 import { multiTargetOf, SEQUENCE_ACTION, stepsOf } from '../../../shared/automationActions'
 import { parseCronExpression } from '../../../shared/automationTiming'
-import { showsLocalPictures } from '../../../shared/artworkSnapshots'
+import { showsFilesOfThisComputer } from '../../../shared/automationPictures'
 import type { Automation, AutomationAction, ScheduleConfig } from '../../../shared/bridge/automations'
 import { automationRunType } from '../automationRunType'
 import { stepTypeOf, type StepContext } from '../stepTypes'
@@ -40,7 +40,7 @@ export function automationFromForm(form: AutomationFormState, context: StepConte
     targetDeviceKey: (isOneTv && targetDeviceKey) || null,
     targetTvName: (isOneTv && targetTvName) || null,
     action: (target ? { ...action, params: { ...action.params, target } } : action) as AutomationAction,
-    storageScope: steps.some(showsLocalPictures) || form.steps.some(isOnlyHere) ? 'local' : 'account',
+    storageScope: steps.some(showsFilesOfThisComputer) || form.steps.some(isOnlyHere) ? 'local' : 'account',
     scheduleConfig: scheduleConfigOf(form),
   }
 }

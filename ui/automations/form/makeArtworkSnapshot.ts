@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { hasArtworkSource } from '../../../shared/artworkSnapshots'
+import { hasFileOrAddress } from '../../../shared/automationPictures'
 import type { ArtworkSnapshot } from '../../../shared/bridge/automations'
 import { isPortableCollageRecipe } from '../../../shared/collageLayouts'
 import { getCollectionDisplayImages } from '../../collections/collectionDisplayImages'
@@ -65,7 +65,7 @@ export const buildImagePool = (collections: readonly UserCollection[]): ArtworkS
   collections.flatMap((collection) =>
     getCollectionDisplayImages(collection)
       .map((image) => makeArtworkSnapshot(image, collection))
-      .filter(hasArtworkSource),
+      .filter(hasFileOrAddress),
   )
 
 /** A picture of the account in the form that a sync needs. */

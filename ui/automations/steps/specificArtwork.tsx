@@ -1,8 +1,8 @@
 import { useEffect, useRef } from 'react'
 import { Frame } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
-import { areOtherCatalogues, trackedSourceOf } from '../../../shared/artworkReaders'
-import { getArtworkStableId } from '../../../shared/artworkStableId'
+import { areDifferentCatalogues, normalizedSourceOf } from '../../../shared/artworkReaders'
+import { getArtworkStableId } from '../../../shared/automationPictures'
 import type { ArtworkSnapshot, SpecificArtworkStep } from '../../../shared/bridge/automations'
 import { ArtGrid } from '../../browse/grid/ArtGrid'
 import { getCollectionDisplayImages } from '../../collections/collectionDisplayImages'
@@ -82,7 +82,7 @@ function findCurrent(artwork: ArtworkSnapshot, collection: UserCollection | unde
       const { remoteImageId, variantKey } = snapshotOf(image)
       const isSameWork =
         remoteImageId === artwork.remoteImageId &&
-        !areOtherCatalogues(trackedSourceOf(image), trackedSourceOf(artwork))
+        !areDifferentCatalogues(normalizedSourceOf(image), normalizedSourceOf(artwork))
       return remoteImageId && isSameWork && variantKey === artwork.variantKey
     })
   )

@@ -1,5 +1,5 @@
 import { RefreshCw } from 'lucide-react'
-import { isOwnPhoto } from '../../../shared/artworkSnapshots'
+import { isOnlyOnThisComputer } from '../../../shared/automationPictures'
 import type { SyncCollectionStep } from '../../../shared/bridge/automations'
 import { hostBridge } from '../../bridge'
 import { defaultCollection, isLocalOnlyCollection } from '../../collections/libraryRecords'
@@ -51,7 +51,9 @@ export const syncCollection: StepType<SyncCollectionStep['params'], Settings> = 
       : null,
   isOnlyHere({ collectionId }, collections) {
     const collection = collections.get(collectionId)
-    return isLocalOnlyCollection(collection) || Boolean(collection?.localArtifacts?.some(isOwnPhoto))
+    return (
+      isLocalOnlyCollection(collection) || Boolean(collection?.localArtifacts?.some(isOnlyOnThisComputer))
+    )
   },
   collectionsWithStoredPictures: ({ collectionId }) => [String(collectionId)],
 }

@@ -4,7 +4,7 @@ import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
 import { Picture } from '../../parts/Picture'
 import { Screen } from '../../parts/Screen'
-import { unwrapList } from '../../../shared/answerLists'
+import { findListOrEmpty } from '../../../shared/answerLists'
 import { artistsApi } from '../../window/clients/artistsApi'
 import { toDisplayImageUrl } from '../../window/imageUrls'
 import { useGo } from '../../window/navigation'
@@ -67,7 +67,7 @@ function useArtists() {
     setLoading(true)
     setError(null)
     try {
-      setArtists(unwrapList<Artist>(await artistsApi.getArtists(), ['artists']))
+      setArtists(findListOrEmpty<Artist>(await artistsApi.getArtists(), ['artists']))
     } catch (failure) {
       console.error('Failed to fetch artists:', failure)
       setError('Failed to load artists')

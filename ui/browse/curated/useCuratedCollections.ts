@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { Artwork } from '../../../shared/artwork'
-import { unwrapList } from '../../../shared/answerLists'
+import { findListOrEmpty } from '../../../shared/answerLists'
 import { featuredCollectionsApi } from '../../window/clients/featuredCollectionsApi'
 import { isListOutdated } from '../../window/isListOutdated'
 import { toUserMessage } from '../../window/toUserMessage'
@@ -39,7 +39,7 @@ export function useCuratedCollections() {
     try {
       const body = await featuredCollectionsApi.getFeaturedCollections()
       if (turn !== newest.current.list) return
-      lastCollections = unwrapList<CuratedCollection>(body, ['collections', 'results'])
+      lastCollections = findListOrEmpty<CuratedCollection>(body, ['collections', 'results'])
       loadedAt = Date.now()
       show({ collections: lastCollections, loading: false })
     } catch (error) {
@@ -59,7 +59,7 @@ export function useCuratedCollections() {
       show({ loadingImages: true, error: null, ...(isAnother && { collectionImages: [] }) })
       try {
         const body = await featuredCollectionsApi.getCollectionImages(id)
-        const collectionImages = unwrapList<Artwork>(body, ['images', 'results'])
+        const collectionImages = findListOrEmpty<Artwork>(body, ['images', 'results'])
         if (turn === newest.current.images) show({ collectionImages, loadingImages: false })
       } catch (error) {
         console.error('Error fetching collection images:', error)

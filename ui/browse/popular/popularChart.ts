@@ -2,7 +2,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { smallUrlOf } from '../../../shared/artworkReaders'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type { Tab } from '../../parts/Tabs'
-import { unwrapList } from '../../../shared/answerLists'
+import { findListOrEmpty } from '../../../shared/answerLists'
 import { popularArtApi } from '../../window/clients/popularArtApi'
 import { toDisplayImageUrl } from '../../window/imageUrls'
 import { RequestFailure } from '../../window/requestFailure'
@@ -24,7 +24,7 @@ export async function loadPopularChart(range: PopularRange, orientation: Orienta
     if (error instanceof RequestFailure && error.status === 404) return popularArtApi.getPopularArt()
     throw error
   })
-  return unwrapList<Artwork>(answer, ['images', 'results']).map(withAuthor)
+  return findListOrEmpty<Artwork>(answer, ['images', 'results']).map(withAuthor)
 }
 
 /** The picture for a tile of the chart. The regular size is preferred, because these tiles are large. */

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import { Download, Plus } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
-import { artistOf, createdOf, shownTitleOf } from '../../../shared/artworkReaders'
+import { artistOf, creationDateOf, shownTitleOf } from '../../../shared/artworkReaders'
 import type { Size } from '../../../shared/bridge/pictures'
 import { hostBridge } from '../../bridge'
 import { Button } from '../../parts/Button'
@@ -99,7 +99,7 @@ function Facts({ image }: { image: Artwork }) {
   const artist = artistOf(image)
   // If the picture has no title, the author's name is already the heading of the dialog, so it isn't repeated here.
   const isTitle = artist === shownTitleOf(image)
-  const created = createdOf(image)
+  const created = creationDateOf(image)
   const source = sourceNameOf(image)
   const details = detailsOf(image, useFileSize(image))
   return (

@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
-import { withSizedUrls } from '../../../shared/artworkReaders'
-import { fieldOf, unwrapList } from '../../../shared/answerLists'
+import { withUrlsAndId } from '../../../shared/artworkReaders'
+import { fieldOf, findListOrEmpty } from '../../../shared/answerLists'
 import {
   articSearchApi,
   clevelandSearchApi,
@@ -78,8 +78,8 @@ export const searchedTogether = Object.keys(artSources).filter((source) => sourc
 const mayBeWhole = ({ urls }: Artwork) => urls?.full !== null
 
 const itemsOf = (answer: unknown, source: ArtSource): Artwork[] =>
-  unwrapList<Artwork>(answer, ['images', 'results']).map((item) =>
-    withSizedUrls({ ...item, source: item.source || source }),
+  findListOrEmpty<Artwork>(answer, ['images', 'results']).map((item) =>
+    withUrlsAndId({ ...item, source: item.source || source }),
   )
 
 /** The number of results in a page. It is only used if the server doesn't say where the next page starts. */

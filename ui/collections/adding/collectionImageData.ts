@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { flatUrlsOf } from '../../../shared/artworkReaders'
+import { urlsInSeparateFields } from '../../../shared/artworkReaders'
 import { isPlainRemoteCopy, toRemoteReference } from '../collectionImages'
 
 /**
@@ -39,6 +39,6 @@ function catalogueReference(item: Artwork): Artwork {
 
 /** The addresses of a picture's sizes. The picture's own address is used as the regular size, if it has one. */
 const urlsOf = (item: Artwork) => ({
-  ...flatUrlsOf(item),
+  ...urlsInSeparateFields(item),
   regular: item.url || item.regular_url || item.regular || null,
 })

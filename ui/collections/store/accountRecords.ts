@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import { withStringFields } from '../../../shared/jsonObject'
-import { MirroredRows, type LibraryFile } from '../../../shared/mirroredRows'
+import { AccountRowMatcher, type LibraryFile } from '../../../shared/accountRowMatcher'
 import type { AccountCollection } from '../accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { toCollectionImage } from '../collectionImages'
@@ -41,8 +41,8 @@ export async function readAccountRows(
 
 function losesAll(files: readonly LibraryFile[], { images }: AccountRows): boolean {
   const synced = files.filter(({ serverSync }) => serverSync?.state === 'synced')
-  const mirrored = new MirroredRows(images)
-  return synced.length > 0 && !synced.some((file) => mirrored.find(file))
+  const accountRows = new AccountRowMatcher(images)
+  return synced.length > 0 && !synced.some((file) => accountRows.findBest(file))
 }
 
 async function readOnce(collectionId: string): Promise<AccountRows> {

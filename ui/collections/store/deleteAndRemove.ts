@@ -1,6 +1,6 @@
 import { thunk } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
-import { MirroredRows } from '../../../shared/mirroredRows'
+import { AccountRowMatcher } from '../../../shared/accountRowMatcher'
 import { hostBridge } from '../../bridge'
 import { RequestFailure } from '../../window/requestFailure'
 import type { UserCollections } from './userCollections'
@@ -73,14 +73,14 @@ export const removeImageThunk: UserCollections['removeImageThunk'] = thunk(
  * file needs the same row.
  */
 async function rowOfAlone(file: Artwork, collection: UserCollection): Promise<Artwork['id']> {
-  let mirrored = new MirroredRows(accountRowsOf(collection))
-  if (!mirrored.find(file) && toReproducibleReference(file)) {
+  let accountRows = new AccountRowMatcher(accountRowsOf(collection))
+  if (!accountRows.findBest(file) && toReproducibleReference(file)) {
     // The window doesn't know the row if the account's answer was lost when the row was added.
     const read = await readAccountRows(collection.id, []).catch(() => null)
-    mirrored = new MirroredRows(read?.images ?? [])
+    accountRows = new AccountRowMatcher(read?.images ?? [])
   }
-  const row = mirrored.find(file)?.row
+  const row = accountRows.findBest(file)?.row
   if (!row) return null
   const others = collection.localArtifacts.filter(({ assetId }) => assetId !== file.assetId)
-  return others.some((other) => mirrored.of(other).includes(row)) ? null : row.id
+  return others.some((other) => accountRows.findAll(other).includes(row)) ? null : row.id
 }

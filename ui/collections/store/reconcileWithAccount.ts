@@ -1,7 +1,7 @@
 import { thunk } from 'easy-peasy'
 import type { Artwork, ServerSync } from '../../../shared/artwork'
 import type { ReconcileRequest } from '../../../shared/bridge/library'
-import { MirroredRows } from '../../../shared/mirroredRows'
+import { AccountRowMatcher } from '../../../shared/accountRowMatcher'
 import { hostBridge } from '../../bridge'
 import type { UserCollections } from './userCollections'
 import { isLocalOnlyCollection } from '../libraryRecords'
@@ -34,8 +34,8 @@ export function planReconciliation(
   if (!files?.length) return null
 
   const rows = accountRowsOf(collection)
-  const mirrored = new MirroredRows(rows)
-  const found = files.map((file) => ({ file, match: mirrored.find(file) }))
+  const accountRows = new AccountRowMatcher(rows)
+  const found = files.map((file) => ({ file, match: accountRows.findBest(file) }))
   const isGone = ({ file, match }: (typeof found)[number]) =>
     !match && rowsReadAt !== null && Date.parse(file.serverSync?.syncedAt ?? '') < rowsReadAt
   const removed = new Set(found.filter(isGone).map(({ file }) => file))

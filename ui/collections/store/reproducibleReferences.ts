@@ -1,6 +1,6 @@
 import { thunk } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
-import { areOtherCatalogues, trackedSourceOf } from '../../../shared/artworkReaders'
+import { areDifferentCatalogues, normalizedSourceOf } from '../../../shared/artworkReaders'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { mapConcurrently } from '../../../shared/mapConcurrently'
 import { hostBridge } from '../../bridge'
@@ -26,7 +26,7 @@ function rendersOf(collection: UserCollection) {
   }
   return (image: Artwork, id: Artwork['id']) =>
     (rows.get(variantOf(image.variantKey, id)) ?? []).some(
-      (row) => !areOtherCatalogues(trackedSourceOf(row), trackedSourceOf(image)),
+      (row) => !areDifferentCatalogues(normalizedSourceOf(row), normalizedSourceOf(image)),
     )
 }
 

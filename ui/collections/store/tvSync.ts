@@ -1,6 +1,6 @@
 import { thunk } from 'easy-peasy'
 import type { Artwork } from '../../../shared/artwork'
-import { MirroredRows } from '../../../shared/mirroredRows'
+import { AccountRowMatcher } from '../../../shared/accountRowMatcher'
 import { hostBridge } from '../../bridge'
 import type { UserCollections } from './userCollections'
 import { isLocalOnlyCollection } from '../libraryRecords'
@@ -20,9 +20,9 @@ function find(collections: UserCollection[], id: string): UserCollection {
  */
 function rowsWithoutOwnFile(collection: UserCollection): Artwork[] {
   const rows = accountRowsOf(collection)
-  const mirrored = new MirroredRows(rows)
+  const accountRows = new AccountRowMatcher(rows)
   const own = collection.localArtifacts.filter(({ sourceKind }) => sourceKind !== 'remote')
-  const kept = new Set(own.flatMap((file) => mirrored.of(file)))
+  const kept = new Set(own.flatMap((file) => accountRows.findAll(file)))
   return rows.filter((row) => !kept.has(row))
 }
 

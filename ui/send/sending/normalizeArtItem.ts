@@ -1,10 +1,10 @@
 import type { Artwork } from '../../../shared/artwork'
-import { flatUrlsOf } from '../../../shared/artworkReaders'
+import { urlsInSeparateFields } from '../../../shared/artworkReaders'
 
 /** Fills in all fields for an artwork's addresses, ids and source, because each art source sets only some of them. */
 export function normalizeArtItem(item: Artwork): Artwork {
   const { isLocal, originalRemoteEntry: entry, user, quality = null } = item
-  const urls = item.urls ? { ...item.urls } : flatUrlsOf(item)
+  const urls = item.urls ? { ...item.urls } : urlsInSeparateFields(item)
   const remoteId =
     item.remoteImageId || item.image_id || entry?.image_id || entry?.id || (!isLocal && item.id) || null
   const remoteSource =

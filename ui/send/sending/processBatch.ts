@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { Orientation } from '../../../shared/bridge/pictures'
-import { isOutOfReach } from '../../../shared/errorCodes'
+import { isTvOutOfReach } from '../../../shared/errorCodes'
 import { hostBridge } from '../../bridge'
 import { tvOrientationOr } from '../../tv/tvOrientation'
 import { thumbnailUrlOf } from '../../window/imageUrls'
@@ -47,7 +47,7 @@ export async function processBatch(
       })
       // If the TV can't be reached, the remaining pictures are only saved. Otherwise, the host would show its "TV Not
       // Reachable" dialog for each of them.
-      if (isOutOfReach(outcome.failure)) {
+      if (isTvOutOfReach(outcome.failure)) {
         target = null
         card.show({ tvName: null })
       }

@@ -5,7 +5,7 @@ import { apiClient } from '../account/apiClient'
 import { authService } from '../account/authService'
 import { sessionStore } from '../account/sessionStore'
 import { startTestAccount } from '../account/testAccount'
-import { findList, unwrapList } from '../../../shared/answerLists'
+import { findList, findListOrEmpty } from '../../../shared/answerLists'
 import { communityApi } from './communityApi'
 import { downloadTracker } from './downloadTracker'
 import { unsplashApi } from './unsplashApi'
@@ -38,11 +38,11 @@ test.each([
   ['under `data`', { data: [1] }],
   ['under its name in `data`', { data: { collections: [1] } }],
 ])('a list is found %s', (_, body) => {
-  expect(unwrapList(body, ['collections', 'results'])).toEqual([1])
+  expect(findListOrEmpty(body, ['collections', 'results'])).toEqual([1])
 })
 
 test.each(['<html>', { ok: true }, null, { collections: {} }])('no list is found in %j', (body) => {
-  expect([findList(body, ['collections']), unwrapList(body, ['collections'])]).toEqual([null, []])
+  expect([findList(body, ['collections']), findListOrEmpty(body, ['collections'])]).toEqual([null, []])
 })
 
 test.each<[string, unknown[], number, boolean]>([

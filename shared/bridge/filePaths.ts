@@ -7,7 +7,7 @@ declare global {
 let lastHeld = 0
 
 /** A page can't see the path of a file. So it holds the file under a number, and the host finds out the path. */
-export const pathFinder = (connection: HostConnection) => async (file: File) => {
+export const createPathFinder = (connection: HostConnection) => async (file: File) => {
   const held = (lastHeld += 1)
   const files = (globalThis.heldFiles ??= {})
   files[held] = file

@@ -1,5 +1,5 @@
 import type { Artwork } from './artwork'
-import { areOtherCatalogues, trackedSourceOf } from './artworkReaders'
+import { areDifferentCatalogues, normalizedSourceOf } from './artworkReaders'
 
 /** A file of the library, as the host stores it or as the window shows it. */
 export type LibraryFile = Pick<
@@ -19,52 +19,52 @@ type Value = string | number | null | undefined
 const textOf = (value: Value) => (value == null ? '' : String(value))
 
 /**
- * Finds the account's rows that correspond to files of the library. Host and window both use this class, so that a TV
- * gets the same pictures that a grid shows. The row's id alone isn't enough, because a picture that was removed and
- * added again has a new row.
+ * Finds the rows of an account's collection that stand for the same pictures as files of the library. Host and window
+ * both use this class, so that a TV gets the same pictures that a grid shows. Ids of rows aren't enough to find them,
+ * because a picture that was removed and added again has a new row.
  *
  * Large collections have thousands of files and rows, so the rows are indexed once instead of searched for each file.
  */
-export class MirroredRows<Row extends Artwork> {
-  private readonly byId = new Places()
-  private readonly uploads = new Places()
+export class AccountRowMatcher<Row extends Artwork> {
+  private readonly byId = new IndexesByKey()
+  private readonly uploads = new IndexesByKey()
   /** For each variant (a way of rendering), the rows by the catalogue's picture id. */
-  private readonly variants = new Map<string, Places>()
+  private readonly variants = new Map<string, IndexesByKey>()
 
   constructor(private readonly rows: readonly Row[]) {
-    rows.forEach((row, place) => {
+    rows.forEach((row, index) => {
       const catalogueId = textOf(row.remoteImageId || row.image_id)
       const variantKey = textOf(row.variantKey || row.variant_key)
       const source = row.remoteImageSource || row.image_source || row.source
-      this.byId.add(textOf(row.id), place)
-      if (source === 'desktop-upload') this.uploads.add(catalogueId, place)
+      this.byId.add(textOf(row.id), index)
+      if (source === 'desktop-upload') this.uploads.add(catalogueId, index)
       let variant = this.variants.get(variantKey)
-      if (!variant) this.variants.set(variantKey, (variant = new Places()))
-      variant.add(catalogueId, place)
+      if (!variant) this.variants.set(variantKey, (variant = new IndexesByKey()))
+      variant.add(catalogueId, index)
     })
   }
 
-  /** All rows that correspond to a file, in their order. */
-  of(file: LibraryFile): Row[] {
-    return this.placesOf(file).map((place) => this.rows[place] as Row)
+  /** All rows that stand for the picture of a file, in their order. */
+  findAll(file: LibraryFile): Row[] {
+    return this.indexesOf(file).map((index) => this.rows[index] as Row)
   }
 
   /**
    * The best row for a file, and its index: the row that the account has confirmed, otherwise the first that matches.
    */
-  find(file: LibraryFile): { row: Row; place: number } | null {
-    const place = this.byId.of(textOf(file.serverSync?.rowId))[0] ?? this.placesOf(file)[0]
-    return place === undefined ? null : { row: this.rows[place] as Row, place }
+  findBest(file: LibraryFile): { row: Row; index: number } | null {
+    const index = this.byId.of(textOf(file.serverSync?.rowId))[0] ?? this.indexesOf(file)[0]
+    return index === undefined ? null : { row: this.rows[index] as Row, index }
   }
 
-  private placesOf(file: LibraryFile): readonly number[] {
+  private indexesOf(file: LibraryFile): readonly number[] {
     const sourceItemId = textOf(file.sourceItemId)
-    const places = join(this.byId.of(textOf(file.serverSync?.rowId)), this.byId.of(sourceItemId))
-    const source = trackedSourceOf(file)
+    const indexes = join(this.byId.of(textOf(file.serverSync?.rowId)), this.byId.of(sourceItemId))
+    const source = normalizedSourceOf(file)
     const renders = this.rendersOf(file, sourceItemId).filter(
-      (place) => !areOtherCatalogues(source, trackedSourceOf(this.rows[place]!)),
+      (index) => !areDifferentCatalogues(source, normalizedSourceOf(this.rows[index]!)),
     )
-    return join(join(places, this.uploads.of(textOf(file.fileHash))), renders)
+    return join(join(indexes, this.uploads.of(textOf(file.fileHash))), renders)
   }
 
   /** Rows with the same catalogue picture that was rendered in the same way. */
@@ -90,20 +90,20 @@ function join(left: readonly number[], right: readonly number[]): readonly numbe
 }
 
 /** Row indexes by key. An empty key never matches. */
-class Places {
-  private readonly places = new Map<string, number[]>()
+class IndexesByKey {
+  private readonly indexes = new Map<string, number[]>()
 
-  add(key: string, place: number): void {
-    const known = this.places.get(key)
-    if (known) known.push(place)
-    else this.places.set(key, [place])
+  add(key: string, index: number): void {
+    const known = this.indexes.get(key)
+    if (known) known.push(index)
+    else this.indexes.set(key, [index])
   }
 
   of(key: string): readonly number[] {
-    return (key && this.places.get(key)) || none
+    return (key && this.indexes.get(key)) || none
   }
 
   all(): readonly number[] {
-    return [...this.places.values()].flat().sort((one, other) => one - other)
+    return [...this.indexes.values()].flat().sort((one, other) => one - other)
   }
 }

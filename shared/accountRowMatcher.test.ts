@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Artwork } from './artwork'
-import { MirroredRows, type LibraryFile } from './mirroredRows'
+import { AccountRowMatcher, type LibraryFile } from './accountRowMatcher'
 
 const plain: Artwork = { id: 'row-1', image_id: '42', source: 'met', variantKey: '' }
 const crop: Artwork = { ...plain, id: 'row-2', variantKey: 'orvella:1' }
@@ -25,12 +25,12 @@ test.each<[string, LibraryFile, Artwork[]]>([
   ['nothing, knowing nothing', {}, []],
 ])('a library file stands for %s', (_, file, rows) => {
   const all = [plain, crop, upload, { id: '', image_id: '', variantKey: '' }]
-  expect(new MirroredRows(all).of(file)).toEqual(rows)
+  expect(new AccountRowMatcher(all).findAll(file)).toEqual(rows)
 })
 
 test('of several matching rows, the confirmed one is used, otherwise the first', () => {
-  const rows = new MirroredRows([plain, { ...plain, id: 'row-9' }])
+  const rows = new AccountRowMatcher([plain, { ...plain, id: 'row-9' }])
   const file: LibraryFile = { sourceKind: 'remote', sourceImageId: '42' }
-  expect(rows.find(file)?.place).toBe(0)
-  expect(rows.find({ ...file, serverSync: synced('row-9') })?.place).toBe(1)
+  expect(rows.findBest(file)?.index).toBe(0)
+  expect(rows.findBest({ ...file, serverSync: synced('row-9') })?.index).toBe(1)
 })

@@ -1,0 +1,72 @@
+import type { Artwork } from './artwork'
+import type { ArtworkSnapshot, AutomationAction, AutomationStep } from './bridge/automations'
+import { catalogueOf } from './artworkReaders'
+import { isPortableCollageRecipe } from './collageLayouts'
+import { isObject, type JsonObject } from './jsonObject'
+
+const isFilled = (value: unknown) => typeof value === 'string' && value.trim() !== ''
+
+/** Whether an automation's record of a picture contains a file or an address from which it can be fetched again. */
+export function hasFileOrAddress(snapshot: unknown): boolean {
+  if (!isObject(snapshot)) return false
+  const urls = isObject(snapshot.urls) ? snapshot.urls : {}
+  return [
+    snapshot.localPath,
+    snapshot.full_url,
+    snapshot.url,
+    urls.raw,
+    urls.full,
+    urls.regular,
+    urls.thumb,
+  ].some(isFilled)
+}
+
+const isOnThisComputer = (snapshot: unknown): boolean =>
+  isObject(snapshot) &&
+  (isFilled(snapshot.localPath) || Boolean(snapshot.assetId) || snapshot.kind === 'local')
+
+/**
+ * Whether only this computer has the picture of a library file. The user's other computers can make the file if its picture
+ * is from a catalogue, or if it is a collage of such pictures.
+ */
+export const isOnlyOnThisComputer = ({
+  sourceKind,
+  originalRemoteEntry,
+  recipe,
+}: Pick<Artwork, 'sourceKind' | 'originalRemoteEntry' | 'recipe'>): boolean =>
+  sourceKind !== 'remote' && !originalRemoteEntry && !isPortableCollageRecipe(recipe)
+
+/**
+ * Whether a step shows a picture from a file on this computer. The user's other computers couldn't run such a step, so
+ * its automation isn't stored on the account.
+ */
+export function showsFilesOfThisComputer({ params }: AutomationStep | AutomationAction): boolean {
+  const { artwork, imagePool } = params as unknown as JsonObject
+  return [artwork, ...(Array.isArray(imagePool) ? imagePool : [])].some(isOnThisComputer)
+}
+
+/**
+ * Identifies an automation's picture by the first id, path or address in its record. Host and window get the same result.
+ * Works of two museums can have the same id, so the museum is part of it.
+ */
+export function getArtworkStableId(artwork: Partial<ArtworkSnapshot> | null | undefined): string {
+  if (!artwork) return ''
+  const { urls } = artwork
+  const catalogue = catalogueOf(artwork)
+  const inCatalogue = (id: string | null | undefined) => (id && catalogue ? `${id} (${catalogue})` : id)
+  const names: [prefix: string, value: unknown][] = [
+    ['asset:', artwork.assetId],
+    ['local:', artwork.localPath],
+    ['remote:', inCatalogue(artwork.remoteImageId)],
+    ['source-image:', inCatalogue(artwork.sourceImageId)],
+    ['source-item:', inCatalogue(artwork.sourceItemId)],
+    ['id:', inCatalogue(artwork.id)],
+    ['full:', artwork.full_url],
+    ['url:', artwork.url],
+    ['urls-full:', urls?.full],
+    ['urls-regular:', urls?.regular],
+    ['urls-thumb:', urls?.thumb],
+  ]
+  const found = names.find(([, value]) => value)
+  return found ? found[0] + String(found[1]) : ''
+}
