@@ -1,4 +1,4 @@
-import { useEffect, useRef } from 'react'
+import { useEffect, useLayoutEffect, useRef } from 'react'
 import { StepProgress, type StepProgressProps } from './StepProgress'
 import styles from './SendCards.module.css'
 
@@ -14,7 +14,8 @@ export function PromptCard({ busy, onClose, ...progress }: PromptCardProps) {
   const card = useRef<HTMLDivElement>(null)
   useFocusUnlessTyping(card)
 
-  useEffect(() => {
+  // A layout effect, because Escape must not close the card between the rendering of `busy` and a normal effect.
+  useLayoutEffect(() => {
     if (busy) return
     const onKey = (event: KeyboardEvent) => event.key === 'Escape' && !event.defaultPrevented && onClose()
     const onPress = ({ target }: PointerEvent) => !card.current?.contains(target as Node) && onClose()
