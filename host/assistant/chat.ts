@@ -1,4 +1,4 @@
-import { isObject, textOf, type JsonObject } from '../../shared/jsonObject'
+import { isObject, stringOrNull, type JsonObject } from '../../shared/jsonObject'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 
@@ -24,7 +24,7 @@ export class Chat {
   constructor({ tvKey, pieceVersions }: JsonObject = {}) {
     if (tvKey === null || typeof tvKey === 'string') this.tvKey = tvKey
     for (const [piece, version] of Object.entries(isObject(pieceVersions) ? pieceVersions : {})) {
-      this.pieceVersions.set(piece, textOf(version))
+      this.pieceVersions.set(piece, stringOrNull(version))
     }
   }
 

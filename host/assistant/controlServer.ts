@@ -4,7 +4,7 @@ import { createServer, type Server, type Socket } from 'node:net'
 import { join } from 'node:path'
 import type { AssistantActivity, AssistantStatus } from '../../shared/bridge/assistant'
 import { hasCode } from '../../shared/errorCodes'
-import { isObject, textOf, type JsonObject } from '../../shared/jsonObject'
+import { isObject, stringOrNull, type JsonObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
 import { catalogueOfThisVersion, TOOLS, type AssistantTool } from './toolCatalogue'
 import { Chat } from './chat'
@@ -194,8 +194,13 @@ export class AssistantControlServer {
     } catch (error) {
       const reason = reasonOf(error)
       const message = error instanceof ToolError ? reason : `Orvella couldn't do that: ${reason}`
-      const tool = textOf(params.name) ?? undefined
-      this.tell({ phase: 'error', ...(tool && { tool }), client: textOf(params.client), message: reason })
+      const tool = stringOrNull(params.name) ?? undefined
+      this.tell({
+        phase: 'error',
+        ...(tool && { tool }),
+        client: stringOrNull(params.client),
+        message: reason,
+      })
       reply({ error: { message } })
     }
   }
@@ -226,7 +231,7 @@ export class AssistantControlServer {
     const described = TOOLS.find(({ name }) => name === tool)
     const handler = described && this.options.handlers[tool]
     if (!handler) throw new ToolError(`Unknown tool ${tool}`)
-    const client = textOf(params.client)
+    const client = stringOrNull(params.client)
     this.tell({ phase: 'start', tool, client })
     const args = isObject(params.arguments) ? params.arguments : {}
     assertPlainValues(described, args)
@@ -238,7 +243,7 @@ export class AssistantControlServer {
 
   /** Older adapters don't send the id of their chat, so all chats of their AI app count as one. */
   private chatOf(params: JsonObject): Chat {
-    const id = textOf(params.chat) ?? `of ${textOf(params.client)}`
+    const id = stringOrNull(params.chat) ?? `of ${stringOrNull(params.client)}`
     const chat = this.chats.get(id) ?? new Chat(params)
     this.chats.set(id, chat)
     return chat
@@ -247,9 +252,9 @@ export class AssistantControlServer {
   private addPresence(params: JsonObject, socket: Socket): void {
     if (this.presence.has(socket) || socket.destroyed) return
     this.presence.set(socket, {
-      client: textOf(params.client),
+      client: stringOrNull(params.client),
       connectorVersion: connectorVersionOf(params),
-      chatId: textOf(params.chat),
+      chatId: stringOrNull(params.chat),
     })
     this.tellConnections()
   }

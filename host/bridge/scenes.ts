@@ -1,6 +1,6 @@
 import type { SceneTvPiece } from '../../shared/bridge/scenesAndWalls'
 import type { LabelledTvArtItem } from '../../shared/bridge/tv'
-import { textOf } from '../../shared/jsonObject'
+import { stringOrNull } from '../../shared/jsonObject'
 import type { Host } from '../host'
 import { tvRecordIfConnected, saveScene } from '../scenes/saveScene'
 import { showScene } from '../scenes/showScene'
@@ -33,7 +33,7 @@ export const scenesHandlers = (host: Host): Handlers => {
         // Adds each piece only once, although TVs list a piece once for each of its categories.
         if (item.content_id && !pieces.has(item.content_id)) pieces.set(item.content_id, toPiece(item))
       }
-      return { current: textOf(current?.content_id) || null, items: [...pieces.values()] }
+      return { current: stringOrNull(current?.content_id) || null, items: [...pieces.values()] }
     },
 
     'scenes.tvThumbnail': async (_context, tvKey, contentId, version = null) => {
@@ -76,6 +76,6 @@ const toPiece = (item: LabelledTvArtItem): SceneTvPiece => ({
   categoryId: item.category_id ?? null,
   width: Number(item.width) || null,
   height: Number(item.height) || null,
-  title: (item.display_label_source === 'tracking' && item.display_title) || textOf(item.title) || null,
+  title: (item.display_label_source === 'tracking' && item.display_title) || stringOrNull(item.title) || null,
   version: item.image_date || null,
 })

@@ -2,7 +2,7 @@ import type { Lan } from '../../platform/lan'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { messageOf } from '../../shared/messageOf'
 import { fetchTvJson, type TvJsonAnswer } from './fetchTvJson'
-import { isObject, textOf, type JsonObject } from '../../shared/jsonObject'
+import { isObject, stringOrNull, type JsonObject } from '../../shared/jsonObject'
 
 /** The "device" object in which a TV describes itself. TVs return it to every client, even without pairing. */
 export type DeviceInformation = JsonObject
@@ -19,13 +19,14 @@ export async function fetchDeviceInformation(
 ): Promise<TvJsonAnswer & { device: DeviceInformation | null }> {
   const answer = await fetchTvJson(lan, ip, '/api/v2/', { timeoutMs })
   const device = isObject(answer.data) && isObject(answer.data.device) ? answer.data.device : null
-  const id = textOf(device?.id)?.trim()
+  const id = stringOrNull(device?.id)?.trim()
   if (id) deviceIds.set(ip, id)
   return { ...answer, device }
 }
 
 /** The model year, which is the number at the start of a model code: 24 stands for 2024. 0 if there is none. */
-export const extractModelYear = (model: unknown): number => Number.parseInt(textOf(model) ?? '', 10) || 0
+export const extractModelYear = (model: unknown): number =>
+  Number.parseInt(stringOrNull(model) ?? '', 10) || 0
 
 export interface DetectedModel {
   _detectedModel: string
@@ -62,6 +63,6 @@ export async function detectModel(
 }
 
 function modelOf(device: unknown): DetectedModel | null {
-  const model = isObject(device) ? textOf(device.model) : null
+  const model = isObject(device) ? stringOrNull(device.model) : null
   return model ? { _detectedModel: model, _detectedModelYear: extractModelYear(model) } : null
 }

@@ -1,7 +1,7 @@
 import type { Lan } from '../../platform/lan'
 import type { SavedTv } from '../../shared/bridge/settings'
 import type { TvRecord } from '../../shared/bridge/tv'
-import { textOf } from '../../shared/jsonObject'
+import { stringOrNull } from '../../shared/jsonObject'
 import { isManualKey, tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import type { AccountDataSync } from '../account/accountDataSync'
 import type { Pushes } from '../window/pushes'
@@ -69,6 +69,6 @@ export class SavedTvCorrections {
 
   private async deviceIdAt(ip: string): Promise<string | null> {
     const answer = await fetchDeviceInformation(this.context.lan, ip, ANSWER_MS).catch(() => null)
-    return textOf(answer?.device?.id)
+    return stringOrNull(answer?.device?.id)
   }
 }

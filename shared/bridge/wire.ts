@@ -1,4 +1,4 @@
-import { isObject, textOf } from '../jsonObject'
+import { isObject, stringOrNull } from '../jsonObject'
 import { messageOf } from '../messageOf'
 
 /**
@@ -105,7 +105,7 @@ function put(root: unknown, path: Path, value: unknown): void {
 
 /** The answer to a failed request: a message for the user and, if the error has one, its code for the page's logic. */
 export function failureMessageOf(id: number, name: string, error: unknown): Failure {
-  const code = isObject(error) && textOf(error.code)
+  const code = isObject(error) && stringOrNull(error.code)
   const text = requestErrorText(name, error)
   return code ? ['failure', id, text, code] : ['failure', id, text]
 }

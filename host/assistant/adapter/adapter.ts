@@ -1,4 +1,4 @@
-import { isObject, textOf, type JsonObject } from '../../../shared/jsonObject'
+import { isObject, stringOrNull, type JsonObject } from '../../../shared/jsonObject'
 import { messageOf } from '../../../shared/messageOf'
 import { catalogueOfThisVersion, type AssistantCatalogue } from '../toolCatalogue'
 import { callApplication, keepConnected } from './runningApplication'
@@ -88,7 +88,7 @@ export class Adapter {
   private async initialize({ capabilities, clientInfo, protocolVersion }: JsonObject): Promise<unknown> {
     const extensions = isObject(capabilities) ? capabilities.extensions : null
     this.showsInlinePreview = Boolean(isObject(extensions) && extensions[PREVIEW_EXTENSION])
-    const name = textOf(isObject(clientInfo) ? clientInfo.name : null)
+    const name = stringOrNull(isObject(clientInfo) ? clientInfo.name : null)
     this.clientName = reportedClientName(name)
     const support = this.showsInlinePreview ? 'supported' : 'not supported'
     this.log(`client ${name || 'unknown'}: inline preview ${support}`)

@@ -1,6 +1,6 @@
 import type { ArtmodeStatus, TvAnswer } from '../../../shared/bridge/tv'
 import { eventNameOf } from '../connection/tvMessage'
-import { textOf } from '../../../shared/jsonObject'
+import { stringOrNull } from '../../../shared/jsonObject'
 
 export const isArtmodeAnswer = (event: string): boolean => event.includes('artmode_status')
 
@@ -12,7 +12,7 @@ export function artmodeValueOf(answer: TvAnswer): string | null {
   const texts = event === 'art_mode_changed' ? [status, value] : isArtmodeAnswer(event) ? [value, status] : []
   return (
     texts
-      .map(textOf)
+      .map(stringOrNull)
       .find((text) => text !== null)
       ?.toLowerCase() ?? null
   )

@@ -14,7 +14,7 @@ import { deletePiecesFromTv, type Deletion } from './artDeletion'
 import { ArtListCache, type ArtList } from './artListCache'
 import { SELECTED_EVENTS, type ArtRequests } from '../connection/artRequests'
 import { fetchTvJson } from '../fetchTvJson'
-import { isObject, textOf, withStringFields } from '../../../shared/jsonObject'
+import { isObject, stringOrNull, withStringFields } from '../../../shared/jsonObject'
 import type { TvTimeLimits } from '../timeLimits'
 import { findGonePieces, isReplaced } from './samePiece'
 import { selectableCategoryId } from './artCategories'
@@ -72,7 +72,7 @@ export class ArtOnTv {
   private async askApiVersion(profile: TvProfile): Promise<string> {
     const version = await this.context.requests
       .ask('api_version', {}, ['api_version', 'get_api_version'])
-      .then((answer) => textOf(answer?.version))
+      .then((answer) => stringOrNull(answer?.version))
       .catch((error: unknown) => {
         // A TV that refuses to tell its version will always refuse it, so the assumed version is stored. A TV that
         // hasn't answered is asked again the next time.
@@ -325,7 +325,7 @@ const listOf = (field: unknown): unknown[] => readList(field) ?? []
 /** The ids in a TV's message that pieces were added or deleted. */
 export const reportedPieceIds = ({ content_id: contentId, content_id_list: list }: TvAnswer): string[] =>
   [contentId, ...listOf(list).map((item) => isObject(item) && item.content_id)].flatMap(
-    (id) => textOf(id) || [],
+    (id) => stringOrNull(id) || [],
   )
 
 /** TVs send lists as arrays or as JSON text. */

@@ -6,7 +6,7 @@ import type {
   SlideshowStatus,
   TvAnswer,
 } from '../../../shared/bridge/tv'
-import { textOf } from '../../../shared/jsonObject'
+import { stringOrNull } from '../../../shared/jsonObject'
 import { messageOf } from '../../../shared/messageOf'
 import {
   getArtmodeSettings,
@@ -69,7 +69,7 @@ export class ArtSettings {
   /** The category that the slideshow shows now, so that a new interval or order doesn't change it. */
   private async slideshowCategory(): Promise<string | null> {
     const status = await this.getSlideshowStatus().catch(() => null)
-    return textOf(status?.category_id)
+    return stringOrNull(status?.category_id)
   }
 
   getArtmodeSettings(settingName?: string): Promise<ArtmodeSettings | null> {

@@ -1,7 +1,7 @@
 import {
   isObject,
   parseJsonObject,
-  textOf,
+  stringOrNull,
   firstWholeNumber,
   type JsonObject,
 } from '../../../shared/jsonObject'
@@ -52,7 +52,7 @@ function parseFrame(message: Buffer, prefixSize: 2 | 4): InlineThumbnail | null 
     headerLength,
     header,
     innerData,
-    requestId: textOf(innerData?.request_id ?? innerData?.id ?? header.request_id ?? header.id),
+    requestId: stringOrNull(innerData?.request_id ?? innerData?.id ?? header.request_id ?? header.id),
     binaryLength: rest.length,
     imageBuffer,
     mimeType: detectImageMimeType(imageBuffer),

@@ -4,7 +4,7 @@ import type {
   TvAuthorizationWaiting,
   TvRecord,
 } from '../../../shared/bridge/tv'
-import { textOf } from '../../../shared/jsonObject'
+import { stringOrNull } from '../../../shared/jsonObject'
 import { tvNameOrNull } from '../../../shared/tvName'
 import type { TokenAuthorizationEvent } from './tvTokenService'
 
@@ -51,7 +51,7 @@ function getCurrentTvApprovalMetadata(
     tv: {
       name: tvNameOrNull(tv) ?? 'Samsung Frame TV',
       ip: tv.ip || null,
-      modelName: tv.modelName || textOf(tv._detectedModel),
+      modelName: tv.modelName || stringOrNull(tv._detectedModel),
     },
     is2024OrNewer: tv._is2024OrNewer === true || Number(tv._detectedModelYear) >= 24,
   }

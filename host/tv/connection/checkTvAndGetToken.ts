@@ -11,7 +11,7 @@ import {
   requiresToken,
   type DeviceInformation,
 } from '../deviceInformation'
-import { textOf } from '../../../shared/jsonObject'
+import { stringOrNull } from '../../../shared/jsonObject'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import type { TvTimeLimits } from '../timeLimits'
 import { notConnectedError, TvUnreachableError } from '../tvErrors'
@@ -53,7 +53,7 @@ export async function checkTvAndGetToken(
 ): Promise<PreCheckResult> {
   const { lan, tokens, limits } = context
   const { info: diagnostics, device } = await probeRepeatedly(context, tv)
-  const deviceId = textOf(device?.id)
+  const deviceId = stringOrNull(device?.id)
   if (deviceId && isOfAnotherTv(deviceId, tv)) {
     await context.otherTvAnswered(tv.ip, deviceId)
     throw new TvUnreachableError(tv.ip)
@@ -126,7 +126,7 @@ const isRefusal = (problem: string | null) => /ECONNREFUSED|ECONNRESET/.test(pro
 
 /** The names in the TV's device information. Empty if the TV has no name, so that the saved names are kept. */
 function namesIn(device: DeviceInformation | null): Partial<TvRecord> {
-  const name = textOf(device?.name)
-  const modelName = textOf(device?.modelName)
+  const name = stringOrNull(device?.name)
+  const modelName = stringOrNull(device?.modelName)
   return name ? { name: decodeHtmlEntities(name), ...(modelName && { modelName }) } : {}
 }

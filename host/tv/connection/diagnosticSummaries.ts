@@ -1,5 +1,5 @@
 import type { CachedArtSettings, TvAnswer, TvArtItem } from '../../../shared/bridge/tv'
-import { isObject, textOf } from '../../../shared/jsonObject'
+import { isObject, stringOrNull } from '../../../shared/jsonObject'
 
 const OWN_CATEGORY = 'MY-C'
 const SAMPLE = 5
@@ -91,8 +91,8 @@ export function chooseThumbnailProbes(
 }
 
 const describePiece = (piece: TvAnswer | TvArtItem) => ({
-  contentId: textOf(piece.content_id),
-  categoryId: textOf(piece.category_id),
-  title: textOf(piece.title) || textOf(piece.file_name),
-  matteId: textOf(piece.matte_id),
+  contentId: stringOrNull(piece.content_id),
+  categoryId: stringOrNull(piece.category_id),
+  title: stringOrNull(piece.title) || stringOrNull(piece.file_name),
+  matteId: stringOrNull(piece.matte_id),
 })

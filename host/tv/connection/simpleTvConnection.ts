@@ -12,7 +12,7 @@ import type {
   TvRecord,
 } from '../../../shared/bridge/tv'
 import { codedError, NOT_CONNECTED } from '../../../shared/errorCodes'
-import { textOf } from '../../../shared/jsonObject'
+import { stringOrNull } from '../../../shared/jsonObject'
 import { messageOf } from '../../../shared/messageOf'
 import type { BreadcrumbService } from '../../storage/breadcrumbService'
 import type { ErrorLogService } from '../../storage/errorLogService'
@@ -545,7 +545,7 @@ export class SimpleTvConnection {
   private changedByOthers({ content_id, content_id_list }: TvAnswer): void {
     this.art.noteChangeByOthers()
     const { items } = parseArtList({ content_list: content_id_list })
-    const contentIds = uniqueContentIds([textOf(content_id), ...items.map((item) => item.content_id)])
+    const contentIds = uniqueContentIds([stringOrNull(content_id), ...items.map((item) => item.content_id)])
     if (this.currentTv && contentIds.length > 0) this.options.piecesGone?.(this.currentTv, contentIds)
   }
 

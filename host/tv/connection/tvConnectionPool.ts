@@ -13,7 +13,7 @@ import type {
 import { messageOf } from '../../../shared/messageOf'
 import { reportedPieceIds } from '../art/artOnTv'
 import type { Pushes } from '../../window/pushes'
-import { textOf } from '../../../shared/jsonObject'
+import { stringOrNull } from '../../../shared/jsonObject'
 import { ShownThumbnails } from '../art/shownThumbnails'
 import { defaultPoolTimeLimits, type PoolTimeLimits } from '../timeLimits'
 import { notConnectedError, TvUnreachableError } from '../tvErrors'
@@ -271,12 +271,12 @@ export class TvConnectionPool {
       entry.connection.getCurrentArt().catch(() => null),
       entry.connection.getArtmodeStatus().catch(() => null),
     ])
-    const contentId = textOf(current?.content_id) || null
+    const contentId = stringOrNull(current?.content_id) || null
     return {
       contentId,
-      categoryId: textOf(current?.category_id),
+      categoryId: stringOrNull(current?.category_id),
       thumbnail: contentId && (await entry.thumbnails.get(contentId)),
-      artMode: textOf(artMode?.value)?.toLowerCase() ?? null,
+      artMode: stringOrNull(artMode?.value)?.toLowerCase() ?? null,
     }
   }
 

@@ -1,7 +1,7 @@
 import type { TvAnswer, TvMessage } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { parseInlineThumbnail, type InlineThumbnail } from '../art/inlineThumbnail'
-import { parseJsonObject, textOf } from '../../../shared/jsonObject'
+import { parseJsonObject, stringOrNull } from '../../../shared/jsonObject'
 
 /** A message from a TV, parsed once for all code that handles it. */
 export interface ParsedMessage {
@@ -30,7 +30,7 @@ export function parseMessage(raw: Buffer): ParsedMessage {
 }
 
 /** The event name of a message from the art application. */
-export const eventNameOf = (answer: TvAnswer): string => textOf(answer.event) ?? ''
+export const eventNameOf = (answer: TvAnswer): string => stringOrNull(answer.event) ?? ''
 
 /** The id of the request that an answer belongs to, or null if the TV doesn't say. */
 export function requestIdOf(answer: TvAnswer): string | null {

@@ -5,7 +5,7 @@ import type { ErrorLogService } from '../../storage/errorLogService'
 import { isSameTv, tvKeyOf, type TvIdentity, type TvKey } from '../../../shared/tvKeys'
 import { isReadByEarlierVersions } from '../../storage/withMoved'
 import { openChannel } from './openChannel'
-import { isObject, parseJsonObject, textOf } from '../../../shared/jsonObject'
+import { isObject, parseJsonObject, stringOrNull } from '../../../shared/jsonObject'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
 import { withoutToken } from '../tvErrors'
 
@@ -189,7 +189,7 @@ export class TvTokenService {
   }
 
   isTokenValid(record: unknown): record is TvTokenRecord {
-    if (!isObject(record) || !textOf(record.token)) return false
+    if (!isObject(record) || !stringOrNull(record.token)) return false
     return typeof record.expiresAt === 'number' && this.now() < record.expiresAt
   }
 
@@ -279,6 +279,6 @@ function readTokenMessage(data: Buffer, ip: string): TvMessage | null {
 
 function tokenIn(message: TvMessage | null): string | null {
   if (message?.event !== 'ms.channel.connect' || !isObject(message.data)) return null
-  const token = textOf(message.data.token)
+  const token = stringOrNull(message.data.token)
   return token && token !== NO_TOKEN_YET ? token : null
 }

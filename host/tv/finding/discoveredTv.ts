@@ -3,7 +3,7 @@ import type { DiscoveredTv } from '../../../shared/bridge/tv'
 import { decodeHtmlEntities } from '../../../shared/htmlEntities'
 import { extractModelYear } from '../deviceInformation'
 import { httpGetFromTv } from '../fetchTvJson'
-import { isObject, parseJsonObject, textOf, type JsonObject } from '../../../shared/jsonObject'
+import { isObject, parseJsonObject, stringOrNull, type JsonObject } from '../../../shared/jsonObject'
 
 /**
  * Reads the information that a device sends about itself. The status is checked before the JSON, because devices other
@@ -26,7 +26,7 @@ export async function fetchInfoFromPort(
 
 const deviceOf = (info: JsonObject): JsonObject | null => (isObject(info.device) ? info.device : null)
 
-export const deviceTypeOf = (info: JsonObject): string | null => textOf(deviceOf(info)?.type)
+export const deviceTypeOf = (info: JsonObject): string | null => stringOrNull(deviceOf(info)?.type)
 
 const isFrame = ({ FrameTVSupport: support }: JsonObject) => support === true || support === 'true'
 
@@ -38,7 +38,8 @@ export function isArtCapableTv(info: JsonObject, { isChosenByUser = false } = {}
   const device = deviceOf(info)
   if (!device) return false
   if (isFrame(device)) return true
-  const isSamsung = /samsung/i.test(textOf(device.type) ?? '') || /tizen/i.test(textOf(device.OS) ?? '')
+  const isSamsung =
+    /samsung/i.test(stringOrNull(device.type) ?? '') || /tizen/i.test(stringOrNull(device.OS) ?? '')
   return isSamsung && (isChosenByUser || extractModelYear(device.model) >= 25)
 }
 
@@ -50,23 +51,23 @@ export function describeTv(
   fallback: { name?: string; id?: string } = {},
 ): DiscoveredTv {
   const device = deviceOf(info) ?? {}
-  const modelName = textOf(device.modelName)
+  const modelName = stringOrNull(device.modelName)
   return {
     ip,
-    name: decodeHtmlEntities(textOf(device.name) || fallback.name || 'Samsung TV'),
+    name: decodeHtmlEntities(stringOrNull(device.name) || fallback.name || 'Samsung TV'),
     modelName: modelName && decodeHtmlEntities(modelName),
     deviceInfo: {
-      id: textOf(device.id) || fallback.id || `samsung-${ip}`,
+      id: stringOrNull(device.id) || fallback.id || `samsung-${ip}`,
       manufacturer: 'Samsung',
-      type: textOf(device.type),
+      type: stringOrNull(device.type),
       frameTVSupport: device.FrameTVSupport || null,
       isFrame: isFrame(device),
-      firmwareVersion: textOf(device.firmwareVersion),
-      resolution: textOf(device.resolution),
-      networkType: textOf(device.networkType),
-      os: textOf(device.OS),
+      firmwareVersion: stringOrNull(device.firmwareVersion),
+      resolution: stringOrNull(device.resolution),
+      networkType: stringOrNull(device.networkType),
+      os: stringOrNull(device.OS),
     },
-    apiVersion: textOf(info.version),
+    apiVersion: stringOrNull(info.version),
     port,
   }
 }

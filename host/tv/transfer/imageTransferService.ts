@@ -12,7 +12,7 @@ import { assertImageWithinLimits } from '../../images/imageLimits'
 import { isMyPhotosArtItem, uniqueContentIds } from '../art/artItemRules'
 import { findPieceByThumbnail, type SoughtPicture } from './findPieceByThumbnail'
 import { wrapArtRequest } from '../connection/artRequests'
-import { textOf, type JsonObject } from '../../../shared/jsonObject'
+import { stringOrNull, type JsonObject } from '../../../shared/jsonObject'
 import { SentDates, tvIdAt, type ArtLister, type Confirmation, type SentPicture } from './sentDates'
 import { sendOverSideSocket } from './sendOverSideSocket'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
@@ -142,8 +142,8 @@ export class ImageTransferService {
     tvIp: string,
   ): boolean {
     const confirmation = {
-      contentId: textOf(content_id) ?? undefined,
-      categoryId: textOf(category_id) ?? undefined,
+      contentId: stringOrNull(content_id) ?? undefined,
+      categoryId: stringOrNull(category_id) ?? undefined,
     }
     const named = this.pendingTransfers.get(artUuid ?? '')
     const isLate = this.ended.has(artUuid ?? '')
