@@ -16,7 +16,7 @@ export function useModalFocus(panel: RefObject<HTMLElement | null>, active: bool
   const [before] = useState(() => document.activeElement)
   const inside = useRef<Element | null>(null)
   const escape = useRef(onEscape)
-  useEffect(() => {
+  useLayoutEffect(() => {
     escape.current = onEscape
   })
 
