@@ -10,7 +10,6 @@ export function parseJsonObject(text: unknown): JsonObject {
   return value
 }
 
-/** Null for values that aren't strings. */
 export const stringOrNull = (value: unknown): string | null => (typeof value === 'string' ? value : null)
 
 /** The record with strings in the named fields: numbers are converted, and values of any other type are removed. */

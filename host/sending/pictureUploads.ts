@@ -81,7 +81,7 @@ export class PictureUploads {
     return this.withReadablePath(imagePath, async (path) => {
       const hash = await computeFileHash(path)
       for (let attempt = 1; ; attempt++) {
-        // Pictures from other callers may be sent between two attempts, so that they don't wait for all of them.
+        // Each attempt waits for its own turn, so that other callers' pictures can be sent between two attempts.
         const result = await this.queueOf(tv).run(async () => {
           if (shouldAbort()) throw codedError('SYNC_CANCELLED', 'Sync cancelled')
           // This wakes a sleeping TV. If it fails, no attempt follows, because it has already waited for the TV.

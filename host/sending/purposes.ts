@@ -6,7 +6,7 @@ export interface Purpose {
 
 /** Why a picture is on a TV. Without `collections`, it was only sent on its own. */
 export interface Purposes {
-  /** The collections that were synced to the TV with this picture. Each one has the picture's ids in its syncs. */
+  /** For each collection that was synced with this picture: the ids that the picture had in these syncs. */
   collections?: Readonly<Record<string, readonly string[]>>
   /** True if the picture was sent on its own too. Syncs of its collections then don't delete it. */
   isSentAlone?: boolean

@@ -286,7 +286,7 @@ class CollectionSync {
           if (this.isStopped()) {
             throw new Ended('interrupted', this.processed > 0 ? stoppedText : this.stoppedEarlyText())
           }
-          // A library file that was removed can't be prepared. Other pictures are made from a copy.
+          // A library file that could be read is still in the collection. Other pictures may have been removed from it.
           const mayHaveLeft = !prepared.ok || prepared.picture.isTemporary
           if (mayHaveLeft && (await this.hasLeft(item))) {
             await this.countAsRemoved()
@@ -330,7 +330,8 @@ class CollectionSync {
   private async delete(contentIds: readonly string[]): Promise<void> {
     const { pieces } = this.toClear!
     const connection = this.host.tvConnections.to(this.tv)
-    // Stored before the request, because Orvella or the connection may end before the TV confirms it.
+    // These ids are stored before the request, because Orvella may quit or the connection may break before the TV
+    // confirms the deletion.
     const uncertain = contentIds.filter((id) => !pieces[id])
     if (uncertain.length > 0) await this.store({ toClear: { ...this.toClear!, uncertain } })
     const { deleted, failed } = await this.host.pieceActions
@@ -361,11 +362,15 @@ class CollectionSync {
     return `The sync ended because ${this.target.tvName} was removed from your TVs.${sent}`
   }
 
-  /** Sends a picture. Its old copy is deleted only now, so that it stays on the TV if no new one can be made. */
+  /**
+   * Deletes the old copy of a picture and sends the new one. The old copy isn't deleted earlier, so that it stays on the
+   * TV if no new one can be made.
+   */
   private async upload(item: SyncItem, { path }: PreparedPicture, old: ItemOnTv | undefined): Promise<void> {
     const { counts, host, target } = this
     const oldId = old?.entry.contentId ?? ''
-    // The piece may belong to two pictures of the collection, or its id may belong to another photo by now.
+    // Two pictures of the collection may have had the same piece, which is deleted only once. Its id may also belong to
+    // another photo by now.
     const known = old && (await host.uploadLedger.getEntry(this.tv, old.hash))
     const isReplaced = known?.contentId === oldId && Object.hasOwn(this.toClear?.pieces ?? {}, oldId)
     try {

@@ -10,7 +10,7 @@ import type { SentArtState } from './sentArtState'
 import { withKeyRenamed } from '../../storage/withMoved'
 
 /** How long it may take until a TV lists a new piece. */
-export const LISTED_LATE_MS = 2 * 60 * 1000
+export const NEW_PIECE_LISTED_WITHIN_MS = 2 * 60 * 1000
 
 /** Records that an artwork is on a TV, under each of the artwork's keys. */
 export function withPiece(
@@ -86,8 +86,8 @@ export function withoutMissingPieces(
 }
 
 /**
- * Removes pieces whose ids belong to other pieces now, or soon will. Remembers when they were sent, because the account's
- * record may still contain them.
+ * Removes deleted pieces, whose ids the TV gives to other pieces. Stores when they were sent, because the account's record
+ * may still contain them, and is ignored then.
  */
 export function withoutReplacedPieces(
   state: SentArtState,
@@ -120,7 +120,7 @@ export function withTvKeyChanged(state: SentArtState, from: TvKey, to: TvKey): S
 }
 
 const isJustSent = ({ lastSentAt }: Pick<TvPresence, 'lastSentAt'>, now: number): boolean =>
-  now - Date.parse(lastSentAt) < LISTED_LATE_MS
+  now - Date.parse(lastSentAt) < NEW_PIECE_LISTED_WITHIN_MS
 
 function withoutPresences(state: SentArtState, tvKey: TvKey, keys: readonly string[]): SentArtState {
   const artworks = { ...state.artworks }

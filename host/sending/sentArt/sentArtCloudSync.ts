@@ -10,7 +10,7 @@ import type { AtomicStorageService } from '../../storage/atomicStorageService'
 import { uniqueContentIds } from '../../tv/art/artItemRules'
 import { isObject } from '../../../shared/jsonObject'
 import { artworkFromAccount, accountIdentityOf } from './accountIdentity'
-import { LISTED_LATE_MS } from './sentArtChanges'
+import { NEW_PIECE_LISTED_WITHIN_MS } from './sentArtChanges'
 import type { SentPiece, TrackedTv, SentArtListener, SentArtRecord } from './sentArtRecord'
 
 interface Options {
@@ -180,7 +180,7 @@ export class SentArtCloudSync implements SentArtListener {
     await this.ask(accountTv, 'prune', async (account) => {
       // The TV's list may not contain pieces yet that were just sent.
       const sent = (await sentArt.getArtworksOnTv(tv)).filter(
-        ({ trackedLastSentAt }) => Date.parse(trackedLastSentAt) > listedAt - LISTED_LATE_MS,
+        ({ trackedLastSentAt }) => Date.parse(trackedLastSentAt) > listedAt - NEW_PIECE_LISTED_WITHIN_MS,
       )
       const liveContentIds = uniqueContentIds([
         ...live,

@@ -5,14 +5,13 @@ import { uniqueContentIds } from '../../tv/art/artItemRules'
 import { versionsOf } from '../../tv/art/samePiece'
 import { asSavedTv } from '../../tv/asSavedTv'
 import type { SimpleTvConnection } from '../../tv/connection/simpleTvConnection'
-import { LISTED_LATE_MS } from './sentArtChanges'
+import { NEW_PIECE_LISTED_WITHIN_MS } from './sentArtChanges'
 import type { TrackedTv, SentArtRecord } from './sentArtRecord'
 import type { UploadLedger } from '../uploadLedger'
 
 interface Context {
   sentArt: SentArtRecord
   uploadLedger: Pick<UploadLedger, 'removeMissing' | 'removeByContentIds'>
-  /** The account's record of the art on each TV. */
   sentArtCloudSync: { syncAfterListRead(tv: TrackedTv, liveContentIds: readonly string[]): void }
   settings: Pick<AppSettingsService, 'current'>
   pushes: Pick<Pushes, 'toActiveWindow'>
@@ -43,7 +42,7 @@ export class SentArtReconciler {
    */
   async removeMissing(tv: TrackedTv, artList: readonly TvArtItem[]): Promise<boolean> {
     const liveContentIds = uniqueContentIds(artList.map((item) => item.content_id))
-    const sentBefore = Date.now() - LISTED_LATE_MS
+    const sentBefore = Date.now() - NEW_PIECE_LISTED_WITHIN_MS
     // An empty list is more likely a failed read than a TV without art.
     if (artList.length > 0) await this.context.uploadLedger.removeMissing(tv, artList, sentBefore)
     const hasPruned = await this.context.sentArt.removeMissing(tv, liveContentIds, versionsOf(artList))

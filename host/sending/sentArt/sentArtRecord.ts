@@ -77,7 +77,7 @@ export class SentArtRecord {
     return this.store.write(state)
   }
 
-  /** Records that an artwork is on a TV. `fromCloud` means that the account told so, so the listener isn't told. */
+  /** Records that an artwork is on a TV. If `fromCloud` is true, the account knows it already, so the listener isn't told. */
   recordPresent(
     artwork: Artwork,
     tv: TrackedTv,
