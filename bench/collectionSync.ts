@@ -1,7 +1,7 @@
 import { openOrvella, guest } from '../script/openOrvella'
 import type { TvSyncStatus } from '../shared/bridge/library'
 import type { SavedTv } from '../shared/bridge/settings'
-import { collectionsOfGuest } from '../simulators/account/guestCollections'
+import { sampleCollections } from '../simulators/account/sampleCollections'
 import { servePictures } from './batch'
 import type { Comparison } from './compare'
 import { countDrawn, noteDrawn } from './drawn'
@@ -57,7 +57,7 @@ export async function redrawnByASync(): Promise<Comparison> {
   const { page, host, account, end } = await openOrvella({ tvs: [] })
   try {
     const { origin } = account
-    const collections = collectionsOfGuest({ origin, artOrigin: origin })
+    const collections = sampleCollections({ origin, artOrigin: origin })
     account.person(guest.email).collections.push(...collections)
     const { id, name, images } = collections.find((one) => one.images.length === 500)!
     await page.setViewportSize({ width: 1400, height: 900 })

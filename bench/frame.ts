@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { guest, openOrvella } from '../script/openOrvella'
-import type { Collection } from '../simulators/account/state'
+import type { Collection } from '../simulators/account/accountState'
 import { compare, type Comparison } from './compare'
 import { countDrawn, noteDrawn } from './drawn'
 import { signIn } from './firstFrame'

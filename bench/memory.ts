@@ -5,7 +5,7 @@ import sharp from 'sharp'
 import { guest, openOrvella } from '../script/openOrvella'
 import { addTvsAndSignIn } from '../script/userSteps'
 import { mapConcurrently } from '../shared/mapConcurrently'
-import { collectionsOfGuest } from '../simulators/account/guestCollections'
+import { sampleCollections } from '../simulators/account/sampleCollections'
 import type { Comparison } from './compare'
 
 const SENDS = 100
@@ -62,7 +62,7 @@ export async function memoryAfterAMonth(): Promise<NamedComparison[]> {
 
 async function collectionOfPhotos({ account, host, folder }: OpenOrvella, name: string, size: number) {
   const { origin } = account
-  const [sample] = collectionsOfGuest({ origin, artOrigin: origin })
+  const [sample] = sampleCollections({ origin, artOrigin: origin })
   const collection = { ...sample!, id: crypto.randomUUID(), name, images: [] }
   account.person(guest.email).collections.push(collection)
   const photos = Array.from({ length: size }, (_, number) => join(folder, `${name}-${number}.jpg`))

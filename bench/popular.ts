@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import { guest, openOrvella } from '../script/openOrvella'
 import { addTvsAndSignIn } from '../script/userSteps'
-import { newCollection } from '../simulators/account/state'
+import { newCollection } from '../simulators/account/accountState'
 import type { Comparison } from './compare'
 import { takeOverQuietly } from './quietPage'
 

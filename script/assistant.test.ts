@@ -10,7 +10,7 @@ import { StdioClientTransport } from '@modelcontextprotocol/client/stdio'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
 import type { AssistantStatus } from '../shared/bridge/assistant'
-import { collectionsOfGuest } from '../simulators/account/guestCollections'
+import { sampleCollections } from '../simulators/account/sampleCollections'
 import { eventually } from './eventually'
 import { guest, openOrvella } from './openOrvella'
 import { addTvsAndSignIn } from './userSteps'
@@ -297,7 +297,7 @@ it('after a restart, a chat keeps its TV and knows its art, and an AI app that w
     // A phone has deleted this piece, and the TV has given its id to a new one.
     home.tvs[2]!.gallery.find(replaced!.content_id)!.imageDate = '2026:01:02 03:04:05'
     const { origin } = account
-    account.person(guest.email).collections.push(collectionsOfGuest({ origin, artOrigin: origin })[0]!)
+    account.person(guest.email).collections.push(sampleCollections({ origin, artOrigin: origin })[0]!)
     await app.close()
     app = await connectApp('cursor')
     expect((await app.listTools()).tools).toHaveLength(22)

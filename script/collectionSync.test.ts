@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { collectionsOfGuest } from '../simulators/account/guestCollections'
+import { sampleCollections } from '../simulators/account/sampleCollections'
 import { eventually } from './eventually'
 import { guest, openOrvella } from './openOrvella'
 import { addTvsAndSignIn } from './userSteps'
@@ -14,7 +14,7 @@ beforeAll(async () => {
     ],
   })
   const { origin } = orvella.account
-  const [walls] = collectionsOfGuest({ origin, artOrigin: origin })
+  const [walls] = sampleCollections({ origin, artOrigin: origin })
   orvella.account.person(guest.email).collections.push(walls!)
   await addTvsAndSignIn(orvella)
 })

@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { hiddenPassword, newPerson, type Fields } from '../simulators/account/state'
+import { hashPassword, newPerson, type JsonObject } from '../simulators/account/accountState'
 import { eventually } from './eventually'
 import { guest, openOrvella } from './openOrvella'
 import { addTvsAndSignIn, signIn } from './userSteps'
@@ -30,7 +30,7 @@ async function downloadsOf(id: string): Promise<number[]> {
     const answer = await fetch(
       `${orvella.account.origin}/api/downloads/popular/chart?orientation=landscape&range=${range}`,
     )
-    const { images } = (await answer.json()) as { images: Fields[] }
+    const { images } = (await answer.json()) as { images: JsonObject[] }
     return Number(images.find(({ image_id }) => image_id === id)?.download_count)
   })
   return Promise.all(counts)
@@ -107,7 +107,7 @@ it('a published collection can be found, unpublished, and copied by another user
   await eventually(() => expect(own!.publishedAt).toBeTruthy())
 
   account.state.people.push(
-    newPerson(oda.email, { displayName: 'Oda', password: hiddenPassword(oda.password) }),
+    newPerson(oda.email, { displayName: 'Oda', password: hashPassword(oda.password) }),
   )
   await page.getByText('Guest', { exact: true }).last().click()
   await press('Logout')

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterAll, beforeAll, expect, it, vi } from 'vitest'
-import { collectionsOfGuest } from '../simulators/account/guestCollections'
+import { sampleCollections } from '../simulators/account/sampleCollections'
 import { eventually } from './eventually'
 import { guest, openOrvella } from './openOrvella'
 import { addTvsAndSignIn, dropFiles } from './userSteps'
@@ -17,7 +17,7 @@ beforeAll(async () => {
     ],
   })
   const { origin } = orvella.account
-  const [walls] = collectionsOfGuest({ origin, artOrigin: origin })
+  const [walls] = sampleCollections({ origin, artOrigin: origin })
   orvella.account.person(guest.email).collections.push(walls!)
   await addTvsAndSignIn(orvella)
 })

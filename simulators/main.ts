@@ -3,7 +3,7 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { parseArgs } from 'node:util'
 import { startAccountServer } from './account/accountServer'
-import { hiddenPassword } from './account/state'
+import { hashPassword } from './account/accountState'
 import { startPaintingWorkers, cacheVariationOriginals } from './art/renderWork'
 import { addSamplePhotos } from './art/samplePhotos'
 import { startArtServer } from './art/artServer'
@@ -51,7 +51,7 @@ const guest = {
 startPaintingWorkers(new URL('./painter.js', import.meta.url))
 const art = await startArtServer()
 const account = await startAccountServer({
-  people: [{ ...guest, hasCollected: true }],
+  people: [{ ...guest, hasCollections: true }],
   file: folder && join(folder, 'account.json'),
   art,
   pagePassword: accountOnly && guest.password,
@@ -59,7 +59,7 @@ const account = await startAccountServer({
 })
 // Earlier versions gave every account the same password, also beside real TVs.
 const owner = accountOnly && account.state.people.find(({ email }) => email === guest.email)
-if (owner) owner.password = hiddenPassword(guest.password)
+if (owner) owner.password = hashPassword(guest.password)
 const [home, chat, feed] = accountOnly
   ? []
   : await Promise.all([

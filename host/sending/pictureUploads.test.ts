@@ -6,7 +6,7 @@ import { codedError } from '../../shared/errorCodes'
 import type { Artwork } from '../../shared/artwork'
 import type { ArtworkPresence, UploadResult } from '../../shared/bridge/sending'
 import { startAccountServer } from '../../simulators/account/accountServer'
-import { signIn } from '../../simulators/account/tokens'
+import { startSession } from '../../simulators/account/sessions'
 import { startHome } from '../../simulators/home'
 import type { SimulatedTv, TvOptions } from '../../simulators/tv/simulatedTv'
 import { openTestWindow, type TestWindowOptions } from '../bridge/testWindow'
@@ -314,7 +314,7 @@ async function openSignedIn() {
   onTestFinished(() => server.close())
   const window = await openWindow({}, { accountServer: server.origin })
   const anna = server.person('anna@example.com')
-  const { access_token } = signIn(server.state, anna, 60)
+  const { access_token } = startSession(server.state, anna, 60)
   window.host.account.setSession({ id: anna.id, email: anna.email }, access_token)
   return { ...window, server, anna }
 }

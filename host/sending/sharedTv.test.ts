@@ -6,7 +6,7 @@ import type { Artwork } from '../../shared/artwork'
 import type { ArtworkPresence, UploadResult } from '../../shared/bridge/sending'
 import type { LabelledTvArtItem } from '../../shared/bridge/tv'
 import { startAccountServer } from '../../simulators/account/accountServer'
-import { signIn } from '../../simulators/account/tokens'
+import { startSession } from '../../simulators/account/sessions'
 import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
 import { openTestWindow, type TestWindowOptions } from '../bridge/testWindow'
@@ -172,7 +172,10 @@ test('a phone’s photo with the id of a deleted piece doesn’t get the deleted
   onTestFinished(() => server.close())
   const { tv, host, send, listed, isHeld } = await openWindow({}, { accountServer: server.origin })
   const anna = server.person('anna@example.com')
-  host.account.setSession({ id: anna.id, email: anna.email }, signIn(server.state, anna, 60).access_token)
+  host.account.setSession(
+    { id: anna.id, email: anna.email },
+    startSession(server.state, anna, 60).access_token,
+  )
   const picture = newPhoto()
   const { content_id: id } = await send(picture, hills)
   expect([(await listed(id))?.display_title, await isHeld(hills)]).toEqual(['Hills', true])

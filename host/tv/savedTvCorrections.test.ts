@@ -5,7 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { DiscoveredTv, TvRecord } from '../../shared/bridge/tv'
 import type { UploadResult } from '../../shared/bridge/sending'
 import { startAccountServer } from '../../simulators/account/accountServer'
-import { signIn } from '../../simulators/account/tokens'
+import { startSession } from '../../simulators/account/sessions'
 import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
 import { openTestWindow, type TestWindowOptions } from '../bridge/testWindow'
@@ -33,7 +33,7 @@ async function start(tv: TvOptions = {}, save = (found: DiscoveredTv[]): TvRecor
   })
   const { host, ask } = window
   const ada = account.person('ada@example.com')
-  host.account.setSession({ id: ada.id, email: ada.email }, signIn(account.state, ada, 60).access_token)
+  host.account.setSession({ id: ada.id, email: ada.email }, startSession(account.state, ada, 60).access_token)
   const found = (await Promise.all(
     home.tvs.map(({ ip }) => ask('tvDiscovery.discoverByIP', ip)),
   )) as DiscoveredTv[]

@@ -171,7 +171,7 @@ describe('the simulated account server', () => {
   })
 
   it('opens a shared collection as a page with its pictures, for anybody who has the link', async () => {
-    await start({ people: [{ ...anna, hasCollected: true }] })
+    await start({ people: [{ ...anna, hasCollections: true }] })
     const { access_token: token } = await logIn()
     const { collections } = (await ask('GET', '/api/user-collections', undefined, token)).json
     expect(collections.map((one: { image_count: number }) => one.image_count)).toEqual([12, 500])

@@ -2,21 +2,24 @@ import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from '
 import { dirname, join } from 'node:path'
 import { startWebServer, type Answer, type ReceivedRequest, type WebServer } from '../web/webServer'
 import { PaintingFiles } from './aiArt/paintingFiles'
-import { fieldsOf, makeRouter, Refusal, Reply, type Behaviour } from './routing'
+import { objectOrEmpty, createRouter, HttpError, CustomResponse, type Behaviour } from './routing'
 import { aiArtRoutes } from './routes/aiArt'
-import { catalogueRoutes } from './routes/catalogue'
+import { catalogueRoutes } from './routes/artCatalogue'
 import { collectionRoutes } from './routes/collections'
 import { communityRoutes } from './routes/community'
-import { deskRoutes } from './routes/desk'
-import { homeRoutes } from './routes/home'
+import { controlPageRoutes } from './routes/controlPage'
+import { automationRoutes } from './routes/automations'
+import { tvArtRoutes } from './routes/tvArt'
+import { tvRoutes } from './routes/tvs'
+import { wallRoutes } from './routes/walls'
 import { pictureRoutes } from './routes/pictures'
 import { reportRoutes } from './routes/reports'
 import { signInRoutes } from './routes/signIn'
 import { webPageRoutes } from './routes/webPages'
-import { newState, type Guest } from './seed'
-import type { AccountState, Person } from './state'
-import { readToken } from './tokens'
-import { Trouble } from './trouble'
+import { createInitialState, type InitialAccount } from './initialState'
+import type { AccountState, Person } from './accountState'
+import { findSignIn } from './sessions'
+import { SourceFaults } from './sourceFaults'
 import { answerPictureRequest } from '../art/artServer'
 
 export interface AccountServerOptions {
@@ -25,7 +28,7 @@ export interface AccountServerOptions {
   /** The file that stores the state between runs. Without it, the state is only in memory. */
   file?: string
   /** The people who have an account from the start. */
-  people?: Guest[]
+  people?: InitialAccount[]
   /**
    * The server to which picture requests are redirected. Browsers open only few connections to each server, so slow
    * pictures from the account server would delay all other requests. Without this option, the account server delivers
@@ -52,10 +55,13 @@ export interface AccountServer extends WebServer {
   person(email: string): Person
 }
 
-const router = makeRouter({
-  ...deskRoutes,
+const router = createRouter({
+  ...controlPageRoutes,
   ...signInRoutes,
-  ...homeRoutes,
+  ...tvRoutes,
+  ...tvArtRoutes,
+  ...automationRoutes,
+  ...wallRoutes,
   ...collectionRoutes,
   ...communityRoutes,
   ...catalogueRoutes,
@@ -90,12 +96,12 @@ export async function startAccountServer(options: AccountServerOptions = {}): Pr
       if (request.path.startsWith('/api/')) return { status: 404, body: { error: 'Not found' } }
       return showPicture(new URL(`${request.path}?${request.query.toString()}`, server.origin))
     }
-    const known = readToken(state, request.headers.authorization)
+    const known = findSignIn(state, request.headers.authorization)
     try {
       const body = await found.route({
         request,
         params: found.params,
-        body: fieldsOf(request.json),
+        body: objectOrEmpty(request.json),
         state,
         behaviour,
         origin: `http://${request.headers.host}`,
@@ -103,16 +109,16 @@ export async function startAccountServer(options: AccountServerOptions = {}): Pr
         callbackPorts,
         identity,
         pagePassword,
-        trouble,
+        sourceFaults: trouble,
         paintings,
         showPicture,
         person: known?.person ?? null,
         signIn: known?.signIn ?? null,
       })
       if (request.method !== 'GET') save()
-      return body instanceof Reply ? body.answer : { body }
+      return body instanceof CustomResponse ? body.answer : { body }
     } catch (error) {
-      if (!(error instanceof Refusal)) throw error
+      if (!(error instanceof HttpError)) throw error
       return { status: error.status, body: { error: error.message, ...error.details } }
     }
   }
@@ -124,10 +130,10 @@ export async function startAccountServer(options: AccountServerOptions = {}): Pr
     if (options.port || !lastPort) throw error
     return startWebServer(answer)
   })
-  const trouble = new Trouble(server, options.art ?? server)
+  const trouble = new SourceFaults(server, options.art ?? server)
   const state = saved
     ? (JSON.parse(moved(saved, lastPort, server.port)) as { state: AccountState }).state
-    : newState(options.people ?? [], { origin: server.origin, artOrigin: server.origin })
+    : createInitialState(options.people ?? [], { origin: server.origin, artOrigin: server.origin })
 
   function save(): void {
     if (!file) return

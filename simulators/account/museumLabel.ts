@@ -1,6 +1,6 @@
 import { Random } from '../art/random'
 import type { WorkKind, Work } from '../art/works'
-import type { Fields } from './state'
+import type { JsonObject } from './accountState'
 
 const movements: Record<WorkKind, string> = {
   sky: 'Northern Light',
@@ -17,11 +17,11 @@ const periodOf = (year: number) =>
   year < 1870 ? 'Early 19th century' : year < 1915 ? 'Fin de siècle' : year < 1960 ? 'Modern' : 'Contemporary'
 
 /** The facts on a museum's label for a work. Some are missing, as on most real labels. */
-export function museumLabel({ id, kind, medium, width, height, year, artist }: Work): Fields {
+export function museumLabel({ id, kind, medium, width, height, year, artist }: Work): JsonObject {
   const random = new Random(`label ${id}`)
   const centimetres = random.between(18, 140) / Math.max(width, height)
   const side = (pixels: number) => (pixels * centimetres).toFixed(1)
-  const all: Fields = {
+  const all: JsonObject = {
     medium,
     dimensions: `${side(height)} × ${side(width)} cm`,
     museum_location: `Gallery ${random.integer(1, 48)}`,

@@ -1,7 +1,7 @@
 import type { Answer, ReceivedRequest } from '../web/webServer'
 import type { PaintingFiles } from './aiArt/paintingFiles'
-import type { AccountState, Fields, Person, SignIn } from './state'
-import type { Trouble } from './trouble'
+import type { AccountState, JsonObject, Person, SignIn } from './accountState'
+import type { SourceFaults } from './sourceFaults'
 
 /** Settings that a test can change while the server is running. */
 export interface Behaviour {
@@ -19,12 +19,12 @@ export interface Behaviour {
   }
 }
 
-export interface Call {
+export interface RouteCall {
   request: ReceivedRequest
   /** The variable parts of the path, which the route marks with a colon. */
   params: Record<string, string>
   /** The body if it is an object, otherwise an empty object. */
-  body: Fields
+  body: JsonObject
   state: AccountState
   behaviour: Behaviour
   /** The server's address as the caller used it, without a slash at the end. */
@@ -37,7 +37,7 @@ export interface Call {
   identity: string
   /** The password that the server's own pages ask for, if any. */
   pagePassword: string | false
-  trouble: Trouble
+  sourceFaults: SourceFaults
   paintings: PaintingFiles
   /** Returns the picture for an address, or a redirect to the picture. The host in the address doesn't matter. */
   showPicture(address: URL): Promise<Answer>
@@ -46,31 +46,31 @@ export interface Call {
 }
 
 /** Returns the body of a 200 answer, or a `Reply` for other answers. Throws a `Refusal` to answer with an error. */
-export type Route = (call: Call) => unknown
+export type Route = (call: RouteCall) => unknown
 export type Routes = Record<string, Route>
 
-export class Refusal extends Error {
+export class HttpError extends Error {
   constructor(
     readonly status: number,
     message: string,
-    readonly details: Fields = {},
+    readonly details: JsonObject = {},
   ) {
     super(message)
   }
 }
 
 /** An answer with another status, or with a body that isn't JSON. */
-export class Reply {
+export class CustomResponse {
   constructor(readonly answer: Answer) {}
 }
 
 /** Routes that require a signed-in person. Everybody else gets a 401. */
-export function signedIn(routes: Record<string, (person: Person, call: Call) => unknown>): Routes {
+export function requireSignIn(routes: Record<string, (person: Person, call: RouteCall) => unknown>): Routes {
   return Object.fromEntries(
     Object.entries(routes).map(([name, route]) => [
       name,
-      (call: Call) => {
-        if (!call.person) throw new Refusal(401, 'Invalid or expired token')
+      (call: RouteCall) => {
+        if (!call.person) throw new HttpError(401, 'Invalid or expired token')
         return route(call.person, call)
       },
     ]),
@@ -78,26 +78,30 @@ export function signedIn(routes: Record<string, (person: Person, call: Call) => 
 }
 
 /** Pages and forms that people open in a browser. Other websites, which also run in that browser, can't use them. */
-export const ownPages = (routes: Routes): Routes =>
+export const refuseOtherWebsites = (routes: Routes): Routes =>
   Object.fromEntries(
     Object.entries(routes).map(([name, route]) => [
       name,
-      (call: Call) => {
+      (call: RouteCall) => {
         const { host = '', origin, authorization = '' } = call.request.headers
         const isOwn =
           /^(127\.0\.0\.1|localhost):\d+$/.test(host) && [undefined, `http://${host}`].includes(origin)
-        if (!isOwn) throw new Refusal(403, 'This page is only for people')
+        if (!isOwn) throw new HttpError(403, 'This page is only for people')
         const [, password] = Buffer.from(authorization.replace('Basic ', ''), 'base64').toString().split(':')
         if (!call.pagePassword || password === call.pagePassword) return route(call)
         const headers = { 'WWW-Authenticate': 'Basic realm="Simulated account server"' }
-        return new Reply({ status: 401, headers, body: 'Orvella shows the password in its terminal.' })
+        return new CustomResponse({
+          status: 401,
+          headers,
+          body: 'Orvella shows the password in its terminal.',
+        })
       },
     ]),
   )
 
 export type Router = (method: string, path: string) => { route: Route; params: Record<string, string> } | null
 
-export function makeRouter(routes: Routes): Router {
+export function createRouter(routes: Routes): Router {
   const compiled = Object.entries(routes).map(([name, route]) => {
     const [method, path = ''] = name.split(' ')
     return { method, route, form: new RegExp(`^${path.replace(/:(\w+)/g, '(?<$1>[^/]+)')}$`) }
@@ -116,13 +120,14 @@ export function makeRouter(routes: Routes): Router {
   }
 }
 
-export const isFields = (value: unknown): value is Fields =>
+export const isJsonObject = (value: unknown): value is JsonObject =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-export const fieldsOf = (value: unknown): Fields => (isFields(value) ? value : {})
+export const objectOrEmpty = (value: unknown): JsonObject => (isJsonObject(value) ? value : {})
 
-export const listOf = (value: unknown): Fields[] => (Array.isArray(value) ? value.filter(isFields) : [])
+export const objectsIn = (value: unknown): JsonObject[] =>
+  Array.isArray(value) ? value.filter(isJsonObject) : []
 
 /** A text or number as a string. Null for anything else, and for an empty string. */
-export const textOf = (value: unknown): string | null =>
+export const textOrNull = (value: unknown): string | null =>
   (typeof value === 'string' && value !== '') || typeof value === 'number' ? String(value) : null

@@ -2,7 +2,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { UploadResult } from '../../../shared/bridge/sending'
 import { startAccountServer } from '../../../simulators/account/accountServer'
-import { signIn } from '../../../simulators/account/tokens'
+import { startSession } from '../../../simulators/account/sessions'
 import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { openTestWindow } from '../../bridge/testWindow'
@@ -33,7 +33,10 @@ async function start(options: TvOptions = {}) {
     const { host, ask, saveTvs, close } = openTestWindow(home.lan, { accountServer: server.origin })
     onTestFinished(close)
     host.sentArt.setListener(host.sentArtCloudSync)
-    host.account.setSession({ id: ada.id, email: ada.email }, signIn(server.state, ada, 60).access_token)
+    host.account.setSession(
+      { id: ada.id, email: ada.email },
+      startSession(server.state, ada, 60).access_token,
+    )
     await saveTvs(record)
     return {
       async send(shade: number, artwork: object | null = null) {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
 import { startAccountServer, type AccountServer } from '../../../simulators/account/accountServer'
-import { signIn } from '../../../simulators/account/tokens'
+import { startSession } from '../../../simulators/account/sessions'
 import { AccountCloudSyncService } from '../../account/accountCloudSyncService'
 import { soon } from '../../testWait'
 import { testStore } from '../../storage/testStore'
@@ -28,7 +28,10 @@ function openRecord({ user = anna as typeof anna | null, checkLimitMs = 4000, no
   const account = new AccountCloudSyncService({ baseUrl: server.origin })
   const become = (next: typeof anna) => {
     const person = server.person(next.email)
-    account.setSession({ id: person.id, email: person.email }, signIn(server.state, person, 60).access_token)
+    account.setSession(
+      { id: person.id, email: person.email },
+      startSession(server.state, person, 60).access_token,
+    )
   }
   if (user) become(user)
   const storage = testStore()

@@ -10,7 +10,7 @@ export class PaintingFiles {
 
   constructor(private readonly folder: string | null) {}
 
-  keep(name: string, picture: Buffer): void {
+  save(name: string, picture: Buffer): void {
     if (!this.folder) return void this.inMemory.set(name, picture)
     mkdirSync(this.folder, { recursive: true })
     writeFileSync(join(this.folder, name), picture)

@@ -3,9 +3,9 @@ import sharp from 'sharp'
 import { cachedPicture } from '../../art/pictureCache'
 import { createAiPainting } from '../../art/renderWork'
 import { renderDogPhoto } from '../../art/samplePhotos'
-import { offerOf, scenes, styles } from '../aiArt/offer'
-import { Refusal, Reply, signedIn, textOf, type Call, type Routes } from '../routing'
-import { aiArtOf, type Fields, type Painting, type Person } from '../state'
+import { aiArtOptions, exampleDescriptions, styles } from '../aiArt/aiArtOptions'
+import { HttpError, CustomResponse, requireSignIn, textOrNull, type RouteCall, type Routes } from '../routing'
+import { aiArtOf, type JsonObject, type Painting, type Person } from '../accountState'
 
 export const paintingsAMonth = 40
 
@@ -21,7 +21,7 @@ export function setPaintedThisMonth(person: Person, count: number): void {
   aiArtOf(person).painted = { month: thisMonth(), count }
 }
 
-function usageOf(person: Person): Fields {
+function usageOf(person: Person): JsonObject {
   const now = new Date()
   return {
     remaining: Math.max(0, paintingsAMonth - paintedThisMonth(person)),
@@ -32,15 +32,15 @@ function usageOf(person: Person): Fields {
 
 const sizes = { landscape: { width: 3840, height: 2160 }, portrait: { width: 2160, height: 3840 } }
 
-async function paintFor(person: Person, call: Call): Promise<Fields> {
+async function paintFor(person: Person, call: RouteCall): Promise<JsonObject> {
   const { body, behaviour, paintings, origin } = call
   const { outcome, takesMs } = behaviour.painting
   const refuse = (status: number, error: string, code: string): never => {
-    throw new Refusal(status, error, { code, usage: usageOf(person) })
+    throw new HttpError(status, error, { code, usage: usageOf(person) })
   }
-  const prompt = textOf(body.prompt) ?? ''
+  const prompt = textOrNull(body.prompt) ?? ''
   const style = styles.find(({ id }) => id === body.style)
-  const photo = textOf(body.photoBase64)
+  const photo = textOrNull(body.photoBase64)
   const mode = body.mode === 'photo' ? 'photo' : 'describe'
   const orientation = body.orientation === 'portrait' ? 'portrait' : 'landscape'
   if (paintedThisMonth(person) >= paintingsAMonth)
@@ -70,8 +70,8 @@ async function paintFor(person: Person, call: Call): Promise<Fields> {
     new Promise((resolve) => setTimeout(resolve, takesMs)),
   ])
   const id = randomUUID()
-  paintings.keep(`${id}.jpg`, picture)
-  paintings.keep(`${id}-small.jpg`, await sharp(picture).resize(640, 640, { fit: 'inside' }).toBuffer())
+  paintings.save(`${id}.jpg`, picture)
+  paintings.save(`${id}-small.jpg`, await sharp(picture).resize(640, 640, { fit: 'inside' }).toBuffer())
   const made: Painting = {
     id,
     url: `${origin}/paintings/${id}.jpg`,
@@ -95,7 +95,7 @@ async function paintFor(person: Person, call: Call): Promise<Fields> {
   }
 }
 
-const numberIn = (call: Call, name: string, otherwise: number) =>
+const numberIn = (call: RouteCall, name: string, otherwise: number) =>
   Number(call.request.query.get(name) ?? otherwise) || 0
 
 /** Paints one of the small examples that the application shows for styles and ideas. */
@@ -103,7 +103,7 @@ async function paintExample(motif: string, style: string, orientation: string, l
   const short = Math.round((longSide * 9) / 16)
   const isUpright = orientation === 'portrait'
   return createAiPainting({
-    text: scenes[motif] ?? '',
+    text: exampleDescriptions[motif] ?? '',
     photo: motif === 'dog' ? { bytes: await renderDogPhoto(960), isSubject: true } : null,
     style,
     width: isUpright ? short : longSide,
@@ -113,11 +113,11 @@ async function paintExample(motif: string, style: string, orientation: string, l
 
 export const aiArtRoutes: Routes = {
   'GET /api/ai-art/options': ({ behaviour, person, origin, artOrigin }) => {
-    if (behaviour.painting.outcome === 'not offered') throw new Refusal(404, 'Not found')
-    return { ...offerOf({ origin, artOrigin }), ...(person && { usage: usageOf(person) }) }
+    if (behaviour.painting.outcome === 'not offered') throw new HttpError(404, 'Not found')
+    return { ...aiArtOptions({ origin, artOrigin }), ...(person && { usage: usageOf(person) }) }
   },
 
-  ...signedIn({
+  ...requireSignIn({
     'POST /api/ai-art/generate': paintFor,
 
     'GET /api/ai-art/paintings': (person, call) => {
@@ -132,7 +132,7 @@ export const aiArtRoutes: Routes = {
     // The picture file stays, because collections may contain its address.
     'DELETE /api/ai-art/paintings/:id': (person, { params }) => {
       const art = aiArtOf(person)
-      if (!art.paintings.some(({ id }) => id === params.id)) throw new Refusal(404, 'Painting not found')
+      if (!art.paintings.some(({ id }) => id === params.id)) throw new HttpError(404, 'Painting not found')
       art.paintings = art.paintings.filter(({ id }) => id !== params.id)
       return { success: true }
     },
@@ -141,10 +141,10 @@ export const aiArtRoutes: Routes = {
   'GET /ai-art/examples/:name.jpg': async ({ params }) => {
     const [motif = '', style = '', orientation = '', size] = params.name!.split('.')
     const longSide = size === '960' ? 960 : 480
-    if ((motif !== 'dog' && !scenes[motif]) || !styles.some(({ id }) => id === style))
-      throw new Refusal(404, 'No such example')
+    if ((motif !== 'dog' && !exampleDescriptions[motif]) || !styles.some(({ id }) => id === style))
+      throw new HttpError(404, 'No such example')
     const name = `example-${[motif, style, orientation, longSide].join('-')}.jpg`
-    return new Reply({
+    return new CustomResponse({
       body: await cachedPicture(name, () => paintExample(motif, style, orientation, longSide)),
       headers: { 'Content-Type': 'image/jpeg', 'Cache-Control': 'public, max-age=31536000' },
     })

@@ -1,17 +1,25 @@
 import { randomUUID } from 'node:crypto'
-import { fieldsOf, listOf, Refusal, signedIn, textOf, type Call, type Routes } from '../routing'
+import {
+  objectOrEmpty,
+  objectsIn,
+  HttpError,
+  requireSignIn,
+  textOrNull,
+  type RouteCall,
+  type Routes,
+} from '../routing'
 import {
   newCollection,
   type AccountState,
   type Collection,
-  type Fields,
+  type JsonObject,
   type ImageRow,
   type Person,
-} from '../state'
-import { keepPicture } from './home'
+} from '../accountState'
+import { saveUploadedPicture } from './pictures'
 
 /** A collection in the form that its owner gets. */
-export function toCollection(owner: Person, collection: Collection, origin: string): Fields {
+export function toOwnersCollection(owner: Person, collection: Collection, origin: string): JsonObject {
   const [first] = collection.images
   return {
     id: collection.id,
@@ -32,22 +40,25 @@ export function toCollection(owner: Person, collection: Collection, origin: stri
   }
 }
 
-function find({ collections }: Person, id = ''): Collection {
+function findOwnCollection({ collections }: Person, id = ''): Collection {
   const found = collections.find((collection) => collection.id === id)
-  if (!found) throw new Refusal(404, 'Collection not found')
+  if (!found) throw new HttpError(404, 'Collection not found')
   return found
 }
 
-export function findShared({ people }: AccountState, token = ''): { owner: Person; collection: Collection } {
+export function findSharedCollection(
+  { people }: AccountState,
+  token = '',
+): { owner: Person; collection: Collection } {
   for (const owner of people) {
     const collection = owner.collections.find(({ shareToken }) => shareToken === token)
     if (collection) return { owner, collection }
   }
-  throw new Refusal(404, 'This shared collection is not available any more')
+  throw new HttpError(404, 'This shared collection is not available any more')
 }
 
 /** Copies a collection to a person's own collections. If the name is taken, the copy gets a number. */
-export function copyCollection(person: Person, from: Collection) {
+export function addCopyOfCollection(person: Person, from: Collection) {
   let name = from.name
   for (let turn = 2; person.collections.some((own) => own.name === name); turn++)
     name = `${from.name} ${turn}`
@@ -58,30 +69,30 @@ export function copyCollection(person: Person, from: Collection) {
   return { copy, renamed: name !== from.name }
 }
 
-function toImageRow(image: Fields): ImageRow {
-  if (!textOf(image.id)) throw new Refusal(400, 'The image has no id')
+function toImageRow(image: JsonObject): ImageRow {
+  if (!textOrNull(image.id)) throw new HttpError(400, 'The image has no id')
   return {
     id: randomUUID(),
     image_id: image.id,
     image_source: image.source ?? null,
     variant_key: image.variant_key ?? '',
-    image_url: textOf(image.url),
-    thumbnail_url: textOf(image.thumbnail_url),
-    image_metadata: fieldsOf(image.metadata),
+    image_url: textOrNull(image.url),
+    thumbnail_url: textOrNull(image.thumbnail_url),
+    image_metadata: objectOrEmpty(image.metadata),
   }
 }
 
 const identityOf = ({ image_id, image_source, variant_key }: ImageRow) =>
   [image_source, image_id, variant_key].map(String).join(' ')
 
-const isKnown = ({ images }: Collection, row: ImageRow) =>
+const hasImage = ({ images }: Collection, row: ImageRow) =>
   images.some((other) => identityOf(other) === identityOf(row))
 
-function edit(collection: Collection, body: Fields): void {
-  collection.name = textOf(body.name) ?? collection.name
+function updateDetails(collection: Collection, body: JsonObject): void {
+  collection.name = textOrNull(body.name) ?? collection.name
   if (typeof body.description === 'string') collection.description = body.description
-  collection.emoji = textOf(body.emoji) ?? collection.emoji
-  collection.color = textOf(body.color) ?? collection.color
+  collection.emoji = textOrNull(body.emoji) ?? collection.emoji
+  collection.color = textOrNull(body.color) ?? collection.color
   collection.updatedAt = new Date().toISOString()
 }
 
@@ -110,7 +121,7 @@ function publishRefusal(
     : null
 }
 
-function images({ images }: Collection, { request }: Call) {
+function pageOfImages({ images }: Collection, { request }: RouteCall) {
   const limit = Math.min(Math.max(Number(request.query.get('limit')) || 100, 1), 100)
   const page = Math.max(Number(request.query.get('page')) || 1, 1)
   return {
@@ -121,52 +132,53 @@ function images({ images }: Collection, { request }: Call) {
   }
 }
 
-export const collectionRoutes: Routes = signedIn({
+export const collectionRoutes: Routes = requireSignIn({
   'GET /api/user-collections': (person, { origin }) => ({
-    collections: person.collections.map((collection) => toCollection(person, collection, origin)),
+    collections: person.collections.map((collection) => toOwnersCollection(person, collection, origin)),
   }),
 
   'POST /api/user-collections': (person, { body, origin }) => {
-    const collection = newCollection({ name: textOf(body.name) ?? 'Collection' })
-    edit(collection, body)
+    const collection = newCollection({ name: textOrNull(body.name) ?? 'Collection' })
+    updateDetails(collection, body)
     collection.updatedAt = collection.createdAt
     person.collections.unshift(collection)
-    return { collection: toCollection(person, collection, origin) }
+    return { collection: toOwnersCollection(person, collection, origin) }
   },
 
   'PUT /api/user-collections/:id': (person, { params, body, origin }) => {
-    const collection = find(person, params.id)
-    edit(collection, body)
-    return { collection: toCollection(person, collection, origin) }
+    const collection = findOwnCollection(person, params.id)
+    updateDetails(collection, body)
+    return { collection: toOwnersCollection(person, collection, origin) }
   },
 
   'DELETE /api/user-collections/:id': (person, { params }) => {
-    const gone = find(person, params.id)
+    const gone = findOwnCollection(person, params.id)
     person.collections = person.collections.filter((collection) => collection !== gone)
     return { success: true }
   },
 
-  'GET /api/user-collections/:id/images': (person, call) => images(find(person, call.params.id), call),
+  'GET /api/user-collections/:id/images': (person, call) =>
+    pageOfImages(findOwnCollection(person, call.params.id), call),
 
   'POST /api/user-collections/:id/images': (person, { params, body }) => {
-    const collection = find(person, params.id)
+    const collection = findOwnCollection(person, params.id)
     const row = toImageRow(body)
-    if (isKnown(collection, row)) throw new Refusal(409, 'This image is already in the collection')
+    if (hasImage(collection, row)) throw new HttpError(409, 'This image is already in the collection')
     collection.images.unshift(row)
     collection.updatedAt = new Date().toISOString()
     return { image: row }
   },
 
   'POST /api/user-collections/:id/images/bulk': (person, { params, body }) => {
-    const collection = find(person, params.id)
+    const collection = findOwnCollection(person, params.id)
     const added: ImageRow[] = []
     let duplicates = 0
     let errors = 0
-    for (const image of listOf(body.images)) {
-      if (!textOf(image.id)) errors += 1
+    for (const image of objectsIn(body.images)) {
+      if (!textOrNull(image.id)) errors += 1
       else {
         const row = toImageRow(image)
-        if (isKnown(collection, row)) duplicates += 1
+        if (hasImage(collection, row)) duplicates += 1
         else {
           collection.images.unshift(row)
           added.push(row)
@@ -178,36 +190,36 @@ export const collectionRoutes: Routes = signedIn({
   },
 
   'DELETE /api/user-collections/:id/images/:row': (person, { params }) => {
-    const collection = find(person, params.id)
+    const collection = findOwnCollection(person, params.id)
     const left = collection.images.filter(({ id }) => id !== params.row)
-    if (left.length === collection.images.length) throw new Refusal(404, 'Image not found')
+    if (left.length === collection.images.length) throw new HttpError(404, 'Image not found')
     collection.images = left
     return { success: true }
   },
 
   'POST /api/user-collections/:id/share': (person, { params, origin }) => {
-    const collection = find(person, params.id)
+    const collection = findOwnCollection(person, params.id)
     collection.shareToken ??= randomUUID()
     return { shareToken: collection.shareToken, webUrl: `${origin}/shared/${collection.shareToken}` }
   },
 
   'POST /api/user-collections/:id/publish': (person, { params, origin }) => {
-    const collection = find(person, params.id)
+    const collection = findOwnCollection(person, params.id)
     const refusal = publishRefusal(person, collection)
-    if (refusal) throw new Refusal(422, refusal.error, refusal)
+    if (refusal) throw new HttpError(422, refusal.error, refusal)
     collection.publishedAt ??= new Date().toISOString()
-    return { collection: toCollection(person, collection, origin) }
+    return { collection: toOwnersCollection(person, collection, origin) }
   },
 
   'DELETE /api/user-collections/:id/publish': (person, { params, origin }) => {
-    const collection = find(person, params.id)
+    const collection = findOwnCollection(person, params.id)
     collection.publishedAt = null
-    return { collection: toCollection(person, collection, origin) }
+    return { collection: toOwnersCollection(person, collection, origin) }
   },
 
   'POST /api/uploads/variant-thumbnail': (_, { body, state, origin }) => {
-    const picture = textOf(body.imageBase64)
-    if (!picture) throw new Refusal(400, 'imageBase64 is missing')
-    return { url: keepPicture(state, origin, picture) }
+    const picture = textOrNull(body.imageBase64)
+    if (!picture) throw new HttpError(400, 'imageBase64 is missing')
+    return { url: saveUploadedPicture(state, origin, picture) }
   },
 })

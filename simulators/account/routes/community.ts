@@ -1,6 +1,6 @@
-import { Refusal, signedIn, type Call, type Routes } from '../routing'
-import type { AccountState, Collection, Fields, Person } from '../state'
-import { copyCollection, toCollection } from './collections'
+import { HttpError, requireSignIn, type RouteCall, type Routes } from '../routing'
+import type { AccountState, Collection, JsonObject, Person } from '../accountState'
+import { addCopyOfCollection, toOwnersCollection } from './collections'
 
 interface Published {
   owner: Person
@@ -14,14 +14,14 @@ const published = ({ people }: AccountState): Published[] =>
       .map((collection) => ({ owner, collection })),
   )
 
-export function findPublished(state: AccountState, id = ''): Published {
+export function findPublishedCollection(state: AccountState, id = ''): Published {
   const found = published(state).find(({ collection }) => collection.id === id)
-  if (!found) throw new Refusal(404, 'Collection not found')
+  if (!found) throw new HttpError(404, 'Collection not found')
   return found
 }
 
-const toCard = ({ owner, collection }: Published, origin: string): Fields => ({
-  ...toCollection(owner, collection, origin),
+const toCard = ({ owner, collection }: Published, origin: string): JsonObject => ({
+  ...toOwnersCollection(owner, collection, origin),
   author_display_name: owner.displayName,
   is_staff_pick: collection.staffPick,
   save_count: collection.savedBy.length,
@@ -43,7 +43,7 @@ const hasCopyOf = (person: Person | null, { id }: Collection) =>
 
 /** Collections that people have published for everybody. */
 export const communityRoutes: Routes = {
-  'GET /api/community': ({ state, request, origin }: Call) => {
+  'GET /api/community': ({ state, request, origin }: RouteCall) => {
     const { query } = request
     const words = (query.get('q') ?? '').trim().toLowerCase()
     const staff = query.get('sort') === 'staff'
@@ -60,7 +60,7 @@ export const communityRoutes: Routes = {
   },
 
   'GET /api/community/:id': ({ state, params, origin, person }) => {
-    const found = findPublished(state, params.id)
+    const found = findPublishedCollection(state, params.id)
     const { collection, owner } = found
     return {
       collection: toCard(found, origin),
@@ -76,20 +76,20 @@ export const communityRoutes: Routes = {
   },
 
   'POST /api/community/:id/view': ({ state, params }) => {
-    findPublished(state, params.id).collection.views += 1
+    findPublishedCollection(state, params.id).collection.views += 1
     return { success: true }
   },
 
-  ...signedIn({
+  ...requireSignIn({
     'POST /api/community/:id/save': (person, { state, params, origin }) => {
-      const { collection, owner } = findPublished(state, params.id)
-      if (owner === person) throw new Refusal(400, 'This collection is your own')
+      const { collection, owner } = findPublishedCollection(state, params.id)
+      if (owner === person) throw new HttpError(400, 'This collection is your own')
       if (hasCopyOf(person, collection)) {
-        throw new Refusal(409, 'You have already saved this collection')
+        throw new HttpError(409, 'You have already saved this collection')
       }
-      const { copy, renamed } = copyCollection(person, collection)
+      const { copy, renamed } = addCopyOfCollection(person, collection)
       if (!collection.savedBy.includes(person.id)) collection.savedBy.push(person.id)
-      return { collection: toCollection(person, copy, origin), renamed }
+      return { collection: toOwnersCollection(person, copy, origin), renamed }
     },
   }),
 }

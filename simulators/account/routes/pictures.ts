@@ -1,27 +1,28 @@
+import { randomUUID } from 'node:crypto'
 import { findWorkOrVariation } from '../../art/workVariations'
-import { framedPicture } from '../framed'
-import { Refusal, Reply, type Call, type Routes } from '../routing'
+import { renderMattedThumbnail } from '../mattedThumbnail'
+import { HttpError, CustomResponse, type RouteCall, type Routes } from '../routing'
 
-const jpeg = (body: Buffer) => new Reply({ body, headers: { 'Content-Type': 'image/jpeg' } })
+const jpeg = (body: Buffer) => new CustomResponse({ body, headers: { 'Content-Type': 'image/jpeg' } })
 
 /** Pictures that this server stores or makes itself, by the first part of their path. */
-const own: Record<string, (call: Call) => Reply | Promise<Reply>> = {
+const own: Record<string, (call: RouteCall) => CustomResponse | Promise<CustomResponse>> = {
   uploads({ state, params }) {
     const picture = state.pictures[params.id ?? '']
-    if (!picture) throw new Refusal(404, 'No such picture')
+    if (!picture) throw new HttpError(404, 'No such picture')
     return jpeg(Buffer.from(picture, 'base64'))
   },
 
   paintings({ paintings, params }) {
     const picture = paintings.read(`${params.id}.jpg`)
-    if (!picture) throw new Refusal(404, 'No such picture')
+    if (!picture) throw new HttpError(404, 'No such picture')
     return jpeg(picture)
   },
 
   async framed({ params }) {
     const pictures = (params.id ?? '').split('+').map(findWorkOrVariation)
-    if (!pictures.every((work) => work !== undefined)) throw new Refusal(404, 'No such picture')
-    return jpeg(await framedPicture(pictures))
+    if (!pictures.every((work) => work !== undefined)) throw new HttpError(404, 'No such picture')
+    return jpeg(await renderMattedThumbnail(pictures))
   },
 }
 
@@ -33,10 +34,21 @@ export const pictureRoutes: Routes = {
 
   'GET /api/image-proxy': async (call) => {
     const url = call.request.query.get('url') ?? ''
-    if (!URL.canParse(url)) throw new Refusal(400, 'url is missing')
+    if (!URL.canParse(url)) throw new HttpError(400, 'url is missing')
     const wanted = new URL(url)
     const [, folder = '', id = ''] =
       /^\/(uploads|framed|paintings)\/([\w+-]+)\.jpg$/.exec(wanted.pathname) ?? []
-    return own[folder]?.({ ...call, params: { id } }) ?? new Reply(await call.showPicture(wanted))
+    return own[folder]?.({ ...call, params: { id } }) ?? new CustomResponse(await call.showPicture(wanted))
   },
+}
+
+/** Stores a picture that was sent as Base64, and returns its address on this server. */
+export function saveUploadedPicture(
+  state: { pictures: Record<string, string> },
+  origin: string,
+  base64: string,
+): string {
+  const id = randomUUID()
+  state.pictures[id] = base64.replace(/^data:[^,]*,/, '')
+  return `${origin}/uploads/${id}.jpg`
 }

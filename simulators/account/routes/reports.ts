@@ -1,12 +1,12 @@
 import { randomUUID } from 'node:crypto'
-import { isFields, Refusal, signedIn, textOf, type Routes } from '../routing'
+import { isJsonObject, HttpError, requireSignIn, textOrNull, type Routes } from '../routing'
 
 /** Reports that the application sends: about its installations, saved pictures and problems. */
 export const reportRoutes: Routes = {
   'POST /api/app-installations/heartbeat': ({ request, identity, state, body, person }) => {
     const [given] = (request.headers.authorization ?? '').split(', ')
-    if (given !== identity) throw new Refusal(401, 'Unknown application')
-    if (!textOf(body.installation_id)) throw new Refusal(400, 'installation_id is missing')
+    if (given !== identity) throw new HttpError(401, 'Unknown application')
+    if (!textOrNull(body.installation_id)) throw new HttpError(400, 'installation_id is missing')
     state.heartbeats.push({ ...body, user_id: person?.id ?? null })
     return { ok: true }
   },
@@ -16,9 +16,9 @@ export const reportRoutes: Routes = {
     return { success: true }
   },
 
-  ...signedIn({
+  ...requireSignIn({
     'POST /api/diagnostics/reports': (person, { state, body }) => {
-      if (!isFields(body.report)) throw new Refusal(400, 'The report is missing')
+      if (!isJsonObject(body.report)) throw new HttpError(400, 'The report is missing')
       const id = randomUUID()
       const expires = new Date(Date.now() + 30 * 86_400_000).toISOString()
       state.reports.push({ id, user_id: person.id, report: body.report })

@@ -1,10 +1,26 @@
 import { randomUUID } from 'node:crypto'
-import { ownPages, Refusal, Reply, signedIn, textOf, type Call, type Routes } from '../routing'
-import { hiddenPassword, newPerson, passwordFits, type Fields, type Person, type Provider } from '../state'
-import { readToken, refresh, signIn } from '../tokens'
+import {
+  refuseOtherWebsites,
+  HttpError,
+  CustomResponse,
+  requireSignIn,
+  textOrNull,
+  type RouteCall,
+  type Routes,
+} from '../routing'
+import { escapeHtml, htmlPage } from '../html'
+import {
+  hashPassword,
+  newPerson,
+  isPasswordCorrect,
+  type JsonObject,
+  type Person,
+  type Provider,
+} from '../accountState'
+import { findSignIn, refreshSession, startSession } from '../sessions'
 
 /** A person in the form that the application gets and stores. */
-function toUser(person: Person): Fields {
+function toUser(person: Person): JsonObject {
   const { id, email, emailConfirmedAt, displayName, providers, password, createdAt } = person
   return {
     id,
@@ -18,19 +34,19 @@ function toUser(person: Person): Fields {
 
 const identitiesOf = ({ providers }: Person) => providers.map((provider) => ({ provider }))
 
-const signedInAnswer = ({ state, behaviour }: Call, person: Person) => ({
-  session: signIn(state, person, behaviour.tokenLifeSeconds),
+const signedInAnswer = ({ state, behaviour }: RouteCall, person: Person) => ({
+  session: startSession(state, person, behaviour.tokenLifeSeconds),
   user: toUser(person),
   identities: identitiesOf(person),
 })
 
-const findPerson = ({ state }: Call, email: unknown): Person | undefined =>
+const findPerson = ({ state }: RouteCall, email: unknown): Person | undefined =>
   state.people.find((person) => person.email.toLowerCase() === String(email).trim().toLowerCase())
 
 /** Sign-in errors have their message in two fields, because the real server sends both. */
-const refuse = (status: number, message: string) => new Refusal(status, message, { message })
+const refuse = (status: number, message: string) => new HttpError(status, message, { message })
 
-function sendMail({ state, origin }: Call, to: string, subject: string, path: string): void {
+function sendMail({ state, origin }: RouteCall, to: string, subject: string, path: string): void {
   state.mails.push({ to, subject, link: `${origin}${path}` })
 }
 
@@ -47,9 +63,9 @@ export const signInRoutes: Routes = {
     if (findPerson(call, email)) throw refuse(400, 'An account with this email already exists.')
     const person = newPerson(email, {
       emailConfirmedAt: null,
-      displayName: textOf(call.body.display_name),
+      displayName: textOrNull(call.body.display_name),
       providers: ['email'],
-      password: hiddenPassword(password),
+      password: hashPassword(password),
     })
     call.state.people.push(person)
     sendMail(call, email, 'Confirm your email address', `/confirm?person=${person.id}`)
@@ -60,15 +76,16 @@ export const signInRoutes: Routes = {
 
   'POST /api/auth/login': (call) => {
     const person = findPerson(call, call.body.email)
-    if (!person || !passwordFits(person, call.body.password)) throw refuse(401, 'Invalid login credentials')
+    if (!person || !isPasswordCorrect(person, call.body.password))
+      throw refuse(401, 'Invalid login credentials')
     if (call.behaviour.signUpNeedsLink && !person.emailConfirmedAt) throw refuse(403, 'Email not confirmed')
     return signedInAnswer(call, person)
   },
 
   'POST /api/auth/refresh': (call) => {
-    const session = refresh(call.state, call.body.refresh_token, call.behaviour.tokenLifeSeconds)
-    if (!session) throw new Refusal(401, 'Invalid refresh token')
-    const person = readToken(call.state, `Bearer ${session.access_token}`)?.person
+    const session = refreshSession(call.state, call.body.refresh_token, call.behaviour.tokenLifeSeconds)
+    if (!session) throw new HttpError(401, 'Invalid refresh token')
+    const person = findSignIn(call.state, `Bearer ${session.access_token}`)?.person
     return { session, user: person && toUser(person) }
   },
 
@@ -78,54 +95,57 @@ export const signInRoutes: Routes = {
   },
 
   'POST /api/auth/verify': ({ person }) => {
-    if (!person) throw new Refusal(401, 'Invalid or expired token')
+    if (!person) throw new HttpError(401, 'Invalid or expired token')
     return { valid: true, user: toUser(person) }
   },
 
   'POST /api/auth/apple/native': (call) => {
     const { authorization_code: code, identity_token: token, user, email } = call.body
     if (call.pagePassword) throw refuse(403, 'Sign in with the password instead.')
-    if (!textOf(code) || !textOf(token)) throw new Refusal(400, 'Apple sent no authorization')
-    const address = textOf(email) ?? `${textOf(user) ?? 'someone'}@privaterelay.example`
-    return signedInAnswer(call, personOfProvider(call, 'apple', address))
+    if (!textOrNull(code) || !textOrNull(token)) throw new HttpError(400, 'Apple sent no authorization')
+    const address = textOrNull(email) ?? `${textOrNull(user) ?? 'someone'}@privaterelay.example`
+    return signedInAnswer(call, findOrCreatePerson(call, 'apple', address))
   },
 
   // These pages sign in anybody without their own password.
-  ...ownPages({
-    'GET /api/auth/google': (call) => startProvider(call, 'google'),
-    'GET /api/auth/apple': (call) => startProvider(call, 'apple'),
+  ...refuseOtherWebsites({
+    'GET /api/auth/google': (call) => signInWithProvider(call, 'google'),
+    'GET /api/auth/apple': (call) => signInWithProvider(call, 'apple'),
   }),
 
   'GET /confirm': ({ state, request }) => {
     const person = state.people.find(({ id }) => id === request.query.get('person'))
-    if (!person) throw new Refusal(404, 'This link is not valid any more')
+    if (!person) throw new HttpError(404, 'This link is not valid any more')
     person.email = request.query.get('email') ?? person.email
     person.emailConfirmedAt = new Date().toISOString()
-    return new Reply({ body: page('Email confirmed', `<p>${escape(person.email)} is confirmed.</p>`) })
+    return new CustomResponse({
+      body: htmlPage('Email confirmed', `<p>${escapeHtml(person.email)} is confirmed.</p>`),
+    })
   },
 
-  ...signedIn({
+  ...requireSignIn({
     'POST /api/auth/add-password': (person, call) => {
-      person.password = hiddenPassword(checkPassword(call.body.password))
+      person.password = hashPassword(checkPassword(call.body.password))
       if (!person.providers.includes('email')) person.providers.push('email')
-      const session = refresh(call.state, call.body.refresh_token, call.behaviour.tokenLifeSeconds)
+      const session = refreshSession(call.state, call.body.refresh_token, call.behaviour.tokenLifeSeconds)
       return { session, user: toUser(person), identities: identitiesOf(person) }
     },
 
     'GET /api/user/profile': (person) => ({ user: toUser(person) }),
 
     'POST /api/user/change-email': (person, call) => {
-      const email = textOf(call.body.email)
-      if (!email) throw new Refusal(400, 'Enter a valid email address.')
-      if (findPerson(call, email)) throw new Refusal(400, 'This email address is already in use.')
+      const email = textOrNull(call.body.email)
+      if (!email) throw new HttpError(400, 'Enter a valid email address.')
+      if (findPerson(call, email)) throw new HttpError(400, 'This email address is already in use.')
       const link = `/confirm?person=${person.id}&email=${encodeURIComponent(email)}`
       sendMail(call, email, 'Confirm your new email address', link)
       return { message: 'Confirmation email sent' }
     },
 
     'POST /api/user/change-password': (person, { body }) => {
-      if (!passwordFits(person, body.currentPassword)) throw new Refusal(400, 'Current password is incorrect')
-      person.password = hiddenPassword(checkPassword(body.newPassword))
+      if (!isPasswordCorrect(person, body.currentPassword))
+        throw new HttpError(400, 'Current password is incorrect')
+      person.password = hashPassword(checkPassword(body.newPassword))
       return { message: 'Password updated' }
     },
 
@@ -137,7 +157,7 @@ export const signInRoutes: Routes = {
   }),
 }
 
-function personOfProvider(call: Call, provider: Provider, email: string): Person {
+function findOrCreatePerson(call: RouteCall, provider: Provider, email: string): Person {
   const known = findPerson(call, email)
   if (known) {
     if (!known.providers.includes(provider)) known.providers.push(provider)
@@ -156,23 +176,23 @@ function personOfProvider(call: Call, provider: Provider, email: string): Person
  * The redirect address that gets the tokens. Throws unless it is one of the addresses at which the application waits
  * for them.
  */
-function callbackOf({ request, callbackPorts }: Call): string {
+function allowedCallback({ request, callbackPorts }: RouteCall): string {
   const wanted = request.query.get('redirect_uri') ?? ''
   const allowed = [
     'orvella://auth/callback',
     ...callbackPorts.map((port) => `http://127.0.0.1:${port}/auth/callback`),
   ]
-  if (!allowed.includes(wanted)) throw new Refusal(400, 'This redirect address is not allowed')
+  if (!allowed.includes(wanted)) throw new HttpError(400, 'This redirect address is not allowed')
   return wanted
 }
 
-function startProvider(call: Call, provider: 'google' | 'apple'): Reply {
-  const callback = callbackOf(call)
+function signInWithProvider(call: RouteCall, provider: 'google' | 'apple'): CustomResponse {
+  const callback = allowedCallback(call)
   const { query } = call.request
   const { providerAnswer } = call.behaviour
   const email = typeof providerAnswer === 'object' ? providerAnswer.email : query.get('email')
   const back = (values: Record<string, string>) =>
-    new Reply({
+    new CustomResponse({
       status: 302,
       headers: { Location: `${callback}?${new URLSearchParams({ provider, ...values }).toString()}` },
     })
@@ -180,22 +200,22 @@ function startProvider(call: Call, provider: 'google' | 'apple'): Reply {
     return back({ error: 'access_denied', error_description: 'The user denied the request' })
   }
   if (email) {
-    const person = personOfProvider(call, provider, email)
-    const session = signIn(call.state, person, call.behaviour.tokenLifeSeconds)
+    const person = findOrCreatePerson(call, provider, email)
+    const session = startSession(call.state, person, call.behaviour.tokenLifeSeconds)
     return back({ access_token: session.access_token, refresh_token: session.refresh_token })
   }
-  return new Reply({ body: chooser(call, provider) })
+  return new CustomResponse({ body: accountChooserPage(call, provider) })
 }
 
-function chooser({ state, request }: Call, provider: 'google' | 'apple'): string {
+function accountChooserPage({ state, request }: RouteCall, provider: 'google' | 'apple'): string {
   const name = provider === 'google' ? 'Google' : 'Apple'
   const hidden = [...request.query].map(
-    ([key, value]) => `<input type="hidden" name="${escape(key)}" value="${escape(value)}">`,
+    ([key, value]) => `<input type="hidden" name="${escapeHtml(key)}" value="${escapeHtml(value)}">`,
   )
   const accounts = state.people
     .filter(({ providers }) => providers.length > 0)
-    .map(({ email }) => `<button name="email" value="${escape(email)}">${escape(email)}</button>`)
-  return page(
+    .map(({ email }) => `<button name="email" value="${escapeHtml(email)}">${escapeHtml(email)}</button>`)
+  return htmlPage(
     `Sign in with ${name}`,
     `<p>This page plays ${name}. Choose who signs in to Orvella.</p>
 <form>${hidden.join('')}${accounts.join('')}</form>
@@ -203,12 +223,3 @@ function chooser({ state, request }: Call, provider: 'google' | 'apple'): string
 <form>${hidden.join('')}<button name="refuse" value="1">Cancel</button></form>`,
   )
 }
-
-export function page(title: string, body: string): string {
-  return `<!doctype html><meta charset="utf-8"><title>${title}</title>
-<style>body{font:16px sans-serif;max-width:26rem;margin:4rem auto;color:#1a1f28}button,input{font:inherit;display:block;width:100%;box-sizing:border-box;margin:.5rem 0;padding:.7rem}</style>
-<h1>${title}</h1>${body}`
-}
-
-export const escape = (text: string): string =>
-  text.replace(/[&<>"]/g, (character) => `&#${character.charCodeAt(0)};`)

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { eventually } from '../../../script/eventually'
 import type { AccountServer } from '../../../simulators/account/accountServer'
-import { newCollection, type ImageRow } from '../../../simulators/account/state'
+import { newCollection, type ImageRow } from '../../../simulators/account/accountState'
 import type { Artwork } from '../../../shared/artwork'
 import { createFakeBridge } from '../../../shared/bridge/fake'
 import { installBridge } from '../../bridge'

@@ -1,32 +1,32 @@
 import { randomBytes, randomUUID } from 'node:crypto'
 import { Random } from '../art/random'
 import { artists, works, type Work } from '../art/works'
-import { toRow, type Addresses } from './catalogue'
-import { collectionsOfGuest } from './guestCollections'
+import { toCollectionRow, type ServerOrigins } from './catalogueEntries'
+import { sampleCollections } from './sampleCollections'
 import {
-  hiddenPassword,
+  hashPassword,
   newCollection,
   newPerson,
   type AccountState,
   type Painting,
   type Person,
-} from './state'
+} from './accountState'
 
-export interface Guest {
+export interface InitialAccount {
   email: string
   /** Without a password, the person can sign in only with Google or Apple. */
   password?: string
   displayName?: string
   /** True if the person has collections from the start. */
-  hasCollected?: boolean
+  hasCollections?: boolean
   /** The number of paintings that the person ordered in earlier months. */
-  paintings?: number
+  earlierPaintings?: number
 }
 
-export function newState(guests: Guest[], at: Addresses): AccountState {
+export function createInitialState(accounts: InitialAccount[], origins: ServerOrigins): AccountState {
   return {
     secret: randomBytes(24).toString('hex'),
-    people: [...guests.map((guest) => toPerson(guest, at)), ...members(at)],
+    people: [...accounts.map((account) => toPerson(account, origins)), ...communityMembers(origins)],
     signIns: [],
     mails: [],
     pictures: {},
@@ -36,20 +36,23 @@ export function newState(guests: Guest[], at: Addresses): AccountState {
   }
 }
 
-function toPerson({ email, password, displayName, hasCollected, paintings }: Guest, at: Addresses): Person {
+function toPerson(
+  { email, password, displayName, hasCollections, earlierPaintings }: InitialAccount,
+  origins: ServerOrigins,
+): Person {
   return newPerson(email, {
     displayName: displayName ?? null,
-    password: password ? hiddenPassword(password) : null,
+    password: password ? hashPassword(password) : null,
     providers: [password ? 'email' : 'google'],
-    collections: hasCollected ? collectionsOfGuest(at) : [],
-    ...(paintings && {
-      aiArt: { paintings: earlierPaintings(paintings, at), painted: { month: '', count: 0 } },
+    collections: hasCollections ? sampleCollections(origins) : [],
+    ...(earlierPaintings && {
+      aiArt: { paintings: createPaintings(earlierPaintings, origins), painted: { month: '', count: 0 } },
     }),
   })
 }
 
 /** Uses works of the catalogue as paintings, in the size of a TV's panel. */
-const earlierPaintings = (count: number, { origin }: Addresses): Painting[] =>
+const createPaintings = (count: number, { origin }: ServerOrigins): Painting[] =>
   works.slice(0, count).map(({ id, title, medium, width, height }, index) => {
     const isUpright = height > width
     const picture = `${origin}/photo-${id}?fit=crop`
@@ -82,7 +85,7 @@ const themes: [name: string, emoji: string, color: string, fits: (work: Work) =>
 ]
 
 /** The people who have published the collections of the community. */
-function members(at: Addresses): Person[] {
+function communityMembers(origins: ServerOrigins): Person[] {
   const random = new Random('community')
   const names = ['Juno', 'Matthis K.', 'Oda', 'The Harbour House', 'Renzo']
   return names.map((displayName, index) => {
@@ -100,7 +103,7 @@ function members(at: Addresses): Person[] {
           images: random
             .shuffled(works.filter(fits))
             .slice(0, random.integer(6, 24))
-            .map((work) => toRow(work, randomUUID(), at)),
+            .map((work) => toCollectionRow(work, randomUUID(), origins)),
         }),
       )
     return newPerson(`${artists[index]?.slug}@members.example`, { displayName, collections })

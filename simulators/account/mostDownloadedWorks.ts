@@ -1,14 +1,14 @@
 import { Random } from '../art/random'
 import { works, type Work } from '../art/works'
-import type { Fields } from './state'
+import type { JsonObject } from './accountState'
 
 const DAY = 86_400_000
 const spans = { week: 7, month: 30, year: 365 } as const
 
 /** The number of times that each work was saved per day. Each list starts with today. */
-const histories = new Map(works.map((work) => [work, historyOf(work)]))
+const downloadsPerDay = new Map(works.map((work) => [work, simulateDownloads(work)]))
 
-function historyOf({ id }: Work): number[] {
+function simulateDownloads({ id }: Work): number[] {
   const random = new Random(`history of ${id}`)
   const days = random.chance(0.12) ? random.integer(3, 28) : random.integer(60, 1200)
   // A few works are very popular. Most works are saved often at first, and only rarely later.
@@ -20,19 +20,19 @@ function historyOf({ id }: Work): number[] {
   )
 }
 
-export interface Charted {
+export interface ChartEntry {
   work: Work
   downloads: number
   isNew: boolean
 }
 
 /** The works with the most downloads in a period. Downloads by this application are counted too. */
-export function chartOf(range: string, downloadsHere: readonly Fields[]): Charted[] {
+export function mostDownloadedWorks(range: string, downloadsHere: readonly JsonObject[]): ChartEntry[] {
   const days = range in spans ? spans[range as keyof typeof spans] : Infinity
   const since = Date.now() - days * DAY
   return works
-    .map((work): Charted => {
-      const history = histories.get(work)!
+    .map((work): ChartEntry => {
+      const history = downloadsPerDay.get(work)!
       const here = downloadsHere.filter(
         ({ image_id, at }) => String(image_id) === work.id && Date.parse(String(at)) >= since,
       )

@@ -1,12 +1,12 @@
 import { randomBytes, randomUUID, scryptSync } from 'node:crypto'
 
 /** An object with any fields, such as a record that the application sent. */
-export type Fields = Record<string, unknown>
+export type JsonObject = Record<string, unknown>
 
 export type Provider = 'email' | 'google' | 'apple'
 
 export interface TvList {
-  tvs: Fields[]
+  tvs: JsonObject[]
   primaryDeviceKey: string | null
   autoReconnectEnabled: boolean
 }
@@ -19,7 +19,7 @@ export interface ImageRow {
   variant_key: unknown
   image_url: string | null
   thumbnail_url: string | null
-  image_metadata: Fields
+  image_metadata: JsonObject
 }
 
 export interface Collection {
@@ -82,10 +82,10 @@ export interface Person {
   password: { salt: string; hash: string } | null
   createdAt: string
   tvList: TvList
-  automations: Fields[]
-  walls: Fields[]
+  automations: JsonObject[]
+  walls: JsonObject[]
   /** The scenes of the walls, under the name that the account gives them. */
-  setups: Fields[]
+  setups: JsonObject[]
   collections: Collection[]
   /** The art on each TV. The keys of this record are the device keys of the TVs. */
   tvArt: Record<string, TvArt[]>
@@ -118,10 +118,10 @@ export interface AccountState {
   /** Uploaded pictures as Base64, by their names on this server. */
   pictures: Record<string, string>
   /** `heartbeats` are the regular reports of installations, and `reports` are diagnostic reports of users. */
-  heartbeats: Fields[]
-  reports: Fields[]
+  heartbeats: JsonObject[]
+  reports: JsonObject[]
   /** One entry for each time that a picture was saved. */
-  downloads: Fields[]
+  downloads: JsonObject[]
 }
 
 export function newPerson(email: string, details: Partial<Person> = {}): Person {
@@ -169,10 +169,10 @@ export function newCollection(details: Partial<Collection> & { name: string }): 
 
 const hash = (password: string, salt: string) => scryptSync(password, salt, 32, { N: 1024 }).toString('hex')
 
-export function hiddenPassword(password: string): NonNullable<Person['password']> {
+export function hashPassword(password: string): NonNullable<Person['password']> {
   const salt = randomBytes(12).toString('hex')
   return { salt, hash: hash(password, salt) }
 }
 
-export const passwordFits = ({ password }: Person, given: unknown): boolean =>
+export const isPasswordCorrect = ({ password }: Person, given: unknown): boolean =>
   password !== null && typeof given === 'string' && hash(given, password.salt) === password.hash

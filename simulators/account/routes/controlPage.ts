@@ -1,10 +1,10 @@
-import { ownPages, Refusal, Reply, type Call } from '../routing'
-import type { Person } from '../state'
-import { conditions, places, type Condition, type Place } from '../trouble'
+import { refuseOtherWebsites, HttpError, CustomResponse, type RouteCall } from '../routing'
+import type { Person } from '../accountState'
+import { sourceConditions, faultTargets, type SourceCondition, type FaultTarget } from '../sourceFaults'
 import { paintedThisMonth, paintingsAMonth, setPaintedThisMonth } from './aiArt'
-import { escape, page } from './signIn'
+import { escapeHtml, htmlPage } from '../html'
 
-const names: Record<Place, string> = {
+const names: Record<FaultTarget, string> = {
   unsplash: 'Unsplash',
   wikimedia: 'Wikimedia Commons',
   met: 'The Met',
@@ -14,9 +14,9 @@ const names: Record<Place, string> = {
   pictures: 'Every picture',
 }
 
-const troubleForm = ({ trouble }: Call, place: Place) => {
-  const buttons = conditions.map((condition) => {
-    const isNow = trouble.at(place) === condition
+const troubleForm = ({ sourceFaults: trouble }: RouteCall, place: FaultTarget) => {
+  const buttons = sourceConditions.map((condition) => {
+    const isNow = trouble.conditionOf(place) === condition
     return `<button name="condition" value="${condition}" aria-pressed="${isNow}">${condition}</button>`
   })
   return `<form method="post" action="/trouble"><b>${names[place]}</b><input type="hidden" name="place" value="${place}">${buttons.join('')}</form>`
@@ -26,7 +26,7 @@ const waits = { 'at once': 0, '20 s': 20_000, '5 minutes': 300_000 }
 const outcomes = ['fine', 'refused', 'not saved', 'not offered'] as const
 const leftovers = [40, 3, 1, 0]
 
-function paintingForms({ behaviour, state }: Call): string {
+function paintingForms({ behaviour, state }: RouteCall): string {
   const { takesMs, outcome } = behaviour.painting
   const left = state.people
     .filter(({ providers }) => providers.length > 0)
@@ -56,10 +56,10 @@ function paintingForms({ behaviour, state }: Call): string {
     ),
     ...left.map(({ person, remaining }) =>
       form(
-        `Left for ${escape(person.email)}: ${remaining}`,
+        `Left for ${escapeHtml(person.email)}: ${remaining}`,
         'left',
         leftovers.map((count) => [count, count === remaining]),
-        `<input type="hidden" name="email" value="${escape(person.email)}">`,
+        `<input type="hidden" name="email" value="${escapeHtml(person.email)}">`,
       ),
     ),
   ].join('')
@@ -69,27 +69,28 @@ function paintingForms({ behaviour, state }: Call): string {
 const automationForms = ({ email, automations }: Person) =>
   automations.map(
     ({ id, name, enabled }) =>
-      `<form method="post" action="/automations"><b>${escape(String(name))}</b><input type="hidden" name="email" value="${escape(email)}"><input type="hidden" name="id" value="${escape(String(id))}"><button name="do" value="toggle">${enabled === false ? 'Enable' : 'Pause'}</button><button name="do" value="delete">Delete</button></form>`,
+      `<form method="post" action="/automations"><b>${escapeHtml(String(name))}</b><input type="hidden" name="email" value="${escapeHtml(email)}"><input type="hidden" name="id" value="${escapeHtml(String(id))}"><button name="do" value="toggle">${enabled === false ? 'Enable' : 'Pause'}</button><button name="do" value="delete">Delete</button></form>`,
   )
 
 /**
  * The account server's own page, for people who try out the application. It lists the accounts and the mail that the
  * server has "sent", and it can make searches, pictures and paintings fail.
  */
-export const deskRoutes = ownPages({
+export const controlPageRoutes = refuseOtherWebsites({
   'GET /': (call) => {
     const { state } = call
     const people = state.people
       .filter(({ providers }) => providers.length > 0)
-      .map(({ email, providers }) => `<li>${escape(email)} (${providers.join(', ')})`)
+      .map(({ email, providers }) => `<li>${escapeHtml(email)} (${providers.join(', ')})`)
     const mails = state.mails.map(
-      ({ to, subject, link }) => `<li>To ${escape(to)}: <a href="${escape(link)}">${escape(subject)}</a>`,
+      ({ to, subject, link }) =>
+        `<li>To ${escapeHtml(to)}: <a href="${escapeHtml(link)}">${escapeHtml(subject)}</a>`,
     )
-    return new Reply({
-      body: page(
+    return new CustomResponse({
+      body: htmlPage(
         'Simulated account server',
         `<style>form{display:flex;gap:4px;align-items:center}form b{flex:1;font-weight:400}form button{width:auto;margin:0;padding:.3rem .6rem}[aria-pressed=true]{background:#1a1f28;color:#fff}</style>
-<h2>Art</h2><p>“sea” finds hundreds of pictures, “sea 12” finds twelve, “nothing” finds none.</p>${places.map((place) => troubleForm(call, place)).join('')}
+<h2>Art</h2><p>“sea” finds hundreds of pictures, “sea 12” finds twelve, “nothing” finds none.</p>${faultTargets.map((place) => troubleForm(call, place)).join('')}
 <h2>Paintings made with AI</h2>${paintingForms(call)}
 <h2>Automations, as on a phone</h2>${state.people.flatMap(automationForms).join('') || '<p>None yet</p>'}
 <h2>People</h2><ul>${people.join('')}</ul><h2>Mail</h2><ul>${mails.join('') || '<li>None yet'}</ul>`,
@@ -101,10 +102,10 @@ export const deskRoutes = ownPages({
     const fields = new URLSearchParams(request.body.toString())
     const person = state.people.find(({ email }) => email === fields.get('email'))
     const automation = person?.automations.find(({ id }) => id === fields.get('id'))
-    if (!person || !automation) throw new Refusal(404, 'Automation not found')
+    if (!person || !automation) throw new HttpError(404, 'Automation not found')
     if (fields.get('do') === 'toggle') automation.enabled = automation.enabled === false
     else person.automations = person.automations.filter((other) => other !== automation)
-    return new Reply({ status: 303, headers: { Location: '/' } })
+    return new CustomResponse({ status: 303, headers: { Location: '/' } })
   },
 
   'POST /painting': ({ request, state, behaviour }) => {
@@ -115,14 +116,18 @@ export const deskRoutes = ownPages({
     if (wait !== undefined) behaviour.painting.takesMs = wait
     if (outcome) behaviour.painting.outcome = outcome
     if (person) setPaintedThisMonth(person, paintingsAMonth - Number(fields.get('left')))
-    return new Reply({ status: 303, headers: { Location: '/' } })
+    return new CustomResponse({ status: 303, headers: { Location: '/' } })
   },
 
-  'POST /trouble': ({ request, trouble }) => {
+  'POST /trouble': ({ request, sourceFaults: trouble }) => {
     const fields = new URLSearchParams(request.body.toString())
-    const [place, condition] = [fields.get('place') as Place, fields.get('condition') as Condition]
-    if (!places.includes(place) || !conditions.includes(condition)) throw new Refusal(400, 'No such trouble')
-    trouble.set(place, condition)
-    return new Reply({ status: 303, headers: { Location: '/' } })
+    const [place, condition] = [
+      fields.get('place') as FaultTarget,
+      fields.get('condition') as SourceCondition,
+    ]
+    if (!faultTargets.includes(place) || !sourceConditions.includes(condition))
+      throw new HttpError(400, 'No such trouble')
+    trouble.setCondition(place, condition)
+    return new CustomResponse({ status: 303, headers: { Location: '/' } })
   },
 })

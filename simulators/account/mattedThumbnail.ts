@@ -10,7 +10,7 @@ const GAP = 11
  * One or more pictures side by side in a mat, like the thumbnail that a computer uploads for a framed picture or a
  * collage.
  */
-export async function framedPicture(pictures: readonly Work[]): Promise<Buffer> {
+export async function renderMattedThumbnail(pictures: readonly Work[]): Promise<Buffer> {
   const height = SCREEN.height - 2 * BORDER
   const across = SCREEN.width - 2 * BORDER - GAP * (pictures.length - 1)
   const width = Math.floor(across / pictures.length)

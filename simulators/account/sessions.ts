@@ -1,5 +1,5 @@
 import { createHmac, randomBytes, randomUUID } from 'node:crypto'
-import type { AccountState, Person, SignIn } from './state'
+import type { AccountState, Person, SignIn } from './accountState'
 
 export interface Session {
   access_token: string
@@ -12,7 +12,7 @@ const encode = (value: unknown) => Buffer.from(JSON.stringify(value)).toString('
 const sign = (text: string, { secret }: AccountState) =>
   createHmac('sha256', secret).update(text).digest('base64url')
 
-export function signIn(state: AccountState, person: Person, lifeSeconds: number): Session {
+export function startSession(state: AccountState, person: Person, lifeSeconds: number): Session {
   const entry: SignIn = { id: randomUUID(), personId: person.id, refreshToken: newToken(), usedTokens: [] }
   state.signIns.push(entry)
   return session(state, entry, lifeSeconds)
@@ -22,7 +22,7 @@ export function signIn(state: AccountState, person: Person, lifeSeconds: number)
  * Exchanges the latest refresh token of a sign-in for a new session. Returns null for any other token. If that token
  * was used before, its sign-in ends.
  */
-export function refresh(state: AccountState, token: unknown, lifeSeconds: number): Session | null {
+export function refreshSession(state: AccountState, token: unknown, lifeSeconds: number): Session | null {
   const entry = state.signIns.find(({ refreshToken }) => refreshToken === token)
   if (!entry) {
     state.signIns = state.signIns.filter(({ usedTokens }) => !usedTokens.includes(String(token)))
@@ -33,7 +33,7 @@ export function refresh(state: AccountState, token: unknown, lifeSeconds: number
   return session(state, entry, lifeSeconds)
 }
 
-export function readToken(
+export function findSignIn(
   state: AccountState,
   authorization = '',
 ): { person: Person; signIn: SignIn } | null {

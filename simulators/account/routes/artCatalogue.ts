@@ -2,34 +2,35 @@ import { setTimeout } from 'node:timers/promises'
 import { listedArtists, works, type Artist, type Work } from '../../art/works'
 import { sourceNames, worksOfSource, type SourceName } from '../../art/sources'
 import { hashText, Random } from '../../art/random'
-import { chartOf } from '../charts'
-import { portraitOf, search, toFlatItem, toItem } from '../catalogue'
-import { Refusal, type Call, type Route, type Routes } from '../routing'
-import type { Fields } from '../state'
+import { mostDownloadedWorks } from '../mostDownloadedWorks'
+import { artistPortraitUrl, toChartItem, toSearchResult } from '../catalogueEntries'
+import { searchWorks } from '../searchWorks'
+import { HttpError, type RouteCall, type Route, type Routes } from '../routing'
+import type { JsonObject } from '../accountState'
 
 const museums: SourceName[] = ['met', 'artic', 'cleveland', 'smithsonian']
 
-const number = ({ request }: Call, name: string, otherwise: number) =>
+const number = ({ request }: RouteCall, name: string, otherwise: number) =>
   Number(request.query.get(name) ?? otherwise) || otherwise
 
-const fits = (work: Work, orientation: string | null) =>
+const hasOrientation = (work: Work, orientation: string | null) =>
   !orientation ||
   orientation ===
     (work.width > work.height ? 'landscape' : work.width < work.height ? 'portrait' : 'squarish')
 
-function unsplashPage(call: Call, found: Work[]) {
+function unsplashPage(call: RouteCall, found: Work[]) {
   const perPage = number(call, 'per_page', 20)
   const page = number(call, 'page', 1)
-  const all = found.filter((work) => fits(work, call.request.query.get('orientation')))
+  const all = found.filter((work) => hasOrientation(work, call.request.query.get('orientation')))
   return {
-    images: all.slice((page - 1) * perPage, page * perPage).map((work) => toItem(work, call)),
+    images: all.slice((page - 1) * perPage, page * perPage).map((work) => toSearchResult(work, call)),
     total: all.length,
     total_pages: Math.ceil(all.length / perPage),
   }
 }
 
 /** Delays a search, because real sources take some time too. */
-const searching =
+const withSearchDelay =
   (route: Route): Route =>
   async (call) => {
     const [least, most] = call.behaviour.searchTakesMs
@@ -37,22 +38,22 @@ const searching =
     return route(call)
   }
 
-const museumSearch = (source: SourceName) => (call: Call) => {
+const museumSearch = (source: SourceName) => (call: RouteCall) => {
   const from = number(call, 'start_row', 0)
-  const found = search(source, call.request.query.get('q') ?? '')
-  const images = found.slice(from, from + number(call, 'limit', 20)).map((work) => toItem(work, call))
+  const found = searchWorks(source, call.request.query.get('q') ?? '')
+  const images = found.slice(from, from + number(call, 'limit', 20)).map((work) => toSearchResult(work, call))
   return { images, total: found.length }
 }
 
 const WIKIMEDIA_PAGE = 35
 
-function chart(call: Call): Fields[] {
+function chart(call: RouteCall): JsonObject[] {
   const { query } = call.request
-  return chartOf(query.get('range') ?? 'all', call.state.downloads)
-    .filter(({ work }) => fits(work, query.get('orientation')))
+  return mostDownloadedWorks(query.get('range') ?? 'all', call.state.downloads)
+    .filter(({ work }) => hasOrientation(work, query.get('orientation')))
     .slice(0, 60)
     .map(({ work, downloads, isNew }) => ({
-      ...toFlatItem(work, call),
+      ...toChartItem(work, call),
       download_count: downloads,
       is_new: isNew,
     }))
@@ -152,19 +153,20 @@ const featured: Featured[] = [
   },
 ]
 
-const worksIn = ({ words }: Featured) => works.filter(({ tags }) => words.some((word) => tags.includes(word)))
+const worksOfFeatured = ({ words }: Featured) =>
+  works.filter(({ tags }) => words.some((word) => tags.includes(word)))
 
 function findFeatured(id = ''): Featured {
   const found = featured.find((one) => one.id === id)
-  if (!found) throw new Refusal(404, 'Collection not found')
+  if (!found) throw new HttpError(404, 'Collection not found')
   return found
 }
 
-const toFeatured = (one: Featured, position: number, call: Call): Fields => {
-  const images = worksIn(one)
+const toFeatured = (one: Featured, position: number, call: RouteCall): JsonObject => {
+  const images = worksOfFeatured(one)
   const cover = images[hashText(one.id) % images.length]
   const { id, name, type, emoji, color } = one
-  const thumb = cover && toFlatItem(cover, call).thumb_url
+  const thumb = cover && toChartItem(cover, call).thumb_url
   return {
     id,
     collection_id: id,
@@ -179,34 +181,35 @@ const toFeatured = (one: Featured, position: number, call: Call): Fields => {
   }
 }
 
-const toArtist = (artist: Artist, call: Call): Fields => ({
+const toArtist = (artist: Artist, call: RouteCall): JsonObject => ({
   slug: artist.slug,
   name: artist.name,
-  image_url: portraitOf(artist, call, 600),
+  image_url: artistPortraitUrl(artist, call, 600),
   metadata: { birth_year: artist.birthYear, death_year: artist.deathYear },
 })
 
 /** Art that everybody can search and browse, also without signing in. */
 export const catalogueRoutes: Routes = {
-  'GET /api/unsplash/search': searching((call) =>
-    unsplashPage(call, search('unsplash', call.request.query.get('query') ?? '')),
+  'GET /api/unsplash/search': withSearchDelay((call) =>
+    unsplashPage(call, searchWorks('unsplash', call.request.query.get('query') ?? '')),
   ),
-  'GET /api/unsplash/user/:name': (call) => unsplashPage(call, collectionOf(call.params.name)),
-  'GET /api/unsplash/collection/:name': (call) => unsplashPage(call, collectionOf(call.params.name)),
+  'GET /api/unsplash/user/:name': (call) => unsplashPage(call, worksOfUserOrCollection(call.params.name)),
+  'GET /api/unsplash/collection/:name': (call) =>
+    unsplashPage(call, worksOfUserOrCollection(call.params.name)),
   'GET /api/unsplash/download': () => ({ success: true }),
 
-  'GET /api/wikimedia/search': searching((call) => {
+  'GET /api/wikimedia/search': withSearchDelay((call) => {
     const from = number(call, 'start_row', 0)
-    const found = search('wikimedia', call.request.query.get('query') ?? '')
+    const found = searchWorks('wikimedia', call.request.query.get('query') ?? '')
     const next = from + WIKIMEDIA_PAGE
     return {
-      images: found.slice(from, next).map((work) => toItem(work, call)),
+      images: found.slice(from, next).map((work) => toSearchResult(work, call)),
       ...(next < found.length && { continueWikimedia: { gsroffset: next, continue: 'gsroffset||' } }),
     }
   }),
 
   ...Object.fromEntries(
-    museums.map((source) => [`GET /api/${source}/search`, searching(museumSearch(source))]),
+    museums.map((source) => [`GET /api/${source}/search`, withSearchDelay(museumSearch(source))]),
   ),
 
   'GET /api/downloads/popular': (call) => ({ images: chart(call) }),
@@ -222,14 +225,14 @@ export const catalogueRoutes: Routes = {
   },
   'GET /api/collection/:id': (call) => toFeatured(findFeatured(call.params.id), 0, call),
   'GET /api/collections/:id/images': (call) => ({
-    images: worksIn(findFeatured(call.params.id)).map((work) => toItem(work, call)),
+    images: worksOfFeatured(findFeatured(call.params.id)).map((work) => toSearchResult(work, call)),
   }),
 
   'GET /api/artists': (call) => ({ artists: listedArtists.map((artist) => toArtist(artist, call)) }),
   'GET /api/artists/:slug': (call) => toArtist(findArtist(call.params.slug), call),
   'GET /api/artists/:slug/images': (call) => {
     const artist = findArtist(call.params.slug)
-    return works.filter((work) => work.artist === artist).map((work) => toFlatItem(work, call))
+    return works.filter((work) => work.artist === artist).map((work) => toChartItem(work, call))
   },
 }
 
@@ -237,12 +240,12 @@ export const catalogueRoutes: Routes = {
  * The pictures of a user or a collection of the photo service: all its works, in an order that depends only on the
  * name.
  */
-function collectionOf(name = ''): Work[] {
+function worksOfUserOrCollection(name = ''): Work[] {
   return new Random(name).shuffled(worksOfSource(sourceNames[0]))
 }
 
 function findArtist(slug = ''): Artist {
   const found = listedArtists.find((artist) => artist.slug === slug)
-  if (!found) throw new Refusal(404, 'Artist not found')
+  if (!found) throw new HttpError(404, 'Artist not found')
   return found
 }

@@ -2,22 +2,27 @@ import { randomUUID } from 'node:crypto'
 import { sourceNames, variationsForSource, worksOfSource, type SourceName } from '../art/sources'
 import { variedWorks } from '../art/workVariations'
 import { works, type Work } from '../art/works'
-import { toRow, type Addresses } from './catalogue'
-import { newCollection, type Collection, type ImageRow } from './state'
+import { toCollectionRow, type ServerOrigins } from './catalogueEntries'
+import { newCollection, type Collection, type ImageRow } from './accountState'
 
 /**
  * The collections of somebody who has used Orvella for a while: one with all kinds of pictures, and a very large one.
  */
-export const collectionsOfGuest = (at: Addresses): Collection[] => [
-  newCollection({ name: 'On Our Walls', emoji: '🖼️', color: '#4ECDC4', images: ofAllKinds(at) }),
-  newCollection({ name: 'Five Hundred Favourites', emoji: '💛', color: '#FFD93D', images: veryMany(at) }),
+export const sampleCollections = (origins: ServerOrigins): Collection[] => [
+  newCollection({ name: 'On Our Walls', emoji: '🖼️', color: '#4ECDC4', images: picturesOfAllKinds(origins) }),
+  newCollection({
+    name: 'Five Hundred Favourites',
+    emoji: '💛',
+    color: '#FFD93D',
+    images: fiveHundredPictures(origins),
+  }),
 ]
 
 const isUpright = ({ width, height }: Work) => height > width
 
 /** A dozen pictures: two in mats, a collage, and the rest unchanged. Four of them are in portrait. */
-function ofAllKinds(at: Addresses): ImageRow[] {
-  const rowOf = (work: Work) => toRow(work, randomUUID(), at)
+function picturesOfAllKinds(origins: ServerOrigins): ImageRow[] {
+  const rowOf = (work: Work) => toCollectionRow(work, randomUUID(), origins)
   // Includes pictures from every source, because some sources deliver theirs through the account server.
   const pick = (source: SourceName, upright: boolean) =>
     worksOfSource(source).find((work) => isUpright(work) === upright)!
@@ -25,18 +30,18 @@ function ofAllKinds(at: Addresses): ImageRow[] {
   const [first, second, third, ...others] = sourceNames.map((source) => pick(source, true))
   return [
     rowOf(wide[0]!),
-    inMat(rowOf(wide[1]!), wide[1]!, at),
+    inMat(rowOf(wide[1]!), wide[1]!, origins),
     rowOf(first!),
-    collageOf([second!, third!], at),
+    collageOf([second!, third!], origins),
     ...wide.slice(2).map(rowOf),
     ...others.map(rowOf),
-    inMat(rowOf(second!), second!, at),
+    inMat(rowOf(second!), second!, origins),
   ]
 }
 
-function veryMany(at: Addresses): ImageRow[] {
+function fiveHundredPictures(origins: ServerOrigins): ImageRow[] {
   const variations = sourceNames.flatMap((source) => variationsForSource(source, variedWorks, 1))
-  return [...works, ...variations].slice(0, 500).map((work) => toRow(work, randomUUID(), at))
+  return [...works, ...variations].slice(0, 500).map((work) => toCollectionRow(work, randomUUID(), origins))
 }
 
 /** The borders have the same width on every side of a landscape screen: a tenth of its height. */
@@ -51,11 +56,11 @@ const mat = {
   linked: true,
 }
 
-const framed = (pictures: Work[], { origin }: Addresses) =>
+const mattedThumbnailUrl = (pictures: Work[], { origin }: ServerOrigins) =>
   `${origin}/framed/${pictures.map(({ id }) => id).join('+')}.jpg`
 
-function inMat(row: ImageRow, work: Work, at: Addresses): ImageRow {
-  const thumb = framed([work], at)
+function inMat(row: ImageRow, work: Work, origins: ServerOrigins): ImageRow {
+  const thumb = mattedThumbnailUrl([work], origins)
   const { urls } = row.image_metadata as { urls: object }
   return {
     ...row,
@@ -72,11 +77,11 @@ function inMat(row: ImageRow, work: Work, at: Addresses): ImageRow {
 /**
  * A collage exists only as a thumbnail and a recipe. To show it on a TV, the application renders it from the recipe.
  */
-function collageOf(pictures: Work[], at: Addresses): ImageRow {
-  const url = framed(pictures, at)
+function collageOf(pictures: Work[], origins: ServerOrigins): ImageRow {
+  const url = mattedThumbnailUrl(pictures, origins)
   const key = `collage:${pictures.map(({ id }) => id).join('+')}`
   const cells = pictures.map((work) => {
-    const { image_id: id, image_source: source, image_metadata: known } = toRow(work, '', at)
+    const { image_id: id, image_source: source, image_metadata: known } = toCollectionRow(work, '', origins)
     return { source, id, image: { id, image_id: id, source, title: work.title, urls: known.urls } }
   })
   return {

@@ -1,5 +1,5 @@
-import type { Addresses } from '../catalogue'
-import type { Fields } from '../state'
+import type { ServerOrigins } from '../catalogueEntries'
+import type { JsonObject } from '../accountState'
 
 interface Style {
   id: string
@@ -21,7 +21,7 @@ export const styles: readonly Style[] = [
 ]
 
 /** The descriptions from which the example paintings of each scene were made. */
-export const scenes: Record<string, string> = {
+export const exampleDescriptions: Record<string, string> = {
   garden: 'A garden in bloom',
   harbor: 'A quiet harbor at dusk with boats',
   hills: 'Mist over the hills at sunrise',
@@ -48,15 +48,17 @@ const examples: Example[] = [
   ]),
 ]
 
-export function offerOf(at: Addresses): Fields {
+export function aiArtOptions(origins: ServerOrigins): JsonObject {
   return {
     styles: styles.map((style) => ({
       ...style,
       imageUrl:
-        style.group === 'artist' ? `${at.artOrigin}/photo-portrait-${style.id}?w=64&h=64&fit=crop` : null,
+        style.group === 'artist'
+          ? `${origins.artOrigin}/photo-portrait-${style.id}?w=64&h=64&fit=crop`
+          : null,
     })),
     examples: examples.map(({ kind, motif, style, orientation }, index) => {
-      const picture = `${at.origin}/ai-art/examples/${[motif, style, orientation].join('.')}`
+      const picture = `${origins.origin}/ai-art/examples/${[motif, style, orientation].join('.')}`
       return {
         key: `${index}-${motif}-${style}`,
         kind,

@@ -1,0 +1,36 @@
+import { objectsIn, HttpError, requireSignIn, textOrNull, type Routes } from '../routing'
+import type { Person } from '../accountState'
+import { saveUploadedPicture } from './pictures'
+
+const wallsOf = ({ walls, setups }: Person) => ({ walls, setups })
+
+/** The walls that a person's account stores, and their scenes, which the account calls setups. */
+export const wallRoutes: Routes = requireSignIn({
+  'GET /api/user-walls': wallsOf,
+
+  'PUT /api/user-walls': (person, { body }) => {
+    if (!Array.isArray(body.walls)) throw new HttpError(400, 'walls must be a list')
+    const updatedAt = new Date().toISOString()
+    person.walls = objectsIn(body.walls).map((wall) => ({ ...wall, updatedAt }))
+    person.setups = person.setups.filter(({ wallId }) => person.walls.some(({ id }) => id === wallId))
+    return wallsOf(person)
+  },
+
+  'PUT /api/user-walls/setups/:id': (person, { params, body, origin, state }) => {
+    if (!person.walls.some(({ id }) => id === body.wallId)) {
+      throw new HttpError(409, 'insert violates foreign key constraint "wall_setups_wall_id_fkey"')
+    }
+    const tvs = objectsIn(body.tvs).map(({ thumbBase64, ...tv }) => {
+      const picture = textOrNull(thumbBase64)
+      return picture ? { ...tv, thumbUrl: saveUploadedPicture(state, origin, picture) } : tv
+    })
+    const setup = { ...body, id: params.id, tvs }
+    person.setups = [...person.setups.filter(({ id }) => id !== params.id), setup]
+    return setup
+  },
+
+  'DELETE /api/user-walls/setups/:id': (person, { params }) => {
+    person.setups = person.setups.filter(({ id }) => id !== params.id)
+    return { success: true }
+  },
+})

@@ -1,0 +1,31 @@
+import { Random } from '../art/random'
+import { sourceOf, variationsForSource, type SourceName } from '../art/sources'
+import { variedWorks } from '../art/workVariations'
+import { works, type Work } from '../art/works'
+
+/** The most pictures that a source returns for one search. */
+const MAX_RESULTS = 300
+
+/**
+ * Finds works of a source. A subject such as "sea" finds as many as possible, an artist or a title only a few. Any
+ * other word finds a random selection, as real sources do, but "nothing" finds nothing. A number limits the result:
+ * "sea 12".
+ */
+export function searchWorks(source: SourceName, query: string): Work[] {
+  const terms: string[] = query.toLowerCase().match(/[\p{L}\d]+/gu) ?? []
+  const most = Math.min(MAX_RESULTS, ...terms.map(Number).filter((number) => number > 0))
+  const words = terms.filter((term) => !Number(term)).map((word) => word.replace(/s$/, ''))
+  if (terms.length === 0 || terms.includes('nothing')) return []
+
+  const random = new Random(`${source} ${words.join(' ')}`)
+  const fits = (text: string) => words.some((word) => text.toLowerCase().includes(word))
+  const subjects = variedWorks.filter(({ kind, medium, tags }) => fits([kind, medium, ...tags].join(' ')))
+  const named = works.filter(({ title, artist }) => fits(`${title} ${artist.name}`))
+  const found =
+    subjects.length > 0
+      ? variationsForSource(source, subjects, Math.ceil(MAX_RESULTS / subjects.length))
+      : named.length > 0
+        ? named.filter((work) => sourceOf(work) === source)
+        : variationsForSource(source, random.shuffled(variedWorks).slice(0, random.integer(8, 40)), 2)
+  return random.shuffled(found).slice(0, most)
+}
