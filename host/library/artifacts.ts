@@ -8,8 +8,8 @@ import type { OrientationMode } from '../../shared/frameMatting'
 import { localFileUrl } from '../../shared/localFileUrl'
 import { computeFileHash } from '../storage/fileHash'
 import type { LibraryFolder } from './libraryFolder'
-import { PanelFiles, type PictureOperations } from './panelFiles'
-import { describeSource, getSourceImageId, idAsText } from './sourceImage'
+import { PanelFiles, type PictureOperations } from '../images/panelFiles'
+import { describeSource, getSourceImageId, idAsText } from './sourceFacts'
 
 export interface ArtifactsContext {
   folder: LibraryFolder

@@ -19,7 +19,7 @@ import {
   normalizeCollectionState,
   needsCollectionFolder,
 } from './collectionRecords'
-import type { LibraryAccessCheck } from './libraryAccess'
+import type { LibraryAccessCheck } from './location/libraryAccess'
 import type { LibraryFolder } from './libraryFolder'
 import type { LibraryRecord, StoredCollection } from './libraryRecord'
 import type { Manifests } from './manifests'

@@ -13,12 +13,12 @@ import type { Artifacts } from './artifacts'
 import { givenFields } from './collectionRecords'
 import { requireCollectionId } from './collections'
 import type { Collections } from './collections'
-import type { LibraryAccessCheck } from './libraryAccess'
+import type { LibraryAccessCheck } from './location/libraryAccess'
 import type { LibraryFolder } from './libraryFolder'
 import type { PhotoWrite, PhotoWrites } from './photoWrites'
-import type { PictureOperations } from './panelFiles'
-import { replaceArtifacts, undoReplacement } from './replacement'
-import { getSourceImageId } from './sourceImage'
+import type { PictureOperations } from '../images/panelFiles'
+import { replaceArtifacts, undoReplacement } from './replaceArtifacts'
+import { getSourceImageId } from './sourceFacts'
 
 export interface ConversionsContext {
   folder: LibraryFolder

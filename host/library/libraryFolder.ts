@@ -8,7 +8,7 @@ import { toFolderId } from '../storage/folderId'
 import { makeFolder } from '../storage/makeFolder'
 import { isPathInside } from '../storage/isPathInside'
 import { pathExists } from '../storage/pathExists'
-import { isLeftover } from './moveFolder'
+import { isLeftover } from './location/moveFolder'
 
 const ARTIFACTS = 'artifacts'
 

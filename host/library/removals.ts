@@ -6,7 +6,7 @@ import type { LibraryFolder } from './libraryFolder'
 import type { LibraryRecord } from './libraryRecord'
 import type { Manifests } from './manifests'
 import type { PhotoWrites } from './photoWrites'
-import { reconcileArtifacts } from './serverSync'
+import { reconcileArtifacts } from './reconcileArtifacts'
 
 export interface RemovalsContext {
   folder: LibraryFolder

@@ -7,8 +7,8 @@ import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { testFolder } from '../storage/testFolder'
 import { createTestHost } from '../testHost'
 import { LocalCollectionService } from './localCollectionService'
-import { realDisks } from './moveFolder'
-import type { Disks } from './moveFolder'
+import { realDisks } from './location/moveFolder'
+import type { Disks } from './location/moveFolder'
 
 /** A small JPEG. Each number gives another colour. */
 export const takePhoto = (number: number): Promise<Buffer> =>

@@ -2,7 +2,7 @@ import type { AnyHandlerName, HandlerAnswer, HandlerArguments } from '../../../s
 import type { JsonObject } from '../../../shared/jsonObject'
 import type { Artwork } from '../../../shared/artwork'
 import type { TvRecord } from '../../../shared/bridge/tv'
-import type { PanelFiles } from '../../library/panelFiles'
+import type { PanelFiles } from '../../images/panelFiles'
 import type { TvConnections } from '../../tv/tvConnections'
 import type { AssistantTv } from '../assistantTv'
 import type { MakeThumbnail, Thumbnail } from '../previewThumbnails'

@@ -15,7 +15,7 @@ import {
   type ArtworkRecipe,
   type OrientationMode,
 } from '../../shared/frameMatting'
-import type { ImageProcessor } from '../images/imageProcessor'
+import type { ImageProcessor } from './imageProcessor'
 
 /**
  * The picture operations that the library uses. An operation that makes a new file from another one deletes the other

@@ -7,7 +7,7 @@ import type { CropData, FrameRenderOptions } from '../../shared/frameMatting'
 import { buildArtworkRecipe, createDefaultMatSettings } from '../../shared/frameMatting'
 import { pictureHosts } from '../../shared/pictureHosts'
 import { startWebServer } from '../../simulators/web/webServer'
-import { BLUE, RED, plain } from '../images/testPictures'
+import { BLUE, RED, plain } from './testPictures'
 import { createTestHost } from '../testHost'
 
 const mat = { ...createDefaultMatSettings(), enabled: true }

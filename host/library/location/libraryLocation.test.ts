@@ -1,11 +1,11 @@
 import { copyFileSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { libraryIsAway } from '../../shared/bridge/library'
-import { testFolder } from '../storage/testFolder'
+import { libraryIsAway } from '../../../shared/bridge/library'
+import { testFolder } from '../../storage/testFolder'
 import { realDisks } from './moveFolder'
 import type { Disks } from './moveFolder'
-import { contentOf, guest, writeLibrary, otherDisks, startLibrary } from './testLibrary'
+import { contentOf, guest, writeLibrary, otherDisks, startLibrary } from '../testLibrary'
 
 const ID = 'local-1'
 

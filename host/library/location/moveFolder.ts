@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto'
 import { cp, mkdir, open, readdir, rm, rmdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { messageOf } from '../../shared/messageOf'
-import { renameWithRetries } from '../../platform/busyFiles'
+import { messageOf } from '../../../shared/messageOf'
+import { renameWithRetries } from '../../../platform/busyFiles'
 
 /** The disk operations of a move. Tests replace them to simulate a second disk or a full one. */
 export interface Disks {

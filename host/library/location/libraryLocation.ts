@@ -1,17 +1,21 @@
-import type { AppSettings, LibraryPreferences, LibraryPreferencesPatch } from '../../shared/bridge/settings'
-import { messageOf } from '../../shared/messageOf'
-import type { AppSettingsService } from '../storage/appSettingsService'
-import type { FileSystemService } from '../storage/fileSystemService'
-import { DEFAULT_DOWNLOADS_COLLECTION_ID } from './collections'
+import type {
+  AppSettings,
+  LibraryPreferences,
+  LibraryPreferencesPatch,
+} from '../../../shared/bridge/settings'
+import { messageOf } from '../../../shared/messageOf'
+import type { AppSettingsService } from '../../storage/appSettingsService'
+import type { FileSystemService } from '../../storage/fileSystemService'
+import { DEFAULT_DOWNLOADS_COLLECTION_ID } from '../collections'
 import type { LibraryAccessCheck } from './libraryAccess'
-import { collectionsFolder, listTree } from './libraryFolder'
-import { assertUsableSaveFolder, saveFolderFor, moveCollectionLibraryRoot } from './libraryRoot'
-import type { MovedLibrary } from './libraryRoot'
+import { collectionsFolder, listTree } from '../libraryFolder'
+import { assertUsableSaveFolder, saveFolderFor, moveCollectionLibraryRoot } from './saveFolder'
+import type { MovedLibrary } from './saveFolder'
 import { migrateLegacyCollections } from './legacyCollections'
 import type { LegacyContext } from './legacyCollections'
 import { PathRebase, isSameFolder } from './pathRebase'
 import type { RebaseContext } from './pathRebase'
-import type { PhotoWrites } from './photoWrites'
+import type { PhotoWrites } from '../photoWrites'
 
 const LIBRARY_MIGRATION_VERSION = 1
 

@@ -6,8 +6,8 @@ import type { LibraryFolder } from './libraryFolder'
 import { ownPropertyOrNull } from './libraryRecord'
 import type { LibraryRecord } from './libraryRecord'
 import type { Manifests } from './manifests'
-import { moveDirectoryContents } from './moveFolder'
-import type { Disks } from './moveFolder'
+import { moveDirectoryContents } from './location/moveFolder'
+import type { Disks } from './location/moveFolder'
 import type { PhotoWrites } from './photoWrites'
 
 export interface PromotionContext {

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import type { LocalArtifact } from '../../shared/bridge/library'
-import { reconcileArtifacts } from './serverSync'
+import { reconcileArtifacts } from './reconcileArtifacts'
 
 const NOW = '2026-05-01T10:00:00.000Z'
 

@@ -1,12 +1,12 @@
 import { readFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import type { ArtworkSnapshot } from '../../shared/bridge/automations'
-import { downloadStepArtwork } from '../automations/stepArtwork'
-import { pageTraffic } from '../bridge/page'
-import { createAnsweringHost } from '../bridge/testWindow'
-import { makeTvFileFromSource } from '../scenes/sceneSources'
-import { testFolder } from '../storage/testFolder'
-import { guest, takePhoto } from './testLibrary'
+import type { ArtworkSnapshot } from '../../../shared/bridge/automations'
+import { downloadStepArtwork } from '../../automations/stepArtwork'
+import { pageTraffic } from '../../bridge/page'
+import { createAnsweringHost } from '../../bridge/testWindow'
+import { makeTvFileFromSource } from '../../scenes/sceneSources'
+import { testFolder } from '../../storage/testFolder'
+import { guest, takePhoto } from '../testLibrary'
 
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
