@@ -279,7 +279,7 @@ describe('The start', () => {
     const options = onboarded()
     let windowsAtRun: number | undefined
     vi.spyOn(SchedulerService.prototype, 'initialize').mockImplementation(async (_execute, _user, given) => {
-      void given!.inTurn!(
+      void given!.runWhenTvsAreFree!(
         () => ({}) as Automation,
         async () => {
           windowsAtRun = options.desktop.windows().length

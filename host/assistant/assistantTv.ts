@@ -31,12 +31,12 @@ export class AssistantTv {
   async connectTvOfChat(chat: Chat): Promise<TvRecord> {
     const tv = this.tvOfChat(chat)
     if (!tv) throw new ToolError(NO_TV)
-    await this.connectUnlessAsking(tv)
+    await this.connectUnlessTvAsksForPermission(tv)
     return tv
   }
 
   /** Connects the TV if it isn't connected. Throws as soon as the TV asks for permission on its screen. */
-  async connectUnlessAsking(tv: TvRecord): Promise<void> {
+  async connectUnlessTvAsksForPermission(tv: TvRecord): Promise<void> {
     const { tvConnections } = this.host
     // Fails at once while the TV is asking for permission. Waiting for the end of that question would make the TV ask
     // again.

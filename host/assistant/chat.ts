@@ -28,11 +28,11 @@ export class Chat {
     }
   }
 
-  notePiece(tv: TvRecord, contentId: string, version: string | null = null): void {
+  rememberPieceVersion(tv: TvRecord, contentId: string, version: string | null = null): void {
     this.pieceVersions.set(pieceKey(tv, contentId), version)
   }
 
-  versionOf(tv: TvRecord, contentId: string): string | null {
+  pieceVersionOf(tv: TvRecord, contentId: string): string | null {
     return this.pieceVersions.get(pieceKey(tv, contentId)) ?? null
   }
 

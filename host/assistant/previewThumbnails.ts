@@ -65,7 +65,7 @@ async function read(source: string, contact?: string): Promise<Buffer> {
 }
 
 /** Returns the previews that fit into one answer: all before the first one that doesn't. */
-export function previewsThatFit(previews: (Thumbnail | null)[]): (Thumbnail | null)[] {
+export function previewsThatFitIntoAnswer(previews: (Thumbnail | null)[]): (Thumbnail | null)[] {
   let length = 0
   const end = previews.findIndex((preview) => (length += preview?.data.length ?? 0) > LONGEST_PREVIEWS)
   return end < 0 ? previews : previews.slice(0, end)

@@ -48,7 +48,7 @@ export class AccountAutomations {
     const owner = isLocal ? null : scheduler.getSessionUser()
     const userId = signedInUserId(account)
     if (!owner || !userId) {
-      if (owner) owed.storeKnownIds(owner.id)
+      if (owner) owed.storeAssumedAccountIds(owner.id)
       return scheduler.createAutomation({ ...record, storageScope: owner ? 'account' : 'local' })
     }
     const id = record.id ?? randomUUID()
@@ -61,7 +61,7 @@ export class AccountAutomations {
       })
       assertStillSignedIn(account, userId)
       try {
-        const stored = await scheduler.upsertMirroredAutomation(automation)
+        const stored = await scheduler.upsertCopyOfAccountAutomation(automation)
         owed.noteSent(userId, automation.id, [])
         return stored
       } catch (error) {
@@ -82,7 +82,7 @@ export class AccountAutomations {
         edit.storageScope === 'local' || (await this.needsThisComputer(withChanges(current, edit)))
       if (isLocal) return this.makeLocal(current, edit)
     }
-    const changes = scheduler.changesWithConsequences(id, edit)
+    const changes = scheduler.addEnabledStateIfOneTime(id, edit)
     const userId = signedInUserId(account)
     if (userId && this.isOnAccount(userId, id, storageScope)) {
       return this.queue.run(async () => {
@@ -93,7 +93,10 @@ export class AccountAutomations {
         assertStillSignedIn(account, userId)
         owed.noteSent(userId, id, [...fieldsOf(owedEdit), ...fieldsOf(changes)])
         // If the outcome of the last run couldn't be sent, the account's answer lacks it, so it is added here.
-        return scheduler.upsertMirroredAutomation({ ...automation, ...without(outcome, fieldsOf(changes)) })
+        return scheduler.upsertCopyOfAccountAutomation({
+          ...automation,
+          ...without(outcome, fieldsOf(changes)),
+        })
       })
     }
     const stored = await scheduler.updateAutomation(id, changes)
@@ -113,10 +116,10 @@ export class AccountAutomations {
         await this.deleteOnAccount(id)
         assertStillSignedIn(account, userId)
       })
-      return scheduler.deleteMirroredAutomation(id)
+      return scheduler.deleteCopyOfAccountAutomation(id)
     }
     const owner = storageScope === 'account' && ownerUserId
-    if (owner) owed.storeKnownIds(owner)
+    if (owner) owed.storeAssumedAccountIds(owner)
     await scheduler.deleteAutomation(id)
     if (owner) owed.noteDeleted(owner, id)
     return { ok: true }

@@ -41,7 +41,7 @@ export class AccountRuns {
   ) {}
 
   /** Waits for this computer's turn if the run is planned. Then stores what other computers have done to the automation. */
-  async readAccountBeforeRun(automation: Automation, isPlanned: boolean): Promise<void> {
+  async waitForTurnAndReadAccount(automation: Automation, isPlanned: boolean): Promise<void> {
     if (isPlanned) {
       const { randomWait, outOfReachWait } = this.times
       const isNear = await reachAnyTvOfAutomation(this.host, automation)

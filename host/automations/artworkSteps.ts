@@ -33,7 +33,7 @@ type RandomArtwork = RandomArtworkStep['params']
 const noTvArt = 'There is no artwork available on the primary TV for this automation.'
 
 /** Sends a picture to one TV, and shows it unless somebody is watching a programme there. */
-export async function sendArtwork(run: OneTvRun, artwork: ArtworkSnapshot) {
+export async function sendAndShowArtwork(run: OneTvRun, artwork: ArtworkSnapshot) {
   const { host, tv, source, log } = run
   const claim = host.artChoices.begin()
   const title = stepArtworkLabel(artwork)

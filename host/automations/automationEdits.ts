@@ -9,7 +9,7 @@ const timing = ['scheduled', 'runType', 'oneTimeAt', 'cronExpression'] as const
  * Adds to a user's changes what follows from them for a one-time automation. It is switched off after its run. A new
  * date switches it on again, and so does the button "Enable", with which it runs now. Other changes leave it off.
  */
-export function withOneTimeConsequences(
+export function addEnabledStateIfOneTime(
   current: Automation,
   changes: Partial<Automation>,
   now: number,

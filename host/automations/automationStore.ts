@@ -55,7 +55,7 @@ export class AutomationStore {
   ): Promise<Automation[]> {
     const changed = this.visible().flatMap((automation) => {
       const patch = patchOf(automation)
-      return patch ? [{ ...automation, ...patch, updatedAt: this.timestamp() }] : []
+      return patch ? [{ ...automation, ...patch, updatedAt: this.currentIsoTime() }] : []
     })
     if (changed.length === 0) return []
     await this.write(
@@ -73,13 +73,13 @@ export class AutomationStore {
 
   /** Returns false if the state couldn't be written. */
   async write(state: SchedulerState): Promise<boolean> {
-    const isWritten = await this.writeUnannounced(state)
+    const isWritten = await this.writeWithoutOnChanged(state)
     if (isWritten) this.services.onChanged?.()
     return isWritten
   }
 
   /** Writes the state without calling `onChanged`. */
-  writeUnannounced(state: SchedulerState): Promise<boolean> {
+  writeWithoutOnChanged(state: SchedulerState): Promise<boolean> {
     return this.services.storage.atomicWriteWithoutCopy(STORAGE_KEY, state, isSchedulerState)
   }
 
@@ -96,7 +96,7 @@ export class AutomationStore {
   }
 
   /** The present time, as automations store it. */
-  timestamp(): string {
+  currentIsoTime(): string {
     return new Date(this.services.clock.now()).toISOString()
   }
 }

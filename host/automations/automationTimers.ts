@@ -95,13 +95,13 @@ export class AutomationTimers {
    * Restarts all timers after a sleep or a change of the clock, because timers may stop during a sleep. If the clock
    * was set back, the next runs of recurring automations would be too late, so their times are computed again.
    */
-  restartAll({ isSetBack = false } = {}): void {
+  restartAll({ isClockSetBack = false } = {}): void {
     // The missed automations run in the order of their times.
     const entries = [...this.armed.values()].sort((one, other) => (one.due ?? 0) - (other.due ?? 0))
     for (const entry of entries) {
       entry.cancel()
       const { kind, cron, timezone } = entry
-      const isLate = isSetBack && kind === 'recurring'
+      const isLate = isClockSetBack && kind === 'recurring'
       this.wait(isLate ? { ...entry, due: nextCronTime(cron, timezone, this.clock.now()) } : entry)
     }
   }

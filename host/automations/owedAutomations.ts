@@ -36,7 +36,7 @@ export class OwedAutomations {
    * Stores which automations the account has. Until the first sync, this list is derived from the automations on this
    * computer. So call this before an automation is created or deleted without the account.
    */
-  storeKnownIds(userId: string): void {
+  storeAssumedAccountIds(userId: string): void {
     this.write(userId, this.syncStateOf(userId))
   }
 

@@ -43,7 +43,7 @@ async function start({
   await scheduler.initialize(execute, user, {
     onMissedAccountRun: missed,
     onRunNoted: synced,
-    ...(turns && { inTurn: turns.inTurn.bind(turns) }),
+    ...(turns && { runWhenTvsAreFree: turns.runWhenTvsAreFree.bind(turns) }),
   })
   const stored = async (id: string) => (await scheduler.getAutomationById(id))!
   return { scheduler, storage, clock, runs, events, execute, missed, synced, stored }

@@ -12,7 +12,7 @@ import type { AccountRuns } from './accountRuns'
 import { AutomationStore } from './automationStore'
 import { isCronExpression } from './cronTimes'
 import type { PictureCycles } from './pictureCycles'
-import { withChanges, withIdReplaced, withOneTimeConsequences, type ReferencedKind } from './automationEdits'
+import { withChanges, withIdReplaced, addEnabledStateIfOneTime, type ReferencedKind } from './automationEdits'
 import { normalizeAutomation } from './automationRecord'
 import { assertValidAutomation } from './automationValidation'
 import {
@@ -58,10 +58,10 @@ interface Run {
 
 interface InitializeOptions {
   onRunNoted?: (automation: Automation, patch: Partial<Automation>) => void
-  /** Calls `run` when the automation's TVs are free. `read` returns the automation as it is at the time of the call. */
-  inTurn?: <T>(read: () => Automation | undefined, run: () => Promise<T>) => Promise<T>
+  /** Calls `run` when the automation's TVs are free. `readAutomation` returns its current record. */
+  runWhenTvsAreFree?: <T>(readAutomation: () => Automation | undefined, run: () => Promise<T>) => Promise<T>
   /** Coordinates the runs of the account's automations with the user's other computers. */
-  accountRuns?: Pick<AccountRuns, 'readAccountBeforeRun' | 'claimRun' | 'waitForResultOfOtherComputer'>
+  accountRuns?: Pick<AccountRuns, 'waitForTurnAndReadAccount' | 'claimRun' | 'waitForResultOfOtherComputer'>
   /**
    * Called when a one-time automation of the account was missed, for example during a sleep. Another computer of the
    * user may have run it, so the account's list must be read before it runs here. The call is repeated each minute
@@ -187,12 +187,12 @@ export class SchedulerService {
   }
 
   /**
-   * Replaces the user's automations by the account's list. In the same write, those in `nowLocal` become automations of
+   * Replaces the user's automations by the account's list. In the same write, those in `toMakeLocal` become automations of
    * this computer. If this computer and the account have an automation with the same id, the account's one is kept.
    */
   async replaceCurrentUserAccountAutomations(
     automations: readonly unknown[],
-    nowLocal: readonly Automation[] = [],
+    toMakeLocal: readonly Automation[] = [],
   ): Promise<Automation[]> {
     const user = this.requireSessionUser()
     const fromAccount = (Array.isArray(automations) ? automations : [])
@@ -200,7 +200,7 @@ export class SchedulerService {
       .map((one) => asAccountAutomation(one, user))
     const isAccounts = ({ id }: Automation) => fromAccount.some((other) => other.id === id)
     const state = this.store.read()
-    const deviceSchedules = [...state.deviceSchedules, ...nowLocal.map(asLocalAutomation)].filter(
+    const deviceSchedules = [...state.deviceSchedules, ...toMakeLocal.map(asLocalAutomation)].filter(
       (one) => !isAccounts(one),
     )
     const gone = accountAutomations(state, user).filter((one) => !isAccounts(one))
@@ -210,7 +210,7 @@ export class SchedulerService {
     return this.store.visible()
   }
 
-  async upsertMirroredAutomation(automation: unknown): Promise<Automation> {
+  async upsertCopyOfAccountAutomation(automation: unknown): Promise<Automation> {
     const user = this.requireSessionUser()
     const mirrored = asAccountAutomation(automation, user)
     const state = this.store.read()
@@ -222,7 +222,7 @@ export class SchedulerService {
     return mirrored
   }
 
-  async deleteMirroredAutomation(id: string): Promise<{ ok: true }> {
+  async deleteCopyOfAccountAutomation(id: string): Promise<{ ok: true }> {
     const user = this.requireSessionUser()
     const state = this.store.read()
     if (state.users[user.id]) {
@@ -236,7 +236,7 @@ export class SchedulerService {
 
   async createAutomation(record: Partial<Automation>): Promise<Automation> {
     const user = record.storageScope === 'account' ? this.store.user : null
-    const now = this.store.timestamp()
+    const now = this.store.currentIsoTime()
     const automation = normalizeAutomation({
       ...record,
       ownerUserId: user?.id ?? null,
@@ -266,8 +266,8 @@ export class SchedulerService {
     const current = this.store.find(id)
     if (!current) throw new Error(notFound)
     const next = withChanges(current, {
-      ...this.changesWithConsequences(id, changes),
-      updatedAt: this.store.timestamp(),
+      ...this.addEnabledStateIfOneTime(id, changes),
+      updatedAt: this.store.currentIsoTime(),
     })
     assertValidAutomation(next)
     await this.store.writeOrThrow(withAutomationReplaced(this.store.read(), this.store.user, id, next))
@@ -281,9 +281,9 @@ export class SchedulerService {
   async updateAndMakeLocal(id: string, changes: Partial<Automation>): Promise<Automation> {
     const current = this.store.find(id)
     if (!current) throw new Error(notFound)
-    const updatedAt = this.store.timestamp()
+    const updatedAt = this.store.currentIsoTime()
     const next = asLocalAutomation(
-      withChanges(current, { ...this.changesWithConsequences(id, changes), updatedAt }),
+      withChanges(current, { ...this.addEnabledStateIfOneTime(id, changes), updatedAt }),
     )
     assertValidAutomation(next)
     const others = withAutomationReplaced(this.store.read(), this.store.user, id, null)
@@ -293,9 +293,9 @@ export class SchedulerService {
   }
 
   /** Adds to a user's changes what follows from them, for example that a new date switches the automation on again. */
-  changesWithConsequences(id: string, changes: Partial<Automation>): Partial<Automation> {
+  addEnabledStateIfOneTime(id: string, changes: Partial<Automation>): Partial<Automation> {
     const current = this.store.find(id)
-    return current ? withOneTimeConsequences(current, changes, this.clock.now()) : changes
+    return current ? addEnabledStateIfOneTime(current, changes, this.clock.now()) : changes
   }
 
   async deleteAutomation(id: string): Promise<{ ok: true }> {
@@ -320,8 +320,8 @@ export class SchedulerService {
   }
 
   /** Switches off the automations whose TV isn't saved any more, and returns them. */
-  async disableAutomationsWithMissingTargetTv(deviceKeys: readonly unknown[] = []): Promise<Automation[]> {
-    const allowed = new Set(deviceKeys.flatMap((key) => (typeof key === 'string' && key.trim()) || []))
+  async disableAutomationsWithMissingTargetTv(savedTvKeys: readonly unknown[] = []): Promise<Automation[]> {
+    const allowed = new Set(savedTvKeys.flatMap((key) => (typeof key === 'string' && key.trim()) || []))
     const changed = await this.store.changeVisible((automation) =>
       automation.enabled &&
       automation.targetType === 'specific-tv' &&
@@ -375,9 +375,9 @@ export class SchedulerService {
     if (!requested) throw new Error(notFound)
     const run: Run = { source, due }
     this.runs.set(id, run)
-    const { inTurn = (_read, begin) => begin() } = this.options
+    const { runWhenTvsAreFree = (_read, begin) => begin() } = this.options
     try {
-      return await inTurn(
+      return await runWhenTvsAreFree(
         () => this.store.find(id),
         () => this.run(requested, run),
       )
@@ -397,7 +397,7 @@ export class SchedulerService {
     if (!isPlanned && requested.enabled && !this.store.find(id)?.enabled) {
       return this.skip(requested, source, 'no-longer-due')
     }
-    await accountRuns?.readAccountBeforeRun(requested, isPlanned)
+    await accountRuns?.waitForTurnAndReadAccount(requested, isPlanned)
     const current = this.store.find(id)
     if (!current) return this.skip(requested, source, 'no-longer-due')
     const now = this.clock.now()
@@ -410,13 +410,13 @@ export class SchedulerService {
     if (isPlanned && !isStillDue(current, due, now)) return this.skip(requested, source, 'no-longer-due')
 
     run.owner = this.store.user
-    run.startedAt = this.store.timestamp()
+    run.startedAt = this.store.currentIsoTime()
     const automation = { ...current, lastRunAt: run.startedAt }
     const begunRuns = Object.fromEntries(
       [...this.runs].flatMap(([other, { startedAt }]) => (startedAt ? [[other, startedAt]] : [])),
     )
     // Lists of automations show only the result of a run, so they needn't be updated yet.
-    await this.store.writeUnannounced({
+    await this.store.writeWithoutOnChanged({
       ...withAutomationReplaced(this.store.read(), run.owner, id, automation),
       begunRuns,
     })
@@ -454,7 +454,7 @@ export class SchedulerService {
     { owner = null, startedAt }: Pick<Run, 'owner' | 'startedAt'>,
     lastError: string | null,
   ): Promise<string> {
-    const finishedAt = this.store.timestamp()
+    const finishedAt = this.store.currentIsoTime()
     const state = this.store.read()
     const automation = visibleAutomations(state, owner).find((one) => one.id === id)
     if (!automation) return finishedAt
@@ -543,7 +543,7 @@ export class SchedulerService {
   }
 
   private checkEachMinute(clockSetBy: number): void {
-    if (Math.abs(clockSetBy) > CLOCK_TOLERANCE_MS) this.timers.restartAll({ isSetBack: clockSetBy < 0 })
+    if (Math.abs(clockSetBy) > CLOCK_TOLERANCE_MS) this.timers.restartAll({ isClockSetBack: clockSetBy < 0 })
     const waitsForAccount = (automation: Automation) =>
       automation.runType === 'one-time' &&
       !this.timers.has(automation.id) &&

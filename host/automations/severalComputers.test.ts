@@ -65,7 +65,7 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
       },
       null,
       {
-        inTurn: (read, run) => turns.inTurn(read, run),
+        runWhenTvsAreFree: (read, run) => turns.runWhenTvsAreFree(read, run),
         accountRuns: new AccountRuns(host as never, times),
         onRunNoted: (automation, patch) =>
           void here.automations.sendChanges(automation, Object.keys(patch) as AutomationField[]),

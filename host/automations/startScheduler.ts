@@ -21,12 +21,12 @@ export async function startScheduler(host: Host): Promise<void> {
   ])
   const { sessionUser } = (await settings.getSettings()).auth
   await scheduler.initialize(createAutomationExecutor(host), sessionUser, {
-    inTurn: async (read, run) => {
+    runWhenTvsAreFree: async (readAutomation, run) => {
       // Waits for the window, because TVs are connected only after it has opened. Automations that were missed while
       // the computer was off would otherwise run before that.
       await host.windows.opened
-      return turns.inTurn(read, async () => {
-        if (syncs(read())) await waitUntilNoSyncRuns(host)
+      return turns.runWhenTvsAreFree(readAutomation, async () => {
+        if (syncs(readAutomation())) await waitUntilNoSyncRuns(host)
         return run()
       })
     },

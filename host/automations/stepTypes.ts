@@ -5,7 +5,7 @@ import { showSceneForAutomation } from '../scenes/showScene'
 import {
   pickArtworkForOneTv,
   pickArtworkForSeveralTvs,
-  sendArtwork,
+  sendAndShowArtwork,
   sendArtworkToSeveralTvs,
   showRandomPiece,
   showRandomPieceOnEachTv,
@@ -84,7 +84,7 @@ const stepTypes: StepTypes = {
       return `Show ${what}${collectionName ? ` from ${collectionName}` : ''}`
     },
     run: {
-      onOneTv: (run, { artwork }) => sendArtwork(run, artwork),
+      onOneTv: (run, { artwork }) => sendAndShowArtwork(run, artwork),
       onSeveralTvs: (run, { artwork, spread }) =>
         sendArtworkToSeveralTvs(run, spread || (run.wall ? 'split' : 'same'), () => {
           check(artwork, 'This action is missing artwork.')
@@ -126,7 +126,7 @@ const stepTypes: StepTypes = {
       onOneTv: async (run, params) =>
         params.randomSource === 'tv-tracking'
           ? showRandomPiece(run, params)
-          : sendArtwork(run, await pickArtworkForOneTv(run, params)),
+          : sendAndShowArtwork(run, await pickArtworkForOneTv(run, params)),
       onSeveralTvs: (run, { randomSource, imagePool, spread }) =>
         randomSource === 'tv-tracking'
           ? showRandomPieceOnEachTv(run)

@@ -11,10 +11,13 @@ export class TvTurns {
   /** `queuesOf` returns the keys of the TVs, and of anything else that only one automation can use at a time. */
   constructor(private readonly queuesOf: (automation: Automation) => string[]) {}
 
-  /** Calls `run` when the automation's TVs are free. `read` returns the automation as it is at the time of the call. */
-  async inTurn<T>(read: () => Automation | undefined, run: () => Promise<T>): Promise<T> {
+  /** Calls `run` when the automation's TVs are free. `readAutomation` returns its current record. */
+  async runWhenTvsAreFree<T>(
+    readAutomation: () => Automation | undefined,
+    run: () => Promise<T>,
+  ): Promise<T> {
     const queuesNow = () => {
-      const automation = read()
+      const automation = readAutomation()
       return automation ? this.queuesOf(automation) : []
     }
     for (;;) {

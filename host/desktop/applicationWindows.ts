@@ -61,14 +61,14 @@ export function createMainWindow(host: Host, { startHidden = false } = {}): Desk
 }
 
 /** Opens the main window, or the onboarding window if onboarding isn't finished. Development mode skips onboarding. */
-export function openWindow(host: Host, options?: { startHidden: boolean }): DesktopWindow {
+export function openMainOrOnboardingWindow(host: Host, options?: { startHidden: boolean }): DesktopWindow {
   const onboarded = host.configuration.developmentMode || isOnboardingDone(host.desktop.paths)
   return onboarded ? createMainWindow(host, options) : createGateWindow(host)
 }
 
 export async function openFirstWindow(host: Host): Promise<void> {
   const { startHidden } = (await host.settings.getSettings()).startup
-  const window = openWindow(host, { startHidden: startHidden && wasOpenedAtLogin(host) })
+  const window = openMainOrOnboardingWindow(host, { startHidden: startHidden && wasOpenedAtLogin(host) })
   host.windows.wasOpenedAsHidden = !window.visible
   host.windows.noteOpened()
 }
@@ -82,7 +82,7 @@ function wasOpenedAtLogin({ desktop }: Pick<Host, 'desktop'>): boolean {
 export function showMainWindow(host: Host): void {
   const window = host.windows.getActiveWindow()
   if (window) bringForward(window)
-  else openWindow(host)
+  else openMainOrOnboardingWindow(host)
 }
 
 export function bringForward(window: DesktopWindow): void {

@@ -1,6 +1,6 @@
 import type { Host } from '../host'
 import { requestAppQuit } from './quit'
-import { bringForward, openWindow, showMainWindow } from './applicationWindows'
+import { bringForward, openMainOrOnboardingWindow, showMainWindow } from './applicationWindows'
 
 /** Smoke test for releases: prints OK and exits. Runs before the single-instance check. */
 export async function answerSmokeTest({
@@ -47,7 +47,7 @@ export function listenToLaunches(host: Host): void {
   desktop.on('activate', () => {
     void windows.opened.then(() => {
       if (windows.mainWindow) bringForward(windows.mainWindow)
-      else if (desktop.windows().length === 0) openWindow(host)
+      else if (desktop.windows().length === 0) openMainOrOnboardingWindow(host)
     })
   })
 }

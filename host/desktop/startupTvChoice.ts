@@ -14,11 +14,11 @@ export class StartupTvChoice {
   ) {}
 
   chooseSoonAfterPageLoad(): void {
-    setTimeout(() => void this.choosePrimaryTv(), AFTER_LOAD_MS)
+    setTimeout(() => void this.setPrimaryTvAsConnectedTv(), AFTER_LOAD_MS)
   }
 
   /** Errors are only logged. If the user has opened another TV meanwhile, that TV stays the connected one. */
-  async choosePrimaryTv(): Promise<void> {
+  async setPrimaryTvAsConnectedTv(): Promise<void> {
     try {
       const { primaryTvKey, autoReconnectEnabled } = await this.startupTvs.getStartupTvPreferences()
       if (autoReconnectEnabled && primaryTvKey && !this.pool.connectedTv)

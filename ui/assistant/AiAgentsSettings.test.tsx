@@ -9,7 +9,9 @@ afterEach(cleanup)
 
 test('the switch for AI agents is disabled until the host has told whether access is allowed', async () => {
   const status = { enabled: true, lastActivity: null, launch: null } as unknown as AssistantStatus
-  openTestWindow(<AiAgentsSettings first={null} />, { bridge: { assistant: { getStatus: () => status } } })
+  openTestWindow(<AiAgentsSettings initialStatus={null} />, {
+    bridge: { assistant: { getStatus: () => status } },
+  })
   const toggle = () => screen.getByRole<HTMLButtonElement>('switch', { name: 'Allow AI agents' })
   expect([toggle().disabled, toggle().ariaChecked]).toEqual([true, 'false'])
   await act(async () => fireEvent.focus(window))

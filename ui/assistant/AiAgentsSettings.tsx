@@ -18,8 +18,8 @@ import { claudeCodeCommand, cursorLink, setupJson, vsCodeLink } from './setupTex
 import styles from './AiAgentsSettings.module.css'
 
 /** Settings that allow AI apps on this computer to use Orvella, with instructions for each app. */
-export function AiAgentsSettings({ first }: { first: AssistantStatus | null }) {
-  const { status, setStatus } = useAssistantStatus(first)
+export function AiAgentsSettings({ initialStatus }: { initialStatus: AssistantStatus | null }) {
+  const { status, setStatus } = useAssistantStatus(initialStatus)
   const [isToggling, setToggling] = useState(false)
   const title = useRef<HTMLHeadingElement>(null)
   const { state: place } = useLocation()
@@ -85,8 +85,8 @@ export function AiAgentsSettings({ first }: { first: AssistantStatus | null }) {
   )
 }
 
-function useAssistantStatus(first: AssistantStatus | null) {
-  const [status, setStatus] = useState(first)
+function useAssistantStatus(initialStatus: AssistantStatus | null) {
+  const [status, setStatus] = useState(initialStatus)
   useEffect(() => {
     if (!hostBridge) return
     let isCurrent = true

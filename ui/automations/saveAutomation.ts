@@ -7,7 +7,7 @@ import {
   automationFromForm,
   changedFields,
   formFromAutomation,
-  withAvailableSpreads,
+  withoutUnavailableSpreads,
 } from './form/formConversion'
 import { whyStepCannotBeSaved } from './form/stepFormState'
 import type { StepContext } from './stepTypes'
@@ -28,10 +28,10 @@ export async function saveAutomation(
     toast.error(problem)
     return false
   }
-  const next = withAvailableSpreads(form)
+  const next = withoutUnavailableSpreads(form)
   try {
     if (automation) {
-      const before = withAvailableSpreads(formFromAutomation(automation))
+      const before = withoutUnavailableSpreads(formFromAutomation(automation))
       await hostBridge.scheduler.update(automation.id, changedFields(next, before, context))
     } else await hostBridge.scheduler.create(automationFromForm(next, context))
     toast.success(automation ? 'Automation updated' : 'Automation created')

@@ -40,7 +40,7 @@ export function SettingsScreen() {
         <div className={styles.sections}>
           <DisplaySettings />
           <TvConnectionSettings />
-          <AiAgentsSettings first={answers.assistant} />
+          <AiAgentsSettings initialStatus={answers.assistant} />
           <StartupSettings initial={answers.startup} />
           <StorageSettings initialCacheSize={answers.cacheSize} />
           {!hostBridge?.isStoreBuild && <UpdateSettings />}

@@ -4,7 +4,7 @@ import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { testFolder, testSocket } from '../../storage/testFolder'
-import { previewsThatFit, type Thumbnail } from '../previewThumbnails'
+import { previewsThatFitIntoAnswer, type Thumbnail } from '../previewThumbnails'
 import { callApplication } from './runningApplication'
 import { appThatStartedAdapter, reportedClientName } from './clientName'
 import { candidateBundles, prepareForSandbox } from './relay'
@@ -41,7 +41,7 @@ test('pictures are sent in order; the note about the card only if the app can sh
 
 test('a long list of art stays below the megabyte that Claude Desktop accepts', () => {
   const pictures = Array(100).fill({ data: 'A'.repeat(30_000), mimeType: 'image/jpeg' }) as Thumbnail[]
-  const { length } = JSON.stringify(toolResult({ _viewImages: previewsThatFit(pictures) }, true))
+  const { length } = JSON.stringify(toolResult({ _viewImages: previewsThatFitIntoAnswer(pictures) }, true))
   expect(length).toBeGreaterThan(500_000)
   expect(length).toBeLessThan(900_000)
 })

@@ -2,7 +2,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { COLLECTION_COLORS } from '../../../shared/collectionColours'
 import type { JsonObject } from '../../../shared/jsonObject'
 import type { ToolHandlers } from '../controlServer'
-import { previewsThatFit } from '../previewThumbnails'
+import { previewsThatFitIntoAnswer } from '../previewThumbnails'
 import { ToolError } from '../toolError'
 import type { Previews, ToolContext } from './toolContext'
 import type { KnownArtwork } from './knownArtworks'
@@ -33,7 +33,7 @@ export function collectionTools(context: ToolContext): ToolHandlers {
   const previewedRemovals = new Set<string>()
   const removalKey = (collectionId: unknown, artworkId: string) => `${String(collectionId)}:${artworkId}`
   const previews = async (sources: (string | null | undefined)[]): Promise<Previews> =>
-    previewsThatFit(await Promise.all(sources.map(makeThumbnail)))
+    previewsThatFitIntoAnswer(await Promise.all(sources.map(makeThumbnail)))
 
   return {
     async list_my_collections() {

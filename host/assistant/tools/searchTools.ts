@@ -4,7 +4,7 @@ import type { JsonObject } from '../../../shared/jsonObject'
 import { SOURCES, type Source } from '../toolCatalogue'
 import type { ToolHandlers } from '../controlServer'
 import { isWebAddress } from '../imageInput'
-import { previewsThatFit } from '../previewThumbnails'
+import { previewsThatFitIntoAnswer } from '../previewThumbnails'
 import { ToolError } from '../toolError'
 import { clampCount, type Previews, type ToolContext } from './toolContext'
 import { withoutServerRecord, type KnownArtwork } from './knownArtworks'
@@ -26,7 +26,7 @@ export function searchTools({ account, known, makeThumbnail }: ToolContext): Too
   /** Only opens web addresses, because a server's answer must not lead to a file of the user. */
   const previews = async (artworks: KnownArtwork[]): Promise<Previews> => {
     const sources = artworks.map(({ thumbnail_url, image_url }) => thumbnail_url || image_url)
-    return previewsThatFit(
+    return previewsThatFitIntoAnswer(
       await Promise.all(sources.map((url) => (url && isWebAddress(url) ? makeThumbnail(url) : null))),
     )
   }

@@ -100,14 +100,14 @@ async function sendAndShow(
   isShown: boolean,
 ): Promise<unknown> {
   try {
-    await tv.connectUnlessAsking(on)
+    await tv.connectUnlessTvAsksForPermission(on)
     const result = await invoke('image.upload', picture, on, artwork)
     const { success, content_id: contentId, category_id: categoryId, version } = result
     if (!success || !contentId) {
       const { error } = result as { error?: string }
       throw new ToolError(error || "The TV didn't accept the upload.")
     }
-    chat.notePiece(on, contentId, version)
+    chat.rememberPieceVersion(on, contentId, version)
     if (isShown) {
       await invoke('tvArt.selectImage', on, contentId, categoryId ?? null, true, version ?? null)
     }

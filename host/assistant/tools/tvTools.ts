@@ -91,7 +91,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
         .filter(({ content_id }) => String(content_id).startsWith('MY'))
         .sort((left, right) => right.content_id.localeCompare(left.content_id))
       const listed = own.slice(0, clampCount(limit, 100, 20))
-      for (const { content_id, image_date } of listed) chat.notePiece(on, content_id, image_date)
+      for (const { content_id, image_date } of listed) chat.rememberPieceVersion(on, content_id, image_date)
       return {
         total: own.length,
         artworks: listed.map((piece) => ({
@@ -106,7 +106,7 @@ export function tvTools(context: ToolContext): ToolHandlers {
       if (!content_id) throw new ToolError('Pass the content_id of an artwork from list_tv_art.')
       const on = await tv.connectTvOfChat(chat)
       const contentId = String(content_id)
-      const version = chat.versionOf(on, contentId)
+      const version = chat.pieceVersionOf(on, contentId)
       await invoke('tvArt.selectImage', on, contentId, null, true, version).catch((error: unknown) => {
         if (!hasCode(error, 'TV_REFUSED', 'PIECE_GONE')) throw error
         throw new ToolError(`${contentId} isn't on the TV any more. See list_tv_art for what is there.`)

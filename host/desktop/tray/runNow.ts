@@ -2,7 +2,7 @@ import type { MessageBoxOptions } from '../../../platform/desktop'
 import type { Automation } from '../../../shared/bridge/automations'
 import type { Host } from '../../host'
 import { getDialogIcon } from '../dialogIcon'
-import { showFailure } from './showFailure'
+import { showTrayCommandFailure } from './showTrayCommandFailure'
 import { describeAction } from './trayTexts'
 import { timingForTray } from './timingForTray'
 
@@ -25,7 +25,13 @@ export async function runAutomationFromTray(
         throw new Error('This automation is already running.')
       }
     } catch (error) {
-      await showFailure(desktop, 'Automation Failed', automation.name, error, 'Unknown automation error')
+      await showTrayCommandFailure(
+        desktop,
+        'Automation Failed',
+        automation.name,
+        error,
+        'Unknown automation error',
+      )
     }
     await tray.updateTrayContextMenu()
   } catch (error) {

@@ -9,7 +9,7 @@ import { createTrayIcon } from './trayIcon'
 import { trayMenu, type TrayCommands, type TraySnapshot } from './trayMenu'
 import { runAutomationFromTray } from './runNow'
 import { getPrimaryTvTrayState, type PrimaryTvTrayState } from './trayTexts'
-import { enableArtMode, togglePrimaryTvPower } from './tvActions'
+import { enableArtModeOnPrimaryTv, togglePrimaryTvPower } from './tvActions'
 
 /** The page may ask whether to download an update. Until the user answers, it must not be unloaded. */
 const ANSWER_MS = 24 * 60 * 60_000
@@ -88,7 +88,7 @@ const insteadOf =
 
 const commandsOf = (host: Host): TrayCommands => ({
   runNow: (automation) => void runAutomationFromTray(host, automation),
-  enableArtMode: () => void enableArtMode(host),
+  enableArtMode: () => void enableArtModeOnPrimaryTv(host),
   togglePower: () => void togglePrimaryTvPower(host),
   open: () => showMainWindow(host),
   // This is a request, not an event, because the page of a closed window must be loaded first.

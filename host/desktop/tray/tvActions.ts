@@ -1,11 +1,11 @@
 import type { Host } from '../../host'
 import type { TvRecord } from '../../../shared/bridge/tv'
 import { hasCode } from '../../../shared/errorCodes'
-import { showFailure } from './showFailure'
+import { showTrayCommandFailure } from './showTrayCommandFailure'
 
 const POWER_KEY = 'KEY_POWER'
 
-export const enableArtMode = (
+export const enableArtModeOnPrimaryTv = (
   host: Pick<Host, 'desktop' | 'pieceActions' | 'settings' | 'tvConnections'>,
 ): Promise<void> => runTrayTvAction(host, 'Enable Art Mode', (tv) => showArtOnTvFromTray(host, tv))
 
@@ -30,7 +30,7 @@ async function runTrayTvAction(
     })
     await perform(tv)
   } catch (error) {
-    await showFailure(desktop, 'Action Failed', label, error, 'Unknown TV action error').catch(
+    await showTrayCommandFailure(desktop, 'Action Failed', label, error, 'Unknown TV action error').catch(
       (failure: unknown) => console.error('Failed to run tray TV action:', failure),
     )
   }

@@ -8,17 +8,17 @@ import type {
 } from '../../../shared/bridge/automations'
 import { collectionsById, type UserCollection } from '../../collections/userCollection'
 import { describeAutomationAction, describeFormTiming, describeStepsForReview } from '../automationSummaries'
-import { missingInAction } from '../wizard/missingChoices'
+import { whyActionIsIncomplete } from '../wizard/missingChoices'
 import { makeArtworkSnapshot } from './makeArtworkSnapshot'
 import { stepWithCurrentPictures } from './stepWithCurrentPictures'
 import { createAutomationFormState, type AutomationFormState } from './formState'
 import {
   buildCronExpression,
   automationFromForm,
-  actionForUpdate,
+  withNullForMissingTargetAndSpread,
   changedFields,
   formFromAutomation,
-  withAvailableSpreads,
+  withoutUnavailableSpreads,
 } from './formConversion'
 import { createDefaultStep, withSettings, type StepFormState } from './stepFormState'
 
@@ -169,7 +169,7 @@ test('an edit removes the old spread, and keeps a chosen picture that has left i
     { ...edited, steps: [{ ...steps[0]!, spread: '' }] },
     context({ ...sea, remoteImages: [] }),
   )
-  expect(actionForUpdate(action!).params).toMatchObject({
+  expect(withNullForMissingTargetAndSpread(action!).params).toMatchObject({
     target: null,
     spread: null,
     artwork: { title: 'Waves' },
@@ -206,8 +206,10 @@ test('a slideshow that was off can be turned on again', () => {
 
 test('a spread that the target doesn’t offer is replaced by the default', () => {
   const specific = form({ steps: [step('display-specific-artwork', {}, 'different')], multiTarget: wall })
-  expect(withAvailableSpreads(specific).steps[0]!.spread).toBe('split')
-  expect(withAvailableSpreads({ ...specific, multiTarget: { kind: 'all' } }).steps[0]!.spread).toBe('same')
+  expect(withoutUnavailableSpreads(specific).steps[0]!.spread).toBe('split')
+  expect(withoutUnavailableSpreads({ ...specific, multiTarget: { kind: 'all' } }).steps[0]!.spread).toBe(
+    'same',
+  )
 })
 
 test('the settings of a step’s type are kept while the user tries another type', () => {
@@ -227,7 +229,7 @@ test.each([
   ['set-brightness', {}, null],
 ] as const)('what the wizard says is missing in the step %s with %j: %s', (type, settings, missing) => {
   const empty = { ...sea, id: '9', remoteImages: [] }
-  expect(missingInAction([step(type, settings)], 0, collectionsById([sea, empty]))).toBe(missing)
+  expect(whyActionIsIncomplete([step(type, settings)], 0, collectionsById([sea, empty]))).toBe(missing)
 })
 
 const names = new Map([['7', { name: 'Seas today' }]])
@@ -299,7 +301,7 @@ test('without the account, an edit keeps the collections that couldn’t be load
     collectionNames: ['Own', 'Sea'],
     imagePool: [{ assetId: 'c' }, { title: 'Waves' }],
   })
-  expect(missingInAction(steps, 0, offline.collections, { isIncomplete: true })).toBeNull()
+  expect(whyActionIsIncomplete(steps, 0, offline.collections, { isIncomplete: true })).toBeNull()
 })
 
 test.each([
@@ -307,5 +309,5 @@ test.each([
   ['a scene that was deleted', 'show-scene', { sceneId: 'gone', sceneName: 'Winter' }],
 ] as const)('the wizard asks for another choice instead of %s', (_, type, settings) => {
   const chosen = step(type, { collectionId: '8', ...settings })
-  expect(missingInAction([chosen], 0, collectionsById([own]), { scenes: [] })).not.toBeNull()
+  expect(whyActionIsIncomplete([chosen], 0, collectionsById([own]), { scenes: [] })).not.toBeNull()
 })

@@ -79,14 +79,16 @@ export function changedFields(
   const isChanged = ([field, value]: [string, unknown]) =>
     JSON.stringify(value) !== JSON.stringify(old[field as keyof Automation])
   const changes: Partial<Automation> = Object.fromEntries(Object.entries(record).filter(isChanged))
-  return isChanged(['action', action]) ? { ...changes, action: actionForUpdate(action!) } : changes
+  return isChanged(['action', action])
+    ? { ...changes, action: withNullForMissingTargetAndSpread(action!) }
+    : changes
 }
 
 /**
  * Makes the action of an edited automation ready for an update. The host merges the old and the new parameters, so a
  * target or spread that is no longer chosen must be null instead of missing.
  */
-export const actionForUpdate = (action: AutomationAction): AutomationAction =>
+export const withNullForMissingTargetAndSpread = (action: AutomationAction): AutomationAction =>
   ({ ...action, params: { target: null, spread: null, ...action.params } }) as AutomationAction
 
 /** Reads a stored automation into a form in which it can be edited. */
@@ -123,7 +125,7 @@ export function formFromAutomation(record: Partial<Automation>): AutomationFormS
 }
 
 /** Replaces spreads that the target doesn't offer by the default, which the wizard already shows as chosen. */
-export function withAvailableSpreads(form: AutomationFormState): AutomationFormState {
+export function withoutUnavailableSpreads(form: AutomationFormState): AutomationFormState {
   const corrected = (step: StepFormState): StepFormState => {
     const offered = availableSpreads(step, form.multiTarget)
     return step.spread && offered[0] && !offered.includes(step.spread)

@@ -5,7 +5,7 @@ import { defaultCollection } from '../../collections/libraryRecords'
 import type { CollectionsById } from '../../collections/userCollection'
 import { buildImagePool } from '../form/makeArtworkSnapshot'
 import type { StepFormProps, StepType } from '../stepTypes'
-import { CollectionCards, collectionTint } from '../wizard/CollectionCards'
+import { CollectionCards, collectionTintStyle } from '../wizard/CollectionCards'
 import { Pills } from '../wizard/Pills'
 import styles from './steps.module.css'
 
@@ -152,7 +152,7 @@ function RandomArtworkForm({ settings, collections, primaryTvName, change }: Ste
           </h3>
           <ul className={styles.chosen}>
             {chosen.map((collection) => (
-              <li key={collection.id} style={collectionTint(collection)}>
+              <li key={collection.id} style={collectionTintStyle(collection)}>
                 {collection.emoji || defaultCollection.emoji} {collection.name}
               </li>
             ))}

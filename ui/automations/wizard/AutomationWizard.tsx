@@ -17,7 +17,7 @@ import type { StepContext } from '../stepTypes'
 import { ActionPage } from './ActionPage'
 import { TargetPage } from './TargetPage'
 import { changeForm, changeStep, type Editing } from './wizardEditing'
-import { missingInAction, missingTarget, missingTime } from './missingChoices'
+import { whyActionIsIncomplete, whyTargetIsIncomplete, whyTimeIsIncomplete } from './missingChoices'
 import { ReviewSentence } from './ReviewSentence'
 import { SchedulePage } from './SchedulePage'
 import styles from './AutomationWizard.module.css'
@@ -75,10 +75,10 @@ function Wizard({ openedAt, automation, context, selectedTVs, onSave, onClose }:
   const { steps } = form
   const change = (changes: Partial<AutomationFormState>) => setEditing((now) => changeForm(now, changes))
   const inAction = useMemo(
-    () => missingInAction(steps, activeStep, collections, { isIncomplete, scenes }),
+    () => whyActionIsIncomplete(steps, activeStep, collections, { isIncomplete, scenes }),
     [steps, activeStep, collections, isIncomplete, scenes],
   )
-  const missing = [inAction, missingTarget(form, walls, selectedTVs), missingTime(form)][page]
+  const missing = [inAction, whyTargetIsIncomplete(form, walls, selectedTVs), whyTimeIsIncomplete(form)][page]
 
   const submit = async (event: FormEvent) => {
     event.preventDefault()

@@ -14,7 +14,7 @@ interface CollectionCardsProps {
   onChoose(id: string): void
 }
 
-export const collectionTint = ({ color }: Pick<UserCollection, 'color'>) =>
+export const collectionTintStyle = ({ color }: Pick<UserCollection, 'color'>) =>
   ({ '--tint': color || defaultCollection.color }) as CSSProperties
 
 export function CollectionCards({ label, collections, isChosen, onChoose }: CollectionCardsProps) {
@@ -35,7 +35,7 @@ export function CollectionCards({ label, collections, isChosen, onChoose }: Coll
                   type="button"
                   aria-pressed={isOn}
                   className={classes(styles.card, isOn && styles.chosen)}
-                  style={collectionTint(collection)}
+                  style={collectionTintStyle(collection)}
                   onClick={() => onChoose(id)}
                   {...tooltipWhenCut(collection.name)}
                 >

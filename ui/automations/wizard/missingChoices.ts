@@ -11,7 +11,7 @@ import { tvKeyOf } from '../../../shared/tvKeys'
  * Says what the user still has to choose on the wizard's page "Action". Null if the wizard can go on. This may read
  * thousands of pictures, so don't call it at each key press.
  */
-export function missingInAction(
+export function whyActionIsIncomplete(
   steps: readonly StepFormState[],
   activeStep: number,
   collections: CollectionsById,
@@ -25,7 +25,7 @@ export function missingInAction(
   return isEmpty ? 'Choose collections that have saved artwork' : null
 }
 
-export function missingTarget(
+export function whyTargetIsIncomplete(
   form: AutomationFormState,
   walls: readonly Wall[],
   tvs: readonly WindowTv[],
@@ -41,7 +41,7 @@ export function missingTarget(
   return isChosen ? null : 'Choose a TV'
 }
 
-export function missingTime(form: AutomationFormState): string | null {
+export function whyTimeIsIncomplete(form: AutomationFormState): string | null {
   if (!form.scheduled) return null
   if (form.runType === 'one-time')
     return form.oneTimeDate && form.oneTimeTime ? null : 'Choose a date and a time'

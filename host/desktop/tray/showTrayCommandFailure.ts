@@ -2,17 +2,17 @@ import type { Desktop } from '../../../platform/desktop'
 import { getDialogIcon } from '../dialogIcon'
 
 /** Shows a message about a command of the tray's menu that failed. */
-export async function showFailure(
+export async function showTrayCommandFailure(
   desktop: Desktop,
   title: string,
-  name: string,
+  commandName: string,
   error: unknown,
   unknownReason: string,
 ): Promise<void> {
   await desktop.showMessageBox({
     type: 'error',
     title,
-    message: `Could not run "${name}"`,
+    message: `Could not run "${commandName}"`,
     detail: (error instanceof Error && error.message) || unknownReason,
     buttons: ['OK'],
     defaultId: 0,
