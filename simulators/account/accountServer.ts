@@ -37,11 +37,11 @@ export interface AccountServerOptions {
   art?: WebServer
   /** The ports on which the application can wait for the result of a Google or Apple sign-in. */
   callbackPorts?: number[]
-  /** The text with which the desktop application identifies itself in its reports. */
+  /** The text that must be in the `Authorization` header of the application's reports. */
   identity?: string
   /**
-   * The password that the server's own pages ask for. Without it, everybody on this computer can sign in as anybody
-   * there, which must not happen while Orvella controls real TVs.
+   * The password that the server's web pages ask for. On these pages, anybody can sign in to any account, so they need a
+   * password while Orvella controls real TVs.
    */
   pagePassword?: string | false
   behaviour?: Partial<Behaviour>
@@ -71,6 +71,7 @@ const router = createRouter({
   ...aiArtRoutes,
 })
 
+/** Simulates the account server, with accounts, collections, art searches and AI art. */
 export async function startAccountServer(options: AccountServerOptions = {}): Promise<AccountServer> {
   const { file, callbackPorts = [17834], identity = 'orvella-desktop', pagePassword = false } = options
   const saved = file && existsSync(file) ? readFileSync(file, 'utf8') : null
@@ -123,8 +124,7 @@ export async function startAccountServer(options: AccountServerOptions = {}): Pr
     }
   }
 
-  // Stored collections contain the server's address, here and in the application. So the server uses the port of its
-  // last run if possible.
+  // Uses the port of the last run if it is free, because the application has stored addresses that contain this port.
   const lastPort = saved ? (JSON.parse(saved) as { port: number }).port : 0
   const server = await startWebServer(answer, options.port ?? lastPort).catch((error: unknown) => {
     if (options.port || !lastPort) throw error

@@ -6,7 +6,8 @@ import { museumLabel } from './museumLabel'
 import type { JsonObject, ImageRow } from './accountState'
 
 /**
- * The addresses that the caller can reach: `artOrigin` answers requests for pictures, `origin` is this account server.
+ * Where the application reaches the simulated servers: `artOrigin` delivers the art sources' pictures, and `origin` is the
+ * account server.
  */
 export interface ServerOrigins {
   origin: string
@@ -14,7 +15,8 @@ export interface ServerOrigins {
 }
 
 /**
- * The hosts of these sources refuse ordinary requests, so their pictures get addresses of the account server's proxy.
+ * The application can't load pictures of these sources directly, because their real servers refuse it. So it gets addresses of
+ * the account server, which passes the pictures on.
  */
 const proxiedSources: readonly SourceName[] = ['wikimedia', 'artic']
 
@@ -35,7 +37,7 @@ function urlsForApplication(work: Work, { origin, artOrigin }: ServerOrigins): P
 const qualityOf = ({ width, height }: Work) =>
   Math.max(width, height) >= 3840 && Math.min(width, height) >= 2160 ? '4K' : 'HD'
 
-/** Real catalogues have gaps and oddities, so some works have no title, a very long one, or no size. */
+/** Leaves out the title or size of some works and gives others a very long title, as happens in real catalogues. */
 function titleAndSize(work: Work) {
   const { width, height, title, artist, year } = work
   const oddity = isVariation(work) ? hashText(work.id) % 16 : null
@@ -114,8 +116,8 @@ export function toCollectionRow(work: Work, rowId: string, origins: ServerOrigin
 }
 
 /**
- * The portrait of an artist: a part of one of their works. Null for artists without works or without a known birth
- * year.
+ * The address of an artist's portrait, which is a part of one of their works. Null for artists without works or without a
+ * known birth year.
  */
 export function artistPortraitUrl(artist: Artist, { artOrigin }: ServerOrigins, size: number): string | null {
   const own = artist.birthYear && works.find((work) => work.artist === artist)

@@ -5,7 +5,7 @@ import type { JsonObject } from './accountState'
 const DAY = 86_400_000
 const spans = { week: 7, month: 30, year: 365 } as const
 
-/** The number of times that each work was saved per day. Each list starts with today. */
+/** How many people have downloaded each work on each day. The lists start with today. */
 const downloadsPerDay = new Map(works.map((work) => [work, simulateDownloads(work)]))
 
 function simulateDownloads({ id }: Work): number[] {
@@ -26,14 +26,14 @@ export interface ChartEntry {
   isNew: boolean
 }
 
-/** The works with the most downloads in a period. Downloads by this application are counted too. */
-export function mostDownloadedWorks(range: string, downloadsHere: readonly JsonObject[]): ChartEntry[] {
+/** Sorts works by their downloads in a period: simulated ones, and those that the application has reported. */
+export function mostDownloadedWorks(range: string, reportedDownloads: readonly JsonObject[]): ChartEntry[] {
   const days = range in spans ? spans[range as keyof typeof spans] : Infinity
   const since = Date.now() - days * DAY
   return works
     .map((work): ChartEntry => {
       const history = downloadsPerDay.get(work)!
-      const here = downloadsHere.filter(
+      const here = reportedDownloads.filter(
         ({ image_id, at }) => String(image_id) === work.id && Date.parse(String(at)) >= since,
       )
       const others = history.slice(0, days).reduce((sum, count) => sum + count, 0)

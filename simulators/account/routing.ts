@@ -9,7 +9,7 @@ export interface Behaviour {
   tokenLifeSeconds: number
   /** True if a new account gets a session only after its owner has opened the confirmation link. */
   signUpNeedsLink: boolean
-  /** "ask" shows a page that stands for Google or Apple. Any other value answers the sign-in at once. */
+  /** How a sign-in with Google or Apple ends. "ask" shows a page on which the user chooses an account. */
   providerAnswer: 'ask' | 'refuse' | { email: string }
   /** The shortest and the longest duration of a search for art. */
   searchTakesMs: [number, number]
@@ -33,7 +33,7 @@ export interface RouteCall {
   artOrigin: string
   /** The ports on which the application can wait for the result of a sign-in. */
   callbackPorts: readonly number[]
-  /** The text with which the desktop application identifies itself. */
+  /** The text that must be in the `Authorization` header of the application's reports. */
   identity: string
   /** The password that the server's own pages ask for, if any. */
   pagePassword: string | false
@@ -45,7 +45,7 @@ export interface RouteCall {
   signIn: SignIn | null
 }
 
-/** Returns the body of a 200 answer, or a `Reply` for other answers. Throws a `Refusal` to answer with an error. */
+/** Returns the body of a 200 answer, or a `CustomResponse` for other answers. Throws an `HttpError` to answer with an error. */
 export type Route = (call: RouteCall) => unknown
 export type Routes = Record<string, Route>
 
@@ -64,7 +64,7 @@ export class CustomResponse {
   constructor(readonly answer: Answer) {}
 }
 
-/** Routes that require a signed-in person. Everybody else gets a 401. */
+/** Makes routes answer with 401 unless the caller is signed in. They get the signed-in person as an argument. */
 export function requireSignIn(routes: Record<string, (person: Person, call: RouteCall) => unknown>): Routes {
   return Object.fromEntries(
     Object.entries(routes).map(([name, route]) => [
@@ -77,7 +77,10 @@ export function requireSignIn(routes: Record<string, (person: Person, call: Rout
   )
 }
 
-/** Pages and forms that people open in a browser. Other websites, which also run in that browser, can't use them. */
+/**
+ * Protects pages that people open in a browser. Requests from other websites get a 403, and the browser asks for the password
+ * if the server has one.
+ */
 export const refuseOtherWebsites = (routes: Routes): Routes =>
   Object.fromEntries(
     Object.entries(routes).map(([name, route]) => [

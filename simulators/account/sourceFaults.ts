@@ -13,7 +13,7 @@ const faults: Record<Exclude<SourceCondition, 'fine'>, Fault> = {
   silent: { silent: 'at once' },
 }
 
-/** The faults that somebody who tries out the application has chosen on the account server's page. */
+/** Makes single art sources, or all pictures, slow or fail. People choose this on the account server's page. */
 export class SourceFaults {
   private readonly now = new Map<FaultTarget, { condition: SourceCondition; end(): void }>()
 

@@ -60,7 +60,7 @@ export interface TvBehaviour {
   promptMs: number
   /** The event that the TV sends when its prompt has timed out. Null for none. */
   timeOutEvent: 'ms.channel.timeOut' | 'ms.channel.timeout' | null
-  /** First sends connect events without a token, and then the one with the token. */
+  /** Sends connect events without a token before the one that has the token. */
   tokenComesLate: boolean
   finishesHandshakes: boolean
   answersPings: boolean
@@ -86,14 +86,14 @@ export interface TvBehaviour {
   /** Whether the confirmation of a received picture contains the id of the upload. */
   confirmsWithId: boolean
   confirmAfterMs: number
-  /** How long the list of art leaves out a new piece. */
+  /** How long after its upload a piece appears in the list of art. */
   listAfterMs: number
   /** The date of a new piece in the list: the one that was sent with it, the time of the TV's own clock, or none. */
   dates: 'as sent' | 'own clock' | 'none'
   clockOffBySeconds: number
   /** Gives the id of a deleted piece to the next new one. */
   reusesIds: boolean
-  /** Refuses the first request for a thumbnail after an upload. */
+  /** Answers the first request for a thumbnail after each upload with an error. */
   busyAfterUpload: boolean
 
   thumbnails: 'in one frame' | 'side socket' | 'secure side socket'

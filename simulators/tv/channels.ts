@@ -14,7 +14,7 @@ const HANGS_UP_AFTER_MS = 500
 /** A program that is connected to one of the TV's channels. */
 export interface Client {
   socket: WebSocket
-  /** The stream below the web socket, for frames that the library refuses to write. */
+  /** The web socket's stream, for invalid frames that the package `ws` refuses to send. */
   wire: Duplex
   name: string
   ready: boolean
@@ -77,14 +77,14 @@ export class TvChannels {
     return [...this.clients].filter((client) => client.ready)
   }
 
-  /** Stops reading, so that the TV doesn't even notice when a client disconnects. */
+  /** Stops reading, as a sleeping TV does. It then doesn't notice when a client disconnects. */
   pauseReading() {
     for (const { socket } of this.clients) socket.pause()
   }
 
   /**
-   * Closes a client's connection. Code 1006 cuts it without a close frame. Code 1005 must not be in a close frame, but
-   * the TV sends one with it, to simulate a fault.
+   * Closes a client's connection. Code 1006 cuts it without a close frame. Code 1005 simulates a faulty TV: it sends a close
+   * frame with this code, which the standard forbids.
    */
   close(client: Client, code: number) {
     if (!this.tv.isAwake()) return

@@ -13,7 +13,7 @@ interface Prompt {
 export class Pairing {
   /** The names of the clients that an older TV has allowed. */
   readonly allowed = new Set<string>()
-  /** The tokens that a newer TV has issued. It refuses a forgotten token in another way than an unknown one. */
+  /** The tokens that a newer TV has issued. Forgotten ones stay, because the TV refuses them with another event. */
   readonly tokens = new Map<string, TokenState>()
   private readonly prompts: Prompt[] = []
   /** An answer that was given before the TV asked. */

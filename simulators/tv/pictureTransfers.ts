@@ -127,7 +127,7 @@ export class PictureTransfers {
     }
   }
 
-  /** Causes the planned fault during an upload. Returns true if the picture is lost. */
+  /** Simulates `behaviour.uploadFault` in the middle of an upload. Returns true if the picture is lost. */
   private applyUploadFault(client: Client, sideSocket?: Socket): boolean {
     switch (this.tv.behaviour.uploadFault) {
       case 'drops the channel':

@@ -21,7 +21,7 @@ interface Tv {
   answerHttp(request: IncomingMessage, response: ServerResponse): void
 }
 
-/** The TV's two permanent ports, and the side sockets that it opens for a single picture each. */
+/** The TV's two permanent ports, and its side sockets: ports that it opens to transfer a single picture. */
 export class TvPorts {
   private readonly sockets = new Set<Socket>()
   private readonly sideSockets = new Set<Socket>()

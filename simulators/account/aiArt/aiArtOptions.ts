@@ -20,7 +20,7 @@ export const styles: readonly Style[] = [
   { id: 'hokusai', label: 'Katsushika Hokusai', group: 'artist' },
 ]
 
-/** The descriptions from which the example paintings of each scene were made. */
+/** The texts from which the example paintings are made, by the name of their subject. */
 export const exampleDescriptions: Record<string, string> = {
   garden: 'A garden in bloom',
   harbor: 'A quiet harbor at dusk with boats',
@@ -35,7 +35,7 @@ interface Example {
 }
 
 /**
- * The application shows three examples with different scenes and styles as ideas. The first three are meant for this.
+ * The application shows three of these as ideas, each with another subject and style. It finds them at the start of the list.
  */
 const examples: Example[] = [
   { kind: 'text', motif: 'harbor', style: 'impressionist', orientation: 'landscape' },
@@ -48,6 +48,7 @@ const examples: Example[] = [
   ]),
 ]
 
+/** The styles and example paintings that the application offers. */
 export function aiArtOptions(origins: ServerOrigins): JsonObject {
   return {
     styles: styles.map((style) => ({

@@ -29,7 +29,7 @@ function unsplashPage(call: RouteCall, found: Work[]) {
   }
 }
 
-/** Delays a search, because real sources take some time too. */
+/** Makes a search as slow as `behaviour.searchTakesMs` says. */
 const withSearchDelay =
   (route: Route): Route =>
   async (call) => {

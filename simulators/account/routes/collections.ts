@@ -98,7 +98,7 @@ function updateDetails(collection: Collection, body: JsonObject): void {
 
 const nameless = /^(untitled|new|my)?\s*(collections?|favou?rites|test|temp|misc)?\s*\d*$/i
 
-/** The first reason why a collection can't be published. Null if it can be published. */
+/** Why a collection can't be published. Null if it can. */
 function publishRefusal(
   person: Person,
   collection: Collection,

@@ -73,8 +73,8 @@ const automationForms = ({ email, automations }: Person) =>
   )
 
 /**
- * The account server's own page, for people who try out the application. It lists the accounts and the mail that the
- * server has "sent", and it can make searches, pictures and paintings fail.
+ * The page on which people who try out Orvella control the simulated account server. It lists the accounts and the mail that
+ * the server would send, and can make searches, pictures and paintings fail.
  */
 export const controlPageRoutes = refuseOtherWebsites({
   'GET /': (call) => {

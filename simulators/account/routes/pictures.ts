@@ -5,8 +5,8 @@ import { HttpError, CustomResponse, type RouteCall, type Routes } from '../routi
 
 const jpeg = (body: Buffer) => new CustomResponse({ body, headers: { 'Content-Type': 'image/jpeg' } })
 
-/** Pictures that this server stores or makes itself, by the first part of their path. */
-const own: Record<string, (call: RouteCall) => CustomResponse | Promise<CustomResponse>> = {
+/** Pictures that this server stores or draws, by the first part of their path. */
+const storedPictures: Record<string, (call: RouteCall) => CustomResponse | Promise<CustomResponse>> = {
   uploads({ state, params }) {
     const picture = state.pictures[params.id ?? '']
     if (!picture) throw new HttpError(404, 'No such picture')
@@ -28,9 +28,9 @@ const own: Record<string, (call: RouteCall) => CustomResponse | Promise<CustomRe
 
 /** The pictures that the account server delivers. It never downloads anything from another host. */
 export const pictureRoutes: Routes = {
-  'GET /uploads/:id.jpg': own.uploads!,
-  'GET /framed/:id.jpg': own.framed!,
-  'GET /paintings/:id.jpg': own.paintings!,
+  'GET /uploads/:id.jpg': storedPictures.uploads!,
+  'GET /framed/:id.jpg': storedPictures.framed!,
+  'GET /paintings/:id.jpg': storedPictures.paintings!,
 
   'GET /api/image-proxy': async (call) => {
     const url = call.request.query.get('url') ?? ''
@@ -38,7 +38,10 @@ export const pictureRoutes: Routes = {
     const wanted = new URL(url)
     const [, folder = '', id = ''] =
       /^\/(uploads|framed|paintings)\/([\w+-]+)\.jpg$/.exec(wanted.pathname) ?? []
-    return own[folder]?.({ ...call, params: { id } }) ?? new CustomResponse(await call.showPicture(wanted))
+    return (
+      storedPictures[folder]?.({ ...call, params: { id } }) ??
+      new CustomResponse(await call.showPicture(wanted))
+    )
   },
 }
 

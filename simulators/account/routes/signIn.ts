@@ -107,7 +107,7 @@ export const signInRoutes: Routes = {
     return signedInAnswer(call, findOrCreatePerson(call, 'apple', address))
   },
 
-  // These pages sign in anybody without their own password.
+  // These pages sign in to any account without its password, so other websites must not use them.
   ...refuseOtherWebsites({
     'GET /api/auth/google': (call) => signInWithProvider(call, 'google'),
     'GET /api/auth/apple': (call) => signInWithProvider(call, 'apple'),
@@ -173,8 +173,7 @@ function findOrCreatePerson(call: RouteCall, provider: Provider, email: string):
 }
 
 /**
- * The redirect address that gets the tokens. Throws unless it is one of the addresses at which the application waits
- * for them.
+ * The address to which a sign-in sends its tokens. Throws unless it is one at which the application waits for them.
  */
 function allowedCallback({ request, callbackPorts }: RouteCall): string {
   const wanted = request.query.get('redirect_uri') ?? ''
