@@ -5,7 +5,7 @@ import { withUrlsAndId } from '../../shared/artworkReaders'
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import { AddToCollectionModal } from '../collections/adding/AddToCollectionModal'
 import { GridZoom } from '../parts/grid/GridZoom'
-import { keyOf } from '../parts/grid/selection'
+import { selectionKeyOf } from '../parts/grid/selection'
 import { useImageSelection } from '../parts/grid/useImageSelection'
 import { HeaderActionMenu } from '../parts/HeaderActionMenu'
 import type { CollageEntryState } from '../send/collage/initialCollage'
@@ -70,7 +70,7 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
   useLayoutEffect(() => {
     const selected = Object.keys(selectedImages)
     if (selected.length === 0) return
-    const shown = new Set(images.map(keyOf))
+    const shown = new Set(images.map(selectionKeyOf))
     deselect(selected.filter((key) => !shown.has(key)))
   }, [images, selectedImages, deselect])
   const one = useSaveOrSendPicture({ sendsOnly: own !== undefined, preferredCollectionId: own?.id })
@@ -78,7 +78,7 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
     asksForCollection,
     makesPolyptychs,
     // Deselects only the finished pictures, because the user may have selected others meanwhile.
-    onDone: (done) => deselect(done.map(keyOf)),
+    onDone: (done) => deselect(done.map(selectionKeyOf)),
   })
   const isBatchRunning = useStoreState((state) => state.imageProgress.mode === 'batch')
   const { getSendMenuItem } = useSendTo()
@@ -128,7 +128,7 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
   /** Removes pictures from the collection and deselects them. */
   const remove = async (list: Artwork[]) => {
     await own?.remove(list)
-    deselect(list.map(keyOf))
+    deselect(list.map(selectionKeyOf))
   }
 
   const onSelect = (event: Modifiers, image: Artwork) => {

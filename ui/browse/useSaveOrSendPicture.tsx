@@ -1,7 +1,7 @@
 import { useCallback, useState } from 'react'
 import type { Artwork } from '../../shared/artwork'
 import { tvKeyOf } from '../../shared/tvKeys'
-import { keyOf } from '../parts/grid/selection'
+import { selectionKeyOf } from '../parts/grid/selection'
 import { CropAdjustModal } from '../send/framing/crop/CropAdjustModal'
 import type { ImageAdjustment } from '../send/framing/adjustment'
 import { ImageStaging } from '../send/importing/ImageStaging'
@@ -31,7 +31,7 @@ let lastKey = 0
  */
 const pending = new Map<string, ImageAdjustment>()
 
-const pendingKey = (image: Artwork, tv: WindowTv | null) => `${tvKeyOf(tv)} ${keyOf(image)}`
+const pendingKey = (image: Artwork, tv: WindowTv | null) => `${tvKeyOf(tv)} ${selectionKeyOf(image)}`
 
 interface OnePictureOptions {
   /** Sends pictures without saving them on this computer, because they are in a collection already. */

@@ -3,7 +3,7 @@ import { Folder } from 'lucide-react'
 import toast from 'react-hot-toast'
 import { hostBridge } from '../bridge'
 import { Button } from '../parts/Button'
-import { tooltipWhenCut } from '../parts/Tooltip'
+import { tooltipWithNameIfCut } from '../parts/Tooltip'
 import { shortenHomePath } from '../window/computer'
 import { containerDataRoot, isSameOrInsideFolder } from '../window/sandboxFolders'
 import { letUserChangeSaveFolder } from '../window/saveFolder'
@@ -62,7 +62,7 @@ export function DownloadLocationStep({ onNext, onBack }: StepProps) {
     >
       <div className={styles.folder}>
         <Folder aria-hidden />
-        <span className={styles.path} {...tooltipWhenCut(shown)}>
+        <span className={styles.path} {...tooltipWithNameIfCut(shown)}>
           {shown}
         </span>
         <Button small onClick={choose}>

@@ -4,7 +4,7 @@ import toast from 'react-hot-toast'
 import { displayNameOrEmail } from '../account/displayName'
 import { hostBridge } from '../bridge'
 import { Button } from '../parts/Button'
-import { tooltipWhenCut } from '../parts/Tooltip'
+import { tooltipWithNameIfCut } from '../parts/Tooltip'
 import { shortenHomePath } from '../window/computer'
 import { useStoreState } from '../appStore'
 import { markWhatsNewSeen } from '../updates/releases'
@@ -69,7 +69,7 @@ export function FinishStep({ onBack }: StepProps) {
           <div key={name}>
             {icon}
             <dt>{name}</dt>
-            <dd {...tooltipWhenCut(value)}>{value}</dd>
+            <dd {...tooltipWithNameIfCut(value)}>{value}</dd>
           </div>
         ))}
       </dl>

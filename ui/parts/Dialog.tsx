@@ -3,7 +3,7 @@ import { createPortal } from 'react-dom'
 import { X } from 'lucide-react'
 import { classes } from './classes'
 import { IconButton } from './IconButton'
-import { useLingering } from './useLingering'
+import { useDelayedNull } from './useDelayedNull'
 import { useModalFocus } from './useModalFocus'
 import styles from './Dialog.module.css'
 
@@ -27,7 +27,7 @@ interface DialogProps {
 
 /** A dialog for a question or a small task. When it opens, the child with `autoFocus` gets the focus. */
 export function Dialog({ isOpen, ...props }: DialogProps) {
-  const shown = useLingering(isOpen ? props : null, 200)
+  const shown = useDelayedNull(isOpen ? props : null, 200)
   return shown && createPortal(<Panel {...shown} isLeaving={!isOpen} />, document.body)
 }
 

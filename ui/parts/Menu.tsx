@@ -12,7 +12,7 @@ import { createPortal } from 'react-dom'
 import { Check } from 'lucide-react'
 import { classes } from './classes'
 import { tooltip } from './Tooltip'
-import { useLingering } from './useLingering'
+import { useDelayedNull } from './useDelayedNull'
 import styles from './Menu.module.css'
 
 export interface MenuItem {
@@ -43,7 +43,7 @@ interface MenuProps {
 }
 
 export function Menu({ isOpen, ...props }: MenuProps) {
-  const shown = useLingering(isOpen ? props : null, 150)
+  const shown = useDelayedNull(isOpen ? props : null, 150)
   return shown && createPortal(<MenuPanel {...shown} isLeaving={!isOpen} />, document.body)
 }
 

@@ -1,7 +1,7 @@
 import { useEffect, useState, type CSSProperties, type SyntheticEvent } from 'react'
 import { ImageOff } from 'lucide-react'
 import { classes } from './classes'
-import { pictureAddress, pictureSizes } from './pictureAddress'
+import { pictureAddress, pictureSrcSet } from './pictureAddress'
 import styles from './Picture.module.css'
 
 interface PictureProps {
@@ -37,7 +37,7 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
   }, [isResting])
   // Addresses of smaller copies, from which the browser chooses. With `sizes="auto"`, this works only for pictures that
   // load lazily.
-  const copies = src && !eager ? pictureSizes(src) : undefined
+  const copies = src && !eager ? pictureSrcSet(src) : undefined
   const hasPreview = Boolean(preview) && preview !== src
   const shared = { draggable: false, decoding: 'async', loading: eager ? 'eager' : 'lazy' } as const
   return (

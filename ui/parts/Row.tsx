@@ -1,6 +1,6 @@
 import { useId, useMemo, type ReactNode } from 'react'
 import { classes } from './classes'
-import { RowTextsContext } from './labels'
+import { RowTextsContext } from './useAriaLabel'
 import styles from './Row.module.css'
 
 interface RowProps {

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { classes } from './classes'
 import { isOnBackground } from './isOnBackground'
-import { tooltipWhenCut } from './Tooltip'
+import { tooltipWithNameIfCut } from './Tooltip'
 import styles from './Screen.module.css'
 
 interface ScreenProps {
@@ -43,7 +43,7 @@ export function Screen({
         <div className={styles.name}>
           {leading}
           <div className={styles.titles}>
-            <h1 {...(typeof title === 'string' && tooltipWhenCut(title))}>{title}</h1>
+            <h1 {...(typeof title === 'string' && tooltipWithNameIfCut(title))}>{title}</h1>
             {subtitle && <div className={styles.subtitle}>{subtitle}</div>}
           </div>
         </div>

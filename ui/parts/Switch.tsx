@@ -1,4 +1,4 @@
-import { useLabel } from './labels'
+import { useAriaLabel } from './useAriaLabel'
 import styles from './Switch.module.css'
 
 interface SwitchProps {
@@ -15,7 +15,7 @@ export function Switch({ checked, onChange, disabled, label }: SwitchProps) {
       type="button"
       role="switch"
       aria-checked={checked}
-      {...useLabel(label)}
+      {...useAriaLabel(label)}
       className={styles.switch}
       disabled={disabled}
       onClick={() => onChange(!checked)}

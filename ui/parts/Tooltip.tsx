@@ -9,7 +9,7 @@ export function tooltip(text: string | undefined) {
 }
 
 /** A tooltip with the hint. If the name doesn't fit into its control, the tooltip starts with the whole name. */
-export function tooltipWhenCut(name: string | undefined, hint?: string) {
+export function tooltipWithNameIfCut(name: string | undefined, hint?: string) {
   return name ? { 'data-tooltip-id': tooltipId, 'data-tooltip-name': name, ...tooltip(hint) } : tooltip(hint)
 }
 

@@ -2,7 +2,7 @@ import { useMemo, type CSSProperties } from 'react'
 import { LayoutGrid } from 'lucide-react'
 import type { Orientation } from '../../shared/bridge/pictures'
 import type { WallPanel } from '../../shared/bridge/settings'
-import { wallDrawing } from './wallDrawing'
+import { wallIconOutlines } from './wallIconOutlines'
 
 interface WallIconProps {
   panels?: readonly WallPanel[]
@@ -17,7 +17,7 @@ const nothing: readonly WallPanel[] = []
 
 /** Draws the outlines of a wall's TVs, arranged as on the wall. */
 export function WallIcon({ panels = nothing, className, style, title, squeeze = true }: WallIconProps) {
-  const { width, screens } = useMemo(() => wallDrawing(panels, squeeze), [panels, squeeze])
+  const { width, screens } = useMemo(() => wallIconOutlines(panels, squeeze), [panels, squeeze])
   const announced = title ? { role: 'img', 'aria-label': title } : { 'aria-hidden': true }
   if (panels.length === 0) return <LayoutGrid {...announced} className={className} style={style} />
   const isWide = width > 24

@@ -13,14 +13,14 @@ export function pictureAddress(address: string): string {
  * The `srcset` of a file on this computer, with smaller copies from which the browser picks one. The file itself counts
  * as 3840 pixels wide, like a TV's screen. Undefined for other pictures.
  */
-export function pictureSizes(address: string): string | undefined {
+export function pictureSrcSet(address: string): string | undefined {
   const file = pictureAddress(address)
   if (file === address) return undefined
   return [...smallWidths.map((width) => `${file}?width=${width} ${width}w`), `${file} 3840w`].join(', ')
 }
 
 /** The address of a smaller copy that the host makes of a file. It is upright and has the colours that a TV gets. */
-export const localCopyUrl = (path: string, width: number) =>
+export const smallCopyAddress = (path: string, width: number) =>
   `${served}${encodeURIComponent(path)}?width=${width}`
 
 const smallWidths = [480, 960]

@@ -64,13 +64,13 @@ function stillThere(control: Element | null): Element | null {
 }
 
 /** The visible controls that the Tab key reaches, in that order. */
-export const controlsIn = (area: HTMLElement): HTMLElement[] =>
+export const focusableControlsIn = (area: HTMLElement): HTMLElement[] =>
   [...area.querySelectorAll<HTMLElement>(reachable)].filter(
     (control) => control.tabIndex >= 0 && (control.checkVisibility?.() ?? true),
   )
 
 function keepInside(panel: HTMLElement, event: KeyboardEvent) {
-  const controls = controlsIn(panel)
+  const controls = focusableControlsIn(panel)
   const edge = event.shiftKey ? controls[0] : controls.at(-1)
   const current = document.activeElement
   if (current !== edge && current !== panel && panel.contains(current)) return

@@ -4,7 +4,7 @@ import { CollageEditor } from '../send/collage/CollageEditor'
 import type { CollageEntryState } from '../send/collage/initialCollage'
 import { SendToProvider } from '../send/sendTo/SendToProvider'
 import { PlaceProvider } from '../window/navigation'
-import { artworkOf } from './artworkOf'
+import { sampleArtwork } from './sampleArtwork'
 import type { SamplePicture } from './Samples'
 import styles from './Samples.module.css'
 
@@ -33,7 +33,7 @@ function Choices({ pictures }: { pictures: SamplePicture[] }) {
   const navigate = useNavigate()
   const photos = (count: number) =>
     Array.from({ length: pictures.length && count }, (_, index) => ({
-      ...artworkOf(pictures[index % pictures.length]!),
+      ...sampleArtwork(pictures[index % pictures.length]!),
       id: `photo-${index}`,
     }))
   const open = (state: CollageEntryState) => void navigate('/collage', { state })

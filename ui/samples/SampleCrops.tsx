@@ -5,7 +5,7 @@ import { Button } from '../parts/Button'
 import { Picture } from '../parts/Picture'
 import { PlaceProvider } from '../window/navigation'
 import { appStore, useStoreState } from '../appStore'
-import { artworkOf } from './artworkOf'
+import { sampleArtwork } from './sampleArtwork'
 import type { SamplePicture } from './Samples'
 import styles from './Samples.module.css'
 
@@ -24,7 +24,7 @@ function Crops({ pictures }: { pictures: SamplePicture[] }) {
   useEffect(() => void appStore.getActions().auth.loadUser(), [])
   return (
     <div className={styles.pictures}>
-      {pictures.map(artworkOf).map((image) => (
+      {pictures.map(sampleArtwork).map((image) => (
         <div key={image.id} className={styles.toSend}>
           <Picture src={image.urls?.thumb} alt={image.title ?? ''} aspect={16 / 9} />
           <div className={styles.line}>

@@ -10,7 +10,7 @@ import { SendToProvider } from '../send/sendTo/SendToProvider'
 import { useSendTo } from '../send/sendTo/useSendTo'
 import { PlaceProvider } from '../window/navigation'
 import { useStoreActions } from '../appStore'
-import { artworkOf } from './artworkOf'
+import { sampleArtwork } from './sampleArtwork'
 import type { SamplePicture } from './Samples'
 import styles from './Samples.module.css'
 
@@ -40,7 +40,7 @@ function Sends({ pictures }: { pictures: SamplePicture[] }) {
       {pictures.slice(0, 6).map((picture) => (
         <div key={picture.src} className={styles.toSend}>
           <Picture src={picture.src} alt={picture.title} aspect={16 / 9} />
-          <Button small onClick={() => send(artworkOf(picture))}>
+          <Button small onClick={() => send(sampleArtwork(picture))}>
             Send to…
           </Button>
         </div>

@@ -1,5 +1,5 @@
 import { NameField } from '../parts/NameField'
-import { tooltipWhenCut } from '../parts/Tooltip'
+import { tooltipWithNameIfCut } from '../parts/Tooltip'
 import { useRenaming } from '../parts/useRenaming'
 import styles from './SceneCard.module.css'
 
@@ -45,7 +45,7 @@ export function SceneNameEditor({
           className={styles.text}
           onClick={onClick}
           onDoubleClick={() => setEditing(true)}
-          {...tooltipWhenCut(name, 'Double-click to rename')}
+          {...tooltipWithNameIfCut(name, 'Double-click to rename')}
         >
           {name}
         </span>

@@ -9,7 +9,7 @@ import { useStoreActions, useStoreState } from '../appStore'
 import { retryWhenOnline } from '../window/retryWhenOnline'
 import { useSessionRefresh } from './useSessionRefresh'
 
-/** Keeps the store in sync with the host while the window exists. */
+/** Loads the TVs, walls, collections and the account into the store, and again when they have changed elsewhere. */
 export function AppEffects() {
   const loadTvs = useStoreActions((actions) => actions.tvManagement.loadSelectedTVs)
   const loadWalls = useStoreActions((actions) => actions.walls.load)

@@ -1,19 +1,19 @@
 import { Suspense, useEffect } from 'react'
 import toast from 'react-hot-toast'
 import { SendCards } from '../send/sending/SendCards'
-import { screen } from './AppRoutes'
+import { lazyScreen } from './AppRoutes'
 import { MainLayout } from './MainLayout'
 import { useStoreActions, useStoreState } from '../appStore'
-import { useSaveFolder } from './useSaveFolder'
+import { useSaveFolderState } from './useSaveFolderState'
 
-const Onboarding = screen(() => import('../onboarding/Onboarding'), 'Onboarding')
+const Onboarding = lazyScreen(() => import('../onboarding/Onboarding'), 'Onboarding')
 
 /** Shows the main layout if the setup is complete, and onboarding otherwise. */
 export function AppGate() {
   const isOnboarded = useStoreState((state) => state.onboarding.completed)
   const orientation = useStoreState((state) => state.orientationMode.value)
   const resetOnboarding = useStoreActions((actions) => actions.onboarding.reset)
-  const saveFolder = useSaveFolder()
+  const saveFolder = useSaveFolderState()
   const isValid = ['landscape', 'portrait'].includes(orientation) && saveFolder === 'fine'
 
   useEffect(() => {

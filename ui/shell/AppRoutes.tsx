@@ -1,47 +1,56 @@
 import { lazy, Suspense, type ComponentType } from 'react'
 import { Navigate, Route, Routes, useLocation } from 'react-router'
-import { MissingCode, ScreenGuard } from './ScreenGuard'
+import { CodeNotLoadedError, ErrorBoundary } from './ErrorBoundary'
 
 /** A component whose code is loaded when the screen is first opened. */
-export function screen<Name extends string>(load: () => Promise<Record<Name, ComponentType>>, name: Name) {
+export function lazyScreen<Name extends string>(
+  load: () => Promise<Record<Name, ComponentType>>,
+  name: Name,
+) {
   return lazy(async () => {
     const code = await load().catch((cause: unknown) => {
-      throw new MissingCode(`The code of ${name} is missing`, { cause })
+      throw new CodeNotLoadedError(`The code of ${name} is missing`, { cause })
     })
     return { default: code[name] }
   })
 }
 
-const HomePrimaryTv = screen(() => import('../tv/HomePrimaryTv'), 'HomePrimaryTv')
-const SearchResultsScreen = screen(
+const HomePrimaryTv = lazyScreen(() => import('../tv/HomePrimaryTv'), 'HomePrimaryTv')
+const SearchResultsScreen = lazyScreen(
   () => import('../browse/search/SearchResultsScreen'),
   'SearchResultsScreen',
 )
-const PopularScreen = screen(() => import('../browse/popular/PopularScreen'), 'PopularScreen')
-const ArtistsScreen = screen(() => import('../browse/artists/ArtistsScreen'), 'ArtistsScreen')
-const ArtistDetailScreen = screen(() => import('../browse/artists/ArtistDetailScreen'), 'ArtistDetailScreen')
-const CreateWithAiScreen = screen(() => import('../aiArt/CreateWithAiScreen'), 'CreateWithAiScreen')
-const AiArtScreen = screen(() => import('../aiArt/AiArtScreen'), 'AiArtScreen')
-const CollectionsScreen = screen(
+const PopularScreen = lazyScreen(() => import('../browse/popular/PopularScreen'), 'PopularScreen')
+const ArtistsScreen = lazyScreen(() => import('../browse/artists/ArtistsScreen'), 'ArtistsScreen')
+const ArtistDetailScreen = lazyScreen(
+  () => import('../browse/artists/ArtistDetailScreen'),
+  'ArtistDetailScreen',
+)
+const CreateWithAiScreen = lazyScreen(() => import('../aiArt/CreateWithAiScreen'), 'CreateWithAiScreen')
+const AiArtScreen = lazyScreen(() => import('../aiArt/AiArtScreen'), 'AiArtScreen')
+const CollectionsScreen = lazyScreen(
   () => import('../browse/collectionScreens/CollectionsScreen'),
   'CollectionsScreen',
 )
-const CommunityScreen = screen(() => import('../browse/community/CommunityScreen'), 'CommunityScreen')
-const AutomationsScreen = screen(() => import('../automations/AutomationsScreen'), 'AutomationsScreen')
-const SettingsScreen = screen(() => import('../settings/SettingsScreen'), 'SettingsScreen')
-const CollageEditor = screen(() => import('../send/collage/CollageEditor'), 'CollageEditor')
-const WallScreen = screen(() => import('../walls/WallScreen'), 'WallScreen')
-const WallSavedScreen = screen(() => import('../walls/saved/WallSavedScreen'), 'WallSavedScreen')
-const ScenesScreen = screen(() => import('../scenes/ScenesScreen'), 'ScenesScreen')
-const SceneComposer = screen(() => import('../scenes/composer/SceneComposer'), 'SceneComposer')
-const SceneDetail = screen(() => import('../scenes/SceneDetail'), 'SceneDetail')
-const TvArtScreenRoute = screen(() => import('../tv/art/TvArtScreen'), 'TvArtScreenRoute')
-const TvDetailScreen = screen(() => import('../tv/detail/TvDetailScreen'), 'TvDetailScreen')
-const ArtSettings = screen(() => import('../tv/settings/ArtSettings'), 'ArtSettings')
-const AuthScreen = screen(() => import('../account/AuthScreen'), 'AuthScreen')
-const AccountScreen = screen(() => import('../account/AccountScreen'), 'AccountScreen')
-const ChangeEmailScreen = screen(() => import('../account/ChangeEmailScreen'), 'ChangeEmailScreen')
-const ChangePasswordScreen = screen(() => import('../account/ChangePasswordScreen'), 'ChangePasswordScreen')
+const CommunityScreen = lazyScreen(() => import('../browse/community/CommunityScreen'), 'CommunityScreen')
+const AutomationsScreen = lazyScreen(() => import('../automations/AutomationsScreen'), 'AutomationsScreen')
+const SettingsScreen = lazyScreen(() => import('../settings/SettingsScreen'), 'SettingsScreen')
+const CollageEditor = lazyScreen(() => import('../send/collage/CollageEditor'), 'CollageEditor')
+const WallScreen = lazyScreen(() => import('../walls/WallScreen'), 'WallScreen')
+const WallSavedScreen = lazyScreen(() => import('../walls/saved/WallSavedScreen'), 'WallSavedScreen')
+const ScenesScreen = lazyScreen(() => import('../scenes/ScenesScreen'), 'ScenesScreen')
+const SceneComposer = lazyScreen(() => import('../scenes/composer/SceneComposer'), 'SceneComposer')
+const SceneDetail = lazyScreen(() => import('../scenes/SceneDetail'), 'SceneDetail')
+const TvScreenRoute = lazyScreen(() => import('../tv/art/TvScreen'), 'TvScreenRoute')
+const TvDetailScreen = lazyScreen(() => import('../tv/detail/TvDetailScreen'), 'TvDetailScreen')
+const ArtSettings = lazyScreen(() => import('../tv/settings/ArtSettings'), 'ArtSettings')
+const AuthScreen = lazyScreen(() => import('../account/AuthScreen'), 'AuthScreen')
+const AccountScreen = lazyScreen(() => import('../account/AccountScreen'), 'AccountScreen')
+const ChangeEmailScreen = lazyScreen(() => import('../account/ChangeEmailScreen'), 'ChangeEmailScreen')
+const ChangePasswordScreen = lazyScreen(
+  () => import('../account/ChangePasswordScreen'),
+  'ChangePasswordScreen',
+)
 
 const routes: Array<[path: string, Screen: ComponentType]> = [
   ['/', HomePrimaryTv],
@@ -64,8 +73,8 @@ const routes: Array<[path: string, Screen: ComponentType]> = [
   ['/scenes/new', SceneComposer],
   ['/scenes/:sceneId', SceneDetail],
   ['/scenes/:sceneId/edit', SceneComposer],
-  ['/tv/:tvKey', TvArtScreenRoute],
-  ['/tv/:tvKey/art', TvArtScreenRoute],
+  ['/tv/:tvKey', TvScreenRoute],
+  ['/tv/:tvKey/art', TvScreenRoute],
   ['/tv/:tvKey/details', TvDetailScreen],
   ['/tv/:tvKey/art-settings', ArtSettings],
   ['/auth', AuthScreen],
@@ -77,7 +86,7 @@ const routes: Array<[path: string, Screen: ComponentType]> = [
 export function AppRoutes() {
   const { key } = useLocation()
   return (
-    <ScreenGuard place={key}>
+    <ErrorBoundary visit={key}>
       <Suspense>
         <Routes>
           {routes.map(([path, Screen]) => (
@@ -86,6 +95,6 @@ export function AppRoutes() {
           <Route path="*" element={<Navigate to="/" replace />} />
         </Routes>
       </Suspense>
-    </ScreenGuard>
+    </ErrorBoundary>
   )
 }

@@ -3,7 +3,7 @@ import { MemoryRouter } from 'react-router'
 import { AppRoutes } from './AppRoutes'
 import { Button } from '../parts/Button'
 import { classes } from '../parts/classes'
-import { controlsIn } from '../parts/useModalFocus'
+import { focusableControlsIn } from '../parts/useModalFocus'
 import { PhotoImport } from '../send/importing/PhotoImport'
 import { SendToProvider } from '../send/sendTo/SendToProvider'
 import { DropOverlay } from '../send/importing/DropOverlay'
@@ -42,7 +42,9 @@ function Layout({ isNew }: { isNew: boolean }) {
         <SendToProvider>
           <DropOverlay>
             <div className={styles.frame}>
-              <SkipButton onClick={() => content.current && controlsIn(content.current)[0]?.focus()} />
+              <SkipButton
+                onClick={() => content.current && focusableControlsIn(content.current)[0]?.focus()}
+              />
               <TitleBar />
               <Sidebar />
               <main ref={content} className={classes('main-content', styles.content)}>

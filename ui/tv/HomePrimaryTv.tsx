@@ -8,7 +8,7 @@ import { SingleTvIcon } from '../parts/WallIcon'
 import { AddTvModal } from './adding/AddTvModal'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
-import { TvArtScreenRoute } from './art/TvArtScreen'
+import { TvScreenRoute } from './art/TvScreen'
 import { usePrimaryTv } from './usePrimaryTv'
 import styles from './HomePrimaryTv.module.css'
 
@@ -19,7 +19,7 @@ export function HomePrimaryTv() {
   const [isAdding, setAdding] = useState(false)
   const primary = tvs.find((tv) => tvKeyOf(tv) === primaryKey)
 
-  if (isLoaded && primary) return <TvArtScreenRoute shown={tvKeyOf(primary)} />
+  if (isLoaded && primary) return <TvScreenRoute shown={tvKeyOf(primary)} />
   return (
     <div className={styles.home}>
       {!isLoaded ? (

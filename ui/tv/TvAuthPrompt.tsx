@@ -5,8 +5,8 @@ import { hostBridge } from '../bridge'
 import { Button } from '../parts/Button'
 import { classes } from '../parts/classes'
 import { IconButton } from '../parts/IconButton'
-import { tooltipWhenCut } from '../parts/Tooltip'
-import { useLingering } from '../parts/useLingering'
+import { tooltipWithNameIfCut } from '../parts/Tooltip'
+import { useDelayedNull } from '../parts/useDelayedNull'
 import styles from './TvAuthPrompt.module.css'
 
 type ShownPrompt = Exclude<TvAuthorizationPrompt, { phase: 'authorization_complete' }>
@@ -23,7 +23,7 @@ const patienceMs = 700
  */
 export function TvAuthPrompt() {
   const [prompt, setPrompt] = useState<ShownPrompt | null>(null)
-  const shown = useLingering(prompt, 200)
+  const shown = useDelayedNull(prompt, 200)
   const titleId = useId()
 
   useEffect(() => {
@@ -65,13 +65,13 @@ export function TvAuthPrompt() {
       <div className={styles.text}>
         <h2 id={titleId}>
           {shown.tv?.name && (
-            <span className={styles.tv} {...tooltipWhenCut(shown.tv.name)}>
+            <span className={styles.tv} {...tooltipWithNameIfCut(shown.tv.name)}>
               {shown.tv.name}
             </span>
           )}
           {shown.title}
         </h2>
-        <p {...tooltipWhenCut(shown.message)}>{shown.message}</p>
+        <p {...tooltipWithNameIfCut(shown.message)}>{shown.message}</p>
       </div>
       <Button small variant={shown.status === 'error' ? 'danger' : 'plain'} onClick={hide}>
         {shown.waiting ? 'Keep Waiting in Background' : 'Dismiss'}

@@ -1,8 +1,8 @@
 import type { Orientation } from '../../shared/bridge/pictures'
 import type { TvLiveState } from './useTvLiveStates'
-import { tooltipWhenCut } from '../parts/Tooltip'
+import { tooltipWithNameIfCut } from '../parts/Tooltip'
 import { SingleTvIcon } from '../parts/WallIcon'
-import { connectionLook } from './connectionLook'
+import { connectionToneAndLabel } from './connectionToneAndLabel'
 import styles from './TvLabel.module.css'
 
 interface TvLabelProps {
@@ -17,9 +17,12 @@ interface TvLabelProps {
 
 /** The label above the drawing of a TV: its name, and an icon in the colour of its connection state. */
 export const TvLabel = ({ name, orientation, live, notes, isFaint }: TvLabelProps) => (
-  <span className={styles.label} {...tooltipWhenCut([name, ...notes].filter(Boolean).join(' · '))}>
+  <span className={styles.label} {...tooltipWithNameIfCut([name, ...notes].filter(Boolean).join(' · '))}>
     <span className={styles.tv}>
-      <SingleTvIcon orientation={orientation} className={styles[connectionLook(true, live?.state).tone]} />
+      <SingleTvIcon
+        orientation={orientation}
+        className={styles[connectionToneAndLabel(true, live?.state).tone]}
+      />
       <span className={styles.name} data-faint={isFaint || undefined}>
         {name}
       </span>

@@ -1,5 +1,5 @@
 import { NameField } from '../parts/NameField'
-import { tooltip, tooltipWhenCut } from '../parts/Tooltip'
+import { tooltip, tooltipWithNameIfCut } from '../parts/Tooltip'
 import { useRenaming } from '../parts/useRenaming'
 import type { WindowTv } from '../window/savedTvs'
 import { useStoreActions } from '../appStore'
@@ -24,7 +24,7 @@ export function TvNameInline({ tv, displayName, startEditing }: TvNameInlineProp
         className={title.name}
         disabled={!tv}
         onClick={() => setEditing(true)}
-        {...(tv ? tooltipWhenCut(displayName, 'Rename TV') : tooltip(displayName))}
+        {...(tv ? tooltipWithNameIfCut(displayName, 'Rename TV') : tooltip(displayName))}
       >
         {displayName}
       </button>

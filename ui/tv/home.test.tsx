@@ -14,8 +14,8 @@ import { HomePrimaryTv } from './HomePrimaryTv'
 import { TvAuthPrompt } from './TvAuthPrompt'
 import { TvNameInline } from './TvNameInline'
 
-vi.mock('./art/TvArtScreen', () => ({
-  TvArtScreenRoute: ({ shown }: { shown: string }) => `The art on ${shown}`,
+vi.mock('./art/TvScreen', () => ({
+  TvScreenRoute: ({ shown }: { shown: string }) => `The art on ${shown}`,
 }))
 
 function show(element: ReactNode, tvs: WindowTv[], settings: FakeAnswers['settings'] = {}) {

@@ -19,8 +19,8 @@ export const showPiece = (
     ? hostBridge.tvArt.selectImage(tv, contentId, categoryId, true, version)
     : hostBridge.tvArt.selectImage(tv, contentId, categoryId)
 
-/** Connects the TV if necessary, then shows a piece. Call it inside `withConnectionInUse`. */
-export async function showPieceOn(tv: WindowTv, piece: PieceName): Promise<void> {
+/** Connects the TV if necessary, then shows a piece. Call it inside `withTvArtChangeUnderWay`. */
+export async function reachTvAndShowPiece(tv: WindowTv, piece: PieceName): Promise<void> {
   await reachTv(tv)
   await showPiece(tv, piece)
 }

@@ -1,23 +1,23 @@
 import { expect, test } from 'vitest'
-import { withReportedOrientation, orientationSettingOf, withChosenOrientation } from './tvOrientation'
+import { applyReportedOrientation, orientationSettingOf, setOrientationOverride } from './tvOrientation'
 
 const tv = { ip: '10.0.0.1' }
 
 test('a reported orientation applies to the art, unless the user has chosen one', () => {
-  expect(withReportedOrientation(tv, 'portrait')).toEqual({
+  expect(applyReportedOrientation(tv, 'portrait')).toEqual({
     ...tv,
     reportedOrientation: 'portrait',
     orientation: 'portrait',
   })
   const chosen = { ...tv, orientation: 'landscape', orientationOverride: 'landscape' } as const
-  const reported = withReportedOrientation(chosen, 'portrait')
+  const reported = applyReportedOrientation(chosen, 'portrait')
   expect(reported).toEqual({ ...chosen, reportedOrientation: 'portrait' })
-  expect(withReportedOrientation(reported, 'portrait')).toBeNull()
-  expect(withReportedOrientation(tv, 'upside down')).toBeNull()
+  expect(applyReportedOrientation(reported, 'portrait')).toBeNull()
+  expect(applyReportedOrientation(tv, 'upside down')).toBeNull()
 })
 
 test('a chosen orientation keeps the reported one, and "auto" returns to it', () => {
-  const chosen = withChosenOrientation({ ...tv, orientation: 'portrait' }, 'landscape')
+  const chosen = setOrientationOverride({ ...tv, orientation: 'portrait' }, 'landscape')
   expect(chosen).toEqual({
     ...tv,
     reportedOrientation: 'portrait',
@@ -25,10 +25,10 @@ test('a chosen orientation keeps the reported one, and "auto" returns to it', ()
     orientation: 'landscape',
   })
   expect(orientationSettingOf(chosen)).toBe('landscape')
-  expect(withChosenOrientation(chosen, 'auto')).toEqual({
+  expect(setOrientationOverride(chosen, 'auto')).toEqual({
     ...tv,
     reportedOrientation: 'portrait',
     orientation: 'portrait',
   })
-  expect(withChosenOrientation(tv, 'auto')).toEqual(tv)
+  expect(setOrientationOverride(tv, 'auto')).toEqual(tv)
 })

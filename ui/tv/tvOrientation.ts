@@ -25,7 +25,10 @@ export const orientationSettingOf = (tv: WindowTv): OrientationSetting =>
   normalizeOrientation(tv.orientationOverride) ?? 'auto'
 
 /** The record with a newly reported orientation. Null if nothing changes. */
-export function withReportedOrientation(tv: WindowTv | null | undefined, reported: unknown): WindowTv | null {
+export function applyReportedOrientation(
+  tv: WindowTv | null | undefined,
+  reported: unknown,
+): WindowTv | null {
   const reportedOrientation = normalizeOrientation(reported)
   if (!tv || !reportedOrientation) return null
   const orientation = normalizeOrientation(tv.orientationOverride) ?? reportedOrientation
@@ -33,7 +36,7 @@ export function withReportedOrientation(tv: WindowTv | null | undefined, reporte
   return { ...tv, reportedOrientation, orientation }
 }
 
-export function withChosenOrientation(tv: WindowTv, setting: unknown): WindowTv {
+export function setOrientationOverride(tv: WindowTv, setting: unknown): WindowTv {
   const { reportedOrientation: _reported, orientationOverride: _chosen, orientation: _shape, ...rest } = tv
   const reported = reportedOrientationOf(tv)
   const chosen = normalizeOrientation(setting)

@@ -58,9 +58,9 @@ class PoolWatch {
         else this.merge(tvKey, { state })
       }),
       walls.onArtChanged(({ tvKey }) => this.readArt(tvKey)),
-      // Nothing is read while nobody sees the window.
       () => document.removeEventListener('visibilitychange', this.readArtOfConnected),
     ]
+    // While the window is hidden, no pieces are requested. They are requested when it becomes visible again.
     document.addEventListener('visibilitychange', this.readArtOfConnected)
     const stops = this.stops
     void walls

@@ -2,10 +2,10 @@ import { useEffect, useRef } from 'react'
 import type { PooledTvStatus } from '../../shared/bridge/tv'
 import { hostBridge } from '../bridge'
 import { useStoreActions, useStoreState } from '../appStore'
-import { withReportedOrientation } from './tvOrientation'
+import { applyReportedOrientation } from './tvOrientation'
 import { tvKeyOf } from '../../shared/tvKeys'
 
-/** Saves the orientation that TVs report. */
+/** Saves the orientation that each TV reports, so that pictures for it get the right shape. */
 export function useTvReportedOrientation(): void {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const save = useStoreActions((actions) => actions.tvManagement.saveSelectedTV)
@@ -16,7 +16,7 @@ export function useTvReportedOrientation(): void {
 
   const note = useRef(({ tvKey, orientation }: Pick<PooledTvStatus, 'tvKey' | 'orientation'>) => {
     const tv = latest.current.find((one) => tvKeyOf(one) === tvKey)
-    const changed = withReportedOrientation(tv, orientation)
+    const changed = applyReportedOrientation(tv, orientation)
     if (changed) void save(changed)
   })
 

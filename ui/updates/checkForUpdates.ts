@@ -8,7 +8,7 @@ import { promptUpdateDownload } from './promptUpdateDownload'
 
 const failed = 'Failed to check for updates'
 
-/** Checks for updates because the user has asked for it. So the user is also told if there is no update. */
+/** Checks for updates at the user's request, and always tells the result, even if there is no update. */
 export async function checkForUpdates(): Promise<void> {
   try {
     await showUpdateOutcome(await hostBridge.updater.check())
@@ -18,7 +18,7 @@ export async function checkForUpdates(): Promise<void> {
   }
 }
 
-/** Tells the user the result of a check, or what the updater is doing if it hasn't checked because of that. */
+/** Tells the user the result of a check. If the updater was busy and didn't check, tells the user what it is doing. */
 export async function showUpdateOutcome({ status, info, error, progress }: UpdaterState): Promise<void> {
   if (status === 'idle') await showUpToDateMessage()
   else if (status === 'available') await promptUpdateDownload(info)

@@ -1,7 +1,7 @@
 import { Pencil } from 'lucide-react'
 import { IconButton } from '../parts/IconButton'
 import { NameField } from '../parts/NameField'
-import { tooltipWhenCut } from '../parts/Tooltip'
+import { tooltipWithNameIfCut } from '../parts/Tooltip'
 import { useRenaming } from '../parts/useRenaming'
 import title from '../parts/Title.module.css'
 import styles from './WallScreen.module.css'
@@ -32,7 +32,12 @@ export function WallNameEditor({ name, startEditing, onRename }: WallNameEditorP
   }
   return (
     <span className={styles.title}>
-      <button type="button" className={title.name} onClick={() => setEditing(true)} {...tooltipWhenCut(name)}>
+      <button
+        type="button"
+        className={title.name}
+        onClick={() => setEditing(true)}
+        {...tooltipWithNameIfCut(name)}
+      >
         {name}
       </button>
       <IconButton small label="Rename wall" icon={<Pencil />} onClick={() => setEditing(true)} />

@@ -1,6 +1,6 @@
 import { useRef, type KeyboardEvent, type PointerEvent, type ReactNode } from 'react'
 import type { Orientation } from '../../../shared/bridge/pictures'
-import { localCopyUrl } from '../../parts/pictureAddress'
+import { smallCopyAddress } from '../../parts/pictureAddress'
 import { useInheritedFocus } from '../../parts/useInheritedFocus'
 import { DEFAULT_FRAMING, FRAMING_ZOOM_STEP, framingRect, type Framing } from '../../send/framing/cropShapes'
 import { placePictureBehindCrop } from '../../send/framing/cssPlacement'
@@ -28,7 +28,7 @@ interface PhotoFramingProps {
  * seconds.
  */
 const COPY_WIDTH_PX = 1600
-export const slotCopyOf = (photo: LocalPhoto): string => localCopyUrl(photo.localPath, COPY_WIDTH_PX)
+export const slotCopyOf = (photo: LocalPhoto): string => smallCopyAddress(photo.localPath, COPY_WIDTH_PX)
 
 const panStep = 0.04
 const keyPans: Record<string, [dx: number, dy: number]> = {

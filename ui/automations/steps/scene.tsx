@@ -2,7 +2,7 @@ import { useMemo } from 'react'
 import { Check, LayoutDashboard } from 'lucide-react'
 import type { ShowSceneStep } from '../../../shared/bridge/automations'
 import { classes } from '../../parts/classes'
-import { tooltipWhenCut } from '../../parts/Tooltip'
+import { tooltipWithNameIfCut } from '../../parts/Tooltip'
 import { SmallSceneDrawing } from '../../scenes/SmallSceneDrawing'
 import { sceneLook } from '../../scenes/sceneLook'
 import { tvsByKey } from '../../window/savedTvs'
@@ -55,7 +55,7 @@ function SceneForm({ settings, scenes, tvs, change }: StepFormProps<Settings>) {
                 >
                   <SmallSceneDrawing scene={scene} tvsByKey={byKey} />
                   <span className={styles.sceneFoot}>
-                    <span className={styles.sceneName} {...tooltipWhenCut(name)}>
+                    <span className={styles.sceneName} {...tooltipWithNameIfCut(name)}>
                       <span aria-hidden>{sceneLook(scene).emoji}</span> {name}
                     </span>
                     {isChosen && <Check aria-hidden />}

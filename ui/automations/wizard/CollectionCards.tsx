@@ -4,7 +4,7 @@ import { getCollectionDisplayImageCount } from '../../collections/collectionDisp
 import { defaultCollection } from '../../collections/libraryRecords'
 import type { CollectionsById, UserCollection } from '../../collections/userCollection'
 import { classes } from '../../parts/classes'
-import { tooltip, tooltipWhenCut } from '../../parts/Tooltip'
+import { tooltip, tooltipWithNameIfCut } from '../../parts/Tooltip'
 import styles from './CollectionCards.module.css'
 
 interface CollectionCardsProps {
@@ -37,7 +37,7 @@ export function CollectionCards({ label, collections, isChosen, onChoose }: Coll
                   className={classes(styles.card, isOn && styles.chosen)}
                   style={collectionTintStyle(collection)}
                   onClick={() => onChoose(id)}
-                  {...tooltipWhenCut(collection.name)}
+                  {...tooltipWithNameIfCut(collection.name)}
                 >
                   <span aria-hidden>{collection.emoji || defaultCollection.emoji}</span>
                   <span className={styles.name}>{collection.name}</span>

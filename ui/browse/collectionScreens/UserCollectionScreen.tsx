@@ -10,7 +10,7 @@ import { EmptyState } from '../../parts/EmptyState'
 import { IconButton } from '../../parts/IconButton'
 import { Screen } from '../../parts/Screen'
 import { Tag } from '../../parts/Tag'
-import { tooltip, tooltipWhenCut } from '../../parts/Tooltip'
+import { tooltip, tooltipWithNameIfCut } from '../../parts/Tooltip'
 import { TvSelectModal } from '../../send/sending/TvSelectModal'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
@@ -68,7 +68,7 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
           >
             {emoji || defaultCollection.emoji}
           </span>
-          <span className={styles.name} {...tooltipWhenCut(name)}>
+          <span className={styles.name} {...tooltipWithNameIfCut(name)}>
             {name}
           </span>
           {isLocalOnly && (

@@ -2,14 +2,9 @@ import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import type { Artwork } from '../../../shared/artwork'
 import type { TvPresence } from '../../../shared/bridge/sending'
 import { DragFrame } from '../../parts/grid/DragFrame'
-import {
-  countColumns,
-  gridMarks,
-  gridSelector,
-  itemSelector,
-  pendingZoomAnchor,
-} from '../../parts/grid/grids'
-import { keyOf } from '../../parts/grid/selection'
+import { countColumns, gridMarks, gridSelector, itemSelector } from '../../parts/grid/gridMarks'
+import { pendingZoomAnchor } from '../../parts/grid/zoomAnchor'
+import { selectionKeyOf } from '../../parts/grid/selection'
 import { useDragSelection } from '../../parts/grid/useDragSelection'
 import { useGridRelayoutAnimation } from '../../parts/grid/useGridRelayoutAnimation'
 import type { WindowTv } from '../../window/savedTvs'
@@ -97,7 +92,7 @@ export function ArtGrid(props: ArtGridProps) {
   const frame = useRef<HTMLDivElement>(null)
 
   const { width, columns, maxColumns } = useGridColumns(container, pickOnly)
-  const selectionKeys = useMemo(() => images.map(keyOf), [images])
+  const selectionKeys = useMemo(() => images.map(selectionKeyOf), [images])
   const keys = useMemo(() => uniqueKeys(selectionKeys), [selectionKeys])
   const { shapes, onLoad } = usePictureShapes(images, getImageUrl)
   const layout = useColumnLayout(width, columns, keys, shapes)

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useState, useSyncExternalStore, type RefObject } from 'react'
 import { flushSync } from 'react-dom'
-import { steadyWidth } from '../../parts/grid/steadyWidth'
+import { createWidthStabilizer } from '../../parts/grid/createWidthStabilizer'
 import { autoColumnsFor, effectiveColumns, mostColumns } from './gridColumns'
 import { gridColumnStore } from './gridColumnStore'
 
@@ -15,7 +15,7 @@ export function useGridColumns(container: RefObject<HTMLElement | null>, hasSmal
   useLayoutEffect(() => {
     const element = container.current
     if (!element) return
-    const follow = steadyWidth()
+    const follow = createWidthStabilizer()
     const measure = () => {
       const width = follow(element.clientWidth || window.innerWidth)
       if (!hasSmallTiles) gridColumnStore.reportLayout(autoColumnsFor(width), width)

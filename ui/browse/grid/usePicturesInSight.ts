@@ -1,5 +1,5 @@
 import { useCallback, useLayoutEffect, useReducer, useRef, type RefObject } from 'react'
-import { findAncestor, scrollsDown, type Point } from '../../parts/grid/geometry'
+import { findAncestor, scrollsVertically, type Point } from '../../parts/grid/geometry'
 import { leftEdgeOf, picturesWithin, type ColumnLayout } from './columnLayout'
 
 /** The part of the grid that can be seen, in pixels from the grid's top. */
@@ -63,7 +63,7 @@ export function usePicturesInSight(
   useLayoutEffect(() => {
     const element = container.current
     if (!element) return
-    const area = findAncestor(element, scrollsDown)
+    const area = findAncestor(element, scrollsVertically)
     scroller.current = area
     const look = () => {
       const own = element.getBoundingClientRect()

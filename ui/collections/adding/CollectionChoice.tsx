@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { Check, Monitor } from 'lucide-react'
 import { classes } from '../../parts/classes'
 import { Spinner } from '../../parts/Spinner'
-import { tooltip, tooltipWhenCut } from '../../parts/Tooltip'
+import { tooltip, tooltipWithNameIfCut } from '../../parts/Tooltip'
 import { getCollectionDisplayImageCount } from '../collectionDisplayImages'
 import { collectionNameColor, collectionBackground } from '../form/collectionLook'
 import { defaultCollection } from '../libraryRecords'
@@ -48,7 +48,7 @@ export function CollectionChoice({ collection, isHolding, onChoose }: Collection
       style={{ background: collectionBackground(color) }}
       // Ignores the second click of a double click, but not a separate click: it may add another picture.
       onClick={({ detail }) => detail < 2 && void choose()}
-      {...tooltipWhenCut(name, isMissing ? missingFromAccountMessage(collection) : undefined)}
+      {...tooltipWithNameIfCut(name, isMissing ? missingFromAccountMessage(collection) : undefined)}
     >
       <span aria-hidden className={styles.emoji}>
         {emoji || defaultCollection.emoji}

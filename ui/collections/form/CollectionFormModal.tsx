@@ -4,7 +4,7 @@ import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
 import { onEnter } from '../../parts/onEnter'
 import { TextField } from '../../parts/TextField'
-import { tooltipWhenCut } from '../../parts/Tooltip'
+import { tooltipWithNameIfCut } from '../../parts/Tooltip'
 import type { CollectionData } from '../store/saveCollection'
 import { defaultCollection } from '../libraryRecords'
 import type { UserCollection } from '../userCollection'
@@ -85,7 +85,7 @@ function CollectionForm({ isOpen, collection, onSave, onClose }: CollectionFormM
           style={{ color: collectionNameColor(color), background: collectionBackground(color) }}
         >
           <span aria-hidden>{emoji}</span>
-          <span className={styles.previewName} {...tooltipWhenCut(name)}>
+          <span className={styles.previewName} {...tooltipWithNameIfCut(name)}>
             {name || 'Collection Name'}
           </span>
         </div>

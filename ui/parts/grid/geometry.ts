@@ -25,16 +25,16 @@ const overlap = (a: Box, b: Box): Box => ({
 export const intersects = (a: Box, b: Box) => area(overlap(a, b)) > 0
 
 /** How much of a box's area lies inside the bounds, from 0 to 1. */
-export const visiblePart = (box: Box, bounds: Box) => area(overlap(box, bounds)) / area(box) || 0
+export const visibleFraction = (box: Box, bounds: Box) => area(overlap(box, bounds)) / area(box) || 0
 
-export const scaledAbout = ({ x, y }: Point, scale: number, box: Box): Box => ({
+export const scaleAround = ({ x, y }: Point, scale: number, box: Box): Box => ({
   left: x + (box.left - x) * scale,
   top: y + (box.top - y) * scale,
   right: x + (box.right - x) * scale,
   bottom: y + (box.bottom - y) * scale,
 })
 
-export function distanceTo(box: Box, { x, y }: Point): number {
+export function distanceFromBox(box: Box, { x, y }: Point): number {
   return Math.hypot(Math.max(box.left - x, 0, x - box.right), Math.max(box.top - y, 0, y - box.bottom))
 }
 
@@ -44,12 +44,13 @@ export function findAncestor(element: Element | null, accepts: (ancestor: HTMLEl
   return ancestor
 }
 
-export const scrollsDown = (element: Element) => /^(auto|scroll)$/.test(getComputedStyle(element).overflowY)
+export const scrollsVertically = (element: Element) =>
+  /^(auto|scroll)$/.test(getComputedStyle(element).overflowY)
 
 /** The area in which a grid is visible: the box of its scrolling ancestor, limited to the window. */
 export function visibleBounds(element: Element): Box {
   const inWindow = { left: 0, top: 0, right: window.innerWidth, bottom: window.innerHeight }
-  const scroller = findAncestor(element, scrollsDown)
+  const scroller = findAncestor(element, scrollsVertically)
   return scroller ? overlap(scroller.getBoundingClientRect(), inWindow) : inWindow
 }
 
@@ -57,6 +58,6 @@ export function visibleBounds(element: Element): Box {
  * Cancels running animations, so that positions can be measured. Pass all elements at once: measuring after each
  * cancelled animation would make the browser lay out the page each time.
  */
-export function endAnimations(elements: Iterable<Element>): void {
+export function cancelAnimations(elements: Iterable<Element>): void {
   for (const element of elements) for (const animation of element.getAnimations()) animation.cancel()
 }

@@ -10,7 +10,7 @@ export type Selectable = Pick<Artwork, 'id' | 'image_id' | 'source'>
 export type Selection<T> = Readonly<Record<string, T & { checked: true }>>
 
 /** Identifies an item in a selection. Works of two museums can have the same id, so the museum is part of the key. */
-export function keyOf(item: Selectable): string {
+export function selectionKeyOf(item: Selectable): string {
   const id = String(item.id ?? item.image_id)
   const catalogue = catalogueOf(item)
   return catalogue ? `${catalogue}:${id}` : id
@@ -23,10 +23,10 @@ function copy<T>(selection: Selection<T>): Record<string, T & { checked: true }>
 }
 
 export function withItems<T extends Selectable>(selection: Selection<T>, items: readonly T[]): Selection<T> {
-  const added = items.filter((item) => !(keyOf(item) in selection))
+  const added = items.filter((item) => !(selectionKeyOf(item) in selection))
   if (!added.length) return selection
   const next = copy(selection)
-  for (const item of added) next[keyOf(item)] = { ...item, checked: true }
+  for (const item of added) next[selectionKeyOf(item)] = { ...item, checked: true }
   return next
 }
 

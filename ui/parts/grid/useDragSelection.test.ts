@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { edgeScroll } from './useDragSelection'
+import { edgeScrollStep } from './useDragSelection'
 
 test.each([
   [500, 0],
@@ -7,5 +7,5 @@ test.each([
   [60, -20],
   [890, 16],
 ])('a drag with the pointer at %s px scrolls a list between 100 and 900 px by %s px', (pointer, step) => {
-  expect(edgeScroll(pointer, 100, 900)).toBe(step)
+  expect(edgeScrollStep(pointer, 100, 900)).toBe(step)
 })

@@ -27,7 +27,7 @@ const scrollEveryMs = 16
 const clickFollowsWithinMs = 100
 
 /** The pixels to scroll in one step: negative near the upper edge, positive near the lower one, otherwise 0. */
-export function edgeScroll(pointer: number, top: number, bottom: number): number {
+export function edgeScrollStep(pointer: number, top: number, bottom: number): number {
   const speed = (depth: number) => Math.min(fastestScroll, (depth / edge) * fastestScroll)
   if (pointer < top + edge) return -speed(top + edge - pointer)
   if (pointer > bottom - edge) return speed(pointer - bottom + edge)
@@ -134,7 +134,7 @@ class Drag {
     if (!scroller) return
     const { top, bottom } = scroller.getBoundingClientRect()
     const before = scroller.scrollTop
-    scroller.scrollTop += edgeScroll(this.pointer.clientY, top, bottom)
+    scroller.scrollTop += edgeScrollStep(this.pointer.clientY, top, bottom)
     if (scroller.scrollTop === before) return
     this.hasScrolled = true
     this.draw()

@@ -1,18 +1,19 @@
 import { useEffect, useRef, type RefObject } from 'react'
 import { flushSync } from 'react-dom'
 import {
-  endAnimations,
+  cancelAnimations,
   intersects,
   motion,
   prefersReducedMotion,
-  scaledAbout,
+  scaleAround,
   visibleBounds,
-  visiblePart,
+  visibleFraction,
   type Box,
   type Point,
 } from './geometry'
-import { countColumns, gridSelector, itemSelector, setZoomAnchor } from './grids'
-import { columnsAfterPinch, pinch } from './pinch'
+import { countColumns, gridSelector, itemSelector } from './gridMarks'
+import { setZoomAnchor } from './zoomAnchor'
+import { columnsAfterPinch, addToPinch } from './pinch'
 
 interface PinchZoomOptions {
   /** The number of columns that the user has chosen. Without it the grid chooses the number itself. */
@@ -64,7 +65,7 @@ export function useGridPinchZoom(owner: RefObject<HTMLElement | null>, options: 
       gesture ??= begin(area, event, current.current.columns)
       if (!gesture) return
       const limits = { ...current.current, startColumns: gesture.startColumns }
-      Object.assign(gesture, pinch(gesture.travel, event.deltaY, limits))
+      Object.assign(gesture, addToPinch(gesture.travel, event.deltaY, limits))
       gesture.point = { x: event.clientX, y: event.clientY }
       draw(gesture)
       window.clearTimeout(timer)
@@ -104,19 +105,19 @@ function begin(area: HTMLElement, event: WheelEvent, columns: PinchZoomOptions['
     (one) => one.getClientRects().length,
   )
   if (!grid) return null
-  endAnimations([grid])
+  cancelAnimations([grid])
   const startColumns = columns || countColumns(grid)
   if (!startColumns) return null
 
   const elements = [...grid.querySelectorAll<HTMLElement>(itemSelector)]
-  endAnimations(elements)
+  cancelAnimations(elements)
   const point = { x: event.clientX, y: event.clientY }
   const place = grid.getBoundingClientRect()
   const bounds = visibleBounds(grid)
   const items = elements
     .map((element) => ({ element, box: element.getBoundingClientRect() }))
     .filter(({ box }) => box.width > 0 && intersects(box, bounds))
-    .map((item) => ({ ...item, shown: visiblePart(item.box, bounds) }))
+    .map((item) => ({ ...item, shown: visibleFraction(item.box, bounds) }))
   // Makes the browser paint each picture only once. Otherwise, it would paint them again whenever their opacity
   // changes, which is slow because of their shadows.
   for (const { element } of items) element.style.willChange = 'opacity'
@@ -128,7 +129,7 @@ function begin(area: HTMLElement, event: WheelEvent, columns: PinchZoomOptions['
 function draw({ grid, scale, origin, bounds, items }: Gesture) {
   grid.style.transform = `scale(${scale})`
   for (const { element, box, shown } of items) {
-    const visible = Math.min(1, visiblePart(scaledAbout(origin, scale, box), bounds) / shown)
+    const visible = Math.min(1, visibleFraction(scaleAround(origin, scale, box), bounds) / shown)
     const opacity = visible * visible * (3 - 2 * visible)
     element.style.opacity = opacity >= 0.999 ? '' : opacity.toFixed(3)
   }

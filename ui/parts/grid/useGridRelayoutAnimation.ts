@@ -1,16 +1,16 @@
 import { useCallback, useLayoutEffect, useRef, type RefObject } from 'react'
 import {
-  distanceTo,
-  endAnimations,
+  distanceFromBox,
+  cancelAnimations,
   findAncestor,
   intersects,
   motion,
   prefersReducedMotion,
-  scrollsDown,
+  scrollsVertically,
   visibleBounds,
   type Point,
 } from './geometry'
-import { takeZoomAnchor } from './grids'
+import { takeZoomAnchor } from './zoomAnchor'
 
 interface RelayoutOptions {
   gridSelector: string
@@ -79,7 +79,7 @@ function takeSnapshot(
   readColumns: (grid: HTMLElement) => string | number,
 ): Snapshot {
   const elements = [...grid.querySelectorAll<HTMLElement>(itemSelector)]
-  endAnimations([grid, ...elements])
+  cancelAnimations([grid, ...elements])
   const items = new Map<string, Item>()
   for (const element of elements) {
     const key = element.querySelector(`[${keyAttribute}]`)?.getAttribute(keyAttribute)
@@ -98,12 +98,12 @@ function keepInPlace(point: Point, before: Snapshot, after: Snapshot): boolean {
   let nearest: { old: DOMRect; now: DOMRect; distance: number } | null = null
   for (const [key, { box }] of before.items) {
     const now = after.items.get(key)?.box
-    const distance = distanceTo(box, point)
+    const distance = distanceFromBox(box, point)
     if (now && (!nearest || distance < nearest.distance)) nearest = { old: box, now, distance }
   }
   const scroller = findAncestor(
     after.grid.firstElementChild ?? after.grid,
-    (ancestor) => ancestor.scrollHeight > ancestor.clientHeight && scrollsDown(ancestor),
+    (ancestor) => ancestor.scrollHeight > ancestor.clientHeight && scrollsVertically(ancestor),
   )
   if (!scroller || !nearest?.old.height || !nearest.now.height) return false
   const { old, now } = nearest

@@ -1,5 +1,12 @@
 import { useCallback, useMemo, useRef, useState } from 'react'
-import { emptySelection, keyOf, withItems, withoutKeys, type Selectable, type Selection } from './selection'
+import {
+  emptySelection,
+  selectionKeyOf,
+  withItems,
+  withoutKeys,
+  type Selectable,
+  type Selection,
+} from './selection'
 
 /**
  * The selected items of a grid. Call `selectSingle` for a plain click, `toggleSelection` for a click with Cmd or Ctrl,
@@ -12,24 +19,26 @@ export function useImageSelection<T extends Selectable>() {
   const anchor = useRef<string | null>(null)
 
   const toggleSelection = useCallback((item: T) => {
-    anchor.current = keyOf(item)
+    anchor.current = selectionKeyOf(item)
     setSelected((selection) =>
-      keyOf(item) in selection ? withoutKeys(selection, [keyOf(item)]) : withItems(selection, [item]),
+      selectionKeyOf(item) in selection
+        ? withoutKeys(selection, [selectionKeyOf(item)])
+        : withItems(selection, [item]),
     )
   }, [])
 
   const selectSingle = useCallback((item: T) => {
-    anchor.current = keyOf(item)
+    anchor.current = selectionKeyOf(item)
     setSelected(withItems<T>(emptySelection, [item]))
   }, [])
 
   const selectRange = useCallback((item: T, list: readonly T[]) => {
-    const placeOf = (key: string | null) => list.findIndex((other) => keyOf(other) === key)
-    const to = placeOf(keyOf(item))
+    const placeOf = (key: string | null) => list.findIndex((other) => selectionKeyOf(other) === key)
+    const to = placeOf(selectionKeyOf(item))
     if (to < 0) return
     let from = placeOf(anchor.current)
     if (from < 0) {
-      anchor.current = keyOf(item)
+      anchor.current = selectionKeyOf(item)
       from = to
     }
     const items = list.slice(Math.min(from, to), Math.max(from, to) + 1)
@@ -46,7 +55,7 @@ export function useImageSelection<T extends Selectable>() {
       removedKeys: ReadonlyArray<string | number>,
       list: readonly T[],
     ) => {
-      const byKey = new Map(addedKeys.length ? list.map((item) => [keyOf(item), item]) : [])
+      const byKey = new Map(addedKeys.length ? list.map((item) => [selectionKeyOf(item), item]) : [])
       const items = addedKeys.flatMap((key) => byKey.get(String(key)) ?? [])
       setSelected((selection) => withoutKeys(withItems(selection, items), removedKeys.map(String)))
     },
@@ -67,7 +76,7 @@ export function useImageSelection<T extends Selectable>() {
     () => ({
       selectedImages,
       selectedCount: Object.keys(selectedImages).length,
-      isSelected: (item: T) => keyOf(item) in selectedImages,
+      isSelected: (item: T) => selectionKeyOf(item) in selectedImages,
       getSelectedArray: () => Object.values(selectedImages),
       toggleSelection,
       selectSingle,

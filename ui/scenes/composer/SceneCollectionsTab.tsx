@@ -12,7 +12,7 @@ import { defaultCollection } from '../../collections/libraryRecords'
 import { filterPickableCollections } from '../../collections/pickableCollections'
 import { Button } from '../../parts/Button'
 import { Picture } from '../../parts/Picture'
-import { tooltipWhenCut } from '../../parts/Tooltip'
+import { tooltipWithNameIfCut } from '../../parts/Tooltip'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import { useStoreState } from '../../appStore'
 import styles from './ScenePicker.module.css'
@@ -57,7 +57,7 @@ export function SceneCollectionsTab({ onChoose }: { onChoose(image: Artwork): vo
               type="button"
               style={{ background: collectionBackground(color) }}
               onClick={() => setOpenId(String(collection.id))}
-              {...tooltipWhenCut(collection.name)}
+              {...tooltipWithNameIfCut(collection.name)}
             >
               <Picture src={cover} alt="" aspect={16 / 9} />
               <span className={styles.collection}>

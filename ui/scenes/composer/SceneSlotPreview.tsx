@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { Orientation, Size } from '../../../shared/bridge/pictures'
-import { localCopyUrl } from '../../parts/pictureAddress'
+import { smallCopyAddress } from '../../parts/pictureAddress'
 import { measurePicture } from '../../parts/measurePicture'
 import { resolveAdjustment } from '../../send/framing/adjustment'
 import { cropPctToRect } from '../../send/framing/cropShapes'
@@ -18,7 +18,7 @@ const PREVIEW_WIDTH_PX = 960
 /** A picture that will be sent to a TV, drawn with its crop and mat. */
 export function SceneSlotPreview({ slot, orientation }: SceneSlotPreviewProps) {
   const { image, adjustment, preview } = slot
-  const address = image.localPath ? localCopyUrl(image.localPath, PREVIEW_WIDTH_PX) : preview
+  const address = image.localPath ? smallCopyAddress(image.localPath, PREVIEW_WIDTH_PX) : preview
   const [measured, setMeasured] = useState<{ address: string; size: Size | null } | null>(null)
   useEffect(() => {
     if (!address) return

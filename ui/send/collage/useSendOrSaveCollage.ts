@@ -5,7 +5,7 @@ import type { Artwork } from '../../../shared/artwork'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { tvNameOf } from '../../../shared/tvName'
 import { hostBridge } from '../../bridge'
-import { withConnectionInUse } from '../../tv/connectionInUse'
+import { withTvArtChangeUnderWay } from '../../tv/tvArtChangeUnderWay'
 import { tvOrientationOr } from '../../tv/tvOrientation'
 import { useCanGo } from '../../window/navigation'
 import type { WindowTv } from '../../window/savedTvs'
@@ -62,7 +62,7 @@ export function useSendOrSaveCollage(
 
   const sendTo = (chosen: WindowTv) =>
     run('send', chosen, () =>
-      withConnectionInUse(async () => {
+      withTvArtChangeUnderWay(async () => {
         const onConnecting = () => setStep(`Connecting to ${tvNameOf(chosen)}...`)
         const tv = await connectAndAwaitOrientation(chosen, { onConnecting })
         const hangs = tvOrientationOr(tv, orientation)

@@ -3,7 +3,7 @@ import { LayoutGrid, Monitor } from 'lucide-react'
 import { Button } from '../../parts/Button'
 import { Spinner } from '../../parts/Spinner'
 import { Dot } from '../../parts/Tag'
-import { tooltip, tooltipWhenCut } from '../../parts/Tooltip'
+import { tooltip, tooltipWithNameIfCut } from '../../parts/Tooltip'
 import { AddTvModal } from '../../tv/adding/AddTvModal'
 import { reachTv } from '../../tv/reachTv'
 import { TvSelectModal } from '../sending/TvSelectModal'
@@ -102,7 +102,7 @@ function TvButton({ staging: { target, hasTvs, isConnecting } }: { staging: Stag
         type="button"
         className={styles.tv}
         disabled={isConnecting}
-        {...tooltipWhenCut(target.name, hint)}
+        {...tooltipWithNameIfCut(target.name, hint)}
         onClick={() => setDialog(hasTvs ? 'choose' : 'add')}
       >
         <Monitor aria-hidden />

@@ -4,8 +4,8 @@ import toast from 'react-hot-toast'
 import type { TvPresence } from '../../../shared/bridge/sending'
 import { tvNameOf } from '../../../shared/tvName'
 import { Button } from '../../parts/Button'
-import { withConnectionInUse } from '../../tv/connectionInUse'
-import { showPieceOn } from '../../tv/showPiece'
+import { withTvArtChangeUnderWay } from '../../tv/tvArtChangeUnderWay'
+import { reachTvAndShowPiece } from '../../tv/showPiece'
 import { tvOrientationOr } from '../../tv/tvOrientation'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
@@ -38,7 +38,7 @@ export function AlreadyOnTvPrompt({ tv, entry, request, onClose, onSendAgain }: 
   const show = async () => {
     setShowing(true)
     try {
-      await withConnectionInUse(() => showPieceOn(tv, { ...entry, contentId: entry.contentId! }))
+      await withTvArtChangeUnderWay(() => reachTvAndShowPiece(tv, { ...entry, contentId: entry.contentId! }))
       toast.success(`Showing on ${name}`)
       onClose()
     } catch (error) {

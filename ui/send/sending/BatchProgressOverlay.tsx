@@ -1,4 +1,4 @@
-import { useLingering } from '../../parts/useLingering'
+import { useDelayedNull } from '../../parts/useDelayedNull'
 import { useStoreState } from '../../appStore'
 import { StepProgress } from './StepProgress'
 import styles from './SendCards.module.css'
@@ -7,7 +7,7 @@ import styles from './SendCards.module.css'
 export function BatchProgressOverlay() {
   const progress = useStoreState((state) => state.imageProgress)
   const isShown = progress.mode === 'batch'
-  const shown = useLingering(isShown ? progress : null, 400)
+  const shown = useDelayedNull(isShown ? progress : null, 400)
   if (!shown) return null
 
   const { currentImage, totalImages, currentStep, isProcessing, error, onCancel } = shown

@@ -3,8 +3,8 @@ import toast from 'react-hot-toast'
 import { hasCode } from '../../../shared/errorCodes'
 import { Button } from '../../parts/Button'
 import { useStoreActions, useStoreState } from '../../appStore'
-import { withConnectionInUse } from '../../tv/connectionInUse'
-import { showPieceOn } from '../../tv/showPiece'
+import { withTvArtChangeUnderWay } from '../../tv/tvArtChangeUnderWay'
+import { reachTvAndShowPiece } from '../../tv/showPiece'
 import { PromptCard } from './PromptCard'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 
@@ -25,7 +25,7 @@ function Prompt() {
     if (!tv || !contentId) return
     setBusy(true)
     try {
-      await withConnectionInUse(() => showPieceOn(tv, { contentId, categoryId, version }))
+      await withTvArtChangeUnderWay(() => reachTvAndShowPiece(tv, { contentId, categoryId, version }))
       toast.success(`Showing on ${tvName}`)
       hide()
     } catch (error) {

@@ -1,4 +1,4 @@
-import { useLingering } from '../../parts/useLingering'
+import { useDelayedNull } from '../../parts/useDelayedNull'
 import { useStoreState } from '../../appStore'
 import { StepProgress } from './StepProgress'
 import styles from './SendCards.module.css'
@@ -9,7 +9,7 @@ export function SingleSendProgressOverlay() {
   // The question whether to show the picture replaces this card.
   const isPromptVisible = useStoreState((state) => state.imageSelectionPrompt.visible)
   const isShown = progress.mode === 'single-send'
-  const shown = useLingering(isShown ? progress : null, 200)
+  const shown = useDelayedNull(isShown ? progress : null, 200)
   if (!shown || (!isShown && isPromptVisible)) return null
 
   const { currentImage, totalImages, currentStep, isProcessing } = shown

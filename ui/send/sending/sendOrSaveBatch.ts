@@ -3,7 +3,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { SerialQueue } from '../../../shared/serialQueue'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
-import { withConnectionInUse } from '../../tv/connectionInUse'
+import { withTvArtChangeUnderWay } from '../../tv/tvArtChangeUnderWay'
 import type { WindowTv } from '../../window/savedTvs'
 import { withWorkUnderWay } from '../../window/workUnderWay'
 import { withoutFraming } from '../framing/pictureRecipes'
@@ -92,7 +92,9 @@ async function runAfterEarlierBatches(
     const card = new SendCard('batch')
     const start = { isProcessing: true, currentStep: 'Starting...' }
     card.show({ ...start, totalImages: pictures.length, tvName: tv && tvNameOf(tv) })
-    const outcomes = await (tv ? withConnectionInUse(() => process(pictures, card)) : process(pictures, card))
+    const outcomes = await (tv
+      ? withTvArtChangeUnderWay(() => process(pictures, card))
+      : process(pictures, card))
     if (!outcomes?.length) {
       card.close()
       return null

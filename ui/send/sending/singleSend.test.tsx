@@ -11,7 +11,7 @@ import { codedError } from '../../../shared/errorCodes'
 import { installBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../appStore'
-import { isConnectionInUse } from '../../tv/connectionInUse'
+import { isTvArtChangeUnderWay } from '../../tv/tvArtChangeUnderWay'
 import { SendCards } from './SendCards'
 import { readingTimes } from './singleSend'
 import { TvSelectModal } from './TvSelectModal'
@@ -104,14 +104,14 @@ test('a picture is fitted to its TV, sent there, and can then be shown', async (
   act(() => void (sending = send(hills, attic)))
   await screen.findByText('Transferring to Attic...')
   expect(screen.getByText('Sending to')).toBeTruthy()
-  expect([hook.current.isSending, isConnectionInUse()]).toEqual([true, true])
+  expect([hook.current.isSending, isTvArtChangeUnderWay()]).toEqual([true, true])
   expect(uploadedTo(host)).toEqual([['/tmp/2160x3840.jpg', attic.ip]])
 
   finish(host.sent)
   await screen.findByRole('button', { name: 'Show on TV' })
   expect(await sending).toMatchObject({ uploadedCount: 1, duplicateCount: 0 })
   expect(screen.getByText('Sent to')).toBeTruthy()
-  expect([hook.current.isSending, isConnectionInUse()]).toEqual([false, false])
+  expect([hook.current.isSending, isTvArtChangeUnderWay()]).toEqual([false, false])
   expect(host.deleted).toEqual(['/tmp/2160x3840.jpg'])
 
   press('Show on TV')
@@ -165,7 +165,7 @@ test('a failed send deletes its temp files and passes the error to the caller', 
   await act(() => expect(send(hills)).rejects.toThrow('Disk full'))
   expect(unsent.deleted).toEqual(['/tmp/3840x2160.jpg'])
   expect(appStore.getState().imageProgress.mode).toBeNull()
-  expect([hook.current.isSending, isConnectionInUse()]).toEqual([false, false])
+  expect([hook.current.isSending, isTvArtChangeUnderWay()]).toEqual([false, false])
 
   await expect(hook.current.sendPreparedImageToTV({ imagePath: '', tv: hall })).rejects.toThrow(
     'No image path available for TV upload',

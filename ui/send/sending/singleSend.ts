@@ -7,7 +7,7 @@ import { hostBridge } from '../../bridge'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../appStore'
-import { withConnectionInUse } from '../../tv/connectionInUse'
+import { withTvArtChangeUnderWay } from '../../tv/tvArtChangeUnderWay'
 import { withoutFraming } from '../framing/pictureRecipes'
 import { prepareImageForSend } from './prepareImageForSend'
 import { connectAndAwaitOrientation } from './connectAndAwaitOrientation'
@@ -50,7 +50,7 @@ export function assertSendable({ imagePath }: PreparedImage): void {
 
 /** Sends a file that already has the size of the TV's panel. */
 export async function sendPreparedImage(prepared: PreparedImage, card: SendCard): Promise<SingleSendResult> {
-  const result = await withConnectionInUse(() => upload(prepared, card))
+  const result = await withTvArtChangeUnderWay(() => upload(prepared, card))
   return showResult(result, card)
 }
 
@@ -62,7 +62,7 @@ export async function sendImage(
   let file: string | null = null
   const tell = (currentStep: string) => card.show({ isProcessing: true, currentStep, currentImage: 1 })
   try {
-    const result = await withConnectionInUse(async () => {
+    const result = await withTvArtChangeUnderWay(async () => {
       const preview = thumbnailUrlOf(image)
       card.show({ tvName: tvNameOf(chosen), previewUrl: preview })
       tell(image.isLocal ? 'Preparing image...' : 'Downloading image...')

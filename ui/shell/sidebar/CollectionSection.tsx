@@ -18,7 +18,7 @@ import { useStoreActions, useStoreState } from '../../appStore'
 import { fixableReasonOr } from '../../window/toUserMessage'
 import { SidebarLink, SidebarRow } from './SidebarRow'
 import { SidebarSection } from './SidebarSection'
-import { useCollapsed } from './useCollapsed'
+import { useSectionCollapsed } from './useSectionCollapsed'
 import styles from './Sidebar.module.css'
 
 export function CollectionSection({ hasAiArt = false }: { hasAiArt?: boolean }) {
@@ -27,7 +27,7 @@ export function CollectionSection({ hasAiArt = false }: { hasAiArt?: boolean }) 
   const { collections, hasLoaded, hasFailed, isLoading } = useUserCollections()
   const { loadUserCollections, saveCollection } = useStoreActions((actions) => actions.userCollections)
   const go = useGo()
-  const [isCollapsed, toggle] = useCollapsed('collections')
+  const [isCollapsed, toggle] = useSectionCollapsed('collections')
   const [isCreating, setCreating] = useState(false)
   const listed = useMemo(() => inOrder(filterPickableCollections(collections)), [collections])
 

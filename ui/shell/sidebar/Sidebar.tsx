@@ -4,33 +4,33 @@ import { IconButton } from '../../parts/IconButton'
 import { useGo, useLocationPart } from '../../window/navigation'
 import { useStoreState } from '../../appStore'
 import { UserAvatar } from '../../account/UserAvatar'
-import { ScreenGuard } from '../ScreenGuard'
+import { ErrorBoundary } from '../ErrorBoundary'
 import { SyncCard } from './cards/SyncCard'
 import { UpdateCard } from './cards/UpdateCard'
 import { WhatsNewCard } from './cards/WhatsNewCard'
 import { CollectionSection } from './CollectionSection'
 import { ConnectionsSection } from './ConnectionsSection'
-import { Navigation } from './Navigation'
-import { isBelow } from './SidebarRow'
+import { SidebarNavigation } from './SidebarNavigation'
+import { isAtOrBelow } from './SidebarRow'
 import { TvSections } from './TvSections'
-import { useCollapsed } from './useCollapsed'
+import { useSectionCollapsed } from './useSectionCollapsed'
 import styles from './Sidebar.module.css'
 
 export const Sidebar = () => (
   <aside className={styles.sidebar}>
-    <ScreenGuard part="sidebar">
+    <ErrorBoundary part="sidebar">
       <Sections />
-    </ScreenGuard>
+    </ErrorBoundary>
   </aside>
 )
 
 function Sections() {
-  const [isCollapsed, toggle] = useCollapsed('connections')
+  const [isCollapsed, toggle] = useSectionCollapsed('connections')
   const hasAiArt = useAiArtAvailable()
   return (
     <>
       <nav aria-label="Orvella" className={styles.sections}>
-        <Navigation hasAiArt={hasAiArt} />
+        <SidebarNavigation hasAiArt={hasAiArt} />
         <TvSections />
         <CollectionSection hasAiArt={hasAiArt} />
         <ConnectionsSection collapsed={isCollapsed} onToggle={toggle} />
@@ -45,7 +45,7 @@ function Sections() {
   )
 }
 
-const isAtSettings = isBelow('/settings')
+const isAtSettings = isAtOrBelow('/settings')
 
 function Footer() {
   const go = useGo()

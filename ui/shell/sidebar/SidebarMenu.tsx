@@ -8,7 +8,7 @@ import { usePrimaryTv } from '../../tv/usePrimaryTv'
 import { useRemoveTv } from '../../tv/useRemoveTv'
 import { useGo, useReadLocation } from '../../window/navigation'
 import { tvScreenPath, type WindowTv } from '../../window/savedTvs'
-import { isBelow } from './SidebarRow'
+import { isAtOrBelow } from './SidebarRow'
 
 export type MenuPlace = { x: number; y: number } & (
   { tv: WindowTv; wall?: undefined } | { wall: Wall; tv?: undefined }
@@ -39,7 +39,7 @@ function useTvItems(tv: WindowTv | undefined): MenuItem[] {
   const go = useGo()
   const readPlace = useReadLocation()
   const { primaryKey, savePrimary } = usePrimaryTv()
-  const removeTv = useRemoveTv((removed) => isBelow(tvScreenPath(removed))(readPlace()))
+  const removeTv = useRemoveTv((removed) => isAtOrBelow(tvScreenPath(removed))(readPlace()))
   if (!tv) return []
   const isPrimary = tvKeyOf(tv) === primaryKey
 

@@ -1,7 +1,7 @@
 import type { ComponentProps, ReactNode } from 'react'
 import type { Location } from 'react-router'
 import { classes } from '../../parts/classes'
-import { tooltipWhenCut } from '../../parts/Tooltip'
+import { tooltipWithNameIfCut } from '../../parts/Tooltip'
 import { useGo, useLocationPart } from '../../window/navigation'
 import styles from './SidebarRow.module.css'
 
@@ -31,7 +31,7 @@ export function SidebarRow({
   return (
     <button
       type="button"
-      {...tooltipWhenCut(name, hint)}
+      {...tooltipWithNameIfCut(name, hint)}
       {...rest}
       className={classes(
         styles.row,
@@ -60,7 +60,7 @@ interface SidebarLinkProps extends SidebarRowProps {
 }
 
 /** A button with the role of a link: screen readers announce a link, and the space bar works too. */
-export function SidebarLink({ to, state, isAt = isBelow(to), ...row }: SidebarLinkProps) {
+export function SidebarLink({ to, state, isAt = isAtOrBelow(to), ...row }: SidebarLinkProps) {
   const go = useGo()
   const isActive = useLocationPart(isAt)
   return (
@@ -73,7 +73,7 @@ export function SidebarLink({ to, state, isAt = isBelow(to), ...row }: SidebarLi
   )
 }
 
-export const isBelow =
+export const isAtOrBelow =
   (path: string) =>
   ({ pathname }: Location) =>
     pathname === path || pathname.startsWith(`${path}/`)

@@ -14,7 +14,7 @@ import { useStoreActions, useStoreState } from '../../appStore'
 import { SidebarMenu, type MenuPlace } from './SidebarMenu'
 import { SidebarLink, SidebarRow } from './SidebarRow'
 import { SidebarSection } from './SidebarSection'
-import { useCollapsed } from './useCollapsed'
+import { useSectionCollapsed } from './useSectionCollapsed'
 import styles from './Sidebar.module.css'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
@@ -30,8 +30,8 @@ export function TvSections() {
   const [isAdding, setAdding] = useState(false)
   const [menu, setMenu] = useState<MenuPlace | null>(null)
   const closeMenu = useCallback(() => setMenu(null), [])
-  const [areTvsCollapsed, toggleTvs] = useCollapsed('tvs')
-  const [areWallsCollapsed, toggleWalls] = useCollapsed('walls')
+  const [areTvsCollapsed, toggleTvs] = useSectionCollapsed('tvs')
+  const [areWallsCollapsed, toggleWalls] = useSectionCollapsed('walls')
   // With a single TV, no walls are shown.
   const groups = groupTvs(tvs, tvs.length > 1 ? walls : [], primaryKey)
 

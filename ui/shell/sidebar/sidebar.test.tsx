@@ -11,7 +11,7 @@ import { openTestWindow } from '../../testWindow'
 import { WhatsNewCard } from './cards/WhatsNewCard'
 import { CollectionSection } from './CollectionSection'
 import { TvSections } from './TvSections'
-import { readCollapsedSections } from './useCollapsed'
+import { readCollapsedSections } from './useSectionCollapsed'
 
 const hall = { ip: '192.168.1.2', deviceKey: 'hall', customName: 'Hall' }
 const attic = { ip: '192.168.1.20', deviceKey: 'attic', customName: 'Attic' }

@@ -5,16 +5,16 @@ import { classes } from '../../parts/classes'
 import { hasWindowButtonsInside } from '../../window/computer'
 import { useGo } from '../../window/navigation'
 import { useStoreActions } from '../../appStore'
-import { ScreenGuard } from '../ScreenGuard'
+import { ErrorBoundary } from '../ErrorBoundary'
 import { GlobalSearch } from './GlobalSearch'
 import { HistoryButtons } from './HistoryButtons'
 import styles from './TitleBar.module.css'
 
 export const TitleBar = () => (
   <header className={classes(styles.bar, hasWindowButtonsInside() && styles.besideWindowButtons)}>
-    <ScreenGuard part="title bar">
+    <ErrorBoundary part="title bar">
       <Tools />
-    </ScreenGuard>
+    </ErrorBoundary>
   </header>
 )
 

@@ -29,7 +29,9 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
 
   const address = typedAddress.trim()
   const savedAs = (tv: DiscoveredTv) => savedTvs.find((saved) => isSameTv(saved, tv))
-  /** Null if the TV isn't saved, and if it has a new address: adding it again then saves that. */
+  /**
+   * The saved record of a found TV. Null if the TV has a new address, so that the user can add it again to save that.
+   */
   const savedHere = (tv: DiscoveredTv) => {
     const saved = savedAs(tv)
     return saved?.ip === tv.ip ? saved : null

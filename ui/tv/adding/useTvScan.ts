@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { DiscoveredTv } from '../../../shared/bridge/tv'
 import { hostBridge } from '../../bridge'
-import { followDiscovery } from './discoveryNews'
+import { followTvScan } from './followTvScan'
 
 const notBegun = { scanned: 0, total: 254, found: 0 }
 
@@ -19,7 +19,7 @@ export function useTvScan({ isFollowing = true, takesAnswer = true }: TvScanOpti
 
   useEffect(() => {
     if (!isFollowing) return
-    return followDiscovery({
+    return followTvScan({
       found: (tv) => setTvs((known) => (known.some(({ ip }) => ip === tv.ip) ? known : [...known, tv])),
       progress: setProgress,
     })

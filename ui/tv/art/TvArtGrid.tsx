@@ -10,10 +10,10 @@ import {
   type RefObject,
 } from 'react'
 import { DragFrame } from '../../parts/grid/DragFrame'
-import { gridMarks } from '../../parts/grid/grids'
+import { gridMarks } from '../../parts/grid/gridMarks'
 import { useDragSelection } from '../../parts/grid/useDragSelection'
 import type { useImageSelection } from '../../parts/grid/useImageSelection'
-import { tvScreenAspect } from '../mattes/tvMatteGeometry'
+import { tvScreenAspect } from '../mattes/matteGeometry'
 import { listedMatteIdOf, type SettingsByContentId, type TvPiece } from './tvPieces'
 import { TV_GRID_GAP } from './tvGridColumns'
 import {
@@ -22,7 +22,7 @@ import {
   rowHeight,
   rowsWithin,
   tilesTouching,
-  scrollTopInLayout,
+  scrollTopAfterRelayout,
 } from './tvGridLayout'
 import { TvArtTile, type TileActions } from './TvArtTile'
 import type { TvArtThumbnails } from './tvArtThumbnails'
@@ -218,7 +218,7 @@ function useRowsInSight(scroller: RefObject<HTMLElement | null>, layout: ReturnT
   const view = useRef({ top: 0, height: 0, layout, pinchedAt: 0 })
   const { current: seen } = view
   const isLaidOutAnew = seen.layout.columns !== layout.columns || seen.layout.tileHeight !== layout.tileHeight
-  const top = isLaidOutAnew ? scrollTopInLayout(seen.layout, layout, seen.top, seen.pinchedAt) : seen.top
+  const top = isLaidOutAnew ? scrollTopAfterRelayout(seen.layout, layout, seen.top, seen.pinchedAt) : seen.top
   const rows = rowsWithin(layout, top - margin, top + seen.height + margin)
   const drawn = useRef(rows)
 

@@ -1,16 +1,16 @@
 import { memo, type KeyboardEvent, type MouseEvent } from 'react'
 import { Ellipsis, Image } from 'lucide-react'
 import { classes } from '../../parts/classes'
-import { gridMarks } from '../../parts/grid/grids'
+import { gridMarks } from '../../parts/grid/gridMarks'
 import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
 import { tooltip } from '../../parts/Tooltip'
-import { TvMattePreview } from '../mattes/TvMattePreview'
-import { tvScreenAspect } from '../mattes/tvMatteGeometry'
+import { SamsungMatPreview } from '../mattes/SamsungMatPreview'
+import { tvScreenAspect } from '../mattes/matteGeometry'
 import { PictureBadge } from '../PictureBadge'
 import { getTvArtDisplayMeta, getTvArtDisplayTitle } from './tvArtTexts'
 import type { TvPiece } from './tvPieces'
-import { findTvMatteColor, parseTvMatteId } from '../mattes/tvMattes'
+import { findMatteColor, parseMatteId } from '../mattes/mattes'
 import type { TvArtThumbnails } from './tvArtThumbnails'
 import { useTvArtThumbnail } from './useTvArtThumbnail'
 import styles from './TvArtTile.module.css'
@@ -38,7 +38,7 @@ interface TvArtTileProps {
   isBusy: boolean
 }
 
-/** One piece on the TV, drawn in its mat. */
+/** One piece on the TV, drawn with its matte. */
 export const TvArtTile = memo(function TvArtTile({
   item,
   thumbnails,
@@ -97,14 +97,14 @@ function TilePicture({
   portrait,
 }: Pick<TvArtTileProps, 'thumbnails' | 'matteId' | 'portrait'> & { contentId: string }) {
   const picture = useTvArtThumbnail(thumbnails, contentId)
-  const { typeId, colorId } = parseTvMatteId(matteId)
+  const { typeId, colorId } = parseMatteId(matteId)
   if (!picture) return <PicturePlaceholder portrait={portrait} />
   if (typeId === 'none') return <Picture src={picture} alt="" aspect={tvScreenAspect(portrait)} eager />
   return (
-    <TvMattePreview
+    <SamsungMatPreview
       portrait={portrait}
       matteType={typeId}
-      matteColor={findTvMatteColor(colorId)}
+      matteColor={findMatteColor(colorId)}
       artworkSrc={picture}
       showBezel={false}
     />

@@ -43,7 +43,7 @@ async function open({ tvArt = {} }: { tvArt?: FakeAnswers['tvArt'] } = {}) {
   installBridge(fake.bridge)
   const deselect = vi.fn()
   const screen = new TvArt(tv, deselect)
-  screen.open()
+  screen.follow()
   screen.setUsable(true)
   await settle()
   const state = () => screen.state.get()
@@ -127,7 +127,7 @@ test.each([
   ['modern', 'navy', 'modern_navy'],
   ['modern', null, 'modern'],
   ['none', 'navy', 'none'],
-])('the mat %s in the colour %s is sent to the TV as %s', async (type, color, matteId) => {
+])('the matte %s in the colour %s is sent to the TV as %s', async (type, color, matteId) => {
   const { tvArt, state, listed, callsTo } = await open({
     tvArt: {
       applyMatteBulk: () => ({
@@ -137,7 +137,7 @@ test.each([
     },
   })
   tvArt.setSelected(listed('MY_F1', 'MY_F2'))
-  await tvArt.applyMatte(type, color)
+  await tvArt.applyMatteToSelected(type, color)
   expect(callsTo('tvArt.applyMatteBulk')).toEqual([[tv, ['MY_F1', 'MY_F2'], matteId]])
   expect(state().artList.map((item) => item.matte_id)).toEqual([matteId, undefined, undefined, undefined])
   expect(tvArt.itemSettings.state.get().selected.size).toBe(2)
@@ -151,7 +151,7 @@ test('a change that no piece accepted reports only an error', async () => {
     },
   })
   tvArt.setSelected(listed('MY_F1'))
-  await tvArt.applyFilter('Ink')
+  await tvArt.applyFilterToSelected('Ink')
   expect(said()).toEqual({ success: [], error: ['Some items could not be updated.'] })
 })
 
@@ -192,7 +192,7 @@ test('requests contain the dates of the pieces; a piece that was replaced stays 
   expect(said()).toEqual({ success: ['Deleted 1 item from the TV.'], error: [gone] })
   expect(reads()).toBe(2)
 
-  await tvArt.applyMatte('none', null)
+  await tvArt.applyMatteToSelected('none', null)
   expect(callsTo('tvArt.applyMatteBulk')).toEqual([[tv, ['MY_F1', 'MY_F4'], 'none', named]])
   await tvArt.show(listed('MY_F1')[0]!)
   expect(callsTo('tvArt.selectImage')).toEqual([[tv, 'MY_F1', 'MY-C0002', true, date]])

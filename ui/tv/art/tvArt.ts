@@ -10,12 +10,12 @@ import { hasCode, PIECE_GONE } from '../../../shared/errorCodes'
 import { hostBridge } from '../../bridge'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import type { WindowTv } from '../../window/savedTvs'
-import { withConnectionInUse } from '../connectionInUse'
+import { withTvArtChangeUnderWay } from '../tvArtChangeUnderWay'
 import { showPiece } from '../showPiece'
 import { Observable } from '../observable'
 import { DEFAULT_TV_ART_FILTERS, piecesInScope, type TvArtFilters, type TvArtScope } from './tvArtFilters'
 import { getTvArtDisplayTitle } from './tvArtTexts'
-import { isOwnPhoto, supportsTvMattes, type TvPiece } from './tvPieces'
+import { isOwnPhoto, isFullFrameArtItem, type TvPiece } from './tvPieces'
 import { TvArtItemSettings } from './tvArtItemSettings'
 import { TvArtThumbnails } from './tvArtThumbnails'
 
@@ -27,7 +27,7 @@ interface TvArtState {
   scope: TvArtScope
   filters: TvArtFilters
   isLoading: boolean
-  /** True if the TV's list couldn't be read the last time. `artList` is then the list from before. */
+  /** True if the last attempt to read the TV's list has failed. `artList` is then the older list. */
   isUnreadable: boolean
   isDeleting: boolean
   isApplyingMatte: boolean
@@ -36,7 +36,7 @@ interface TvArtState {
   showing: string | null
 }
 
-const settleMs = 250
+const settingsDelayMs = 250
 /** The categories that a request to show a piece may name. With any other category, the TV refuses the request. */
 const selectableCategories = ['MY-C0002', 'MY-C0003', 'MY-C0004']
 
@@ -63,13 +63,14 @@ export class TvArt {
   /** The selected pieces, with the details that they had when they were selected. */
   private selection: readonly TvPiece[] = []
   private settleTimer: number | undefined
+  /** Counts the requests for the whole list. Answers to older requests are ignored. */
   private listRead = 0
   private currentArtRead = 0
   /** True if the TV's art may have changed since the last request for its list. */
   private isOutdated = false
-  /** The `listRead` for which `refresh` is running. */
+  /** The value of `listRead` when the running `refresh` began. Null if none is running. */
   private refreshing: number | null = null
-  /** The content ids of all removed pieces, in their order. An id may belong to a new piece by now. */
+  /** The content ids of all pieces that were removed since the screen opened. A new piece may have the same id. */
   private readonly removed: string[] = []
 
   constructor(
@@ -81,7 +82,7 @@ export class TvArt {
   }
 
   /** Starts following the TV's art. Returns a function that stops following and ignores late answers. */
-  open(): () => void {
+  follow(): () => void {
     const stops = [
       hostBridge.tvArt.onCurrentArtChange((change) => this.currentArtChanged(change)),
       hostBridge.walls.onArtChanged(({ tvKey, pieces }) => {
@@ -107,8 +108,8 @@ export class TvArt {
     }
     this.listRead++
     this.currentArtRead++
-    this.thumbnails.stop()
-    // A phone may replace these pieces unnoticed while the TV isn't connected.
+    this.thumbnails.cancelRequests()
+    // Deselects pieces without a date: if a phone replaces them while the TV isn't connected, nothing shows that.
     this.deselect(this.selection.filter(({ image_date }) => !image_date))
     this.update({ currentArt: null, isLoading: false })
   }
@@ -127,7 +128,7 @@ export class TvArt {
       // The answer may still have pieces that were removed in the meantime.
       const removed = removedSince()
       if (removed.size > 0) this.isOutdated = true
-      if (listed) this.takeOver(listed.filter(({ id }) => !removed.has(id)))
+      if (listed) this.showLatestList(listed.filter(({ id }) => !removed.has(id)))
     }
     this.refreshing = null
   }
@@ -136,18 +137,18 @@ export class TvArt {
     const read = ++this.listRead
     this.isOutdated = false
     this.update({ isLoading: true })
-    this.thumbnails.reset()
+    this.thumbnails.forgetAll()
     const readingCurrentArt = this.readCurrentArt({ clearOnError: true })
     const artList = await this.readList()
     if (read !== this.listRead) return
     if (artList) {
       const latest = new Map(artList.map((item) => [item.id, item]))
       this.deselect(this.selection.filter((item) => !isSamePiece(item, latest.get(item.id))))
-      this.itemSettings.seed(artList)
+      this.itemSettings.resetToList(artList)
       this.update({ artList, isUnreadable: false })
-      this.scopeChanged()
+      this.requestSettingsSoon()
     }
-    this.thumbnails.setList(this.state.get().artList)
+    this.thumbnails.setListedPieces(this.state.get().artList)
     void this.thumbnails.readCached(this.state.get().artList)
     await readingCurrentArt
     if (read !== this.listRead) return
@@ -157,14 +158,14 @@ export class TvArt {
 
   setSelected(selection: readonly TvPiece[]): void {
     this.selection = selection
-    void this.itemSettings.readSelected(this.selected)
-    this.scopeChanged()
+    void this.itemSettings.requestSelected(this.selected)
+    this.requestSettingsSoon()
   }
 
   setScope(scope: TvArtScope): void {
     this.deselect(this.selection)
     this.update({ scope })
-    this.scopeChanged()
+    this.requestSettingsSoon()
   }
 
   setFilters(filters: TvArtFilters): void {
@@ -184,7 +185,7 @@ export class TvArt {
       toast.success('Artwork selected on the TV.')
     } catch (error) {
       log('Failed to show a piece', error)
-      if (hasCode(error, 'PIECE_GONE')) this.pieceGone()
+      if (hasCode(error, 'PIECE_GONE')) this.tellPieceIsGone()
       else toast.error('Failed to display the selected artwork.')
     }
     this.update({ showing: null })
@@ -200,11 +201,11 @@ export class TvArt {
       // While the user was asked, a phone may have replaced photos. Without dates, the host can't recognise this.
       const removed = removedSince()
       const own = chosen.filter(({ id }) => !removed.has(id))
-      if (own.length < chosen.length) this.pieceGone()
+      if (own.length < chosen.length) this.tellPieceIsGone()
       if (own.length === 0) return
       const contentIds = own.map((item) => item.content_id)
       this.update({ isDeleting: true })
-      const { deleted, gone = [] } = await withConnectionInUse(() =>
+      const { deleted, gone = [] } = await withTvArtChangeUnderWay(() =>
         hostBridge.tvArt.deleteArtList(this.tv, contentIds, ...datesOf(own)),
       )
       if (deleted.length > 0) {
@@ -215,7 +216,7 @@ export class TvArt {
       if (deleted.length + gone.length < contentIds.length) {
         toast.error('Failed to delete the selected TV art.')
       }
-      if (gone.length > 0) this.pieceGone()
+      if (gone.length > 0) this.tellPieceIsGone()
     } catch (error) {
       log('Failed to delete art', error)
       toast.error('Failed to delete the selected TV art.')
@@ -223,11 +224,11 @@ export class TvArt {
     this.update({ isDeleting: false })
   }
 
-  async applyMatte(typeId: string, colorId: string | null): Promise<void> {
+  async applyMatteToSelected(typeId: string, colorId: string | null): Promise<void> {
     const matteId = typeId !== 'none' && colorId ? `${typeId}_${colorId}` : typeId
     this.update({ isApplyingMatte: true })
     await this.changeSelected('mat', {
-      accepts: supportsTvMattes,
+      accepts: isFullFrameArtItem,
       change: (contentIds, dates) => hostBridge.tvArt.applyMatteBulk(this.tv, contentIds, matteId, ...dates),
       changed: (contentIds) => {
         const changed = new Set(contentIds)
@@ -237,20 +238,20 @@ export class TvArt {
             changed.has(item.content_id) ? { ...item, matte_id: matteId, portrait_matte_id: matteId } : item,
           )
         this.update({ artList })
-        this.itemSettings.noteMatte(contentIds, matteId)
-        this.scopeChanged()
+        this.itemSettings.setMatte(contentIds, matteId)
+        this.requestSettingsSoon()
       },
     })
     this.update({ isApplyingMatte: false })
   }
 
-  async applyFilter(filterId: string): Promise<void> {
+  async applyFilterToSelected(filterId: string): Promise<void> {
     if (!filterId) return
     this.update({ isApplyingFilter: true })
     await this.changeSelected('filter', {
       change: (contentIds, dates) =>
         hostBridge.tvArt.applyFilterBulk(this.tv, contentIds, filterId, ...dates),
-      changed: (contentIds) => this.itemSettings.noteFilter(contentIds, filterId),
+      changed: (contentIds) => this.itemSettings.setPhotoFilter(contentIds, filterId),
     })
     this.update({ isApplyingFilter: false })
   }
@@ -262,7 +263,7 @@ export class TvArt {
   private async changeSelected(
     what: 'mat' | 'filter',
     steps: {
-      /** Pieces that can't have the change are left out. */
+      /** Returns false for pieces that don't support the change. They are skipped. */
       accepts?(item: TvPiece): boolean
       change(contentIds: string[], dates: ReturnType<typeof datesOf>): Promise<BulkArtChangeResult>
       changed(contentIds: string[]): void
@@ -271,15 +272,15 @@ export class TvArt {
     try {
       const selected = this.selected.filter(steps.accepts ?? (() => true))
       const contentIds = selected.map((item) => item.content_id)
-      const result = await withConnectionInUse(() => steps.change(contentIds, datesOf(selected)))
+      const result = await withTvArtChangeUnderWay(() => steps.change(contentIds, datesOf(selected)))
       if (result.updatedContentIds.length > 0) {
         steps.changed(result.updatedContentIds)
         toast.success(`Updated the ${what} on ${items(result.updatedContentIds.length)}.`)
       }
       const [failure] = result.failed
-      if (result.failed.some((item) => hasCode(item, 'PIECE_GONE'))) return this.pieceGone()
+      if (result.failed.some((item) => hasCode(item, 'PIECE_GONE'))) return this.tellPieceIsGone()
       if (failure) toast.error(failure.message || 'Some items could not be updated.')
-      await this.itemSettings.readSelected(this.selected)
+      await this.itemSettings.requestSelected(this.selected)
     } catch (error) {
       log(`Failed to apply the ${what}`, error)
       toast.error(`Failed to apply the selected ${what}.`)
@@ -302,29 +303,29 @@ export class TvArt {
     })
   }
 
-  /** Called when a request fails because the piece is no longer on the TV. Another piece may have its id now. */
-  private pieceGone(): void {
+  /** Called when a request has failed because the piece is no longer on the TV. */
+  private tellPieceIsGone(): void {
     toast.error(PIECE_GONE)
     void this.refresh()
   }
 
-  /** Called when pieces were added or deleted. The listed pieces with these ids are gone: TVs reuse ids. */
+  /** Called when pieces were added or deleted. Removes the listed pieces with these ids, because TVs reuse ids. */
   private piecesChanged(contentIds: readonly string[]): void {
     this.remove(this.state.get().artList.filter(({ id }) => contentIds.includes(id)))
     void this.refresh()
   }
 
-  /** Takes over a list that was read again. */
-  private takeOver(listed: readonly TvPiece[]): void {
+  /** Shows a list that was read again. Pieces that are still on the TV keep their places. */
+  private showLatestList(listed: readonly TvPiece[]): void {
     const latest = new Map(listed.map((item) => [item.id, item]))
     const isGone = (item: TvPiece) => !isSamePiece(item, latest.get(item.id))
     this.remove(this.state.get().artList.filter(isGone))
     const artList = this.state.get().artList.map(({ id }) => latest.get(id)!)
-    this.itemSettings.noteListed(listed)
+    this.itemSettings.updateFromList(listed)
     this.update({ artList, isUnreadable: false })
-    this.join(listed)
-    this.scopeChanged()
-    if (this.selection.length > 0) void this.itemSettings.readSelected(this.selected)
+    this.addPieces(listed)
+    this.requestSettingsSoon()
+    if (this.selection.length > 0) void this.itemSettings.requestSelected(this.selected)
   }
 
   /** Removes pieces that are no longer on the TV. */
@@ -339,10 +340,10 @@ export class TvArt {
     this.update({ artList: artList.filter(({ id }) => !gone.has(id)) })
     if (currentArt && gone.has(currentArt.content_id)) this.setCurrentArt(null)
     this.deselect(pieces)
-    this.scopeChanged()
+    this.requestSettingsSoon()
   }
 
-  /** Returns a function that returns the ids of the pieces that were removed since this call. */
+  /** Starts to record removed pieces. The returned function returns their ids. */
   private followRemovals(): () => ReadonlySet<string> {
     const { length } = this.removed
     return () => new Set(this.removed.slice(length))
@@ -397,17 +398,17 @@ export class TvArt {
     const answer = await hostBridge.tvArt.getCurrentArt(this.tv).catch(() => null)
     if (read !== this.currentArtRead) return
     const piece = answer?.content_id === told.content_id ? (answer as LabelledTvArtItem) : null
-    if (piece && isOwnPhoto(piece)) this.join([{ ...piece, id: piece.content_id }])
+    if (piece && isOwnPhoto(piece)) this.addPieces([{ ...piece, id: piece.content_id }])
     this.setCurrentArt(piece ?? told)
   }
 
-  private join(pieces: readonly TvPiece[]): void {
+  private addPieces(pieces: readonly TvPiece[]): void {
     const listed = new Set(this.state.get().artList.map(({ id }) => id))
     const added = pieces.filter(({ id }) => !listed.has(id))
     if (added.length === 0) return
     for (const piece of added) this.thumbnails.add(piece)
     this.update({ artList: [...this.state.get().artList, ...added] })
-    this.scopeChanged()
+    this.requestSettingsSoon()
   }
 
   /** Sets the current piece, and ignores the answers to earlier requests for it. */
@@ -417,16 +418,16 @@ export class TvArt {
   }
 
   /** Requests the settings of the listed pieces after a short pause, but never while pieces are selected. */
-  private scopeChanged(): void {
+  private requestSettingsSoon(): void {
     window.clearTimeout(this.settleTimer)
     if (this.selection.length > 0 || !this.isUsable) {
-      this.itemSettings.ignoreAnswersForScope()
+      this.itemSettings.ignoreAnswersInScope()
       return
     }
     this.settleTimer = window.setTimeout(() => {
       const { artList, scope } = this.state.get()
-      void this.itemSettings.readInScope(piecesInScope(artList, scope).map((item) => item.content_id))
-    }, settleMs)
+      void this.itemSettings.requestInScope(piecesInScope(artList, scope).map((item) => item.content_id))
+    }, settingsDelayMs)
   }
 
   private update(change: Partial<TvArtState>): void {

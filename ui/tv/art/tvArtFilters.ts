@@ -1,6 +1,6 @@
 import type { PhotoFilter } from '../../../shared/bridge/tv'
 import { isOwnPhoto, isStoreArt, listedMatteIdOf, type SettingsByContentId, type TvPiece } from './tvPieces'
-import { splitTvMatteId, tvMatteLabel } from '../mattes/tvMattes'
+import { splitMatteId, formatMatteLabel } from '../mattes/mattes'
 import { photoFilterOptions } from './photoFilters'
 
 /** The screen shows either the user's own photos on the TV, or the art from Samsung's store. */
@@ -95,7 +95,7 @@ export function buildTvArtFilterOptions(
   const count = (counts: Map<string, number>, id: string) => counts.set(id, (counts.get(id) ?? 0) + 1)
 
   for (const piece of pieces) {
-    const { typeId, colorId } = splitTvMatteId(listedMatteIdOf(piece))
+    const { typeId, colorId } = splitMatteId(listedMatteIdOf(piece))
     if (typeId === 'none') noMatCount++
     else {
       count(types, typeId)
@@ -109,8 +109,8 @@ export function buildTvArtFilterOptions(
   return {
     withMatCount: pieces.length - noMatCount,
     noMatCount,
-    matteTypes: optionsOf(types, tvMatteLabel),
-    matteColors: optionsOf(colors, tvMatteLabel),
+    matteTypes: optionsOf(types, formatMatteLabel),
+    matteColors: optionsOf(colors, formatMatteLabel),
     filterTypes: optionsOf(filters, (id) => (id === 'None' ? 'None (Original)' : id)).sort(
       (a, b) => Number(b.id === 'None') - Number(a.id === 'None'),
     ),
@@ -131,7 +131,7 @@ export function filterTvArt<Piece extends FilteredPiece>(
 ): Piece[] {
   const { matteState = 'all', matteType = 'all', matteColor = 'all', filterId = 'all' } = filters
   return pieces.filter((piece) => {
-    const { typeId, colorId } = splitTvMatteId(listedMatteIdOf(piece))
+    const { typeId, colorId } = splitMatteId(listedMatteIdOf(piece))
     const entry = settings.get(piece.content_id)
     return (
       (matteState === 'all' || (matteState === 'with_mat') === (typeId !== 'none')) &&

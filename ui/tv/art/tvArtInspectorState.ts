@@ -1,5 +1,5 @@
 import type { SettingsByContentId, TvPiece } from './tvPieces'
-import { parseTvMatteId, type ParsedTvMatteId } from '../mattes/tvMattes'
+import { parseMatteId, type ParsedMatteId } from '../mattes/mattes'
 
 /** Whether several values are the same. `value` is set only if they are. */
 export interface UniformValue {
@@ -15,7 +15,7 @@ export interface TvArtInspectorState {
   matte: {
     state: UniformValue['kind']
     matteId: string | null
-    parsed: ParsedTvMatteId | null
+    parsed: ParsedMatteId | null
     eligibleCount: number
     ineligibleCount: number
   }
@@ -59,7 +59,7 @@ export function buildTvArtInspectorState(
     matte: {
       state: matte.kind,
       matteId: matte.value,
-      parsed: matte.kind === 'uniform' ? parseTvMatteId(matte.value) : null,
+      parsed: matte.kind === 'uniform' ? parseMatteId(matte.value) : null,
       eligibleCount: eligible.length,
       ineligibleCount: entries.length - eligible.length,
     },

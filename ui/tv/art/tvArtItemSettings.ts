@@ -5,8 +5,8 @@ import { Observable } from '../observable'
 import {
   isOwnPhoto,
   listedMatteIdOf,
-  supportsTvMattes,
-  settingsWithMatte,
+  isFullFrameArtItem,
+  withMatteForIds,
   type SettingsByContentId,
   type TvPiece,
   type TvPieceSettings,
@@ -33,12 +33,12 @@ const listedSettings = (item: TvPiece): ArtItemSettings => ({
   matteId: listedMatteIdOf(item),
   filterId: null,
   filterResolved: false,
-  supportsMattes: supportsTvMattes(item),
+  supportsMattes: isFullFrameArtItem(item),
   isDeletable: isOwnPhoto(item),
   filterError: null,
 })
 
-/** The mats and photo filters of one TV's pieces. Each piece is requested once, and again when it is selected. */
+/** The mattes and photo filters of one TV's pieces. Each piece is requested once, and again when it is selected. */
 export class TvArtItemSettings {
   readonly state = new Observable<ItemSettingsState>({
     inScope: none,
@@ -57,16 +57,16 @@ export class TvArtItemSettings {
   constructor(private readonly tv: WindowTv) {}
 
   /** Forgets all settings, except those that this list contains. */
-  seed(items: readonly TvPiece[]): void {
+  resetToList(items: readonly TvPiece[]): void {
     this.inScopeRead++
     this.cache = new Map()
     this.asked = new Set()
     this.update({ inScope: none, inScopeStatus: 'idle' })
-    this.noteListed(items)
+    this.updateFromList(items)
   }
 
   /** Updates the settings with an art list that was read again. */
-  noteListed(items: readonly TvPiece[]): void {
+  updateFromList(items: readonly TvPiece[]): void {
     for (const item of items) {
       const { content_id: contentId, filter_id: filterId } = item
       const entry = { ...listedSettings(item), ...this.cache.get(contentId), matteId: listedMatteIdOf(item) }
@@ -77,7 +77,7 @@ export class TvArtItemSettings {
     this.update({ inScope: byId(shown.flatMap((id) => this.cache.get(id) ?? [])) })
   }
 
-  async readInScope(contentIds: readonly string[]): Promise<void> {
+  async requestInScope(contentIds: readonly string[]): Promise<void> {
     const pass = ++this.inScopeRead
     if (contentIds.length === 0) {
       this.update({ inScope: none, inScopeStatus: 'idle' })
@@ -103,11 +103,11 @@ export class TvArtItemSettings {
     }
   }
 
-  ignoreAnswersForScope(): void {
+  ignoreAnswersInScope(): void {
     this.inScopeRead++
   }
 
-  async readSelected(items: readonly TvPiece[]): Promise<void> {
+  async requestSelected(items: readonly TvPiece[]): Promise<void> {
     const read = ++this.selectedRead
     const { selected: known } = this.state.get()
     this.update({ selected: byId(items.map((item) => known.get(item.content_id) ?? listedSettings(item))) })
@@ -131,16 +131,16 @@ export class TvArtItemSettings {
     }
   }
 
-  noteMatte(contentIds: readonly string[], matteId: string): void {
+  setMatte(contentIds: readonly string[], matteId: string): void {
     const { inScope, selected } = this.state.get()
     for (const contentId of contentIds) this.note({ contentId, matteId })
     this.update({
-      inScope: settingsWithMatte(inScope, contentIds, matteId),
-      selected: settingsWithMatte(selected, contentIds, matteId),
+      inScope: withMatteForIds(inScope, contentIds, matteId),
+      selected: withMatteForIds(selected, contentIds, matteId),
     })
   }
 
-  noteFilter(contentIds: readonly string[], filterId: string): void {
+  setPhotoFilter(contentIds: readonly string[], filterId: string): void {
     for (const contentId of contentIds)
       this.note({ contentId, filterId, filterResolved: true, filterError: null })
   }

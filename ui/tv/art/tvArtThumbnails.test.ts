@@ -28,7 +28,7 @@ function open(cached: Record<string, string> = {}) {
   })
   installBridge(fake.bridge)
   const thumbnails = new TvArtThumbnails(tv)
-  thumbnails.setList([])
+  thumbnails.setListedPieces([])
   return {
     ...fake,
     thumbnails,
@@ -53,7 +53,7 @@ afterEach(() => void vi.useRealTimers())
 
 test('ten thumbnails are fetched at a time, in the order of the tiles, each with the date of its piece', async () => {
   const { thumbnails, asked, answer, callsTo } = open()
-  thumbnails.setList(listed(25))
+  thumbnails.setListedPieces(listed(25))
   ids(25).forEach((id) => thumbnails.request(id))
   await vi.advanceTimersByTimeAsync(0)
   expect(asked()).toEqual(ids(10))
@@ -61,7 +61,7 @@ test('ten thumbnails are fetched at a time, in the order of the tiles, each with
 
   const watcher = vi.fn()
   thumbnails.watch('MY_F3', watcher)
-  thumbnails.release('MY_F10')
+  thumbnails.cancelRequest('MY_F10')
   await answer('MY_F3', 'picture')
   expect(asked().slice(10)).toEqual(['MY_F11'])
   expect(thumbnails.get('MY_F3')).toBe('picture')
@@ -70,11 +70,11 @@ test('ten thumbnails are fetched at a time, in the order of the tiles, each with
 
 test('no thumbnail is requested before the date of its piece is known', async () => {
   const { thumbnails, callsTo } = open()
-  thumbnails.reset()
+  thumbnails.forgetAll()
   thumbnails.request('MY_F0')
   await vi.advanceTimersByTimeAsync(0)
   expect(callsTo('tvArt.getThumbnail')).toEqual([])
-  thumbnails.setList(listed(1))
+  thumbnails.setListedPieces(listed(1))
   await vi.advanceTimersByTimeAsync(0)
   expect(callsTo('tvArt.getThumbnail')).toEqual([[tv, 'MY_F0', { version: 'date of MY_F0' }]])
 })
@@ -97,8 +97,8 @@ test('a thumbnail that the TV refuses is requested three times, with pauses', as
   await vi.advanceTimersByTimeAsync(60_000)
   expect(asked()).toHaveLength(3)
 
-  thumbnails.reset()
-  thumbnails.setList([])
+  thumbnails.forgetAll()
+  thumbnails.setListedPieces([])
   thumbnails.request('a')
   await vi.advanceTimersByTimeAsync(0)
   expect(asked()).toHaveLength(4)
@@ -108,8 +108,8 @@ test('answers to requests from before a reset are ignored', async () => {
   const { thumbnails, asked, answer } = open()
   ids(10).forEach((id) => thumbnails.request(id))
   await vi.advanceTimersByTimeAsync(0)
-  thumbnails.reset()
-  thumbnails.setList([])
+  thumbnails.forgetAll()
+  thumbnails.setListedPieces([])
   ids(12).forEach((id) => thumbnails.request(id))
   await vi.advanceTimersByTimeAsync(0)
   expect(asked()).toHaveLength(20)
@@ -148,7 +148,7 @@ test('cached thumbnails appear all at once, and the TV is not asked for them', a
   const items = listed(100)
   const cached = Object.fromEntries(items.slice(0, 90).map(({ id }) => [id, `picture ${id}`]))
   const { thumbnails, asked, mostCacheReads } = open(cached)
-  thumbnails.setList(items)
+  thumbnails.setListedPieces(items)
   const watcher = vi.fn()
   thumbnails.watch('MY_F89', watcher)
   await thumbnails.readCached(items)
@@ -165,7 +165,7 @@ test('thumbnails that were read from the cache for an older list are ignored', a
   const items = listed(3)
   const { thumbnails } = open({ MY_F0: 'of the other TV' })
   const reading = thumbnails.readCached(items)
-  thumbnails.reset()
+  thumbnails.forgetAll()
   await reading
   expect(thumbnails.get('MY_F0')).toBeUndefined()
 })

@@ -54,21 +54,21 @@ export class TvArtThumbnails {
   }
 
   /** Forgets all thumbnails: TVs reuse the ids of deleted pieces. */
-  reset(): void {
-    this.stop()
+  forgetAll(): void {
+    this.cancelRequests()
     const known = [...this.pictures.keys()]
     this.pictures.clear()
     this.tell(known)
   }
 
   /** Drops all waiting requests, and ignores answers that still arrive. */
-  stop(): void {
+  cancelRequests(): void {
     for (const timer of this.round.retries.values()) window.clearTimeout(timer)
     this.round = new Round()
   }
 
   /** Sets the dates of all pieces. Thumbnails are fetched from the TV only after this. */
-  setList(items: readonly TvPiece[]): void {
+  setListedPieces(items: readonly TvPiece[]): void {
     this.versions = new Map(items.map((item) => [item.content_id, item.image_date ?? null]))
     this.round.areDatesKnown = true
     this.pump(this.round)
@@ -120,7 +120,7 @@ export class TvArtThumbnails {
   }
 
   /** Called when a tile has left the view, so that the thumbnails of visible tiles are fetched first. */
-  release(contentId: string): void {
+  cancelRequest(contentId: string): void {
     this.round.queue.delete(contentId)
   }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { gridHeight, layOutGrid, rowsWithin, tilesTouching, scrollTopInLayout } from './tvGridLayout'
+import { gridHeight, layOutGrid, rowsWithin, tilesTouching, scrollTopAfterRelayout } from './tvGridLayout'
 
 /** Three columns of tiles, 200 × 100 each. With the gap of 24, a row is 124 high. */
 const layout = layOutGrid(648, 3, 2, 20)
@@ -21,8 +21,8 @@ test('a drag selects tiles, but not from the gaps between them or the empty spac
 
 test('the pictures at the top stay at the top when the number of columns changes', () => {
   const wider = layOutGrid(648, 2, 2, 20)
-  expect(scrollTopInLayout(layout, wider, 0)).toBe(0)
-  const top = scrollTopInLayout(layout, wider, 4 * 124)
+  expect(scrollTopAfterRelayout(layout, wider, 0)).toBe(0)
+  const top = scrollTopAfterRelayout(layout, wider, 4 * 124)
   expect(rowsWithin(wider, top, top).first * 2).toBe(12)
-  expect(scrollTopInLayout(wider, layout, top)).toBeCloseTo(4 * 124)
+  expect(scrollTopAfterRelayout(wider, layout, top)).toBeCloseTo(4 * 124)
 })

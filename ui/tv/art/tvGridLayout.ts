@@ -52,13 +52,18 @@ export function tilesTouching(layout: GridLayout, { left, top, right, bottom }: 
 }
 
 /**
- * Returns the scroll position at which the same tiles stay in view after a change of the layout. `height` is the
- * distance from the top of the view to the point that keeps its place.
+ * The scroll position at which the same tiles stay in view after a change of the layout. The tile that is `fixedAt`
+ * pixels below the top of the view keeps its place.
  */
-export function scrollTopInLayout(before: GridLayout, after: GridLayout, top: number, height = 0): number {
-  if (top <= 0 && height === 0) return 0
-  const row = (top + height) / rowHeight(before)
+export function scrollTopAfterRelayout(
+  before: GridLayout,
+  after: GridLayout,
+  top: number,
+  fixedAt = 0,
+): number {
+  if (top <= 0 && fixedAt === 0) return 0
+  const row = (top + fixedAt) / rowHeight(before)
   const tile = Math.floor(row) * before.columns
   const rowAfter = Math.floor(tile / after.columns) + (row % 1)
-  return Math.max(0, rowAfter * rowHeight(after) - height)
+  return Math.max(0, rowAfter * rowHeight(after) - fixedAt)
 }

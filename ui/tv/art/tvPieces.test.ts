@@ -1,16 +1,16 @@
 import { expect, test } from 'vitest'
-import { moveCurrentArtFirst, supportsTvMattes, settingsWithMatte } from './tvPieces'
+import { moveCurrentArtFirst, isFullFrameArtItem, withMatteForIds } from './tvPieces'
 
-test('only pieces as large as the TV panel support mats', () => {
-  expect(supportsTvMattes({ width: '3840', height: 2160 })).toBe(true)
-  expect(supportsTvMattes({ width: 2160, height: 3840 })).toBe(true)
-  expect(supportsTvMattes({ width: 3840, height: 3840 })).toBe(false)
-  expect(supportsTvMattes({})).toBe(false)
+test('only pieces as large as the TV panel support mattes', () => {
+  expect(isFullFrameArtItem({ width: '3840', height: 2160 })).toBe(true)
+  expect(isFullFrameArtItem({ width: 2160, height: 3840 })).toBe(true)
+  expect(isFullFrameArtItem({ width: 3840, height: 3840 })).toBe(false)
+  expect(isFullFrameArtItem({})).toBe(false)
 })
 
-test('a changed mat is stored, also for a piece whose settings were unknown', () => {
+test('a changed matte is stored, also for a piece whose settings were unknown', () => {
   const before = new Map([['a', { contentId: 'a', filterId: 'Ink' }]])
-  expect([...settingsWithMatte(before, ['a', 'b'], 'modern').values()]).toEqual([
+  expect([...withMatteForIds(before, ['a', 'b'], 'modern').values()]).toEqual([
     { contentId: 'a', filterId: 'Ink', matteId: 'modern' },
     { contentId: 'b', matteId: 'modern' },
   ])

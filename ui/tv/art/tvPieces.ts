@@ -17,7 +17,7 @@ export const isOwnPhoto = ({ content_id: id, category_id: category }: Listed) =>
 export const isStoreArt = ({ content_id: id }: Listed) => id.startsWith('SAM-')
 
 /** True for pieces with the resolution of the TV's screen (4K). Only for these can the TV draw a matte. */
-export function supportsTvMattes({ width, height }: Pick<TvArtItem, 'width' | 'height'>): boolean {
+export function isFullFrameArtItem({ width, height }: Pick<TvArtItem, 'width' | 'height'>): boolean {
   const [w, h] = [width, height].map((side) => parseInt(String(side ?? 0), 10))
   return (w === 3840 && h === 2160) || (w === 2160 && h === 3840)
 }
@@ -27,7 +27,7 @@ export const listedMatteIdOf = (item: Pick<TvArtItem, 'matte_id' | 'portrait_mat
   item.matte_id || item.portrait_matte_id || 'none'
 
 /** The same settings, but with this matte for some pieces. */
-export function settingsWithMatte(
+export function withMatteForIds(
   settings: SettingsByContentId,
   contentIds: readonly string[],
   matteId = 'none',

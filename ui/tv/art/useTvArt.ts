@@ -3,7 +3,7 @@ import { useImageSelection } from '../../parts/grid/useImageSelection'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
-import { useConnectionInUse } from '../connectionInUse'
+import { useIsTvArtChangeUnderWay } from '../tvArtChangeUnderWay'
 import { useObservable } from '../observable'
 import { buildTvArtFilterOptions, filterTvArt, piecesInScope, resetMissingFilters } from './tvArtFilters'
 import { buildTvArtInspectorState } from './tvArtInspectorState'
@@ -20,7 +20,7 @@ export function useTvArt(tv: WindowTv, { isKnown, isUsable }: TvConnection) {
   const settings = useObservable(tvArt.itemSettings.state)
   const { artList, scope, filters, currentArt } = state
 
-  useEffect(() => tvArt.open(), [tvArt])
+  useEffect(() => tvArt.follow(), [tvArt])
   // A layout effect runs before the browser paints, so the outdated list of the last connection never appears.
   useLayoutEffect(() => {
     if (isKnown) tvArt.setUsable(isUsable)
@@ -30,7 +30,7 @@ export function useTvArt(tv: WindowTv, { isKnown, isUsable }: TvConnection) {
   const isSyncing = useStoreState(
     ({ collectionSync: { active } }) => active?.state === 'syncing' && active.tvKey === tvKey,
   )
-  const isInUse = useConnectionInUse()
+  const isInUse = useIsTvArtChangeUnderWay()
   const isChanging = isSyncing || isInUse
   useEffect(() => {
     if (isChanging) return () => void tvArt.refresh()

@@ -1,7 +1,7 @@
 import { useEffect } from 'react'
 import toast from 'react-hot-toast'
 import type { WindowTv } from '../../window/savedTvs'
-import { useConnect } from '../useConnect'
+import { useConnectTv } from '../useConnectTv'
 import { useTvAvailability } from '../useTvLiveStates'
 
 export type TvConnection = ReturnType<typeof useTvConnection>
@@ -12,7 +12,7 @@ export type TvConnection = ReturnType<typeof useTvConnection>
  */
 export function useTvConnection(tv: WindowTv, isSaved: boolean, wakes?: boolean) {
   const known = useTvAvailability(tv)
-  const { connect, availability } = useConnect(tv, known ?? 'none', '[TvArtLibrary]')
+  const { connect, availability } = useConnectTv(tv, known ?? 'none', '[TvArtLibrary]')
 
   useEffect(() => {
     if (isSaved) void connect({ byItself: true, wakes })

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useMemo, useState, type RefObject } from 'react'
 import type { Orientation } from '../../../shared/bridge/pictures'
-import { gridSelector, itemSelector } from '../../parts/grid/grids'
-import { steadyWidth } from '../../parts/grid/steadyWidth'
+import { gridSelector, itemSelector } from '../../parts/grid/gridMarks'
+import { createWidthStabilizer } from '../../parts/grid/createWidthStabilizer'
 import { useGridRelayoutAnimation } from '../../parts/grid/useGridRelayoutAnimation'
 import {
   clampTvGridColumns,
@@ -15,7 +15,7 @@ import {
   TV_GRID_NARROW_WIDTH,
 } from './tvGridColumns'
 
-/** Identifies each tile, for example to animate it from its old to its new place when the number of columns changes. */
+/** The attribute with a tile's content id. The animation finds tiles by it after the number of columns has changed. */
 export const tileKeyAttribute = 'data-content-id'
 
 /** The number of columns in the grid, and the controls with which the user changes it. */
@@ -33,7 +33,7 @@ export function useTvGridColumns(
   useLayoutEffect(() => {
     const element = area.current
     if (!element || !isShown) return
-    const follow = steadyWidth()
+    const follow = createWidthStabilizer()
     const measure = () => {
       const { paddingLeft, paddingRight } = getComputedStyle(element)
       const inner = element.clientWidth - parseFloat(paddingLeft) - parseFloat(paddingRight)

@@ -25,7 +25,7 @@ import { Picture } from '../../parts/Picture'
 import { Row } from '../../parts/Row'
 import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
-import { tooltipWhenCut } from '../../parts/Tooltip'
+import { tooltipWithNameIfCut } from '../../parts/Tooltip'
 import { findTvByKey, type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
 import { availabilityOf, useConnectedTv } from '../connectedTv'
@@ -33,11 +33,11 @@ import { ConnectButton } from '../ConnectButton'
 import { PictureBadge } from '../PictureBadge'
 import { ArtSettingsPanel } from '../settings/ArtSettingsPanel'
 import { usePrimaryTv } from '../usePrimaryTv'
-import { useConnect } from '../useConnect'
+import { useConnectTv } from '../useConnectTv'
 import { useRemoveTv } from '../useRemoveTv'
 import { useStableTv } from '../useStableTv'
 import { RenameTvDialog } from './RenameTvDialog'
-import { namesOf, useCurrentPiece } from './useCurrentPiece'
+import { titleAndSubtitleOf, useCurrentPiece } from './useCurrentPiece'
 import styles from './TvDetailScreen.module.css'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
@@ -69,7 +69,7 @@ function TvDetails({ saved }: { saved: WindowTv }) {
   const tv = useStableTv(saved)
   const name = tvNameOf(saved)
   const connected = useConnectedTv()
-  const { availability, connect } = useConnect(
+  const { availability, connect } = useConnectTv(
     tv,
     availabilityOf(connected.tvKey === tvKeyOf(tv) ? connected.state : undefined),
     '[TvDetailScreen]',
@@ -157,7 +157,7 @@ interface NowShowingProps {
 
 function NowShowing({ tv, isReady, portrait }: NowShowingProps) {
   const { piece, preview, isLoading } = useCurrentPiece(tv, isReady)
-  const { title, subtitle } = namesOf(piece)
+  const { title, subtitle } = titleAndSubtitleOf(piece)
   if (!isReady) {
     return (
       <div className={styles.column}>
@@ -227,7 +227,7 @@ function About({ tv, name, tvIcon }: { tv: Described; name: string; tvIcon: Reac
         ([label, icon, value]) =>
           value && (
             <Row key={label} icon={icon} title={label}>
-              <span className={styles.id} {...tooltipWhenCut(value)}>
+              <span className={styles.id} {...tooltipWithNameIfCut(value)}>
                 {value}
               </span>
             </Row>

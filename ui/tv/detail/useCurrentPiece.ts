@@ -39,7 +39,7 @@ export function useCurrentPiece(tv: WindowTv, isReady: boolean) {
 }
 
 /** The heading and the second line for the piece on the TV. */
-export function namesOf(piece: CurrentPiece | null): { title: string; subtitle: string } {
+export function titleAndSubtitleOf(piece: CurrentPiece | null): { title: string; subtitle: string } {
   const name = piece?.title || piece?.file_name
   return {
     title: name || piece?.content_id || 'No art displayed',

@@ -1,19 +1,19 @@
 import { classes } from '../../parts/classes'
 import { tooltip } from '../../parts/Tooltip'
-import { tvMatteColorToHex, tvMatteLabel, type TV_MATTE_COLORS } from '../mattes/tvMattes'
+import { matteColorToHex, formatMatteLabel, type FALLBACK_MATTE_COLORS } from '../mattes/mattes'
 import styles from './TvArtInspector.module.css'
 
 interface ColorChipProps {
-  color: (typeof TV_MATTE_COLORS)[number]
+  color: (typeof FALLBACK_MATTE_COLORS)[number]
   isActive: boolean
   isDisabled?: boolean
-  /** True if no listed piece has a mat in this colour. */
+  /** True if no listed piece has a matte in this colour. */
   isDimmed?: boolean
   onChoose(): void
 }
 
 export function ColorChip({ color, isActive, isDisabled, isDimmed, onChoose }: ColorChipProps) {
-  const label = tvMatteLabel(color.color)
+  const label = formatMatteLabel(color.color)
   return (
     <button
       type="button"
@@ -21,7 +21,7 @@ export function ColorChip({ color, isActive, isDisabled, isDimmed, onChoose }: C
       aria-pressed={isActive}
       disabled={isDisabled}
       className={classes(styles.color, isDimmed && !isActive && styles.dimmed)}
-      style={{ backgroundColor: tvMatteColorToHex(color) }}
+      style={{ backgroundColor: matteColorToHex(color) }}
       onClick={onChoose}
       {...tooltip(label)}
     />

@@ -5,13 +5,13 @@ import { IconButton } from '../../parts/IconButton'
 import { Button } from '../../parts/Button'
 import { tooltip } from '../../parts/Tooltip'
 import { changeTvArtFilter, isFiltered, type TvArtFilters } from '../art/tvArtFilters'
-import { TV_MATTE_COLORS } from '../mattes/tvMattes'
+import { FALLBACK_MATTE_COLORS } from '../mattes/mattes'
 import { photoFilterOptions } from '../art/photoFilters'
 import type { OpenTvArt } from '../art/useTvArt'
 import { ColorChip } from './ColorChip'
 import styles from './TvArtInspector.module.css'
 
-/** Lets the user filter the art on the TV by mat, colour and photo filter. */
+/** Lets the user filter the art on the TV by matte and photo filter. */
 export function FilterPanel({ art }: { art: OpenTvArt }) {
   const { tvArt, state, settings, scoped, filterOptions, counts } = art
   const { filters, scope } = state
@@ -94,7 +94,7 @@ export function FilterPanel({ art }: { art: OpenTvArt }) {
             isActive={filters.matteColor === 'all'}
             onChoose={() => tvArt.setFilters(changeTvArtFilter(filters, 'matteColor', 'all'))}
           />
-          {TV_MATTE_COLORS.map((color) => (
+          {FALLBACK_MATTE_COLORS.map((color) => (
             <ColorChip
               key={color.color}
               color={color}

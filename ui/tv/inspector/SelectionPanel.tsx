@@ -7,17 +7,17 @@ import { Spinner } from '../../parts/Spinner'
 import { tooltip } from '../../parts/Tooltip'
 import { getTvArtMetadataRows } from '../art/tvArtTexts'
 import {
-  DEFAULT_TV_MATTE_COLOR_ID,
-  findTvMatteColor,
-  TV_MATTE_COLORS,
-  TV_MATTE_TYPES,
-  tvMatteLabel,
-} from '../mattes/tvMattes'
+  DEFAULT_MATTE_COLOR_ID,
+  findMatteColor,
+  FALLBACK_MATTE_COLORS,
+  FALLBACK_MATTE_TYPES,
+  formatMatteLabel,
+} from '../mattes/mattes'
 import { photoFilterOptions } from '../art/photoFilters'
 import { PicturePlaceholder } from '../art/TvArtTile'
 import { useTvArtThumbnail } from '../art/useTvArtThumbnail'
 import type { OpenTvArt } from '../art/useTvArt'
-import { TvMattePreview } from '../mattes/TvMattePreview'
+import { SamsungMatPreview } from '../mattes/SamsungMatPreview'
 import { PictureBadge } from '../PictureBadge'
 import { ColorChip } from './ColorChip'
 import styles from './TvArtInspector.module.css'
@@ -33,7 +33,7 @@ interface Choices {
   filterId: string | null
 }
 
-/** The mat and photo filter that the selected pieces share, as the initial choices. */
+/** The initial choices: the matte and photo filter that all selected pieces have. */
 function choicesOf({ matte, filter }: OpenTvArt['inspectorState']): Choices {
   return {
     matteType: matte.parsed?.typeId ?? null,
@@ -43,8 +43,8 @@ function choicesOf({ matte, filter }: OpenTvArt['inspectorState']): Choices {
 }
 
 /**
- * Shows the first selected piece. Below it, the user can change the mat and photo filter of all selected pieces, delete
- * them, or show a single one on the TV.
+ * Shows the first selected piece. Below it, the user can change the matte and photo filter of all selected pieces,
+ * delete them, or show a single one on the TV.
  */
 export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
   const { tvArt, state, inspectorState } = art
@@ -58,16 +58,16 @@ export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
   const first = inspectorState.firstItem
   const thumbnail = useTvArtThumbnail(tvArt.thumbnails, first?.content_id)
   const type = choices.matteType ?? 'none'
-  const color = findTvMatteColor(choices.matteColor) ?? findTvMatteColor(DEFAULT_TV_MATTE_COLOR_ID)
+  const color = findMatteColor(choices.matteColor) ?? findMatteColor(DEFAULT_MATTE_COLOR_ID)
   const isMatteDisabled = inspectorState.matte.eligibleCount === 0 || state.isApplyingMatte
 
   const applyMatte = (matteType: string, matteColor: string | null) => {
     setChoices({ ...choices, matteType, matteColor })
-    void tvArt.applyMatte(matteType, matteColor)
+    void tvArt.applyMatteToSelected(matteType, matteColor)
   }
   const previewOf = (matteType: string) =>
     thumbnail ? (
-      <TvMattePreview
+      <SamsungMatPreview
         portrait={portrait}
         matteType={matteType}
         matteColor={matteType === 'none' ? null : color}
@@ -96,8 +96,8 @@ export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
             <LeftUnchanged count={inspectorState.matte.ineligibleCount} />
             <div className={styles.label}>Type</div>
             <div className={styles.mats}>
-              {TV_MATTE_TYPES.map(({ matte_type: id }) => {
-                const label = id === 'none' ? 'None' : tvMatteLabel(id)
+              {FALLBACK_MATTE_TYPES.map(({ matte_type: id }) => {
+                const label = id === 'none' ? 'None' : formatMatteLabel(id)
                 const isChosen = id === choices.matteType
                 return (
                   <button
@@ -107,7 +107,7 @@ export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
                     aria-pressed={isChosen}
                     disabled={isMatteDisabled}
                     onClick={() =>
-                      applyMatte(id, id === 'none' ? null : (choices.matteColor ?? DEFAULT_TV_MATTE_COLOR_ID))
+                      applyMatte(id, id === 'none' ? null : (choices.matteColor ?? DEFAULT_MATTE_COLOR_ID))
                     }
                     {...tooltip(label)}
                   >
@@ -125,7 +125,7 @@ export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
               <>
                 <div className={styles.label}>Color</div>
                 <div className={styles.chips}>
-                  {TV_MATTE_COLORS.map((one) => (
+                  {FALLBACK_MATTE_COLORS.map((one) => (
                     <ColorChip
                       key={one.color}
                       color={one}
@@ -145,7 +145,7 @@ export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
         chosen={choices.filterId}
         onChoose={(filterId) => {
           setChoices({ ...choices, filterId })
-          void tvArt.applyFilter(filterId)
+          void tvArt.applyFilterToSelected(filterId)
         }}
       />
     </>

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { measurePicture } from '../../parts/measurePicture'
-import type { PictureSize } from './tvMatteGeometry'
+import type { PictureSize } from './matteGeometry'
 
 /**
  * The number of sizes to keep. The cache needs a limit, because its keys can be data URLs that contain whole pictures.

@@ -18,7 +18,7 @@ import { tvKeyOf } from '../../../shared/tvKeys'
 
 interface ArtSettingsPanelProps {
   tv: WindowTv
-  /** Null until it is known. */
+  /** Null until the host has reported the state of the connection. */
   availability: TvAvailability | null
   /** The text while the TV isn't connected. Null if something beside the panel already says so. */
   idleNote?: string | null

@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
 import type { Rect } from '../../../shared/frameMatting'
-import { localCopyUrl } from '../../parts/pictureAddress'
+import { smallCopyAddress } from '../../parts/pictureAddress'
 import type { StagedArt } from './wallArt'
 import styles from './WallArt.module.css'
 
@@ -25,7 +25,7 @@ export function PictureAfterItsThumbnail({ piece, style, className }: PictureAft
   return [TRAY_WIDTH_PX, SCREEN_WIDTH_PX].map((width) => (
     <img
       key={`${piece.id} ${width}`}
-      src={localCopyUrl(piece.path, width)}
+      src={smallCopyAddress(piece.path, width)}
       alt=""
       draggable={false}
       className={className ?? styles.part}

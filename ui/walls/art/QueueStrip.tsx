@@ -2,7 +2,7 @@ import { memo, type CSSProperties } from 'react'
 import { X } from 'lucide-react'
 import type { TvKey } from '../../../shared/tvKeys'
 import { IconButton } from '../../parts/IconButton'
-import { localCopyUrl } from '../../parts/pictureAddress'
+import { smallCopyAddress } from '../../parts/pictureAddress'
 import { tooltip } from '../../parts/Tooltip'
 import { TRAY_WIDTH_PX } from './ArtPreview'
 import type { QueueLayout } from './queueLayout'
@@ -71,7 +71,7 @@ export const QueueStrip = memo(function QueueStrip(props: QueueStripProps) {
                   : "Into the TV's library · click to crop",
               )}
             >
-              <img src={localCopyUrl(piece.path, TRAY_WIDTH_PX)} alt="" draggable={false} />
+              <img src={smallCopyAddress(piece.path, TRAY_WIDTH_PX)} alt="" draggable={false} />
             </button>
             <button
               type="button"

@@ -2,8 +2,8 @@ import { memo, useEffect, useMemo, useRef, type DragEvent, type MouseEvent } fro
 import { Check, X } from 'lucide-react'
 import type { TvKey } from '../../../shared/tvKeys'
 import { IconButton } from '../../parts/IconButton'
-import { localCopyUrl } from '../../parts/pictureAddress'
-import { tooltip, tooltipWhenCut } from '../../parts/Tooltip'
+import { smallCopyAddress } from '../../parts/pictureAddress'
+import { tooltip, tooltipWithNameIfCut } from '../../parts/Tooltip'
 import { TRAY_WIDTH_PX } from './ArtPreview'
 import { showDragStack } from './showDragStack'
 import { useMarquee } from './useMarquee'
@@ -112,7 +112,7 @@ const Tile = memo(function Tile({ piece, isPicked, isArtChosenPerTv, tvs, handle
         onDragStart={(event) => handlers.carry(piece, event)}
       >
         <img
-          src={localCopyUrl(piece.path, TRAY_WIDTH_PX)}
+          src={smallCopyAddress(piece.path, TRAY_WIDTH_PX)}
           alt=""
           loading="lazy"
           decoding="async"
@@ -128,7 +128,7 @@ const Tile = memo(function Tile({ piece, isPicked, isArtChosenPerTv, tvs, handle
         onClick={() => handlers.remove(piece)}
       />
       {tvs && (
-        <span className={styles.tvs} {...tooltipWhenCut(tvs)}>
+        <span className={styles.tvs} {...tooltipWithNameIfCut(tvs)}>
           {tvs}
         </span>
       )}

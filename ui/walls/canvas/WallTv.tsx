@@ -3,11 +3,11 @@ import { MonitorOff } from 'lucide-react'
 import type { WallPanel } from '../../../shared/bridge/settings'
 import { panelRect } from '../../../shared/wallGeometry'
 import { classes } from '../../parts/classes'
-import { tooltipWhenCut } from '../../parts/Tooltip'
+import { tooltipWithNameIfCut } from '../../parts/Tooltip'
 import type { TvLiveState } from '../../tv/useTvLiveStates'
 import { wallTvLabel, type WindowTv } from '../../window/savedTvs'
 import { TvLabel } from '../../tv/TvLabel'
-import { connectionLook } from '../../tv/connectionLook'
+import { connectionToneAndLabel } from '../../tv/connectionToneAndLabel'
 import styles from './WallCanvas.module.css'
 
 interface WallTvProps extends ComponentProps<'button'> {
@@ -55,7 +55,7 @@ export function WallTv({
       data-faded={isFaded || undefined}
       style={placeOf(panel, gapCm)}
     >
-      <div {...tooltipWhenCut(name, hint)}>
+      <div {...tooltipWithNameIfCut(name, hint)}>
         <button type="button" aria-label={name} {...frame} className={styles.frame}>
           <span className={styles.screen}>
             {preview ??
@@ -75,7 +75,7 @@ export function WallTv({
               orientation={panel.orientation}
               live={live}
               notes={[
-                connectionLook(Boolean(tv), live?.state).label,
+                connectionToneAndLabel(Boolean(tv), live?.state).label,
                 withSize ? `${panel.sizeInches}″` : undefined,
               ]}
             />

@@ -11,7 +11,7 @@ import { ConfirmModal } from '../../parts/ConfirmModal'
 import { IconButton } from '../../parts/IconButton'
 import { Screen } from '../../parts/Screen'
 import { Tag } from '../../parts/Tag'
-import { tooltip, tooltipWhenCut } from '../../parts/Tooltip'
+import { tooltip, tooltipWithNameIfCut } from '../../parts/Tooltip'
 import { sceneLook } from '../../scenes/sceneLook'
 import { SceneNameEditor } from '../../scenes/SceneNameEditor'
 import { hostErrorText } from '../../scenes/hostErrorText'
@@ -110,7 +110,7 @@ function SavedOnWall({ wall }: { wall: Wall }) {
       leading={<WallIcon panels={wall.panels} className={styles.icon} />}
       title={
         <span className={styles.title}>
-          <span className={styles.name} {...tooltipWhenCut(wall.name)}>
+          <span className={styles.name} {...tooltipWithNameIfCut(wall.name)}>
             {wall.name}
           </span>
           <span className={styles.crumb}>Saved</span>

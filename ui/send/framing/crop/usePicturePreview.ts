@@ -4,7 +4,7 @@ import type { Size } from '../../../../shared/bridge/pictures'
 import { localFileUrl } from '../../../../shared/localFileUrl'
 import { hostBridge } from '../../../bridge'
 import { measurePicture } from '../../../parts/measurePicture'
-import { localCopyUrl } from '../../../parts/pictureAddress'
+import { smallCopyAddress } from '../../../parts/pictureAddress'
 import { directThumbnailUrlOf, largePictureUrlOf } from '../../../window/imageUrls'
 
 export interface PicturePreview {
@@ -71,6 +71,6 @@ export function usePicturePreview(image: Artwork, isSmallEnough = false): Pictur
  */
 const copyToShow = (filePath: string): Promise<string | null> =>
   hostBridge.image.getDimensions(filePath).then(
-    ({ needsCopy }) => (needsCopy ? localCopyUrl(filePath, copyPx) : null),
+    ({ needsCopy }) => (needsCopy ? smallCopyAddress(filePath, copyPx) : null),
     () => null,
   )

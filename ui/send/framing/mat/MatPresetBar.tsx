@@ -5,7 +5,7 @@ import type { MatPreset, MatPresetSettings } from '../../../../shared/bridge/set
 import { Button } from '../../../parts/Button'
 import { classes } from '../../../parts/classes'
 import { IconButton } from '../../../parts/IconButton'
-import { tooltip, tooltipWhenCut } from '../../../parts/Tooltip'
+import { tooltip, tooltipWithNameIfCut } from '../../../parts/Tooltip'
 import { matTypeLabels } from './matTypeLabels'
 import { nextUntitledMatName, sameMatSettings } from './matPresets'
 import { MatThumb } from './MatThumb'
@@ -101,7 +101,7 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
         aria-expanded={isOpen}
         disabled={disabled}
         onClick={() => setOpen(!isOpen)}
-        {...tooltipWhenCut(named?.name)}
+        {...tooltipWithNameIfCut(named?.name)}
       >
         <MatThumb settings={matSettings} imageSrc={imageSrc} size={28} />
         <span className={styles.name}>
@@ -139,7 +139,7 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
                     type="button"
                     className={styles.apply}
                     aria-current={preset === named || undefined}
-                    {...tooltipWhenCut(preset.name, 'Apply preset')}
+                    {...tooltipWithNameIfCut(preset.name, 'Apply preset')}
                     onClick={() => {
                       onApplyPreset(preset.settings)
                       setSelectedId(preset.id)

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { X } from 'lucide-react'
 import { classes } from '../../../parts/classes'
 import { IconButton } from '../../../parts/IconButton'
-import { tooltipWhenCut } from '../../../parts/Tooltip'
+import { tooltipWithNameIfCut } from '../../../parts/Tooltip'
 import styles from './SidebarCard.module.css'
 
 interface SidebarCardProps {
@@ -21,7 +21,7 @@ export function SidebarCard({ title, icon, corner, folds, children }: SidebarCar
     <section aria-label={title} className={classes(styles.card, folds && styles.folds)}>
       <header className={styles.header}>
         {icon}
-        <h2 className={styles.title} {...tooltipWhenCut(title)}>
+        <h2 className={styles.title} {...tooltipWithNameIfCut(title)}>
           {title}
         </h2>
         {corner && (

@@ -10,13 +10,13 @@ import { Button } from '../../../parts/Button'
 import { classes } from '../../../parts/classes'
 import { ConfirmModal } from '../../../parts/ConfirmModal'
 import { ProgressBar } from '../../../parts/ProgressBar'
-import { tooltipWhenCut } from '../../../parts/Tooltip'
+import { tooltipWithNameIfCut } from '../../../parts/Tooltip'
 import { useGo } from '../../../window/navigation'
 import { useStore, useStoreActions, useStoreState } from '../../../appStore'
 import type { ActiveSync } from '../../../collections/sync/activeSync'
 import { SidebarCard } from './SidebarCard'
 import { syncPercentage, syncProgressText, syncTitle } from './syncProgress'
-import { useOutcomes } from './useOutcomes'
+import { useSyncOutcomes } from './useSyncOutcomes'
 import cardStyles from './SidebarCard.module.css'
 import styles from './SyncCard.module.css'
 
@@ -28,7 +28,7 @@ const farewellMs = 2600
 /** Shows the sync of a collection to a TV. Only one runs at a time in the whole application. */
 export function SyncCard() {
   const sync = useStoreState((state) => state.collectionSync.active)
-  const { resume, isResuming } = useOutcomes(sync)
+  const { resume, isResuming } = useSyncOutcomes(sync)
   useUnfinishedSync()
   useFarewell(sync?.state)
   useEndOfSync(sync)
@@ -171,7 +171,7 @@ function Card({ sync, children }: { sync: ActiveSync; children?: ReactNode }) {
         <ProgressBar label="Sync progress" value={syncPercentage(sync) / 100} />
         <span className={cardStyles.text}>{syncProgressText(sync)}</span>
         {children && reason && (
-          <p className={styles.error} {...tooltipWhenCut(reason)}>
+          <p className={styles.error} {...tooltipWithNameIfCut(reason)}>
             {reason}
           </p>
         )}
@@ -199,7 +199,7 @@ function CollectionButton({ id }: { id: string }) {
           : undefined
       }
       onClick={() => go('/collections', { state: { viewUserCollection: id } })}
-      {...tooltipWhenCut(name)}
+      {...tooltipWithNameIfCut(name)}
     >
       <span aria-hidden>{emoji || '🖼️'}</span>
       <span className={styles.name}>{name || 'Local collection'}</span>

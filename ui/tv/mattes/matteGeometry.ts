@@ -9,13 +9,13 @@ export interface Rect {
   height: number
 }
 
-/** A part of a matte that shows the picture. */
-export interface Opening extends Rect {
+/** An opening in a matte, through which the picture is visible. */
+export interface Slot extends Rect {
   /** True if the picture seems to lie on the matte, instead of behind a hole in it. */
   raised?: boolean
-  /** Real width divided by real height. The slot's height follows from it. */
+  /** Width divided by height, as seen on the screen. The slot's height is calculated from it. */
   aspectRatio?: number
-  /** True if the opening shows its own crop of the picture. Otherwise, all openings together show one large picture. */
+  /** True if the slot shows its own crop of the picture. Otherwise, all slots together show one large picture. */
   independentCrop?: boolean
   /** The centre of that crop: 0 is the picture's left edge, 1 its right edge. */
   focusX?: number
@@ -23,11 +23,11 @@ export interface Opening extends Rect {
 }
 
 /** How a TV draws one of its own mattes. */
-export interface TvMatteGeometry {
-  isMatteVisible: boolean
+export interface MatteGeometry {
+  matVisible: boolean
   /** The area that the picture covers, including parts that the matte hides. */
-  artworkArea: Rect
-  openings: Opening[]
+  artworkRect: Rect
+  slots: Slot[]
   openingStroke: string
 }
 
@@ -44,81 +44,81 @@ export const tvScreenAspect = (portrait: boolean) => (portrait ? 1 / landscapeAs
 
 const rect = (x: number, y: number, width: number, height: number): Rect => ({ x, y, width, height })
 
-const matte = (artworkArea: Rect, more: Partial<TvMatteGeometry> = {}): TvMatteGeometry => ({
-  isMatteVisible: true,
-  artworkArea,
-  openings: [artworkArea],
+const matte = (artworkRect: Rect, more: Partial<MatteGeometry> = {}): MatteGeometry => ({
+  matVisible: true,
+  artworkRect,
+  slots: [artworkRect],
   openingStroke: usualStroke,
   ...more,
 })
 
-const square = (x: number, focusX: number): Opening => ({
+const square = (x: number, focusX: number): Slot => ({
   ...rect(x, 34, 16, 0),
   aspectRatio: 1,
   independentCrop: true,
   focusX,
 })
 
-const landscape: Record<string, TvMatteGeometry> = {
-  none: matte(rect(0, 0, 100, 100), { isMatteVisible: false }),
+const landscape: Record<string, MatteGeometry> = {
+  none: matte(rect(0, 0, 100, 100), { matVisible: false }),
   modernthin: matte(rect(4, 4, 92, 92)),
   modern: matte(rect(9, 9, 82, 82)),
   modernwide: matte(rect(15, 15, 70, 70)),
   flexible: matte(rect(12, 18, 76, 64), { openingStroke: 'rgba(76, 67, 56, 0.16)' }),
   shadowbox: matte(rect(10, 8, 80, 80), {
-    openings: [{ ...rect(10, 8, 80, 80), raised: true }],
+    slots: [{ ...rect(10, 8, 80, 80), raised: true }],
     openingStroke: 'rgba(18, 20, 24, 0.2)',
   }),
   panoramic: matte(rect(8, 36, 84, 28)),
-  triptych: matte(rect(18, 18, 64, 64), { openings: [18, 41, 64].map((x) => rect(x, 18, 18, 64)) }),
-  mix: matte(rect(14, 18, 72, 58), { openings: [rect(14, 18, 24, 58), rect(42, 18, 44, 58)] }),
-  squares: matte(rect(20, 34, 60, 29), { openings: [square(20, 0.2), square(42, 0.5), square(64, 0.8)] }),
+  triptych: matte(rect(18, 18, 64, 64), { slots: [18, 41, 64].map((x) => rect(x, 18, 18, 64)) }),
+  mix: matte(rect(14, 18, 72, 58), { slots: [rect(14, 18, 24, 58), rect(42, 18, 44, 58)] }),
+  squares: matte(rect(20, 34, 60, 29), { slots: [square(20, 0.2), square(42, 0.5), square(64, 0.8)] }),
 }
 
 const upright = ({ x, y, width, height }: Rect): Rect => ({ x: y, y: x, width: height, height: width })
 
-function uprightOpening({ focusX, focusY, ...opening }: Opening): Opening {
-  const turned = opening.aspectRatio
+function uprightSlot({ focusX, focusY, ...slot }: Slot): Slot {
+  const turned = slot.aspectRatio
     ? {
-        ...rect(opening.y, opening.x, (opening.width / opening.aspectRatio) * landscapeAspect, 0),
-        aspectRatio: 1 / opening.aspectRatio,
+        ...rect(slot.y, slot.x, (slot.width / slot.aspectRatio) * landscapeAspect, 0),
+        aspectRatio: 1 / slot.aspectRatio,
       }
-    : upright(opening)
+    : upright(slot)
   return {
-    ...opening,
+    ...slot,
     ...turned,
     ...(focusY !== undefined && { focusX: focusY }),
     ...(focusX !== undefined && { focusY: focusX }),
   }
 }
 
-const uprightMatte = (geometry: TvMatteGeometry): TvMatteGeometry => ({
+const uprightMatte = (geometry: MatteGeometry): MatteGeometry => ({
   ...geometry,
-  artworkArea: upright(geometry.artworkArea),
-  openings: geometry.openings.map(uprightOpening),
+  artworkRect: upright(geometry.artworkRect),
+  slots: geometry.slots.map(uprightSlot),
 })
 
-const portrait: Record<string, TvMatteGeometry> = Object.fromEntries(
+const portrait: Record<string, MatteGeometry> = Object.fromEntries(
   Object.entries(landscape).map(([type, geometry]) => [type, uprightMatte(geometry)]),
 )
 
 /** The geometry of a matte type such as "modernwide". Unknown types look like "modern". */
-export function getTvMatteGeometry(type: unknown, isPortrait = false): TvMatteGeometry {
+export function getMatteGeometry(type: unknown, isPortrait = false): MatteGeometry {
   const table = isPortrait ? portrait : landscape
   return (typeof type === 'string' && Object.hasOwn(table, type) && table[type]) || table.modern!
 }
 
 /**
- * Where the picture is drawn if all openings show parts of the same picture. It covers `artworkArea`, and is larger in
+ * Where the picture is drawn if all slots show parts of the same picture. It covers `artworkRect`, and is larger in
  * one direction unless both have the same proportions.
  */
 export function sharedPictureArea(
-  { artworkArea }: TvMatteGeometry,
+  { artworkRect }: MatteGeometry,
   picture: PictureSize | null,
   aspect: number,
 ): Rect {
-  const { x, y, width, height } = artworkArea
-  if (!picture?.width || !picture.height || !width || !height) return artworkArea
+  const { x, y, width, height } = artworkRect
+  if (!picture?.width || !picture.height || !width || !height) return artworkRect
   const pictureAspect = picture.width / picture.height
   if (pictureAspect > (width * aspect) / height) {
     const covering = (height * pictureAspect) / aspect
@@ -128,29 +128,29 @@ export function sharedPictureArea(
   return rect(x, y + (height - covering) / 2, width, covering)
 }
 
-export function openingSizeInPercent({ width, height, aspectRatio }: Opening, aspect: number): PictureSize {
+export function slotSizeInPercent({ width, height, aspectRatio }: Slot, aspect: number): PictureSize {
   return { width, height: aspectRatio ? (width / aspectRatio) * aspect : height }
 }
 
-/** The position of the picture within an opening, in percent of that opening. Null if nothing can be drawn yet. */
-export function pictureInOpening(
-  opening: Opening,
+/** The position of the picture within a slot, in percent of that slot. Null if nothing can be drawn yet. */
+export function pictureInSlot(
+  slot: Slot,
   area: Rect,
   picture: PictureSize | null,
   aspect: number,
 ): Rect | null {
-  const size = openingSizeInPercent(opening, aspect)
+  const size = slotSizeInPercent(slot, aspect)
   if (!size.width || !size.height) return null
-  if (opening.independentCrop) return picture && ownCrop(opening, size, picture, aspect)
+  if (slot.independentCrop) return picture && ownCrop(slot, size, picture, aspect)
   return rect(
-    ((area.x - opening.x) / size.width) * 100,
-    ((area.y - opening.y) / size.height) * 100,
+    ((area.x - slot.x) / size.width) * 100,
+    ((area.y - slot.y) / size.height) * 100,
     (area.width / size.width) * 100,
     (area.height / size.height) * 100,
   )
 }
 
-function ownCrop(opening: Opening, size: PictureSize, picture: PictureSize, aspect: number): Rect | null {
+function ownCrop(slot: Slot, size: PictureSize, picture: PictureSize, aspect: number): Rect | null {
   if (!picture.width || !picture.height) return null
   // Both sides in the same unit: per cent of the screen's height.
   const box = { width: size.width * aspect, height: size.height }
@@ -161,8 +161,8 @@ function ownCrop(opening: Opening, size: PictureSize, picture: PictureSize, aspe
     return (Math.min(0, Math.max(box[side] - drawn, centred)) / box[side]) * 100
   }
   return rect(
-    offset('width', opening.focusX),
-    offset('height', opening.focusY),
+    offset('width', slot.focusX),
+    offset('height', slot.focusY),
     ((picture.width * scale) / box.width) * 100,
     ((picture.height * scale) / box.height) * 100,
   )

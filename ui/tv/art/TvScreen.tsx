@@ -20,23 +20,23 @@ import { TvArtMenu, type MenuPlace } from './TvArtMenu'
 import type { TvPiece } from './tvPieces'
 import { TvArtGrid } from './TvArtGrid'
 import { TvArtGridSkeleton } from './TvArtGridSkeleton'
-import { ConnectionIcon, TvHeaderActions } from './TvArtScreenHeader'
+import { ConnectionIcon, TvHeaderActions } from './TvScreenHeader'
 import { useTvArt, type OpenTvArt } from './useTvArt'
 import { useTvConnection, type TvConnection } from './useTvConnection'
 import { useTvGridColumns } from './useTvGridColumns'
-import styles from './TvArtScreen.module.css'
+import styles from './TvScreen.module.css'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 
 /** Gives each TV a screen of its own, so that no state of one TV is left when another opens. */
-export function TvArtScreenRoute({ shown = null }: { shown?: TvKey | null }) {
+export function TvScreenRoute({ shown = null }: { shown?: TvKey | null }) {
   const params = useParams()
   const tvKey = shown ?? params.tvKey ?? ''
   const saved = useStoreState((state) => findTvByKey(state.tvManagement.selectedTVs, tvKey))
-  return <TvArtScreen key={tvKey} {...{ tvKey, saved }} />
+  return <TvScreen key={tvKey} {...{ tvKey, saved }} />
 }
 
 /** The screen with all art on one TV. */
-function TvArtScreen({ tvKey, saved }: { tvKey: TvKey; saved: WindowTv | undefined }) {
+function TvScreen({ tvKey, saved }: { tvKey: TvKey; saved: WindowTv | undefined }) {
   const tv = useStableTv(saved ?? { ip: '', deviceKey: tvKey })
   const isSaved = saved !== undefined
   const appOrientation = useStoreState((state) => state.orientationMode.value)

@@ -1,8 +1,8 @@
 // @vitest-environment jsdom
 import { act, cleanup, render } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
-import { TV_MATTE_TYPES } from './tvMattes'
-import { TvMattePreview } from './TvMattePreview'
+import { FALLBACK_MATTE_TYPES } from './mattes'
+import { SamsungMatPreview } from './SamsungMatPreview'
 
 afterEach(() => {
   cleanup()
@@ -25,14 +25,14 @@ function stubPictures() {
   return loads
 }
 
-test('a picture is measured once for all mats that show it', async () => {
+test('a picture is measured once for all mattes that show it', async () => {
   const loads = stubPictures()
   const { container } = render(
-    TV_MATTE_TYPES.map(({ matte_type: type }) => (
-      <TvMattePreview key={type} matteType={type} artworkSrc="data:sea" />
+    FALLBACK_MATTE_TYPES.map(({ matte_type: type }) => (
+      <SamsungMatPreview key={type} matteType={type} artworkSrc="data:sea" />
     )),
   )
-  // One image for each opening, except for the mat with three squares: those show parts of the picture and need its
+  // One image for each opening, except for the matte with three squares: those show parts of the picture and need its
   // size.
   expect(container.querySelectorAll('img')).toHaveLength(12)
   await act(async () => loads.forEach((load) => load()))
@@ -45,8 +45,8 @@ test.each([
   [' #27354A ', 'rgb(39, 53, 74)'],
   ['navy', 'rgb(232, 230, 231)'],
   [{ R: 300, G: '12', B: 'x' }, 'rgb(255, 12, 128)'],
-])('the colour %j of a mat is drawn as %s', (matteColor, color) => {
+])('the colour %j of a matte is drawn as %s', (matteColor, color) => {
   stubPictures()
-  const { container } = render(<TvMattePreview matteColor={matteColor} showBezel={false} />)
+  const { container } = render(<SamsungMatPreview matteColor={matteColor} showBezel={false} />)
   expect(container.querySelector<HTMLElement>('[style*=aspect-ratio]')!.style.backgroundColor).toBe(color)
 })

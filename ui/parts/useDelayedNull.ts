@@ -4,7 +4,7 @@ import { useEffect, useLayoutEffect, useRef, useState } from 'react'
  * Returns the value. After it has become null, returns the last value for some more milliseconds, so that a closing
  * dialog or menu keeps its texts while it fades out.
  */
-export function useLingering<T extends object>(value: T | null, milliseconds: number): T | null {
+export function useDelayedNull<T extends object>(value: T | null, milliseconds: number): T | null {
   const last = useRef(value)
   const isThere = value !== null
   const [isGone, setGone] = useState(!isThere)

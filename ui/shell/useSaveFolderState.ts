@@ -9,7 +9,7 @@ import { useStore, useStoreActions, useStoreState } from '../appStore'
  * host's folder is used. Until the host has answered, the result is "fine", because the window may have lost its own
  * copy.
  */
-export function useSaveFolder(): 'fine' | 'missing' | 'out of reach' {
+export function useSaveFolderState(): 'fine' | 'missing' | 'out of reach' {
   const folder = useStoreState((state) => state.saveFolderPath.value)
   const setFolder = useStoreActions((actions) => actions.saveFolderPath.set)
   const { getState } = useStore()

@@ -11,7 +11,7 @@ const listeners = new Set<Listener>()
 let source: HostBridge | null = null
 
 /** The host's scan events can't be unsubscribed, so the page subscribes once and passes them on to its listeners. */
-export function followDiscovery(listener: Listener): () => void {
+export function followTvScan(listener: Listener): () => void {
   if (source !== hostBridge) {
     source = hostBridge
     source.tvDiscovery.onTvFound((_event, tv) => listeners.forEach(({ found }) => found(tv)))

@@ -7,7 +7,7 @@ const works = new Observable(0)
  * Wraps work that sends pictures to a TV or changes what it shows. If the user closes the window during this work, the
  * window is only hidden. When the work has ended, even with an error, open TV screens look for new pieces.
  */
-export async function withConnectionInUse<T>(work: () => Promise<T>): Promise<T> {
+export async function withTvArtChangeUnderWay<T>(work: () => Promise<T>): Promise<T> {
   works.set(works.get() + 1)
   try {
     return await withWorkUnderWay(work)
@@ -17,6 +17,6 @@ export async function withConnectionInUse<T>(work: () => Promise<T>): Promise<T>
 }
 
 /** @internal Only for tests. Components use `useConnectionInUse`. */
-export const isConnectionInUse = () => works.get() > 0
+export const isTvArtChangeUnderWay = () => works.get() > 0
 
-export const useConnectionInUse = () => useObservable(works) > 0
+export const useIsTvArtChangeUnderWay = () => useObservable(works) > 0

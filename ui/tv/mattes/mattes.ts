@@ -1,10 +1,10 @@
 import type { MatteColor } from '../../../shared/bridge/tv'
 
 /**
- * Mattes are the mats that a TV draws itself, around a picture that was sent without a mat. These types exist on every
- * Frame. They have the format of the TV's own list.
+ * Mattes are mats that the TV itself draws around a picture. (Orvella's own mats are in `shared/frameMatting/mat.ts`.)
+ * These types exist on every Frame. They have the format of the TV's own list.
  */
-export const TV_MATTE_TYPES = [
+export const FALLBACK_MATTE_TYPES = [
   'none',
   'modernthin',
   'modern',
@@ -17,7 +17,7 @@ export const TV_MATTE_TYPES = [
   'squares',
 ].map((matte_type) => ({ matte_type }))
 
-export const TV_MATTE_COLORS = (
+export const FALLBACK_MATTE_COLORS = (
   [
     ['black', 34, 34, 33],
     ['neutral', 137, 136, 134],
@@ -39,21 +39,21 @@ export const TV_MATTE_COLORS = (
 ).map(([color, R, G, B]): MatteColor & { color: string } => ({ color, R, G, B }))
 
 /** Used when the user chooses a matte but no colour. */
-export const DEFAULT_TV_MATTE_COLOR_ID = 'polar'
+export const DEFAULT_MATTE_COLOR_ID = 'polar'
 
 const matteColorId = (color: MatteColor): string | null =>
   color.color || (typeof color.id === 'string' && color.id) || null
 
 /** The colour with this id from the TV's own list, or else from `TV_MATTE_COLORS`. */
-export function findTvMatteColor(
+export function findMatteColor(
   id: string | null | undefined,
   offered: readonly MatteColor[] = [],
 ): MatteColor | null {
   if (!id) return null
-  return [...offered, ...TV_MATTE_COLORS].find((color) => matteColorId(color) === id) ?? null
+  return [...offered, ...FALLBACK_MATTE_COLORS].find((color) => matteColorId(color) === id) ?? null
 }
 
-export function tvMatteColorToHex({ R, G, B }: Pick<MatteColor, 'R' | 'G' | 'B'>): string {
+export function matteColorToHex({ R, G, B }: Pick<MatteColor, 'R' | 'G' | 'B'>): string {
   return `#${[R, G, B].map(hexOf).join('')}`
 }
 
@@ -63,7 +63,7 @@ function hexOf(channel: unknown): string {
   return inRange.toString(16).padStart(2, '0')
 }
 
-export interface ParsedTvMatteId {
+export interface ParsedMatteId {
   matteId: string
   typeId: string
   colorId: string | null
@@ -72,7 +72,7 @@ export interface ParsedTvMatteId {
 }
 
 /** Turns the id of a matte's type or colour into a text for users, such as "modernthin" into "Modern Thin". */
-export function tvMatteLabel(id: string | null | undefined): string {
+export function formatMatteLabel(id: string | null | undefined): string {
   return (id ?? '')
     .replace(/([a-z])([A-Z])/g, '$1 $2')
     .replace(/thin/gi, ' Thin')
@@ -85,7 +85,7 @@ export function tvMatteLabel(id: string | null | undefined): string {
 }
 
 /** Splits a `matte_id` such as "modern_navy" into the matte's type and, after the last underscore, its colour. */
-export function splitTvMatteId(value: unknown): Pick<ParsedTvMatteId, 'matteId' | 'typeId' | 'colorId'> {
+export function splitMatteId(value: unknown): Pick<ParsedMatteId, 'matteId' | 'typeId' | 'colorId'> {
   const matteId = (typeof value === 'string' && value.trim()) || 'none'
   const pieces = matteId.split('_').filter(Boolean)
   const colorId = pieces.length > 1 ? pieces.pop()! : null
@@ -93,11 +93,11 @@ export function splitTvMatteId(value: unknown): Pick<ParsedTvMatteId, 'matteId' 
 }
 
 /** The type and colour of a `matte_id`, also as texts for users. */
-export function parseTvMatteId(value: unknown): ParsedTvMatteId {
-  const ids = splitTvMatteId(value)
+export function parseMatteId(value: unknown): ParsedMatteId {
+  const ids = splitMatteId(value)
   return {
     ...ids,
-    typeLabel: tvMatteLabel(ids.typeId),
-    colorLabel: ids.colorId ? tvMatteLabel(ids.colorId) : 'None',
+    typeLabel: formatMatteLabel(ids.typeId),
+    colorLabel: ids.colorId ? formatMatteLabel(ids.colorId) : 'None',
   }
 }

@@ -2,19 +2,19 @@ import type { CSSProperties } from 'react'
 import type { MatteColor } from '../../../shared/bridge/tv'
 import { classes } from '../../parts/classes'
 import { Picture } from '../../parts/Picture'
-import { tvMatteColorToHex } from './tvMattes'
+import { matteColorToHex } from './mattes'
 import {
-  getTvMatteGeometry,
+  getMatteGeometry,
   sharedPictureArea,
-  pictureInOpening,
+  pictureInSlot,
   tvScreenAspect,
-  openingSizeInPercent,
+  slotSizeInPercent,
   type Rect,
-} from './tvMatteGeometry'
+} from './matteGeometry'
 import { usePictureSize } from './usePictureSize'
-import styles from './TvMattePreview.module.css'
+import styles from './SamsungMatPreview.module.css'
 
-interface TvMattePreviewProps {
+interface SamsungMatPreviewProps {
   matteType?: string
   /** "#rrggbb", or a colour from the TV's own list. */
   matteColor?: string | MatteColor | null
@@ -28,8 +28,8 @@ interface TvMattePreviewProps {
 
 const usualColor = '#e8e6e7'
 
-function surfaceColor(color: TvMattePreviewProps['matteColor']): string {
-  if (typeof color === 'object') return color ? tvMatteColorToHex(color) : usualColor
+function surfaceColor(color: SamsungMatPreviewProps['matteColor']): string {
+  if (typeof color === 'object') return color ? matteColorToHex(color) : usualColor
   const hex = (color ?? '').trim().toLowerCase()
   return /^#[0-9a-f]{6}$/.test(hex) ? hex : usualColor
 }
@@ -41,8 +41,8 @@ const placed = ({ x, y, width, height }: Rect): CSSProperties => ({
   height: `${height}%`,
 })
 
-/** A picture as the TV shows it in one of its built-in mats. */
-export function TvMattePreview({
+/** A picture as the TV shows it in one of its own mattes. Mats that Orvella draws are a part of the picture's file. */
+export function SamsungMatPreview({
   matteType = 'modern',
   matteColor = null,
   artworkSrc = '',
@@ -50,32 +50,32 @@ export function TvMattePreview({
   showBezel = true,
   portrait = false,
   className,
-}: TvMattePreviewProps) {
+}: SamsungMatPreviewProps) {
   const picture = usePictureSize(artworkSrc)
-  const geometry = getTvMatteGeometry(matteType, portrait)
+  const geometry = getMatteGeometry(matteType, portrait)
   const aspect = tvScreenAspect(portrait)
   const area = sharedPictureArea(geometry, picture, aspect)
   return (
     <span className={classes(showBezel && styles.bezel, className)}>
       <span
-        className={classes(styles.screen, geometry.isMatteVisible && styles.mat)}
+        className={classes(styles.screen, geometry.matVisible && styles.mat)}
         style={{
           aspectRatio: aspect,
-          backgroundColor: geometry.isMatteVisible ? surfaceColor(matteColor) : undefined,
+          backgroundColor: geometry.matVisible ? surfaceColor(matteColor) : undefined,
         }}
       >
-        {geometry.openings.map((slot, index) => {
-          const place = artworkSrc ? pictureInOpening(slot, area, picture, aspect) : null
+        {geometry.slots.map((slot, index) => {
+          const place = artworkSrc ? pictureInSlot(slot, area, picture, aspect) : null
           return (
             <span
               key={index}
               className={classes(
                 styles.opening,
-                geometry.isMatteVisible && (slot.raised ? styles.raised : styles.cut),
+                geometry.matVisible && (slot.raised ? styles.raised : styles.cut),
               )}
               style={
                 {
-                  ...placed({ ...slot, ...openingSizeInPercent(slot, aspect) }),
+                  ...placed({ ...slot, ...slotSizeInPercent(slot, aspect) }),
                   '--opening-stroke': geometry.openingStroke,
                 } as CSSProperties
               }

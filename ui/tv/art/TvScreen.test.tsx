@@ -3,7 +3,7 @@ import { act, cleanup, screen } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { WindowTv } from '../../window/savedTvs'
 import { openTestWindow } from '../../testWindow'
-import { TvArtScreenRoute } from './TvArtScreen'
+import { TvScreenRoute } from './TvScreen'
 
 const salon: WindowTv = { ip: '10.0.0.1', deviceKey: 'salon', customName: 'Salon' }
 const hall: WindowTv = { ip: '10.0.0.2', deviceKey: 'hall', customName: 'Hall' }
@@ -22,7 +22,7 @@ afterEach(() => {
 
 /** Opens the screen of the salon's TV. Both TVs are connected. */
 async function open() {
-  const opened = openTestWindow(<TvArtScreenRoute shown="salon" />, {
+  const opened = openTestWindow(<TvScreenRoute shown="salon" />, {
     bridge: {
       tvConnection: {
         getStatus: () => ({ state: 'authorized', ip: salon.ip, tvKey: 'salon', tvName: 'Salon' }),

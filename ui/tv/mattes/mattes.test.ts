@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest'
-import { findTvMatteColor, parseTvMatteId, tvMatteColorToHex, tvMatteLabel } from './tvMattes'
+import { findMatteColor, parseMatteId, matteColorToHex, formatMatteLabel } from './mattes'
 
 test.each([
   [{ R: 300, G: '12', B: 'x' }, '#ff0c80'],
   [{ R: 39, G: 53, B: 74 }, '#27354a'],
 ])('the colour %j is converted to %s', (color, hex) => {
-  expect(tvMatteColorToHex(color)).toBe(hex)
+  expect(matteColorToHex(color)).toBe(hex)
 })
 
 test("a colour from the TV's own list takes precedence over the built-in one", () => {
-  expect(findTvMatteColor('polar')).toMatchObject({ R: 232 })
-  expect(findTvMatteColor('polar', [{ color: 'polar', R: 1, G: 1, B: 1 }])).toMatchObject({ R: 1 })
-  expect(findTvMatteColor('')).toBeNull()
+  expect(findMatteColor('polar')).toMatchObject({ R: 232 })
+  expect(findMatteColor('polar', [{ color: 'polar', R: 1, G: 1, B: 1 }])).toMatchObject({ R: 1 })
+  expect(findMatteColor('')).toBeNull()
 })
 
 test.each([
@@ -21,8 +21,8 @@ test.each([
   ['redorange', 'Redorange'],
   ['skyBlue', 'Sky Blue'],
   ['', ''],
-])('the mat id %s reads %s', (id, text) => {
-  expect(tvMatteLabel(id)).toBe(text)
+])('the matte id %s reads %s', (id, text) => {
+  expect(formatMatteLabel(id)).toBe(text)
 })
 
 test.each([
@@ -33,6 +33,6 @@ test.each([
   ['a_b_navy', 'ab', 'navy', 'Ab', 'Navy'],
   ['_navy', '_navy', null, '_navy', 'None'],
   ['None', 'None', null, 'None', 'None'],
-])('the mat id %s is split into type and colour', (id, typeId, colorId, typeLabel, colorLabel) => {
-  expect(parseTvMatteId(id)).toMatchObject({ typeId, colorId, typeLabel, colorLabel })
+])('the matte id %s is split into type and colour', (id, typeId, colorId, typeLabel, colorLabel) => {
+  expect(parseMatteId(id)).toMatchObject({ typeId, colorId, typeLabel, colorLabel })
 })

@@ -8,7 +8,7 @@ import { ConnectButton } from '../ConnectButton'
 import { usePrimaryTv } from '../usePrimaryTv'
 import { useRemoveTv } from '../useRemoveTv'
 import type { TvConnection } from './useTvConnection'
-import styles from './TvArtScreen.module.css'
+import styles from './TvScreen.module.css'
 
 /** A TV icon. It is green only if the TV can be used. */
 export function ConnectionIcon({ availability }: { availability: TvAvailability }) {

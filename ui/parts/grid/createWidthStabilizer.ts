@@ -5,7 +5,7 @@ const flickerMs = 500
  * scrollbar: a scrollbar makes the pictures smaller, so they fit and the scrollbar disappears. Then the pictures grow,
  * and the scrollbar appears again. If the width changes back within half a second, the smaller width stays in use.
  */
-export function steadyWidth(now = () => performance.now()): (width: number) => number {
+export function createWidthStabilizer(now = () => performance.now()): (width: number) => number {
   let known = 0
   /** The width before the last change, and the time of that change. */
   let earlier = { width: 0, at: 0 }

@@ -1,16 +1,16 @@
 import { Brush, CalendarClock, Flame, Home, Images, LayoutTemplate, Sparkles, UsersRound } from 'lucide-react'
 import type { Location } from 'react-router'
 import { useStoreState } from '../../appStore'
-import { isBelow, SidebarLink } from './SidebarRow'
+import { isAtOrBelow, SidebarLink } from './SidebarRow'
 import styles from './Sidebar.module.css'
 
 const isHome = ({ pathname }: Location) => pathname === '/'
 /** False for one of the user's own collections, because the sidebar marks that collection itself. */
 const isAtCollections = (location: Location) =>
-  isBelow('/collections')(location) && !location.state?.viewUserCollection
+  isAtOrBelow('/collections')(location) && !location.state?.viewUserCollection
 const collectionsList = { showCollectionsList: true }
 
-export function Navigation({ hasAiArt }: { hasAiArt: boolean }) {
+export function SidebarNavigation({ hasAiArt }: { hasAiArt: boolean }) {
   const hasSeveralTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 1)
   return (
     <>

@@ -18,7 +18,7 @@ interface Screen {
  * The outlines of a wall's TVs, scaled to fit into an icon as high as a line of text. `squeeze` draws a wide wall a
  * little too narrow, so that its TVs are large enough to tell apart.
  */
-export function wallDrawing(
+export function wallIconOutlines(
   panels: readonly WallPanel[],
   squeeze: boolean,
 ): { width: number; screens: Screen[] } {

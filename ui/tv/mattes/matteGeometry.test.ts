@@ -1,21 +1,21 @@
 import { expect, test } from 'vitest'
 import {
-  getTvMatteGeometry,
+  getMatteGeometry,
   sharedPictureArea,
-  pictureInOpening,
+  pictureInSlot,
   tvScreenAspect,
-  openingSizeInPercent,
+  slotSizeInPercent,
   type Rect,
-} from './tvMatteGeometry'
+} from './matteGeometry'
 
 const rounded = (box: Rect | null) =>
   box && [box.x, box.y, box.width, box.height].map((value) => Math.round(value * 100) / 100 + 0)
 
 function placed(type: string, width: number, height: number, portrait = false) {
-  const geometry = getTvMatteGeometry(type, portrait)
+  const geometry = getMatteGeometry(type, portrait)
   const aspect = tvScreenAspect(portrait)
   const area = sharedPictureArea(geometry, { width, height }, aspect)
-  return geometry.openings.map((slot) => rounded(pictureInOpening(slot, area, { width, height }, aspect)))
+  return geometry.slots.map((slot) => rounded(pictureInSlot(slot, area, { width, height }, aspect)))
 }
 
 test('a picture covers its opening, and the parts outside are cut off', () => {
@@ -23,7 +23,7 @@ test('a picture covers its opening, and the parts outside are cut off', () => {
   expect(placed('panoramic', 3840, 2160)).toEqual([[0, -100, 100, 300]])
 })
 
-test('the openings of a triptych show one picture, and the mat covers the parts between them', () => {
+test('the openings of a triptych show one picture, and the matte covers the parts between them', () => {
   expect(placed('triptych', 3840, 2160)).toEqual([
     [0, 0, 355.56, 100],
     [-127.78, 0, 355.56, 100],
@@ -31,7 +31,7 @@ test('the openings of a triptych show one picture, and the mat covers the parts 
   ])
 })
 
-test('the mat with three squares shows three parts of the picture, side by side or above each other', () => {
+test('the matte with three squares shows three parts of the picture, side by side or above each other', () => {
   expect(placed('squares', 3000, 2000)).toEqual([
     [0, 0, 150, 100],
     [-25, 0, 150, 100],
@@ -42,28 +42,28 @@ test('the mat with three squares shows three parts of the picture, side by side 
     [0, -25, 100, 150],
     [0, -50, 100, 150],
   ])
-  const upright = getTvMatteGeometry('squares', true).openings
+  const upright = getMatteGeometry('squares', true).slots
   expect(upright.map(({ x, y }) => [x, y])).toEqual([
     [34, 20],
     [34, 42],
     [34, 64],
   ])
-  const { width, height } = openingSizeInPercent(upright[0]!, tvScreenAspect(true))
+  const { width, height } = slotSizeInPercent(upright[0]!, tvScreenAspect(true))
   expect([width, height].map((value) => value.toFixed(2))).toEqual(['28.44', '16.00'])
 })
 
 test('until its size is known, a picture fills the whole area, and squares stay empty', () => {
   const draw = (type: string) => {
-    const geometry = getTvMatteGeometry(type)
+    const geometry = getMatteGeometry(type)
     const area = sharedPictureArea(geometry, null, tvScreenAspect(false))
-    return rounded(pictureInOpening(geometry.openings[0]!, area, null, tvScreenAspect(false)))
+    return rounded(pictureInSlot(geometry.slots[0]!, area, null, tvScreenAspect(false)))
   }
   expect(draw('modern')).toEqual([0, 0, 100, 100])
   expect(draw('squares')).toBeNull()
 })
 
-test('an unknown mat looks like the default one', () => {
-  expect(getTvMatteGeometry(7)).toBe(getTvMatteGeometry('modern'))
-  expect(getTvMatteGeometry('constructor', true)).toBe(getTvMatteGeometry('modern', true))
-  expect(getTvMatteGeometry('none').isMatteVisible).toBe(false)
+test('an unknown matte looks like the default one', () => {
+  expect(getMatteGeometry(7)).toBe(getMatteGeometry('modern'))
+  expect(getMatteGeometry('constructor', true)).toBe(getMatteGeometry('modern', true))
+  expect(getMatteGeometry('none').matVisible).toBe(false)
 })

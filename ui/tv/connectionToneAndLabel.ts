@@ -13,6 +13,11 @@ const looks: Partial<Record<TvConnectionState, ConnectionLook>> = {
   awaiting_authorization: { tone: 'pending', label: 'Allow on TV' },
 }
 
-/** A TV that isn't saved any more has no connection, so it gets no label such as "Offline". */
-export const connectionLook = (isSaved: boolean, state: TvConnectionState | undefined): ConnectionLook =>
-  isSaved ? ((state && looks[state]) ?? offline) : { tone: 'off' }
+/**
+ * The colour for the state of a TV's connection, and a text unless the TV is connected. A TV that isn't saved any more
+ * gets no text.
+ */
+export const connectionToneAndLabel = (
+  isSaved: boolean,
+  state: TvConnectionState | undefined,
+): ConnectionLook => (isSaved ? ((state && looks[state]) ?? offline) : { tone: 'off' })

@@ -8,7 +8,7 @@ import type { TvAvailability } from './connectedTv'
  * Returns a function that makes the TV the connected one. The host may need several attempts. Until the last one has
  * ended, the TV counts as connecting.
  */
-export function useConnect(tv: WindowTv, availability: TvAvailability, logTag: string) {
+export function useConnectTv(tv: WindowTv, availability: TvAvailability, logTag: string) {
   const [isConnecting, setConnecting] = useState(false)
   const connect = useCallback(
     async (options?: TvConnectOptions) => {

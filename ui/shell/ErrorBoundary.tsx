@@ -3,37 +3,39 @@ import { TriangleAlert } from 'lucide-react'
 import { Button } from '../parts/Button'
 import { EmptyState } from '../parts/EmptyState'
 
-interface ScreenGuardProps {
+interface ErrorBoundaryProps {
   part?: 'screen' | 'sidebar' | 'title bar'
   /** Identifies the visit to the screen. When it changes, the children are rendered again after a failure. */
-  place?: string
+  visit?: string
   children: ReactNode
 }
 
-/** A screen's code couldn't be loaded, for example because Orvella has been updated since its window was opened. */
-export class MissingCode extends Error {}
+/** The code of a screen can't be loaded, for example because an update has replaced the files of the open window. */
+export class CodeNotLoadedError extends Error {}
 
-/** An error boundary: if a part of the window fails, the other parts still work, and the user can try again. */
-export class ScreenGuard extends Component<ScreenGuardProps, { failedAt: string | null }> {
+/** If a part of the window fails, the other parts still work, and the user can try again. */
+export class ErrorBoundary extends Component<ErrorBoundaryProps, { failedAt: string | null }> {
+  /** The visit during which the children failed. */
   override state = { failedAt: null }
   private needsNewPage = false
 
   static getDerivedStateFromProps(
-    { place = '' }: ScreenGuardProps,
+    { visit = '' }: ErrorBoundaryProps,
     { failedAt }: { failedAt: string | null },
   ) {
-    return failedAt !== null && failedAt !== place ? { failedAt: null } : null
+    return failedAt !== null && failedAt !== visit ? { failedAt: null } : null
   }
 
   override componentDidCatch(error: unknown) {
-    const { part = 'screen', place = '' } = this.props
+    const { part = 'screen', visit = '' } = this.props
     console.error(`A ${part} failed:`, error)
-    this.needsNewPage = error instanceof MissingCode
-    this.setState({ failedAt: place })
+    this.needsNewPage = error instanceof CodeNotLoadedError
+    this.setState({ failedAt: visit })
   }
 
   private readonly tryAgain = () => {
-    // React never loads the code of a screen a second time. The new page opens the same screen, unlike after a reload.
+    // React never loads the code of a screen a second time. So the page is replaced, which opens the same screen again.
+    // A reload would open Home.
     if (this.needsNewPage) location.replace(location.href)
     else this.setState({ failedAt: null })
   }

@@ -11,7 +11,7 @@ export function readCollapsedSections(): Set<string> {
 }
 
 /** Whether a section is collapsed. The state is kept for the next start. */
-export function useCollapsed(id: SectionId): [isCollapsed: boolean, toggle: () => void] {
+export function useSectionCollapsed(id: SectionId): [isCollapsed: boolean, toggle: () => void] {
   const [isCollapsed, setCollapsed] = useState(() => readCollapsedSections().has(id))
   const toggle = () => {
     const ids = readCollapsedSections()
