@@ -225,7 +225,7 @@ async function sendToPanels(
   const imagePath = await downloadStepArtwork(host, artwork)
   try {
     const request = { panels: panels as WallPanel[], mode, imagePath, artwork: artwork as Artwork }
-    const outcomes = await host.wallSends.sendPictureToWall(request, { claim, waitsForArtMode: true })
+    const outcomes = await host.wallSends.sendToWall(request, { claim, waitsForArtMode: true })
     // Deletes the thumbnails. They are only needed for a wall's list of recent sends, in which automations don't
     // appear.
     deleteThumbnails(outcomes)

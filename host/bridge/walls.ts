@@ -14,7 +14,7 @@ export const wallsHandlers = (host: Host): Handlers => {
 
   return {
     'walls.send': async ({ page }, request = {}) => {
-      const results = await wallSends.sendPictureToWall(request)
+      const results = await wallSends.sendToWall(request)
       const { wallId, setupName } = request
       try {
         // The wall may have been deleted during the send.

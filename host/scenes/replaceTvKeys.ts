@@ -1,14 +1,14 @@
 import type { SavedTv } from '../../shared/bridge/settings'
 import { isSameTv, type TvKey } from '../../shared/tvKeys'
 
-/** Returns the key that replaces a TV's key, or the same key if it stays. */
+/** Returns a TV's new key, or the same key if the TV keeps it. */
 export type ReplaceTvKey = (tvKey: TvKey) => TvKey
 
 /**
- * Returns a function that translates a TV's key into the one in this computer's settings. Other devices may still use
- * the IP address with which the TV was added.
+ * Returns a function that translates any key of a TV into the key under which this computer has saved that TV. Other
+ * devices may still use the IP address with which the TV was added.
  */
-export const toSavedTvKeys =
+export const createTvKeyTranslator =
   (saved: readonly SavedTv[]): ReplaceTvKey =>
   (tvKey) => {
     if (saved.some((tv) => tv.deviceKey === tvKey)) return tvKey

@@ -31,13 +31,13 @@ export class SavedRecords<T extends { id: string }> {
   }
 
   /** Runs one change after another, because each reads the whole list and writes it back. */
-  inTurn<R>(change: (records: T[]) => R | Promise<R>): Promise<R> {
+  runExclusively<R>(change: (records: T[]) => R | Promise<R>): Promise<R> {
     return this.changes.run(() => change(this.read()))
   }
 
   /** Changes a record and returns it, or null if it doesn't exist. Writes nothing if `change` returns false. */
   edit(id: string, change: (record: T) => boolean | void): Promise<T | null> {
-    return this.inTurn(async (records) => {
+    return this.runExclusively(async (records) => {
       const record = records.find((one) => one.id === id)
       if (!record) return null
       if (change(record) !== false) await this.write(records)

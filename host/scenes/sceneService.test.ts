@@ -159,7 +159,7 @@ test.each([
     await scenes.markSynced(id, [], 'then')
     const edited = await scenes.save({ id, items, userId: 'ben' })
     expect(scenes.list()).toEqual([edited])
-    // Anna's account keeps the scene under its id.
+    // Anna's account still has the old scene under its id, so a scene with another owner needs a new id.
     expect([edited?.owner, edited?.id === id, edited?.cloudSyncedAt]).toEqual([
       owner,
       isSame,

@@ -89,14 +89,14 @@ export class SceneService {
 
   /** Returns null if no item has both a TV and some art. */
   save(draft: SceneDraft): Promise<Scene | null> {
-    return this.scenes.inTurn(async (scenes) => {
+    return this.scenes.runExclusively(async (scenes) => {
       const existing = draft.id ? scenes.find(({ id }) => id === draft.id) : undefined
       if (draft.id && !existing) throw new Error(SCENE_GONE)
       const usable = draft.items.filter(({ tvKey, contentId, source }) => tvKey && (contentId || source))
       if (usable.length === 0) return null
 
       const owner = ownerAfter(existing, usable, draft.userId)
-      // The former owner's account keeps the scene under its id, so the edited scene gets a new id.
+      // The previous owner's account still has the unedited scene under this id, so the edited scene gets a new id.
       const isTakenOver = existing?.cloudSyncedAt !== undefined && owner !== existing.owner
       const id = existing && !isTakenOver ? existing.id : randomUUID()
       const now = this.now().toISOString()
@@ -131,11 +131,11 @@ export class SceneService {
   }
 
   /**
-   * Copies a scene. Without a `name`, the copy gets a new unique one. The copy keeps the owner of the original, because
-   * it contains that user's pictures.
+   * Copies a scene. Without a `name`, the copy gets an unused name such as "Evening copy". The copy keeps the owner of
+   * the original, because it contains that user's pictures.
    */
   duplicate(id: string, name?: string | null): Promise<Scene> {
-    return this.scenes.inTurn(async (scenes) => {
+    return this.scenes.runExclusively(async (scenes) => {
       const source = scenes.find((scene) => scene.id === id)
       if (!source) throw new Error(SCENE_GONE)
       const copyId = randomUUID()
@@ -184,8 +184,8 @@ export class SceneService {
   }
 
   /**
-   * Stores the new id of a piece that was sent to its TV again, so that the next showing needs no upload. `sent` is the
-   * item whose art was sent. If the scene has other art for the TV by now, nothing is changed.
+   * Stores the id that a piece has got on its TV when it was sent there, so that the next showing needs no upload.
+   * `sent` is the item whose art was sent. If the scene has other art for the TV by now, nothing is changed.
    */
   storePieceId(
     id: string,
@@ -210,7 +210,7 @@ export class SceneService {
     send: RecentSend & { cloudSyncedAt?: string },
     name?: string | null,
   ): Promise<Scene | null> {
-    return this.scenes.inTurn(async (scenes) => {
+    return this.scenes.runExclusively(async (scenes) => {
       const { id, wallId, createdAt, shownAt, cloudSyncedAt } = send
       if (!id || !wallId) return null
       const now = this.now().toISOString()
@@ -263,7 +263,7 @@ export class SceneService {
 
   /** Makes the user the owner of all scenes that have no owner yet and for which `isIncluded` returns true. */
   setMissingOwners(userId: string, isIncluded: (scene: Scene) => boolean): Promise<void> {
-    return this.scenes.inTurn(async (scenes) => {
+    return this.scenes.runExclusively(async (scenes) => {
       const claimed = scenes.filter((scene) => !scene.owner && isIncluded(scene))
       for (const scene of claimed) scene.owner = userId
       if (claimed.length > 0) await this.scenes.write(scenes)
@@ -275,7 +275,7 @@ export class SceneService {
    * account has lost the scenes, or if it isn't known which account has them.
    */
   markNotUploaded(isIncluded: (scene: Scene) => boolean): Promise<Scene[]> {
-    return this.scenes.inTurn(async (scenes) => {
+    return this.scenes.runExclusively(async (scenes) => {
       const known = scenes.filter((scene) => scene.cloudSyncedAt && isIncluded(scene))
       for (const scene of known) {
         delete scene.cloudSyncedAt
@@ -287,10 +287,11 @@ export class SceneService {
   }
 
   /** Moves the user's scenes to another wall. */
-  moveToWall(from: string, to: string, userId: string): Promise<void> {
-    return this.scenes.inTurn(async (scenes) => {
-      const moved = scenes.filter((scene) => scene.wallId === from && isOwnOrUnowned(scene, userId))
-      for (const scene of moved) Object.assign(scene, { wallId: to, updatedAt: this.now().toISOString() })
+  moveToWall(fromWallId: string, toWallId: string, userId: string): Promise<void> {
+    return this.scenes.runExclusively(async (scenes) => {
+      const moved = scenes.filter((scene) => scene.wallId === fromWallId && isOwnOrUnowned(scene, userId))
+      for (const scene of moved)
+        Object.assign(scene, { wallId: toWallId, updatedAt: this.now().toISOString() })
       if (moved.length > 0) await this.scenes.write(scenes)
     })
   }
@@ -301,7 +302,7 @@ export class SceneService {
    * changed.
    */
   removeDeletedElsewhere(id: string, isWallGone: boolean): Promise<boolean> {
-    return this.scenes.inTurn(async (scenes) => {
+    return this.scenes.runExclusively(async (scenes) => {
       const scene = scenes.find((one) => one.id === id)
       if (!scene) return false
       if (scene.cloudSyncedAt && !hasUnsentEdit(scene)) {
@@ -318,7 +319,7 @@ export class SceneService {
 
   /** Changes the keys of TVs in all scenes. */
   replaceTvKeys(newKeyOf: ReplaceTvKey): Promise<void> {
-    return this.scenes.inTurn(async (scenes) => {
+    return this.scenes.runExclusively(async (scenes) => {
       const renamed = scenes.map((scene) => ({ ...scene, items: replaceTvKeys(scene.items, newKeyOf) }))
       if (!isDeepStrictEqual(renamed, scenes)) await this.scenes.write(renamed)
     })
@@ -329,9 +330,10 @@ export class SceneService {
    * stored scene, or null if it no longer belongs to a wall on this computer.
    */
   putFromCloud(remote: CloudScene): Promise<Scene | null> {
-    return this.scenes.inTurn(async (scenes) => {
+    return this.scenes.runExclusively(async (scenes) => {
       const stored = scenes.find(({ id }) => id === remote.id)
-      // The user has taken this scene off its wall. (If its wall is deleted instead, the scene loses `cloudSyncedAt`.)
+      // A synced scene without a wall was removed from its wall by the user, so it isn't stored again. (A scene whose
+      // wall was deleted has no `cloudSyncedAt`.)
       if (stored && !stored.wallId && stored.cloudSyncedAt) return null
       if (stored && hasUnsentEdit(stored)) {
         if (!stored.wallId) {
@@ -343,8 +345,7 @@ export class SceneService {
       const now = this.now().toISOString()
       const pieces = (remote.tvs ?? []).filter(({ tvKey, contentId }) => tvKey && contentId)
       const known = stored?.items ?? []
-      // Pieces that were never sent to their TVs aren't uploaded to the account, so they are kept from the stored
-      // scene.
+      // The account doesn't get pieces that were never sent to their TVs, so these are taken from the stored scene.
       const ahead = known.filter(
         (item) => !item.contentId && !pieces.some(({ tvKey }) => tvKey === item.tvKey),
       )
@@ -387,7 +388,7 @@ export class SceneService {
     before: readonly SceneItem[],
   ): Promise<SceneItem> {
     const { tvKey, tvName, thumbData, thumb, source } = item
-    // If the scene was shown while the user was editing it, the TV has got the picture meanwhile.
+    // If the scene was shown while the user was editing it, the stored scene already has the id of the piece on the TV.
     const sent = item.contentId ? null : before.find((one) => one.tvKey === tvKey && hasSameSource(one, item))
     const { contentId, categoryId, version, thumbUrl } = sent ?? item
     const known = before.find((one) => contentId && isSameOnTv(one, { tvKey, contentId, version }))
@@ -423,7 +424,7 @@ export class SceneService {
   }
 
   private removeWhere(isGone: (scene: Scene) => boolean): Promise<number> {
-    return this.scenes.inTurn((scenes) => this.removeFrom(scenes, isGone))
+    return this.scenes.runExclusively((scenes) => this.removeFrom(scenes, isGone))
   }
 
   private async removeFrom(scenes: readonly Scene[], isGone: (scene: Scene) => boolean): Promise<number> {

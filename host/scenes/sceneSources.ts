@@ -19,9 +19,9 @@ import { pathExists } from '../storage/pathExists'
 import { isSamePiece, type Piece } from '../tv/art/samePiece'
 
 /**
- * Finds the source of a piece that this computer has sent to a TV. Null if no lasting source is recorded, and for
- * collages, which don't come from a single picture. The parts of a picture that was split across a wall aren't recorded
- * either.
+ * Finds the source of a piece that this computer has sent to a TV. Returns null if the source is unknown or a temporary
+ * file, and for collages, which have several sources. The source of a part of a picture that was split across a wall is
+ * never known.
  */
 export function findPieceSource(
   { contentIndex, artworks }: SentArtState,
@@ -31,7 +31,8 @@ export function findPieceSource(
 ): SceneItemSource | null {
   if (!tvKey || !piece.contentId) return null
   const keys = contentIndex[tvKey]?.[piece.contentId] ?? []
-  // Keys with the framing come first, because the others may belong to another framing of the same picture.
+  // Keys that include the framing are tried first, because the other keys may lead to another framing of the same
+  // picture.
   for (const key of [...keys.filter(isFramingKey), ...keys]) {
     const record = artworks[key]
     const presence = record?.tvs[tvKey]
@@ -74,8 +75,8 @@ export async function makeTvFileFromSource(
   source: SceneItemSource,
   tv: Pick<TvRecord, 'orientation'> | null,
 ): Promise<string> {
-  // If the user hasn't framed the picture, it was only fitted automatically to an earlier TV. It is now fitted to this
-  // TV instead.
+  // A picture that the user hasn't framed was cropped automatically for an earlier TV. That crop is ignored, and the
+  // picture is cropped again for this TV.
   const isFitted = Boolean(source.artwork?.defaultFraming)
   const recipe = isFitted || isCollageRecipe(source.recipe) ? null : source.recipe
   const orientationMode = toOrientationMode(tv?.orientation ?? source.recipe?.orientationMode)

@@ -35,7 +35,7 @@ export interface SceneDependencies {
   prepareSource(source: SceneItemSource, tv: TvRecord): Promise<string>
   upload(path: string, tv: TvRecord, artwork: Artwork | null): Promise<UploadResult>
   cleanUp(path: string): Promise<unknown>
-  /** Called with the id that an item's piece has on its TV after it was sent there. */
+  /** Stores the id that a piece has got on its TV when it was sent there. */
   storePieceId(
     item: SceneItem,
     piece: Pick<SceneItem, 'contentId' | 'categoryId' | 'version'>,
@@ -58,7 +58,7 @@ export async function showSceneItem(
   }
   const leave = (): SceneShowResult => ({ tvKey, success: true, skipped: true })
 
-  // Only automations pass `isBusy`. They may leave the TV as it is, so they claim it only after they have asked the TV.
+  // Only automations pass `isBusy`. They skip a busy TV, so they don't claim a TV before `isBusy` has answered.
   const isReplaced = () => !isBusy && !claim(tvKey)
   if (isReplaced()) return leave()
   tell({ status: 'showing' })

@@ -43,8 +43,8 @@ export class ThumbnailFolders {
   }
 
   /**
-   * Returns the path of an existing thumbnail for this scene. If it is in another scene's folder, it is copied. Null
-   * for any file that isn't a saved thumbnail.
+   * Returns the path of `thumb` in this scene's folder. A thumbnail from another scene's folder is copied first. Null
+   * if `thumb` isn't a saved thumbnail.
    */
   async copyIfElsewhere(id: string, index: number, thumb: string): Promise<string | null> {
     const file = resolve(thumb)

@@ -9,7 +9,7 @@ interface Known {
   /** The user of the last sync. */
   userId: string
   ids: string[]
-  /** The ids of the walls of earlier users, by the id of the user. */
+  /** The wall ids of earlier users, by user id. */
   others?: Record<string, string[]>
 }
 
@@ -20,9 +20,7 @@ interface Owed extends WallChanges {
 
 const nothing: DeepReadonly<Owed> = { changed: [], deleted: [], deletedScenes: [] }
 
-/**
- * Which walls a user's account has, and which changes it doesn't have yet. They are stored on disk until they are sent.
- */
+/** Stores on disk which walls each user's account has, and which changes still have to be sent to it. */
 export class OwedWalls {
   constructor(private readonly storage: AtomicStorageService) {}
 

@@ -58,7 +58,7 @@ export class RecentSends {
    * the top.
    */
   recordSend({ wallId, name, results }: SendToRecord): Promise<RecentSend | null> {
-    return this.sends.inTurn(async (sends) => {
+    return this.sends.runExclusively(async (sends) => {
       const sent = results.filter(hasPieceId)
       const now = this.now().toISOString()
       if (!wallId || sent.length === 0) {
@@ -113,14 +113,14 @@ export class RecentSends {
   }
 
   replaceTvKeys(newKeyOf: ReplaceTvKey): Promise<void> {
-    return this.sends.inTurn(async (sends) => {
+    return this.sends.runExclusively(async (sends) => {
       const renamed = sends.map((send) => ({ ...send, tvs: replaceTvKeys(send.tvs, newKeyOf) }))
       if (!isDeepStrictEqual(renamed, sends)) await this.sends.write(renamed)
     })
   }
 
   private removeWhere(isGone: (send: StoredRecentSend) => boolean): Promise<number> {
-    return this.sends.inTurn(async (sends) => {
+    return this.sends.runExclusively(async (sends) => {
       const gone = sends.filter(isGone)
       if (gone.length === 0) return 0
       await this.sends.write(sends.filter((send) => !gone.includes(send)))

@@ -35,8 +35,8 @@ export const filterWallChanges = (
 ): WallChanges => ({ changed: changed.filter(isIncluded), deleted: deleted.filter(isIncluded) })
 
 /**
- * Finds walls that the account doesn't have yet, although all their TVs hang on other walls of the account. A TV can hang
- * on only one wall, so these walls would become empty. Returns their ids, each with the id of a wall that has its TVs.
+ * Finds new walls whose TVs all hang on walls that the account has already. A TV can hang on only one wall, so these
+ * new walls would be empty. Maps the id of each new wall to the id of the account's wall that has its first TV.
  */
 export function findDuplicateWalls(walls: readonly Wall[], onAccount: readonly Wall[]): Map<string, string> {
   const known = walls.filter(({ id }) => find(onAccount, id))

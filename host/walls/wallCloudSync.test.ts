@@ -479,7 +479,7 @@ test('a scene that is renamed while a sync finds it deleted elsewhere stays', as
   const { id } = await here.save('Evening', 'hall')
   await report(here)
   anna.setups = []
-  // The sync sends this scene first, and the other one is renamed meanwhile.
+  // The sync sends this new scene first. "Evening" is renamed during that request.
   await here.scenes.create('New', [{ tvKey: 'a', tvName: null, contentId: '7' }], 'hall')
   let go = () => {}
   server.fault('PUT /api/user-walls/setups/*', {

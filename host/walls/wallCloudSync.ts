@@ -11,7 +11,7 @@ import { AccountList } from '../account/accountList'
 import type { RemoteWalls, ScenePayload, ScenePayloadPiece } from '../account/accountPayloads'
 import { signedInUserId, SignedOutMeanwhile, assertStillSignedIn } from '../account/signedInUser'
 import { hasUnsentEdit, isOwnOrUnowned, type SceneService } from '../scenes/sceneService'
-import { replaceTvKeys, toSavedTvKeys, type ReplaceTvKey } from '../scenes/replaceTvKeys'
+import { replaceTvKeys, createTvKeyTranslator, type ReplaceTvKey } from '../scenes/replaceTvKeys'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { toFolderId } from '../storage/folderId'
 import { normalizeSettings } from '../storage/settingsRecord'
@@ -52,7 +52,10 @@ interface SentWalls {
   meanwhile: WallChanges
   /** Scenes that have to be sent again. */
   lostScenes: Scene[]
-  /** Walls that weren't sent, because their TVs hang on another wall, whose id is the value. */
+  /**
+   * Walls that weren't sent, because their TVs hang on another wall. Maps the id of each one to the id of that other
+   * wall.
+   */
   duplicates: Map<string, string>
 }
 
@@ -116,7 +119,7 @@ export class WallCloudSync {
 
   /** Syncs in both directions and returns how many walls and scenes the account has. */
   reconcile(): Promise<{ walls: number; scenes: number } | null> {
-    return this.inTurn((userId) => this.syncBothWays(userId))
+    return this.runWhileSignedIn((userId) => this.syncBothWays(userId))
   }
 
   /** Resolves when all requested syncs have ended, and their changes were found on the account. */
@@ -137,11 +140,11 @@ export class WallCloudSync {
   }
 
   /**
-   * Sends changes to the account. Failures are only logged. The request is repeated soon, and otherwise the next `reconcile`
-   * sends the changes.
+   * Sends changes to the account. A failed request is logged and repeated after each of the `pauses`. If it still
+   * fails, the next `reconcile` sends the changes.
    */
   private async push(work: (userId: string) => Promise<unknown>, pauses = RETRY_PAUSES_MS): Promise<void> {
-    await this.inTurn(work).catch((error: unknown) => {
+    await this.runWhileSignedIn(work).catch((error: unknown) => {
       warn(error)
       const [next, ...others] = pauses
       const isFinal = error instanceof AccountRefusal && error.status < 500
@@ -149,7 +152,7 @@ export class WallCloudSync {
     })
   }
 
-  private async inTurn<T>(work: (userId: string) => Promise<T>): Promise<T | null> {
+  private async runWhileSignedIn<T>(work: (userId: string) => Promise<T>): Promise<T | null> {
     const { cloud, scenes, owed } = this.services
     const userId = signedInUserId(cloud)
     if (!userId) return null
@@ -171,8 +174,9 @@ export class WallCloudSync {
   }
 
   /**
-   * Applies only this computer's changes to the account's walls, because other devices change them too. The changes stay
-   * owed until they were found there a moment later. A wall that the account lacks is sent too if `isNew` returns true.
+   * Applies only this computer's changes to the account's walls, because other devices change them too. The changes
+   * stay owed until a later check finds them on the account. A wall that the account lacks is also sent if `isNew`
+   * returns true for it.
    */
   private async sendWalls(userId: string, isNew: (wallId: string) => boolean): Promise<SentWalls> {
     const { cloud, owed, scenes, settings } = this.services
@@ -285,7 +289,8 @@ export class WallCloudSync {
         assertStillSignedIn(cloud, userId)
         const tvs = replaceTvKeys(pieces, this.nameHere())
         const deleted = this.deletedHere.get(remote.id)
-        // Another computer has sent a deleted scene again. If it was renamed or got other art there, it stays.
+        // True if another computer has sent the same scene again after it was deleted here. A scene that was renamed or
+        // got other art there isn't the same, so it stays.
         const isBack =
           deleted?.owner === userId && deleted.name === remote.name && hasSamePieces(sentItems(deleted), tvs)
         const isDeleted = () => isBack || owed.owesDeletionOf(userId, remote.id)
@@ -351,7 +356,7 @@ export class WallCloudSync {
   }
 
   private nameHere(): ReplaceTvKey {
-    return toSavedTvKeys(this.services.settings.current().tv.selectedTVs)
+    return createTvKeyTranslator(this.services.settings.current().tv.selectedTVs)
   }
 }
 

@@ -11,7 +11,7 @@ const PANEL_QUALITY = 92
 const THUMBNAIL_EDGE_PX = 480
 const THUMBNAIL_QUALITY = 82
 
-/** Opens a part of a picture, or all of it. */
+/** Opens a part of a picture, or the whole picture without a `box`. */
 export type OpenPart = (box?: Rect) => Promise<Sharp>
 
 export interface WallPicture extends Size {
@@ -19,10 +19,13 @@ export interface WallPicture extends Size {
 }
 
 /** Opens a picture for several TVs: it is decoded once, and each TV's part is cut from the result. */
-export async function openForSeveralTvs(images: SharpLoader, path: string): Promise<WallPicture> {
-  return understood(async () => {
-    const header = await readHeader(images, path)
-    const { input, raw } = await toRaw(await openUpright(images, path, { header }))
+export async function openPictureForSeveralTvs(
+  images: SharpLoader,
+  picturePath: string,
+): Promise<WallPicture> {
+  return withReadableErrors(async () => {
+    const header = await readHeader(images, picturePath)
+    const { input, raw } = await toRaw(await openUpright(images, picturePath, { header }))
     const sharp = images.getSharp()
     return {
       width: raw.width,
@@ -36,29 +39,32 @@ export async function openForSeveralTvs(images: SharpLoader, path: string): Prom
 }
 
 /** Opens a picture for one TV, without keeping the decoded picture in memory. */
-export async function openForOneTv(images: SharpLoader, path: string): Promise<WallPicture> {
-  return understood(async () => {
-    const header = await readHeader(images, path)
+export async function openPictureForOneTv(images: SharpLoader, picturePath: string): Promise<WallPicture> {
+  return withReadableErrors(async () => {
+    const header = await readHeader(images, picturePath)
     return {
       ...getOrientedDimensions(header),
-      part: (crop) => openUpright(images, path, { header, crop }),
+      part: (crop) => openUpright(images, picturePath, { header, crop }),
     }
   })
 }
 
 /** Writes the file for a TV. The picture fills the whole screen. */
 export async function writePanelFile(picture: Sharp, { width, height }: Size, path: string): Promise<void> {
-  await understood(() =>
+  await withReadableErrors(() =>
     encodeForPanel(picture.resize(width, height, { fit: 'cover' }), PANEL_QUALITY).toFile(path),
   )
 }
 
-/** Returns null if the thumbnail can't be made, because a recent send can also be listed without one. */
-export async function writeThumbnail(images: SharpLoader, path: string): Promise<string | null> {
-  const thumbPath = `${path}.thumb.jpg`
+/**
+ * Writes a thumbnail beside the picture and returns its path. Null if this fails, because recent sends can be listed
+ * without thumbnails.
+ */
+export async function writeThumbnail(images: SharpLoader, picturePath: string): Promise<string | null> {
+  const thumbPath = `${picturePath}.thumb.jpg`
   try {
     await images
-      .getSharp()(path)
+      .getSharp()(picturePath)
       .resize(THUMBNAIL_EDGE_PX, THUMBNAIL_EDGE_PX, { fit: 'inside' })
       .jpeg({ quality: THUMBNAIL_QUALITY })
       .toFile(thumbPath)
@@ -73,7 +79,7 @@ export async function writeThumbnail(images: SharpLoader, path: string): Promise
 export const deleteFileQuietly = (path: string | null | undefined): void =>
   void (path && rm(path, { force: true }).catch(() => {}))
 
-async function understood<T>(work: () => Promise<T>): Promise<T> {
+async function withReadableErrors<T>(work: () => Promise<T>): Promise<T> {
   try {
     return await work()
   } catch (error) {

@@ -16,8 +16,8 @@ import type { PictureUploads } from '../sending/pictureUploads'
 import type { ArtChoices, ClaimTv } from '../tv/art/artChoices'
 import { isInArtMode } from '../tv/art/isInArtMode'
 import {
-  openForOneTv,
-  openForSeveralTvs,
+  openPictureForOneTv,
+  openPictureForSeveralTvs,
   deleteFileQuietly,
   writePanelFile,
   writeThumbnail,
@@ -93,7 +93,7 @@ export class WallSends {
    * Throws if the picture for the whole wall is missing or can't be read. A failure on one TV only affects that TV's
    * outcome.
    */
-  async sendPictureToWall(
+  async sendToWall(
     request: WallSendRequest,
     { claim = this.context.artChoices.begin(), waitsForArtMode = false }: ShowOptions = {},
   ): Promise<SendOutcome[]> {
@@ -131,7 +131,7 @@ export class WallSends {
     }
     if (panels.length === 0) return () => []
     if (!imagePath) throw new Error('There is no picture to send.')
-    const picture = await openForSeveralTvs(images, imagePath)
+    const picture = await openPictureForSeveralTvs(images, imagePath)
     const boxes =
       mode === 'split' ? splitImageAcrossWall(panels, picture.width, picture.height, framing) : null
     return (index) => [
@@ -148,7 +148,7 @@ export class WallSends {
     return {
       artwork: asFitted(artwork),
       write: async (path) => {
-        const picture: WallPicture = await openForOneTv(this.context.images, imagePath)
+        const picture: WallPicture = await openPictureForOneTv(this.context.images, imagePath)
         const [box] = splitImageAcrossWall([panel], picture.width, picture.height, framing)
         await writePanelFile(await picture.part(box), panelPixelSize(panel), path)
       },
@@ -228,6 +228,6 @@ export class WallSends {
   }
 }
 
-/** Marks an artwork that the user hasn't framed. Its middle fills the TV, also when it is sent again. */
+/** Marks an artwork that the user hasn't framed, so that it is centred on the TV each time it is sent. */
 const asFitted = (artwork: Artwork | null): Artwork | null =>
   artwork && !artwork.recipe ? { ...artwork, defaultFraming: true } : artwork
