@@ -11,9 +11,9 @@ export async function mapConcurrently<Item, Result>(
   let next = 0
   const lane = async () => {
     while (next < items.length) {
-      const place = next++
+      const index = next++
       try {
-        results[place] = await work(items[place]!)
+        results[index] = await work(items[index]!)
       } catch (error) {
         next = items.length
         throw error

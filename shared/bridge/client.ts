@@ -3,7 +3,7 @@ import type { HostBridge, PageValues } from '../bridge'
 import type { HostConnection, Listener } from './pageConnection'
 import { withUserMessage } from './failures'
 import type { Member, MemberKind, TransportEvent } from './members'
-import { createPathFinder } from './filePaths'
+import { createGetPathForFile } from './filePaths'
 import { answerStorageQuestions } from './pageStorage'
 import { createSignInEvents } from './signInEvents'
 import { createTvMessages } from './tvMessages'
@@ -43,7 +43,7 @@ export function createBridgeClient(connection: HostConnection, values: PageValue
   const { onMessage } = groups.tvConnection as { onMessage(callback: Listener): () => void }
   Object.assign(groups.tvConnection!, createTvMessages(connection, onMessage))
   answerStorageQuestions(connection)
-  return { ...groups, ...values, getPathForFile: createPathFinder(connection) } as unknown as HostBridge
+  return { ...groups, ...values, getPathForFile: createGetPathForFile(connection) } as unknown as HostBridge
 }
 
 function pageSide(connection: HostConnection, name: string, kind: MemberKind): unknown {

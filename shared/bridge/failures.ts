@@ -50,13 +50,18 @@ const signIn: Rewording = {
   fallback: 'Something went wrong while signing in.',
 }
 
-export function withUserMessage(name: string, error: unknown): unknown {
-  const rewording = name.startsWith('scheduler.') ? scheduler : name === 'auth.startOAuth' ? signIn : null
+/** Returns the error with a message for the user, or the same error if none is written for this request. */
+export function withUserMessage(requestName: string, error: unknown): unknown {
+  const rewording = requestName.startsWith('scheduler.')
+    ? scheduler
+    : requestName === 'auth.startOAuth'
+      ? signIn
+      : null
   return rewording ? new Error(reword(error, rewording)) : error
 }
 
-/** The message that an automation's record stores after a failed run. */
-export const automationFailureText = (reason: string): string => reword(reason, scheduler)
+/** The message that users read after a failed run. `lastError` is the text that the automation's record stores. */
+export const automationFailureText = (lastError: string): string => reword(lastError, scheduler)
 
 function reword(error: unknown, { phrases, fallback }: Rewording): string {
   const text = messageOf(error ?? 'Unknown error')

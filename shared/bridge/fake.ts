@@ -75,6 +75,6 @@ export function createFakeBridge(answers: FakeAnswers = {}): FakeBridge {
     bridge,
     calls,
     callsTo: (name) => calls.filter((call) => call.name === name).map((call) => call.args),
-    fire: (name, ...payload) => listeners.call(name, payload),
+    fire: (name, ...payload) => listeners.callAll(name, payload),
   }
 }

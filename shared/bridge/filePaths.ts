@@ -6,8 +6,11 @@ declare global {
 
 let lastHeld = 0
 
-/** A page can't see the path of a file. So it holds the file under a number, and the host finds out the path. */
-export const createPathFinder = (connection: HostConnection) => async (file: File) => {
+/**
+ * Web pages can't read the path of a file that was dropped on them. So the page stores the file in the global `heldFiles`
+ * under a number, and the host reads the path through the browser.
+ */
+export const createGetPathForFile = (connection: HostConnection) => async (file: File) => {
   const held = (lastHeld += 1)
   const files = (globalThis.heldFiles ??= {})
   files[held] = file

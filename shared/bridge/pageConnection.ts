@@ -39,7 +39,7 @@ export class Listeners {
   }
 
   /** An error in one listener doesn't keep the event from the next one. It is thrown later, so that it isn't lost. */
-  call(name: string, payload: unknown[]): void {
+  callAll(name: string, payload: unknown[]): void {
     for (const { call } of this.entries.get(name) ?? []) {
       try {
         call(...payload)
@@ -100,7 +100,7 @@ export class PageConnection implements HostConnection {
   private receive(frame: Frame): void {
     const message = decodeFrame(frame)
     if (message[0] === 'push') {
-      this.listeners.call(message[1], message[2])
+      this.listeners.callAll(message[1], message[2])
     } else if (message[0] === 'answer' || message[0] === 'failure') {
       const request = this.waiting.get(message[1])
       this.waiting.delete(message[1])

@@ -104,10 +104,10 @@ function put(root: unknown, path: Path, value: unknown): void {
 }
 
 /** The answer to a failed request: a message for the user and, if the error has one, its code for the page's logic. */
-export function failureMessageOf(id: number, name: string, error: unknown): Failure {
+export function failureMessageOf(requestId: number, requestName: string, error: unknown): Failure {
   const code = isObject(error) && stringOrNull(error.code)
-  const text = requestErrorText(name, error)
-  return code ? ['failure', id, text, code] : ['failure', id, text]
+  const text = requestErrorText(requestName, error)
+  return code ? ['failure', requestId, text, code] : ['failure', requestId, text]
 }
 
 /** The error with which the page's request rejects. */
@@ -115,7 +115,7 @@ export const errorFromFailure = ([, , text, code]: Failure): Error =>
   Object.assign(new Error(text), code !== undefined && { code })
 
 /** The error message as the page gets it. The page removes the prefix before it shows the message. */
-export function requestErrorText(name: string, error: unknown): string {
+export function requestErrorText(requestName: string, error: unknown): string {
   const message = messageOf(error)
-  return `Error invoking remote method '${name}': Error: ${message}`
+  return `Error invoking remote method '${requestName}': Error: ${message}`
 }
