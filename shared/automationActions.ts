@@ -3,7 +3,10 @@ import type { AutomationStep, AutomationTarget, Automation } from './bridge/auto
 export const SEQUENCE_ACTION = 'sequence'
 export const SCENE_ACTION = 'show-scene'
 
-/** Where an automation runs. Its record has fields only for a single TV; a wall or all TVs are stored in the action. */
+/**
+ * Where an automation runs. An automation's record has its own fields only for a single TV. For a wall or all TVs, the
+ * target is stored in the action.
+ */
 type StoredTarget =
   AutomationTarget | { kind: 'tv'; tvKey: string; name: string | null } | { kind: 'primary' }
 
@@ -14,7 +17,7 @@ export function stepsOf(action: Automation['action'] | null | undefined): Automa
   return Array.isArray(steps) ? steps.filter((step: AutomationStep | null) => isText(step?.type)) : []
 }
 
-/** The wall on which an action runs, or all TVs. Null for an action that runs on a single TV. */
+/** Returns the action's target if it is a wall or all TVs. Null for an action that runs on a single TV. */
 export function multiTargetOf(action: Automation['action'] | null | undefined): AutomationTarget | null {
   const target = action?.params?.target
   if (target?.kind === 'wall' && target.wallId) {

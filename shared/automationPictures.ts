@@ -26,8 +26,8 @@ const isOnThisComputer = (snapshot: unknown): boolean =>
   (isFilled(snapshot.localPath) || Boolean(snapshot.assetId) || snapshot.kind === 'local')
 
 /**
- * Whether only this computer has the picture of a library file. The user's other computers can make the file if its picture
- * is from a catalogue, or if it is a collage of such pictures.
+ * Whether only this computer has the picture from which a library file was made. False for a picture from a catalogue,
+ * and for a collage of such pictures: the user's other computers can make these files themselves.
  */
 export const isOnlyOnThisComputer = ({
   sourceKind,

@@ -16,8 +16,8 @@ export const weekdayOptions = [
 const CLOCK_TOLERANCE_MS = 5 * 60_000
 
 /**
- * Whether an automation has run since the planned time `due`. A run in the future doesn't count: the clock was wrong when
- * it began.
+ * Whether an automation has run since the planned time `due`. If the stored time of the last run is in the future, the
+ * clock was wrong then, and the run doesn't count.
  */
 export function hasRunSince({ lastRunAt }: Pick<Automation, 'lastRunAt'>, due: number, now: number): boolean {
   const begun = Date.parse(lastRunAt ?? '')
@@ -36,7 +36,7 @@ export const hasRunOnce = (
 
 const monday = { weekday: '1', weekdays: ['1'] }
 
-/** Reads the cron expressions that the window writes. Most other expressions are read as daily. */
+/** Reads a cron expression as the window writes it. Most other expressions are read as daily. */
 export function parseCronExpression(text: string | null | undefined): RecurringConfig {
   const fields = (text ?? '').trim().split(/\s+/)
   const [minute = '', hour = '', day, month, weekday = ''] = fields
@@ -73,7 +73,7 @@ export function weekdaysLabel({ weekday, weekdays }: { weekday?: string; weekday
 
 export function formatTimeLabel(time: string | undefined, locale?: string): string {
   const [hours = 0, minutes = 0] = (time || '09:00').split(':').map((part) => parseInt(part, 10) || 0)
-  // Uses a date on which the clocks don't change, because such a change skips some times of day.
+  // Uses a date on which no clocks are changed. On other dates, some times of day don't exist.
   const moment = new Date(2000, 0, 1, hours, minutes)
   return moment.toLocaleTimeString(locale, { hour: 'numeric', minute: '2-digit' })
 }

@@ -19,7 +19,7 @@ export class AssistantTv {
     const { tvKey } = chat
     const tv = tvKey === undefined ? pool.connectedTv?.currentTv : tvKey && { ip: '', deviceKey: tvKey }
     const { selectedTVs } = settings.current().tv
-    // Returns null if the user has removed the TV since the chat chose it.
+    // The chat may have chosen a TV that the user has removed since. The result is null then.
     return (tv && selectedTVs.find((saved) => saved === asSavedTv(tv, selectedTVs))) ?? null
   }
 
@@ -38,8 +38,7 @@ export class AssistantTv {
   /** Connects the TV if it isn't connected. Throws as soon as the TV asks for permission on its screen. */
   async connectUnlessTvAsksForPermission(tv: TvRecord): Promise<void> {
     const { tvConnections } = this.host
-    // Fails at once while the TV is asking for permission. Waiting for the end of that question would make the TV ask
-    // again.
+    // Fails at once if the TV is already asking for permission. Another attempt to connect could make it ask once more.
     if (tvConnections.stateOf(tv) === 'awaiting_authorization') throw new ToolError(NO_TV)
     await new Promise<void>((resolve, reject) => {
       tvConnections.reach(tv, { onQuestion: () => reject(notConnectedError()) }).then(resolve, reject)
@@ -57,8 +56,8 @@ export class AssistantTv {
     if (!tvConnections.isConnected(tv)) return false
     const connection = tvConnections.to(tv)
     if (await isAnswering(connection)) return true
-    // Asks the TV's device service too, because only its art service may be busy, for example while it is receiving a
-    // picture.
+    // A TV's art service doesn't answer while it is busy, for example while it is receiving a picture. So this also
+    // asks the device service, which is independent of it.
     const { ip } = tvConnections.savedRecordOf(tv)
     const { lan, limits = defaultTimeLimits } = tvServices
     const device = await fetchDeviceInformation(lan, ip, limits.probe).catch(() => null)

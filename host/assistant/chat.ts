@@ -20,7 +20,10 @@ export class Chat {
    */
   private readonly pieceVersions = new Map<string, string | null>()
 
-  /** `memory` is from the chat's adapter. It keeps the last one, because Orvella may restart during the chat. */
+  /**
+   * Takes what the chat's adapter remembers from Orvella's last answer, because Orvella may have restarted during the
+   * chat.
+   */
   constructor({ tvKey, pieceVersions }: JsonObject = {}) {
     if (tvKey === null || typeof tvKey === 'string') this.tvKey = tvKey
     for (const [piece, version] of Object.entries(isObject(pieceVersions) ? pieceVersions : {})) {

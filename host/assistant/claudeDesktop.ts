@@ -61,7 +61,10 @@ interface Seen {
   outdatedClients: Clients
 }
 
-/** An outdated extension that is connected takes precedence over the state on disk. */
+/**
+ * The state of Orvella's extension in Claude Desktop. Extensions that are connected now count more than what Claude
+ * Desktop's folder says.
+ */
 export function claudeDesktopExtensionState({
   disk,
   liveClients,

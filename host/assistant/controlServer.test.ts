@@ -194,7 +194,8 @@ test('a line can arrive in pieces and have any length; invalid lines are ignored
 
 test.runIf(hasFile)('the server listens elsewhere if another user’s file is in its place', async () => {
   server.stop()
-  // A folder takes the place of another user's file, because the server can't delete it either.
+  // Creates a folder at the socket's path. It stands for another user's file, because the server can't delete it
+  // either.
   mkdirSync(testSocket(userDataDir))
   server = open()
   server.start()

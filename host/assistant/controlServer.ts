@@ -33,7 +33,7 @@ interface Options {
   socketPath: string
   handlers: ToolHandlers
   onActivity?: (activity: AssistantActivity) => void
-  /** The interval at which the socket file gets a new date. */
+  /** How often the socket file gets a new date, in milliseconds. */
   touchMs?: number
 }
 
@@ -80,11 +80,13 @@ export class AssistantControlServer {
       this.touching = setInterval(() => this.renewSocketFileDate(), this.options.touchMs ?? HOUR_MS).unref()
   }
 
-  /** Deletes the socket file that remains after a crash. If that isn't possible, chooses another path. */
+  /**
+   * Deletes the socket file that remains after a crash. If it can't be deleted, chooses another path for the new one.
+   */
   private freeSocketPath(): void {
     rmQuietly(this.socketPath)
-    // On some systems, all users share the temp folder, and only the owner of a file can delete it. Adapters read the
-    // path from the discovery file, so it can be any other one.
+    // The old file may belong to another user, because some systems have one temp folder for all users. Any other path
+    // works too: adapters read it from the discovery file.
     if (existsSync(this.socketPath)) {
       this.socketPath = this.options.socketPath.replace(/(\.\w+)?$/, `-${randomBytes(4).toString('hex')}$1`)
     }
@@ -280,7 +282,10 @@ export class AssistantControlServer {
   }
 }
 
-/** Assistants sometimes send an object where a tool needs a text or a number. Text for a number is accepted. */
+/**
+ * Throws if an assistant has sent an object where a tool needs a text or a number, which happens sometimes. A number
+ * may be sent as text.
+ */
 function assertPlainValues({ inputSchema }: AssistantTool, args: JsonObject): void {
   for (const [name, value] of Object.entries(args)) {
     const { type } = (inputSchema.properties[name] ?? {}) as { type?: string }
@@ -291,7 +296,10 @@ function assertPlainValues({ inputSchema }: AssistantTool, args: JsonObject): vo
   }
 }
 
-/** If a TV refuses a request, the error's message is only a number. */
+/**
+ * The reason for a failure, for the assistant. When a TV has refused a request, the error's own message is only a
+ * number.
+ */
 const reasonOf = (error: unknown): string =>
   hasCode(error, 'TV_REFUSED')
     ? 'the TV refused it. Make sure that its Art Mode works, then try again.'
@@ -318,6 +326,6 @@ function rmQuietly(path: string): void {
   try {
     rmSync(path, { force: true })
   } catch {
-    // Ignored, because if the old file prevents the creation of a new one, that causes an error of its own.
+    // Ignored. If the file is in the way of a new one, creating the new one fails with an error of its own.
   }
 }

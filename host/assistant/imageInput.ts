@@ -25,7 +25,10 @@ export type ImageInput = { kind: 'url'; url: string; cleanup(): void } | ImageFi
 export interface ImageFile {
   kind: 'file'
   path: string
-  /** Deletes a file that was written for this call, but never a file that the assistant has named. */
+  /**
+   * Deletes the picture's temp file, if one was written for this call. A file that the assistant has named is never
+   * deleted.
+   */
   cleanup(): void
 }
 
@@ -35,8 +38,8 @@ export class ImageInputError extends Error {
 }
 
 /**
- * Checks the picture that an assistant passes in one of three ways. The type of a file is determined by its first
- * bytes, not by its name. Web addresses aren't opened here.
+ * Checks the picture that an assistant passes as a web address, as the path of a file or as data. The type of a file is
+ * determined by its first bytes, not by its name. Web addresses aren't opened here.
  */
 export function resolveImageInput(
   { image_url, image_path, image_data }: JsonObject,

@@ -19,8 +19,8 @@ export interface LauncherPlace {
 }
 
 /**
- * Writes the script that AI apps are configured to run. The script stays in the data folder when the application is
- * moved. Each start of Orvella writes the application's current path into it.
+ * Writes the script that AI apps are configured to run. The script is in the data folder, so its path stays the same
+ * when the application is moved. Each start of Orvella writes the application's current path into the script.
  */
 export function installLauncher(place: LauncherPlace): AssistantLaunch {
   const { dataDir, platform } = place

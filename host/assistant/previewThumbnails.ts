@@ -12,7 +12,10 @@ const PREVIEW_QUALITY = 70
 const PREVIEW_PIXELS = 16_383 ** 2
 const LINK_TIMEOUT_MS = 15_000
 
-/** Claude Desktop refuses answers of more than 1 MB, and an answer contains each preview and the text twice. */
+/**
+ * The most characters that all previews of an answer may have. Claude Desktop refuses answers of more than 1 MB, and an
+ * answer contains each preview and the text twice.
+ */
 const LONGEST_PREVIEWS = 400_000
 
 export interface Thumbnail {
@@ -49,7 +52,7 @@ export const createThumbnailMaker =
 async function read(source: string, contact?: string): Promise<Buffer> {
   const path = pathOfLocalFileUrl(source)
   if (path !== null) return readFile(path)
-  // Another user's collection could contain any path, on Windows even one that leads to another computer.
+  // Another user's collection could contain the path of a file, on Windows even one that connects to another computer.
   if (!isWebAddress(source)) throw new Error('Not the address of a picture')
   const response = await fetch(source, {
     signal: AbortSignal.timeout(LINK_TIMEOUT_MS),
@@ -64,7 +67,7 @@ async function read(source: string, contact?: string): Promise<Buffer> {
   return bytes
 }
 
-/** Returns the previews that fit into one answer: all before the first one that doesn't. */
+/** Returns the previews that fit into one answer. The first preview that doesn't fit and all after it are left out. */
 export function previewsThatFitIntoAnswer(previews: (Thumbnail | null)[]): (Thumbnail | null)[] {
   let length = 0
   const end = previews.findIndex((preview) => (length += preview?.data.length ?? 0) > LONGEST_PREVIEWS)

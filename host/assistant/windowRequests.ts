@@ -2,7 +2,7 @@ import type { DesktopPage, DesktopWindow } from '../../platform/desktop'
 import type { AssistantAnswer, AssistantRendererRequest } from '../../shared/bridge/assistant'
 import { PageQuestions } from '../window/pageQuestions'
 
-/** Requests that change nothing, so they can be repeated. */
+/** Requests that only read. They can be sent again if the window's page was loaded again before it answered. */
 const readings = [
   'listTvs',
   'findTv',
@@ -21,7 +21,7 @@ const NO_WINDOW = "Open Orvella's main window, then try again."
 
 interface Context {
   mainWindow(): DesktopWindow | null
-  /** Loads the page of a closed window if it has ended. */
+  /** Loads the page of a closed window, if it was unloaded to save memory. */
   wake(window: DesktopWindow): void
   send(window: DesktopWindow, request: AssistantRendererRequest): void
 }
@@ -38,8 +38,8 @@ export class AssistantWindowRequests {
   }
 
   /**
-   * Waits if the window has no page at the moment. For example, closing the window moves its page into the background,
-   * and ends it later.
+   * Sends a request to the page of the main window and returns its answer. If no page is loaded at the moment, waits
+   * until one is.
    */
   async askAssistantRenderer(
     op: string,

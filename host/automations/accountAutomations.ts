@@ -20,7 +20,10 @@ interface Services {
   account: AccountCloudSyncService
   scheduler: SchedulerService
   owed: OwedAutomations
-  /** Whether an action needs files or scenes that only this computer has. The account isn't told about these. */
+  /**
+   * Whether an action needs files or scenes that only this computer has. Automations with such an action aren't stored
+   * on the account.
+   */
   needsThisComputer(action: Automation['action']): Promise<boolean>
 }
 
@@ -143,19 +146,22 @@ export class AccountAutomations {
     }
   }
 
-  /** Call this when a TV's key has changed. */
+  /** Call this when a saved TV has got another key. Updates the automations of this TV, also on the account. */
   async changeTvKey(oldKey: TvKey, newKey: TvKey): Promise<void> {
     const moved = await this.services.scheduler.changeTvKey(oldKey, newKey)
     await Promise.all(moved.map((automation) => this.sendChanges(automation, ['targetDeviceKey'])))
   }
 
-  /** Call this when a collection, scene or wall has got another id. */
+  /**
+   * Call this when a collection, scene or wall has got another id. Updates the automations that use it, also on the
+   * account.
+   */
   async changeReferencedId(kind: ReferencedKind, oldId: string, newId: string): Promise<void> {
     const moved = await this.services.scheduler.changeReferencedId(kind, oldId, newId)
     await Promise.all(moved.map((automation) => this.sendChanges(automation, ['action'])))
   }
 
-  /** Changes an automation of the account to one of this computer, and deletes it on the account. */
+  /** Moves an automation from the account to this computer, so that other computers no longer have it. */
   private async makeLocal({ id, ownerUserId }: Automation, edit: Partial<Automation>): Promise<Automation> {
     const { account, scheduler, owed } = this.services
     const automation = await scheduler.updateAndMakeLocal(id, edit)
@@ -168,7 +174,10 @@ export class AccountAutomations {
     return automation
   }
 
-  /** False if the library can't be read, for example because its drive isn't connected. */
+  /**
+   * Whether an automation needs files or scenes that only this computer has. If the library can't be read, for example
+   * because its drive isn't connected, the result is false.
+   */
   private async needsThisComputer({ action }: Partial<Automation>): Promise<boolean> {
     if (!action) return false
     return this.services.needsThisComputer(action).catch((error: unknown) => {
@@ -179,7 +188,8 @@ export class AccountAutomations {
 
   private async read(userId: string): Promise<Automation[]> {
     const { account, scheduler, owed } = this.services
-    // The user may have added own photos to a collection since the automation was stored on the account.
+    // An automation that is on the account may need files of this computer by now, because the user has added own
+    // photos to its collection. It is moved to this computer.
     for (const automation of await scheduler.getAccountAutomations()) {
       if (await this.needsThisComputer(automation)) await this.makeLocal(automation, {})
     }
@@ -193,7 +203,7 @@ export class AccountAutomations {
     // this computer.
     if (list.length === 0 && owed.syncStateOf(userId).isAssumed) owed.storeAccountIds(userId, [])
     const { known, deleted, changed } = owed.syncStateOf(userId)
-    // An empty list would delete all automations on this computer, so the account is asked a second time.
+    // Storing an empty list would delete all automations on this computer, so the account is asked a second time.
     if (list.length === 0 && own.some(({ id }) => known.includes(id))) list = await fromAccount()
     const isThere = ({ id }: { id: string }) => list.some((other) => other.id === id)
 
@@ -229,7 +239,7 @@ export class AccountAutomations {
     return joined
   }
 
-  /** Applies the deletions and changes that the account doesn't have yet to the account's list. */
+  /** Returns the account's list with the deletions and changes that the account doesn't have yet. */
   private async withOwed(userId: string, list: Automation[]): Promise<Automation[]> {
     const { deleted } = this.services.owed.syncStateOf(userId)
     const kept = list.filter(({ id }) => !deleted.includes(id))
@@ -276,7 +286,8 @@ export class AccountAutomations {
     const automation = await (part === 'edit'
       ? account.updateAutomation(id, patch)
       : account.updateAutomationRuntime(id, patch))
-    // A field that has changed again during the request must be sent again.
+    // A field may have changed again during the request. It isn't noted as sent then, so its new value will be sent
+    // too.
     const now = await scheduler.getAutomationById(id)
     const isSent = (field: AutomationField) => isDeepStrictEqual(now?.[field], patch[field])
     owed.noteSent(userId, id, fields.filter(isSent))
@@ -284,8 +295,8 @@ export class AccountAutomations {
   }
 
   /**
-   * Call when the account's answer to a new automation is missing. The account may have stored the automation, and would
-   * have it twice after the user's next attempt.
+   * Call this when the account hasn't confirmed that it has stored a new automation. Deletes the automation there,
+   * because the user's next attempt would create it a second time.
    */
   private undoCreation(userId: string, id: string): void {
     const { account, owed } = this.services
@@ -313,8 +324,8 @@ export class AccountAutomations {
   }
 
   /**
-   * Whether the account has the automation. It lacks those that were made without an access token, until the next
-   * `join`.
+   * Whether the account has the automation. An automation that was made without an access token is missing there until
+   * the next sync.
    */
   private isOnAccount(userId: string, id: string, scope: Automation['storageScope']): boolean {
     return scope === 'account' && this.services.owed.syncStateOf(userId).known.includes(id)
@@ -327,8 +338,8 @@ const without = (patch: Partial<Automation>, fields: readonly AutomationField[])
   Object.fromEntries(Object.entries(patch).filter(([field]) => !fields.includes(field as AutomationField)))
 
 /**
- * The fields of the last run that the account doesn't have yet. When a one-time automation has run at its time,
- * `enabled` and `completedAt` are among them.
+ * The fields with the result of the last run, if the account doesn't have them yet. After the run of a one-time
+ * automation, they include `enabled` and `completedAt`.
  */
 function outcomeFields(
   { runType, enabled, completedAt }: Automation,

@@ -8,11 +8,14 @@ import { reachAnyTvOfAutomation } from './automationTvs'
 interface AccountRunTimes {
   /** Before a planned run, each computer waits for a random time up to this one, so that they don't begin together. */
   randomWait: number
-  /** A computer that can't reach the TVs waits for this time too, so that another computer can run the automation. */
+  /**
+   * A computer that can't reach the automation's TVs also waits for this time, so that another computer can run the
+   * automation first.
+   */
   outOfReachWait: number
   /** The longest time to wait for the account's answer. After that, the run begins without it. */
   accountTimeout: number
-  /** The pause between telling the account about a run and checking whether another computer has told it the same. */
+  /** The pause between telling the account about a run and checking whether another computer has begun the same run. */
   checkDelay: number
   /** The first pause before the account is asked for the result of another computer's run. Each later one is longer. */
   firstResultWait: number
@@ -28,8 +31,8 @@ const usualTimes: AccountRunTimes = {
 const HOUR_MS = 3_600_000
 
 /**
- * All computers of a user that are on want to do the planned runs of the account's automations. This class lets only one
- * of them do each run: the first one that reaches the TVs and tells the account so.
+ * Makes sure that only one of a user's computers does each planned run of the account's automations. It is the first
+ * one that reaches the TVs and tells the account so.
  */
 export class AccountRuns {
   constructor(
@@ -40,7 +43,10 @@ export class AccountRuns {
     private readonly times = usualTimes,
   ) {}
 
-  /** Waits for this computer's turn if the run is planned. Then stores what other computers have done to the automation. */
+  /**
+   * Before a planned run, waits for a random time, so that the user's computers don't begin together. Then reads from
+   * the account what other computers have done to the automation.
+   */
   async waitForTurnAndReadAccount(automation: Automation, isPlanned: boolean): Promise<void> {
     if (isPlanned) {
       const { randomWait, outOfReachWait } = this.times
@@ -61,7 +67,10 @@ export class AccountRuns {
     return !told || told === automation.lastRunAt
   }
 
-  /** Reads the account until another computer has told it the result of a run, so that the user sees it here too. */
+  /**
+   * Reads the account again and again until it has the result of another computer's run, so that the user sees the
+   * result here too.
+   */
   waitForResultOfOtherComputer(id: string): void {
     void this.followRun(id)
   }

@@ -61,7 +61,10 @@ async function upload({ host, tv }: OneTvRun, artwork: ArtworkSnapshot) {
   }
 }
 
-/** Picks one of the pictures that are stored in a random artwork step. With fair rotation, each is shown once before any repeats. */
+/**
+ * Picks one of the pictures that are stored in a random artwork step. With `repeatBehavior` "fair-rotation", each
+ * picture is shown once before any repeats.
+ */
 export async function pickArtworkForOneTv(
   { host, automation, stepIndex, source, tv, log }: OneTvRun,
   { imagePool, randomSource = 'collections', repeatBehavior = 'allow-repeat' }: RandomArtwork,
@@ -91,8 +94,8 @@ export async function pickArtworkForOneTv(
 }
 
 /**
- * Shows a random one of the pieces that are already on the TV. If there are several, leaves out the one that the TV
- * shows now.
+ * Shows a random one of the pieces that are already on the TV, but not the one that it shows now, unless there is no
+ * other.
  */
 export async function showRandomPiece(run: OneTvRun, { repeatBehavior }: RandomArtwork) {
   const { host, automation, stepIndex, connection, log, tv } = run
@@ -156,8 +159,8 @@ interface Piece {
 }
 
 /**
- * Selects a piece on a TV. A TV that isn't in Art Mode shows it only when Art Mode begins. Returns whether the piece is
- * shown now. Does nothing if other art was chosen for the TV since the run began.
+ * Selects a piece on a TV, and returns whether the TV shows it now. A TV that isn't in Art Mode shows it only when Art
+ * Mode begins. Does nothing if the user has chosen other art for the TV since the run began.
  */
 async function selectPiece(
   run: OneTvRun,
@@ -206,7 +209,7 @@ export async function sendArtworkToSeveralTvs(
     return [...(await Promise.all(sends)).flat(), ...skipped]
   }
   const isSplit = spread === 'split' && wall !== null
-  // A skipped TV would leave a hole in a picture that is split across the wall, so the wall stays as it is.
+  // The picture is split across the wall. If a TV were skipped, its part would be missing, so no TV gets anything.
   if (isSplit && skipped.length > 0) {
     return panels.map(({ tvKey }) => ({ tvKey, success: true, skipped: true, reason: 'wall-in-use' }))
   }
@@ -251,7 +254,10 @@ async function showIfOnAllTvs(
   return runOnEachTv(host, panels, (tv, index) => host.pieceActions.show(tv, pieces[index]!))
 }
 
-/** Picks one of the stored pictures at random. Fair rotation exists only for a single TV. */
+/**
+ * Picks one of the stored pictures at random, and may pick the same one again next time. The option that each picture
+ * is shown once before any repeats exists only for a single TV.
+ */
 export function pickArtworkForSeveralTvs(imagePool: RandomArtwork['imagePool']): ArtworkSnapshot {
   if (!Array.isArray(imagePool) || !imagePool.some(isObject)) {
     throw new Error('This action has no artwork to choose from.')

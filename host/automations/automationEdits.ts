@@ -6,8 +6,9 @@ import { normalizeAutomation } from './automationRecord'
 const timing = ['scheduled', 'runType', 'oneTimeAt', 'cronExpression'] as const
 
 /**
- * Adds to a user's changes what follows from them for a one-time automation. It is switched off after its run. A new
- * date switches it on again, and so does the button "Enable", with which it runs now. Other changes leave it off.
+ * Adds `enabled` and the time to a user's changes to a one-time automation that has run. Such an automation is switched
+ * off. A new time switches it on again. The button "Enable" does so too, and the automation then runs at once. After
+ * other changes, it stays off.
  */
 export function addEnabledStateIfOneTime(
   current: Automation,
@@ -21,7 +22,8 @@ export function addEnabledStateIfOneTime(
   const isRetimed = timing.some((field) => next[field] !== current[field])
   const isEnabled = changes.enabled === true && !current.enabled && changes.oneTimeAt === undefined
   if (!isRetimed && !isEnabled) return 'enabled' in changes ? { ...changes, enabled: false } : changes
-  // A date before the last run would count as done. If the user has chosen such a date, the automation runs now.
+  // An automation whose time is before its last run would count as done. If the user has chosen such a time, it is
+  // replaced by the current time, so that the automation runs at once.
   const earliest = Math.max(now, Date.parse(current.lastRunAt ?? '') + 1)
   return {
     ...changes,
@@ -30,7 +32,10 @@ export function addEnabledStateIfOneTime(
   }
 }
 
-/** The automation with these changes. Parameters of its action that aren't among them stay. */
+/**
+ * Returns the automation with these changes. The parameters of its action are merged: those that `changes` doesn't
+ * contain keep their values.
+ */
 export function withChanges(current: Automation, changes: Partial<Automation>): Automation {
   const { id, ownerUserId, ownerEmail, storageScope, createdAt } = current
   return normalizeAutomation({

@@ -64,8 +64,8 @@ function inferRunType({ runType, oneTimeAt, cronExpression }: AutomationDraft): 
 }
 
 /**
- * Whether each time zone is valid. Checking a zone takes as long as reading the rest of an automation's record, and
- * most automations share a few zones.
+ * A cache that says for each time zone whether it is valid. Checking a zone takes as long as reading the rest of an
+ * automation's record, and most automations share a few zones.
  */
 const knownTimezones = new Map<string, boolean>()
 
@@ -109,5 +109,5 @@ const isScope = (value: unknown): value is Automation['storageScope'] =>
 export const trimmed = (value: unknown): string | null =>
   typeof value === 'string' && value.trim() !== '' ? value.trim() : null
 
-/** For fields that only the scheduler writes, so that their values need no check. */
+/** For fields that only the scheduler writes. Their values aren't checked. */
 const valueOrNull = <T>(value: unknown): T | null => (value ? (value as T) : null)

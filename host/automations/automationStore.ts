@@ -83,19 +83,19 @@ export class AutomationStore {
     return this.services.storage.atomicWriteWithoutCopy(STORAGE_KEY, state, isSchedulerState)
   }
 
-  /** For changes that a person makes. Throws if the state couldn't be written, so that the person gets to know. */
+  /** For changes that a user makes. Throws if the state couldn't be written, so that the user gets an error message. */
   async writeOrThrow(state: SchedulerState): Promise<void> {
     if (!(await this.write(state))) throw new Error("Orvella couldn't save your automations. Try again.")
   }
 
-  /** Stores the state of an earlier version in the current form. Later starts have nothing to write. */
+  /** If an earlier version has written the stored state, converts it and stores it in the current form. */
   async convertStateOfEarlierVersion(): Promise<void> {
     const stored = this.services.storage.view(STORAGE_KEY)
     const state = this.read()
     if (stored && !isDeepStrictEqual(stored, state)) await this.write(state)
   }
 
-  /** The present time, as automations store it. */
+  /** The current time in the form in which automations store it. */
   currentIsoTime(): string {
     return new Date(this.services.clock.now()).toISOString()
   }

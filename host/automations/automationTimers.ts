@@ -25,8 +25,8 @@ export const simulatedHomeClock = ({ now }: { now(): number }): Clock => ({ ...r
 /** The longest time that `setTimeout` can wait. */
 const MAX_TIMEOUT_MS = 2_147_483_647
 /**
- * A run of a recurring automation is skipped if it is later than this, because the computer was asleep at the planned
- * time.
+ * The longest delay of a recurring automation's run. If the computer was asleep at the planned time and wakes later
+ * than this, the run is skipped.
  */
 const GRACE_MS = 60_000
 const MINUTE_MS = 60_000
@@ -45,9 +45,9 @@ interface Armed extends Timing {
 }
 
 /**
- * The timers of all automations that run by themselves. The next run is searched from the planned time of the last one,
- * or from the current time if that is later. If a timer fired a little early, a search from the current time would find
- * the same run again.
+ * The timers of all automations that run by themselves. After each run, the time of the next one is computed from the
+ * planned time of the last one, or from the current time if that is later. Timers may fire a little early, so with the
+ * current time alone, the same run could be found again.
  */
 export class AutomationTimers {
   private readonly armed = new Map<string, Armed>()
@@ -66,8 +66,9 @@ export class AutomationTimers {
   }
 
   /**
-   * Starts an automation's timer. `earlier` is the timing of the timer that is replaced. If the timing hasn't
-   * changed, the time of the next run stays, so that a restart at exactly that time neither skips nor repeats the run.
+   * Starts an automation's timer. If it replaces another one, `earlier` is the timing of the replaced timer. If the
+   * timing hasn't changed, the time of the next run is kept, so that a restart at exactly that time neither skips nor
+   * repeats the run.
    */
   start(automation: Automation, earlier?: Timing): void {
     const { runType, oneTimeAt, cronExpression: cron, timezone } = automation
@@ -92,11 +93,11 @@ export class AutomationTimers {
   }
 
   /**
-   * Restarts all timers after a sleep or a change of the clock, because timers may stop during a sleep. If the clock
-   * was set back, the next runs of recurring automations would be too late, so their times are computed again.
+   * Restarts all timers, because they may stop while the computer sleeps. If the clock was set back, the next runs of
+   * recurring automations would be too late, so their times are computed again.
    */
   restartAll({ isClockSetBack = false } = {}): void {
-    // The missed automations run in the order of their times.
+    // Sorted, so that automations that were missed run in the order of their planned times.
     const entries = [...this.armed.values()].sort((one, other) => (one.due ?? 0) - (other.due ?? 0))
     for (const entry of entries) {
       entry.cancel()
@@ -113,7 +114,8 @@ export class AutomationTimers {
     const { due } = entry
     const remaining = Math.max(0, due - this.clock.now())
     entry.cancel = this.clock.wait(Math.min(remaining, MAX_TIMEOUT_MS), () => {
-      // Timers may fire a little early. A run that began before its time wouldn't count as the planned one.
+      // Timers may fire a little early. Waits for the rest of the time, because a run that began before its planned
+      // time wouldn't count as the planned run.
       if (this.clock.now() < due) this.wait(entry)
       else this.onDue(entry, due)
     })

@@ -1,11 +1,14 @@
 import { Cron } from 'croner'
 
-/** The parser also accepts dates and names like "@daily", which automations don't use. */
+/**
+ * Whether the text has as many fields as a cron expression. The parser also accepts dates and names like "@daily",
+ * which automations don't use.
+ */
 const hasCronFields = (text: string) => [5, 6].includes(text.trim().split(/\s+/).length)
 
 /**
- * Whether each cron expression is valid. Parsing an expression takes as long as reading the rest of an automation's
- * record, and most automations share a few expressions.
+ * A cache that says for each cron expression whether it is valid. Parsing an expression takes as long as reading the
+ * rest of an automation's record, and most automations share a few expressions.
  */
 const knownTexts = new Map<string, boolean>()
 

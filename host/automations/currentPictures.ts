@@ -5,16 +5,17 @@ import type { Host } from '../host'
 import type { RunContext } from './schedulerService'
 import { stepTypeOf } from './stepTypes'
 
-/** The window may have to wait for the account first. Without internet, that takes 30 seconds. */
+/**
+ * The longest time to wait for the window's answer. The window may have to wait for the account first, which takes 30
+ * seconds without internet.
+ */
 const ANSWER_MS = 45_000
 
 /**
- * Returns the step with the current pictures of its collections, which the window knows. They aren't stored, because two
- * computers would overwrite each other's automations.
- *
- * If the window doesn't answer, the stored copies are used. They may be outdated, so a sync deletes nothing on the TV
- * then, except with "Run Now" if the account can be reached or isn't needed. If the window answers that a collection is
- * gone or can't be read, the collection isn't synced.
+ * Returns a step with the pictures that its collections have now, which the window knows. They aren't stored in the
+ * automation, because two computers would overwrite each other's versions. If the window doesn't answer, the step keeps
+ * its stored pictures. These may be outdated, so a sync then deletes nothing on the TV, except after "Run Now" if the
+ * account can be reached or isn't needed. Throws if the collection of a sync was deleted or can't be read.
  */
 export async function withCurrentPictures(
   { assistantWindowRequests, account }: Pick<Host, 'assistantWindowRequests' | 'account'>,
@@ -41,7 +42,10 @@ export async function withCurrentPictures(
   throw new Error("This automation's collection isn't available. Nothing was changed on the TV.")
 }
 
-/** False if a sync needs pictures of the account, which can't be reached now. */
+/**
+ * Whether the stored pictures of a step can all be fetched. False if a sync needs pictures of the account, which can't
+ * be reached now.
+ */
 async function canBeComplete(account: Host['account'], step: AutomationStep): Promise<boolean> {
   if (step.type !== 'sync-collection' || !step.params.remoteImages?.length) return true
   return account.getAutomations().then(

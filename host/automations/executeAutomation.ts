@@ -30,8 +30,8 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
     if (!step || !run || !('onOneTv' in run)) {
       throw new Error(`Unsupported schedule action: ${automation.action.type}`)
     }
-    // The TV is connected first, because the computer may have just woken up. Until its network is ready, the window
-    // can't load the collections, and a sync would fail.
+    // Connects the TV before it asks the window for the collections. The computer may have just woken up, and the
+    // window can't load the collections until the network is ready.
     const { params } = await withCurrentPictures(host, step, source)
     // Reads the TV's record again, because the TV may have got another address while it was being connected.
     const tv = tvConnections.savedRecordOf(target) as SavedTv

@@ -11,7 +11,7 @@ interface Context {
 
 /**
  * Whether an automation needs files or scenes that only this computer has. Such automations aren't stored on the
- * account: other computers couldn't run them, and would replace the TV's art by less.
+ * account. On other computers they would fail, or a sync would show only some of the pictures.
  */
 export async function needsThisComputer(
   { library, scenes }: Context,

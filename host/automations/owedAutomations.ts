@@ -33,8 +33,9 @@ export class OwedAutomations {
   }
 
   /**
-   * Stores which automations the account has. Until the first sync, this list is derived from the automations on this
-   * computer. So call this before an automation is created or deleted without the account.
+   * Unless a list of the account's automations is stored already, stores one: all account automations that this
+   * computer has now. Call this before such an automation is created or deleted while the account can't be told,
+   * because this assumption would be wrong afterwards.
    */
   storeAssumedAccountIds(userId: string): void {
     this.write(userId, this.syncStateOf(userId))
@@ -43,7 +44,7 @@ export class OwedAutomations {
   noteDeleted(userId: string, id: string): void {
     const owed = this.syncStateOf(userId)
     const { [id]: _, ...changed } = owed.changed
-    // An automation that the account never had needn't be deleted there.
+    // The account only needs to be told if it has the automation.
     const isThere = owed.known.includes(id) && !owed.deleted.includes(id)
     this.write(userId, { ...owed, changed, deleted: isThere ? [...owed.deleted, id] : owed.deleted })
   }
@@ -54,7 +55,7 @@ export class OwedAutomations {
     this.write(userId, { ...owed, changed })
   }
 
-  /** Call when the account has received an automation. Its `fields` then needn't be sent any more. */
+  /** Call this when the account has received an automation. The given fields then no longer have to be sent. */
   noteSent(userId: string, id: string, fields: readonly AutomationField[]): void {
     const owed = this.syncStateOf(userId)
     const { [id]: before = [], ...others } = owed.changed
@@ -66,7 +67,10 @@ export class OwedAutomations {
     })
   }
 
-  /** Stores the ids of the account's own list. Changes to automations that it no longer has are dropped. */
+  /**
+   * Stores the ids of all automations in the account's list. Drops unsent changes to automations that aren't in the
+   * list.
+   */
   storeAccountIds(userId: string, known: readonly string[]): void {
     const { deleted, changed } = this.syncStateOf(userId)
     const isThere = (id: string) => known.includes(id)

@@ -124,7 +124,9 @@ export function pickNextInCycle(
   return { chosenId, nextState: { order, cursor: cursor + 1, lastShownId: chosenId, updatedAt } }
 }
 
-/** Takes removed pictures out of the cycle, which then continues with the same picture as before. */
+/**
+ * Returns the cycle without pictures that no longer exist. The next picture stays the same, unless it is one of them.
+ */
 function withoutRemoved(pool: ReadonlySet<string>, prior?: Partial<PictureCycle> | null) {
   const before = Array.isArray(prior?.order) ? prior.order : []
   const shown = Number.isInteger(prior?.cursor) ? prior!.cursor! : 0

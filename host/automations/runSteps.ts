@@ -18,7 +18,10 @@ interface StepRunResult {
   skipped: number
 }
 
-/** False for a scene, because it names its TVs itself. */
+/**
+ * Whether an automation has only one step and runs on one TV. False for a scene, because a scene is shown on its own
+ * TVs.
+ */
 export const isSingleStepOnOneTv = (automation: Automation): boolean =>
   automation.action?.type !== SEQUENCE_ACTION &&
   !hasOwnTvs(automation.action) &&

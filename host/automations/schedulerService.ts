@@ -49,10 +49,12 @@ interface Run {
   source: RunContext['source']
   /** The planned time. Null for runs that were started by hand. */
   due: number | null
-  /** The user who was signed in when the run began. They may have signed out since. Undefined until the run begins. */
+  /**
+   * The user who was signed in when the run began, even if they have signed out since. Undefined until the run begins.
+   */
   owner?: SessionUser | null
   startedAt?: string
-  /** The planned run that follows, because its time came while this run was still under way. */
+  /** Starts the planned run whose time came while this run was still under way. It is called when this run ends. */
   next?: () => void
 }
 
@@ -134,7 +136,10 @@ export class SchedulerService {
     await Promise.all(begun.map(([id, run]) => this.noteEnd(id, run, closedDuringRun)))
   }
 
-  /** After a crash, other computers and "Run Now" would otherwise take the interrupted runs for still under way. */
+  /**
+   * Stores for each run that a crash has interrupted that it has ended. Otherwise, other computers and "Run Now" would
+   * treat these runs as still under way.
+   */
   private async endInterruptedRuns(): Promise<void> {
     const owner = this.store.user
     for (const [id, startedAt] of Object.entries(this.store.read().begunRuns ?? {})) {
@@ -292,7 +297,10 @@ export class SchedulerService {
     return next
   }
 
-  /** Adds to a user's changes what follows from them, for example that a new date switches the automation on again. */
+  /**
+   * Adds `enabled` and the time to a user's changes to a one-time automation that has run. For example, a new time
+   * switches the automation on again.
+   */
   addEnabledStateIfOneTime(id: string, changes: Partial<Automation>): Partial<Automation> {
     const current = this.store.find(id)
     return current ? addEnabledStateIfOneTime(current, changes, this.clock.now()) : changes
@@ -364,8 +372,8 @@ export class SchedulerService {
   ): Promise<AutomationRunResult> {
     const current = this.runs.get(id)
     if (current) {
-      // If the automation was started by hand, its planned run follows. A planned run that takes longer than its
-      // interval isn't followed by another one.
+      // A planned run is due while another run is under way. If the user has started that one, the planned run follows
+      // it. If that one is a planned run too, the new one is skipped.
       if (due !== null && current.due === null) {
         current.next = () => void this.runAtItsTime(id, source, due)
       }
@@ -415,7 +423,7 @@ export class SchedulerService {
     const begunRuns = Object.fromEntries(
       [...this.runs].flatMap(([other, { startedAt }]) => (startedAt ? [[other, startedAt]] : [])),
     )
-    // Lists of automations show only the result of a run, so they needn't be updated yet.
+    // Doesn't call `onChanged`: lists of automations show the results of runs, but not that one has begun.
     await this.store.writeWithoutOnChanged({
       ...withAutomationReplaced(this.store.read(), run.owner, id, automation),
       begunRuns,

@@ -22,7 +22,7 @@ export interface SchedulerState {
 
 /**
  * Reads the stored state. Earlier versions stored this computer's automations in the list of the user who made them.
- * They move to `deviceSchedules`.
+ * This function moves them to `deviceSchedules`.
  */
 export function normalizeSchedulerState(value: unknown): SchedulerState {
   const { deviceSchedules, users, begunRuns } = isObject(value) ? value : {}

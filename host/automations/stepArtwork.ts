@@ -9,8 +9,8 @@ import type { Host } from '../host'
 type Tools = Pick<Host, 'panelFiles'>
 
 /**
- * Fetches a picture that an automation has stored, in its original size. A collage is rendered again if it has no file.
- * The caller deletes the temporary file.
+ * Fetches a picture that an automation has stored, in its original size, and returns the path of a temporary file. A
+ * collage without a file is rendered again. The caller must delete the file.
  */
 export async function downloadStepArtwork(
   { panelFiles }: Tools,
@@ -36,7 +36,9 @@ export async function renderStepArtworkForPanel(
   return tools.panelFiles.fitToPanel(await downloadStepArtwork(tools, artwork), orientation)
 }
 
-/** The name for logs and messages of a picture that an automation has stored, or of a piece in a TV's list. */
+/**
+ * The name of a picture in logs and messages. It may be a picture that an automation has stored, or a piece on a TV.
+ */
 export function stepArtworkLabel(
   artwork:
     | {

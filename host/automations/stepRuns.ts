@@ -51,7 +51,10 @@ export interface TargetRunner<Params> {
   onSeveralTvs(run: SeveralTvsRun, params: Params): Promise<StepResult[]>
 }
 
-/** Runs a step that has its own TVs, like a scene. The automation's target is ignored. */
+/**
+ * Runs a step on its own TVs. For example, a scene contains the TVs on which it is shown. The automation's target is
+ * ignored.
+ */
 export interface OwnTvsRunner<Params> {
   onOwnTvs(host: Host, params: Params): Promise<StepResult[]>
 }
@@ -85,7 +88,7 @@ export const runOnEachTv = (
     }),
   )
 
-/** Returns null while the TV isn't connected. */
+/** Returns the TV's connection, or null if the TV isn't connected. */
 export const connectionOrNull = (
   { pool }: Pick<Host, 'pool'>,
   tvKey: Panel['tvKey'],

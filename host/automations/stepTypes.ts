@@ -168,8 +168,8 @@ const stepTypes: StepTypes = {
 }
 
 /**
- * The entry for a step's type. Null for a sequence, and for a type that this version doesn't know because a newer
- * version has stored it.
+ * Returns the entry for a step's type. Null for an action with several steps, and for a type that only newer versions
+ * know.
  */
 export function stepTypeOf(
   step: { type?: unknown } | null | undefined,

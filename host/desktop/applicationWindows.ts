@@ -42,7 +42,8 @@ export function createMainWindow(host: Host, { startHidden = false } = {}): Desk
   })
   host.windows.mainWindow = window
   if (startHidden) host.pageUnloader.unloadAfterPause()
-  // The saved TVs aren't connected before this, because the onboarding doesn't show which TV asks for permission.
+  // Connects the saved TVs only from now on. They may ask for permission, and the onboarding window doesn't show which
+  // TV asks.
   host.settings.watchTvs(host.pool.setSavedTvs)
 
   window.on('maximize', () => host.pushes.toWindow(window, 'window.onMaximize'))

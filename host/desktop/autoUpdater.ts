@@ -94,7 +94,10 @@ export class AutoUpdater {
     this.updaterCheckTimer ??= setInterval(() => this.checkPeriodically(updater), UPDATE_CHECK_INTERVAL_MS)
   }
 
-  /** After a failed installation, the old version restarts. Without this message, it would look like the new one. */
+  /**
+   * After a failed installation, the old version starts again. Tells the user, who would otherwise take it for the new
+   * version.
+   */
   explainFailedUpdate(argv: string[]): void {
     if (!argv.includes(UPDATE_FAILED_FLAG)) return
     const { desktop } = this.context
@@ -179,7 +182,7 @@ export class AutoUpdater {
     return { ok: false, reason: 'move-failed', message }
   }
 
-  /** True if an update is downloaded. Regular checks go on, because a newer one may be out. */
+  /** True if an update is downloaded. Regular checks continue even then, because a newer update may be out. */
   private get isReady(): boolean {
     return this.state.status === 'ready'
   }
@@ -218,7 +221,8 @@ export class AutoUpdater {
 
   private noteError(error: Error): void {
     console.error('Auto-updater error:', error)
-    // Only a regular check can fail now, for example without internet. The update can still be installed.
+    // An update is downloaded already, so the error is from a regular check, for example without internet. The update
+    // can still be installed.
     if (this.isReady) return
     // After a failed installation Orvella keeps running, so closing and quitting must work as before.
     if (this.isInstalling) this.context.quitting.isQuitting = false

@@ -2,7 +2,7 @@ import { existsSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { DesktopPaths } from '../../platform/desktop'
 
-/** The onboarding is done if this file exists. Its content doesn't matter. */
+/** The user has finished the onboarding if this file exists. Its content doesn't matter. */
 const flagPath = ({ userData }: DesktopPaths) => join(userData, 'onboarding-complete')
 
 export const isOnboardingDone = (paths: DesktopPaths): boolean => existsSync(flagPath(paths))

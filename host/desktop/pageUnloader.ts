@@ -5,20 +5,20 @@ const AFTER_CLOSING_MS = 60 * 60_000
 const AFTER_USE_MS = 5 * 60_000
 const LOOK_AGAIN_MS = 60_000
 /**
- * How often the page of a closed window is loaded for a moment. The page then renews the user's sign-in, and gets the
- * changes that other devices have made.
+ * How often the page of a closed window is loaded for some minutes. The page then renews the user's sign-in, and gets
+ * the changes that other devices have made.
  */
 const LOAD_EVERY_MS = 3 * 60 * 60_000
 
 interface Context {
   windows: Pick<HostWindows, 'mainWindow'>
   isSignedIn(): boolean
-  /** Whether the page has work that would be lost if it ended. */
+  /** Whether the page is doing something that would be lost if it were unloaded. */
   isBusy(page: DesktopPage): boolean
 }
 
 /**
- * Ends the page of the main window an hour after its user has closed the window, because a hidden browser needs ten
+ * Unloads the page of the main window an hour after the user has closed the window, because a hidden browser needs ten
  * times as much memory as the host. The page is loaded again when the host needs it.
  */
 export class PageUnloader {
@@ -32,7 +32,7 @@ export class PageUnloader {
     this.unloadAfter(AFTER_CLOSING_MS)
   }
 
-  /** Loads the page if it has ended. Call this before each use of the page. */
+  /** Loads the page if it was unloaded. Call this before each use of the page. */
   loadIfUnloaded(window: DesktopWindow): void {
     if (window.visible) return
     window.wake()

@@ -3,7 +3,7 @@ import type { Automation } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 import { getDialogIcon } from './dialogIcon'
 
-/** How far quitting has come. The first request to quit may ask the user. If they agree, a second request quits. */
+/** Whether Orvella is quitting, and which pages have work that quitting would interrupt. */
 export interface Quitting {
   /** True while the application is quitting. The user isn't asked again then. */
   isQuitting: boolean

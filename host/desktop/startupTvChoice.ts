@@ -17,7 +17,7 @@ export class StartupTvChoice {
     setTimeout(() => void this.setPrimaryTvAsConnectedTv(), AFTER_LOAD_MS)
   }
 
-  /** Errors are only logged. If the user has opened another TV meanwhile, that TV stays the connected one. */
+  /** Makes the primary TV the connected TV, unless the user has opened another TV meanwhile. Errors are only logged. */
   async setPrimaryTvAsConnectedTv(): Promise<void> {
     try {
       const { primaryTvKey, autoReconnectEnabled } = await this.startupTvs.getStartupTvPreferences()

@@ -37,7 +37,7 @@ export class StartupTvPreferences {
     }
   }
 
-  /** The settings' own TV preferences, unless they are empty. */
+  /** The TV preferences in the settings. Null if the settings contain none. */
   private known(): TvPreferences | null {
     const { tv } = this.settings.current()
     return tv.selectedTVs.length > 0 || tv.primaryTvIp || tv.autoReconnectEnabled ? tv : null

@@ -41,7 +41,10 @@ export class AppInstallationService {
     private readonly timeoutMs = 30_000,
   ) {}
 
-  /** Synchronous, so that several callers during start-up all get the same new id. */
+  /**
+   * Returns the installation's id, and creates it at the first call. Synchronous, so that several callers during
+   * start-up can't create different ids.
+   */
   getInstallationId(): string {
     const known = this.storage.view<string>(ID_KEY, 'string')
     if (known) return known

@@ -138,7 +138,10 @@ const orEmpty = <T>(list: Promise<T[]>): Promise<T[]> =>
     return []
   })
 
-/** Compares the TV's network with this computer's. If the computer has several, such as a VPN, the nearest one counts. */
+/**
+ * Compares the TV's network with this computer's. If the computer is in several networks, for example through a VPN,
+ * the TV's own one is preferred.
+ */
 export function compareSubnets(interfaces: readonly LanInterface[], tvIp: string | undefined) {
   const tvSubnet = subnetOf(tvIp)
   const own = interfaces.filter(({ internal }) => !internal).map(({ address }) => subnetOf(address))

@@ -60,7 +60,7 @@ export class TestBuildReporter {
     this.label = readLabel(join(desktop.paths.app, 'test-build.json'))
   }
 
-  /** Sets where the TVs and walls are read from. */
+  /** Sets the function that returns the TV connections and the walls for the next snapshots. */
   start(getContext: () => ReporterContext): void {
     this.getContext = getContext
   }
@@ -86,7 +86,10 @@ export class TestBuildReporter {
     return {
       label: this.label,
       appVersion: this.desktop.version,
-      /** The release of the operating system, also on Windows and Linux. Earlier reports had the same field name. */
+      /**
+       * The release of the operating system. Windows and Linux use this field too, because earlier reports had no other
+       * name for it.
+       */
       macOS: this.desktop.osRelease,
       hostname: hostname(),
       upForMs: this.now() - this.startedAt,

@@ -20,7 +20,7 @@ const assistantBridge: Operations = {
   ...collectionOperations,
   describeAutomations: async (args) => (await automations()).describeAutomations(args),
   rebuildSteps: async (args) => (await automations()).rebuildSteps(args),
-  // The window passes the new token on to the host.
+  // Gets a new access token. It isn't returned here, because the window passes each new token on to the host anyway.
   renewSession: async () => void (await authService.refreshToken()),
   checkForUpdates: async () => (await import('../updates/checkForUpdates')).checkForUpdates(),
 }

@@ -18,7 +18,10 @@ const DEFAULT_COLLECTION_COLOR = COLLECTION_COLORS.red
 
 const PREVIEWED_OF_A_DELETION = 6
 const THUMBNAIL_EDGE = 480
-/** A refused sync fails within this time. After that, the sync counts as started. It can continue for minutes. */
+/**
+ * How long to wait for an error after a sync was started. A sync that is refused fails within this time. Any other one
+ * may continue for minutes, so the assistant is told that it has started.
+ */
 const REFUSAL_MS = 500
 
 const collectionActions = () => appStore.getActions().userCollections
@@ -117,7 +120,7 @@ export const collectionOperations: Operations = {
     }
   },
 
-  /** Returns a picture as its collection has it, for sending it to a TV. */
+  /** Returns the current record of a picture in a collection, so that the host can send the picture to a TV. */
   getArtwork: (ids) => findArtwork(ids),
 
   /** Adds a picture of a catalogue, or a copy of one that is in another collection. */

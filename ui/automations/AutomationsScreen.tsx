@@ -180,7 +180,7 @@ function useAutomations() {
     void reload()
     const stops = [
       hostBridge.scheduler.onChanged(() => void reload()),
-      // The names of scenes may have changed.
+      // Loads the list again, because it contains the names of scenes.
       hostBridge.scenes.onChanged(() => void reload()),
     ]
     return () => stops.forEach((stop) => stop())

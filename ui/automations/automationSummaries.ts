@@ -71,14 +71,14 @@ export function describeAutomationAction(
 const describeStep = (step: AutomationStep, collections: CollectionNames): string =>
   stepTypeOf(step)?.describe(step.params, collections) ?? 'Automation action'
 
-/** What an edited automation will do, as a part of the wizard's last sentence. */
+/** Says what the automation in the wizard will do, as a part of the sentence with which the wizard sums it up. */
 export function describeStepsForReview(steps: readonly StepFormState[], context: StepContext): string {
   const [first, ...more] = steps
   if (!first || more.length > 0) return `run ${steps.length} steps`
   return stepTypeOf(first)?.review(settingsOf(first), context) ?? 'run an automation'
 }
 
-/** When an edited automation will run, as a part of the wizard's last sentence. */
+/** Says when the automation in the wizard will run, as a part of the sentence with which the wizard sums it up. */
 export function describeFormTiming(form: AutomationFormState): string {
   if (!form.scheduled || form.runType === 'manual') return 'when you run it,'
   if (form.runType === 'one-time') {

@@ -13,8 +13,8 @@ import { whyStepCannotBeSaved } from './form/stepFormState'
 import type { StepContext } from './stepTypes'
 
 /**
- * Stores a new automation, or what the user has changed in the form of `automation`, which is the record with which the
- * form was opened. If that fails, tells the user why and returns false.
+ * Stores a new automation, or the user's changes to an existing one. `automation` is the existing record as it was when
+ * the form was opened. If storing fails, tells the user why and returns false.
  */
 export async function saveAutomation(
   form: AutomationFormState,

@@ -35,7 +35,10 @@ export interface StepType<Params, Settings> {
 
   /** What a stored step does, like "Brightness 7". */
   describe(params: Params, collections: CollectionNames): string
-  /** What the step will do, as a part of the wizard's last sentence: "set brightness to 7". */
+  /**
+   * What the step will do, as a part of the sentence with which the wizard sums up the automation: "set brightness to
+   * 7".
+   */
   review(settings: Settings, context: StepContext): string
 
   /**
@@ -104,7 +107,10 @@ export const stepTypes: StepTypes = {
   'show-scene': scene,
 }
 
-/** The entry for a step's type. Null for a sequence, and for a type that only newer versions know. */
+/**
+ * Returns the entry for a step's type. Null for an action with several steps, and for a type that only newer versions
+ * know.
+ */
 export function stepTypeOf(
   step: { type?: unknown } | null | undefined,
 ): StepType<AutomationAction['params'], unknown> | null {

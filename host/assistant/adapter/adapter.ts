@@ -8,7 +8,10 @@ import { toolResult } from './toolResult'
 const SERVER_INFO = { name: 'orvella', title: 'Orvella', version: '1.0.0' }
 const DEFAULT_PROTOCOL_VERSION = '2025-06-18'
 
-/** This time limit is short, so that no chat has to wait. A running application answers within milliseconds. */
+/**
+ * The longest time to wait for the running application's list of tools. It is short, so that an AI app never waits long
+ * for the adapter. Usually, the answer comes within milliseconds.
+ */
 const DESCRIBE_TIMEOUT_MS = 1000
 
 const PREVIEW_EXTENSION = 'io.modelcontextprotocol/ui'
@@ -22,7 +25,7 @@ class RpcError extends Error {
   }
 }
 
-/** A text that changes whenever the AI app has to read the list of tools again. */
+/** Identifies a version of the list of tools. When this text changes, the AI app has to read the list again. */
 const catalogKey = ({ tools, preview }: AssistantCatalogue) => JSON.stringify([tools, preview.resource.uri])
 
 /**
@@ -105,7 +108,10 @@ export class Adapter {
     }
   }
 
-  /** Called after each successful connection to the application, which may be another version than before. */
+  /**
+   * Called after each successful connection to the application. It may have been updated, and may offer other tools
+   * now.
+   */
   private async followApplication(): Promise<void> {
     if (!(await this.refreshCatalog().catch(() => false))) return
     this.write({ method: 'notifications/tools/list_changed' })
@@ -122,7 +128,8 @@ export class Adapter {
   }
 
   private readPage(uri: unknown): object {
-    // Tools that were listed while the application was closed refer to this program's own copy of the page.
+    // If the AI app has read the list of tools while the application was closed, it asks for this program's own copy of
+    // the preview page.
     const page = [this.catalogue, this.own].find(({ preview }) => preview.content.uri === uri)
     if (!page) throw new RpcError(-32002, `Resource not found: ${String(uri)}`)
     return page.preview.content

@@ -33,7 +33,10 @@ export function sandboxedAppBundle(): string | null {
   return candidateBundles(ownProcesses()).find((bundle) => existsSync(join(bundle, EXECUTABLE))) ?? null
 }
 
-/** Lists only this user's processes, because the program that is found gets started with the user's rights. */
+/**
+ * Lists only this user's processes. A program from the list is started with this user's rights, so it must not be
+ * another user's program.
+ */
 function ownProcesses(): string {
   try {
     return execFileSync('ps', ['-xww', '-o', 'args='], { encoding: 'utf8' })
@@ -99,7 +102,7 @@ function readSmallFile(path: string): Buffer | null {
     const file = path.replace(/^~(?=\/|$)/, homedir())
     return statSync(file).size <= MAX_RELAYED_IMAGE_BYTES ? readFileSync(file) : null
   } catch {
-    // The application will report what is wrong with the path.
+    // Ignored, because the application reads the same path and reports what is wrong with it.
     return null
   }
 }

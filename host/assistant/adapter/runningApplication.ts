@@ -12,8 +12,9 @@ const CALL_TIMEOUT_MS = 5 * 60_000
 const PRESENCE_RETRY_MS = 5000
 
 /**
- * Sent with each request. `chat` is the id of this adapter's chat, so that Orvella can remember which TV was chosen in
- * it. The memory is from the last answer, because Orvella forgets it when it quits.
+ * The fields that are sent with each request. `chat` is the id of this adapter's chat. The other fields of
+ * `ChatMemory`, such as the chat's TV, are copied from Orvella's last answer, because Orvella forgets them when it
+ * quits.
  */
 const sender: { chat: string; connectorVersion: number } & ChatMemory = {
   chat: randomUUID(),
@@ -45,8 +46,8 @@ function findApp(folders = candidateDataDirs()): AssistantDiscovery {
 }
 
 /**
- * On some systems, all users share the temp folder. While Orvella is closed, another user could listen there and get
- * the user's pictures.
+ * Whether the socket file belongs to this user. On some systems, all users share the temp folder. While Orvella is
+ * closed, another user could create a socket there and receive this user's pictures.
  */
 function isOwnSocket(path: string): boolean {
   if (process.platform === 'win32') return true

@@ -4,12 +4,15 @@ import { TvUnreachableError } from '../../tv/tvErrors'
 import { ToolError } from '../toolError'
 import type { ToolContext } from './toolContext'
 
-/** How long the user may take to answer the TV's question before the assistant is told that the TV is asking. */
+/**
+ * The longest time to wait until the user has answered the TV's question whether to allow Orvella. After that, the
+ * assistant is told that the TV is asking.
+ */
 const QUESTION_MS = 20_000
 
 /**
- * Connects a TV, which may ask for permission again even after a refusal. If the user hasn't answered when this
- * function returns, the question stays on the TV's screen.
+ * Connects a TV. Even if the user has refused before, the TV may ask for permission again. If the user hasn't answered
+ * when this function returns, the question stays on the TV's screen.
  */
 export async function connectTv({ tv, tvConnections }: ToolContext, wanted: TvRecord): Promise<unknown> {
   const label = tvNameOf(wanted)

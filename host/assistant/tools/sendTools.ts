@@ -122,7 +122,7 @@ async function sendAndShow(
   }
 }
 
-/** What Orvella stores about a picture that was sent. */
+/** The record that Orvella stores about a picture that an assistant has sent. */
 function sentArtwork(
   { title, artist }: Record<string, unknown>,
   input: ImageInput,

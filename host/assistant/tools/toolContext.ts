@@ -9,7 +9,7 @@ import type { MakeThumbnail, Thumbnail } from '../previewThumbnails'
 import type { ArtCatalogueClient } from './artCatalogueClient'
 import type { KnownArtworks } from './knownArtworks'
 
-/** Calls the handler that also answers the window's request of this name. */
+/** Calls one of the host's request handlers, as the window does. */
 export type Invoke = <N extends AnyHandlerName>(
   name: N,
   ...args: HandlerArguments<N>
@@ -26,7 +26,9 @@ export interface ToolContext {
   known: KnownArtworks
   makeThumbnail: MakeThumbnail
   panelFiles: Pick<PanelFiles, 'fillPanel'>
-  /** Makes the file for a TV from a picture of the user's collections, with its mat. The caller deletes it. */
+  /**
+   * Makes the file for a TV from a picture of the user's collections, with its mat. The caller must delete the file.
+   */
   makeForTv(artwork: Artwork, tv: TvRecord): Promise<string>
   /** The developers' website and mail address, which museums ask for with each request for a picture. */
   contact?: string

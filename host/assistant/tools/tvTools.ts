@@ -118,7 +118,8 @@ export function tvTools(context: ToolContext): ToolHandlers {
       const on = await tv.connectTvOfChat(chat)
       const set = async (duration: string, order: SlideshowMode) => {
         const answer = await invoke('tvArtSettings.setSlideshowStatus', on, duration, order)
-        // Some TVs carry out the request without an answer, but one without power looks the same.
+        // Some TVs carry out the request without answering. A TV without power doesn't answer either, so this checks
+        // whether the TV still responds.
         if (!answer && !(await tv.isAnswering(on))) {
           throw new ToolError(`${tvNameOf(on)} doesn't answer. Make sure it's on, then try again.`)
         }

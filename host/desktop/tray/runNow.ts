@@ -7,8 +7,8 @@ import { describeAction } from './trayTexts'
 import { timingForTray } from './timingForTray'
 
 /**
- * Asks the user, and then runs an automation. `automation` is the record that the menu showed. It is used for the
- * question only, because the automation may have changed since.
+ * Asks the user whether to run an automation, and then runs it. `automation` is the record that the menu showed. It may
+ * have changed since, so it is used only for the question.
  */
 export async function runAutomationFromTray(
   host: Pick<Host, 'desktop' | 'scheduler' | 'tray'>,

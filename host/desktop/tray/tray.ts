@@ -11,7 +11,10 @@ import { runAutomationFromTray } from './runNow'
 import { getPrimaryTvTrayState, type PrimaryTvTrayState } from './trayTexts'
 import { enableArtModeOnPrimaryTv, togglePrimaryTvPower } from './tvActions'
 
-/** The page may ask whether to download an update. Until the user answers, it must not be unloaded. */
+/**
+ * The longest time to wait for the user's answer when the page asks whether to download an update. Until then, the page
+ * isn't unloaded.
+ */
 const ANSWER_MS = 24 * 60 * 60_000
 
 /** The icon in the system's tray. Its menu can open the window again after the user has closed it. */

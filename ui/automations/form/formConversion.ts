@@ -19,7 +19,7 @@ import {
   type StepFormState,
 } from './stepFormState'
 
-/** The record to store. The host adds the id, the owner and the results of the runs. */
+/** Returns the automation to store. The host adds the id, the owner and the results of runs. */
 export function automationFromForm(form: AutomationFormState, context: StepContext): Partial<Automation> {
   const { scheduled, runType, multiTarget: target, targetDeviceKey, targetTvName } = form
   const steps = form.steps.map((step) => stepFromForm(step, context))
@@ -85,8 +85,8 @@ export function changedFields(
 }
 
 /**
- * Makes the action of an edited automation ready for an update. The host merges the old and the new parameters, so a
- * target or spread that is no longer chosen must be null instead of missing.
+ * Prepares the action of an edited automation for an update. The host merges the old and the new parameters. So if the
+ * user has removed the target or the spread, it must be null, because a missing one would keep its old value.
  */
 export const withNullForMissingTargetAndSpread = (action: AutomationAction): AutomationAction =>
   ({ ...action, params: { target: null, spread: null, ...action.params } }) as AutomationAction
@@ -124,7 +124,10 @@ export function formFromAutomation(record: Partial<Automation>): AutomationFormS
   }
 }
 
-/** Replaces spreads that the target doesn't offer by the default, which the wizard already shows as chosen. */
+/**
+ * A step's `spread` says how its pictures are distributed over several TVs. If the chosen target doesn't offer it, this
+ * function replaces it by the default, which the wizard already shows as chosen.
+ */
 export function withoutUnavailableSpreads(form: AutomationFormState): AutomationFormState {
   const corrected = (step: StepFormState): StepFormState => {
     const offered = availableSpreads(step, form.multiTarget)

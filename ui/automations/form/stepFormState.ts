@@ -10,7 +10,8 @@ import { stepTypeOf, type StepContext } from '../stepTypes'
 export interface StepFormState {
   type: AutomationAction['type']
   /**
-   * The settings for each type that was chosen. They are still there when the user tries another type and comes back.
+   * The settings for each step type that the user has tried. They are kept, so that the user can switch to another type
+   * and back.
    */
   settings: { readonly [type: string]: unknown }
   /** How the step's pictures are spread over several TVs. An empty text stands for the default. */

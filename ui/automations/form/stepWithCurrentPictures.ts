@@ -9,8 +9,9 @@ export const collectionsWithStoredPictures = (step: AutomationStep): string[] =>
   stepTypeOf(step)?.collectionsWithStoredPictures?.(step.params) ?? []
 
 /**
- * Returns the step with the pictures that its collections have now. Deleted collections are left out. Null if the step
- * stores no pictures of collections, if all its collections were deleted, or if one wasn't loaded completely.
+ * Returns the step with the pictures that its collections have now. Deleted collections are left out. Returns null if
+ * the step stores no pictures of collections, if all its collections were deleted, or if one of them wasn't loaded
+ * completely.
  */
 export function stepWithCurrentPictures(
   step: AutomationStep,

@@ -33,7 +33,7 @@ export const specificArtwork: StepType<SpecificArtworkStep['params'], Settings> 
     return {
       collectionId,
       collectionName: collections.get(collectionId)?.name || artwork?.collectionName || null,
-      // The artwork can be null here. That does no harm, because the host refuses to store such a step.
+      // If no artwork is chosen, this is null. The host refuses to store such a step.
       artwork: artwork as ArtworkSnapshot,
     }
   },
@@ -51,7 +51,8 @@ export const specificArtwork: StepType<SpecificArtworkStep['params'], Settings> 
     const { collectionId, artwork } = settings
     const collection = collections.get(collectionId)
     if (!collection) return collectionId && !isIncomplete ? 'That collection is not available yet' : null
-    // A catalogue picture that has left the collection can still be downloaded, but a photo's file is gone.
+    // If the picture was removed from the collection, a catalogue picture can still be downloaded, but the file of a
+    // photo is gone.
     const isFile = Boolean(artwork?.localPath || artwork?.assetId)
     return isFile && !findCurrent(artwork!, collection)
       ? 'The file of that artwork is gone. Choose another one.'
@@ -71,7 +72,10 @@ function currentArtwork(
   return chosen && makeArtworkSnapshot(chosen as Artwork, collection)
 }
 
-/** A file that was made again from the same source has another id, so it is found by its source. */
+/**
+ * Finds the chosen picture in its collection. The picture's file may have been made again and have a new id, so the
+ * picture is also recognised by its source.
+ */
 function findCurrent(artwork: ArtworkSnapshot, collection: UserCollection | undefined): Artwork | undefined {
   const images = getCollectionDisplayImages(collection)
   const snapshotOf = (image: Artwork) => makeArtworkSnapshot(image, collection)

@@ -25,7 +25,10 @@ import { tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 
 interface AutomationWizardProps {
-  /** The time at which the user opened the wizard. Each opening has a form of its own. Null while it is closed. */
+  /**
+   * The time at which the user opened the wizard, or null while it is closed. When it changes, the wizard starts with a
+   * new form.
+   */
   openedAt: number | null
   /** The automation to edit. Null for a new one. */
   automation: Automation | null

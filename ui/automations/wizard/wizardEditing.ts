@@ -5,7 +5,7 @@ import { createDefaultStep, type StepFormState } from '../form/stepFormState'
 export interface Editing {
   form: AutomationFormState
   activeStep: number
-  /** How many steps come from the stored automation. Their type can't be changed. */
+  /** How many of the steps were stored already when the wizard was opened. The user can't change their type. */
   recordSteps: number
 }
 
