@@ -44,7 +44,7 @@ async function start(tv: TvOptions = {}, save = (found: DiscoveredTv[]): TvRecor
     ...{ ...window, ada, first, second, livingRoom, bedroom },
     savedTvs: () => host.settings.current().tv.selectedTVs.map(({ deviceKey, ip }) => [deviceKey, ip]),
     addressOf: (tv: TvRecord) => host.tvConnections.to(tv).currentTv?.ip,
-    /** The router gives each TV the other's address, as after a power cut. */
+    /** Lets the two TVs exchange their addresses, as a router may do after a power cut. */
     async exchangeAddresses() {
       const { ip } = livingRoom
       livingRoom.changeIp(bedroom.ip)

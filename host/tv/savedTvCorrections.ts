@@ -24,9 +24,10 @@ export class SavedTvCorrections {
   constructor(private readonly context: Context) {}
 
   /**
-   * Call this when a device at this address has sent this id. If it is a saved TV that had another address, the new one
-   * is saved. If another TV was saved with the new address, it gets the old one, because routers exchange addresses. If
-   * it isn't there, its next attempt to connect finds that out.
+   * Call this when a device at this address has sent this id. If the id belongs to a saved TV with another address, the
+   * new address is saved. If another TV was saved with the new address, that TV gets the old address, because routers
+   * often exchange two addresses. If this guess is wrong, the next attempt to connect that TV fails, and Orvella
+   * searches for it.
    */
   async correctAddress(ip: string, deviceId: string): Promise<void> {
     const { settings } = this.context
@@ -34,9 +35,10 @@ export class SavedTvCorrections {
       settings.current().tv.selectedTVs.find((tv) => tv.deviceKey === deviceId && tv.ip !== ip)
     const oldIp = movedTv()?.ip
     if (oldIp === undefined) return
-    // Any device can claim another one's id. So the TV has only moved if it no longer answers at its saved address.
+    // Any device can send the id of another one. So the address is changed only if the TV no longer answers at its
+    // saved address.
     if (oldIp && (await this.deviceIdAt(oldIp)) === deviceId) return
-    // Another TV's answer may have changed the record meanwhile.
+    // Starts again if another TV's answer has changed the record meanwhile.
     if (movedTv()?.ip !== oldIp) return this.correctAddress(ip, deviceId)
     await this.change((tv) => {
       if (tv.deviceKey === deviceId) return { ip }

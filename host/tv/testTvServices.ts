@@ -25,7 +25,7 @@ const shortLimits: TvTimeLimits = {
 
 /**
  * The services that TV connections share, for tests. Tests can read what was written to the store (`stored`) and to the
- * logs (`logged`). To simulate a restart, pass the `stored` of an earlier link.
+ * logs (`logged`). To simulate a restart, pass the `stored` of an earlier call.
  */
 export function createTestTvServices(
   lan: Lan,

@@ -57,7 +57,7 @@ export const createArtListUnavailableError = (reason: string) =>
   )
 
 /**
- * Removes the pairing token from an error, and all text after it. Errors about an invalid URL quote the URL, which
+ * Returns the error without the pairing token and the text after it. Errors about an invalid URL quote the URL, which
  * contains the token.
  */
 export function withoutToken(error: unknown): Error {

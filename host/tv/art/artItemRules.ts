@@ -1,7 +1,9 @@
 import type { TvArtItem } from '../../../shared/bridge/tv'
 import { isObject } from '../../../shared/jsonObject'
 
-/** TVs use different names for the fields with a piece's photo filter and mat. The first field that exists is read. */
+/**
+ * TVs use different names for the fields with a piece's photo filter and matte. The first field that exists is read.
+ */
 const FILTER_FIELD_CANDIDATES = [
   'filter_id',
   'photo_filter_id',
@@ -41,8 +43,8 @@ export const matteIdOf = (item: unknown): string =>
   textOfField(item, MATTE_FIELD_CANDIDATES, 'none') ?? 'none'
 
 /**
- * Whether a piece can have a mat. TVs add mats only to pictures that have exactly the size of their panel, upright or
- * not.
+ * Whether a piece can have a matte. TVs draw mattes only around pictures that have exactly the size of their panel,
+ * upright or not.
  */
 export function supportsMattesForArtItem(item: Partial<TvArtItem>): boolean {
   const [short, long] = [item.width, item.height]

@@ -134,7 +134,7 @@ test('requests for a deleted piece don’t affect a new piece with the same id',
   const id = old.content_id
   await connection.changeMatte(id, 'modern_polar', old.image_date)
   await connection.selectImage(id, null, true, old.image_date)
-  // The cached list shows that the piece is still the same, so the list isn't read again.
+  // The TV's list is read only once. After that, the cached list shows that the piece is still the same.
   expect(tv.receivedRequests('get_content_list')).toHaveLength(1)
 
   tv.deletePiece(id)

@@ -32,7 +32,7 @@ test('a newer TV never gets the requests of older TVs, even after an error', asy
   await soon(() => expect(connection.getCachedArtSettings()).not.toBeNull())
   tv.planAnswer('get_slideshow_status', { error: '-1' })
   await expect(connection.getSlideshowStatus()).rejects.toThrow('TV error code: -1')
-  // A new interval or order doesn't change which pieces the slideshow shows.
+  // The slideshow shows this category. It must stay when only the interval or the order is changed.
   tv.art.slideshow.category_id = 'MY-C0008'
   await connection.setSlideshowStatus('15', 'shuffled')
   expect(tv.art.slideshow).toEqual({ value: '15', type: 'shuffleslideshow', category_id: 'MY-C0008' })

@@ -23,7 +23,8 @@ export async function getOrLoadThumbnail(
   const kept = fresh
     ? await cache.getOrvellaPreview(tvKey, contentId, version)
     : await cache.getThumbnail(tvKey, contentId, version)
-  // The connection may have changed to another TV, which has another piece with this id.
+  // If the connection has changed to another TV meanwhile, nothing is loaded: the other TV may use this id for another
+  // piece.
   if (kept || connection.getTvKey() !== tvKey) return kept
   const thumbnail = await connection.getThumbnail(contentId, { source })
   if (thumbnail) void cache.saveThumbnail(tvKey, contentId, thumbnail, version)

@@ -43,7 +43,7 @@ const NO_LONGER_AVAILABLE = 'This art item is no longer available on the connect
 const NO_MATTES = 'This art item does not support mattes.'
 
 /**
- * Reads and changes the mats and photo filters of several pieces on the connected TV. It changes one piece at a time,
+ * Reads and changes the mattes and photo filters of several pieces on the connected TV. It changes one piece at a time,
  * so that the TV isn't overloaded.
  */
 export class TvMattesAndFilters {
@@ -143,7 +143,7 @@ export class TvMattesAndFilters {
 }
 
 interface BulkChange {
-  /** Reads the TV's art list. If this is set, only listed pieces that can have a mat are changed. */
+  /** Reads the TV's art list. If this function is given, only listed pieces that can have a matte are changed. */
   list?(): Promise<TvArtItem[]>
   versions: PieceVersions
   change(contentId: string): Promise<unknown>
@@ -159,11 +159,11 @@ async function changeEach(
   const result: BulkArtChangeResult = { updatedContentIds: [], failed: [] }
   const eligible = ids.filter((contentId) => {
     const item = items?.find((listed) => listed.content_id === contentId)
-    // If the TV has given this id to another piece, the item isn't rejected here, because `change` then fails with the
-    // right message.
+    // Another piece may have this id by now. Then the item isn't rejected here: `change` fails, and its error says that
+    // the piece is gone.
     const isOther = items && isReplaced({ contentId, version: versions[contentId] }, items)
-    const takesMats = isOther || (item && supportsMattesForArtItem(item))
-    const message = items && (!item ? NO_LONGER_AVAILABLE : !takesMats && NO_MATTES)
+    const takesMattes = isOther || (item && supportsMattesForArtItem(item))
+    const message = items && (!item ? NO_LONGER_AVAILABLE : !takesMattes && NO_MATTES)
     if (message) result.failed.push({ contentId, message })
     return !message
   })
@@ -180,14 +180,14 @@ async function changeEach(
       })
     }
   }
-  // This isn't awaited, because some TVs take seconds to tell whether they show art.
+  // Not awaited, because some TVs take seconds to tell whether they show art.
   void refreshCurrentArtIfAffected(connection, result.updatedContentIds)
   return result
 }
 
 /**
- * If the piece on screen was changed, this shows it again. Only then does the TV draw the new mat or filter. A TV that
- * shows a programme is left alone, because this would interrupt it.
+ * Shows the piece on screen again if it was changed, because TVs draw a new matte or filter only then. Does nothing
+ * while somebody watches TV, because this would interrupt the programme.
  */
 async function refreshCurrentArtIfAffected(
   connection: MattesAndFiltersConnection,
@@ -198,7 +198,7 @@ async function refreshCurrentArtIfAffected(
     return updatedContentIds.includes(String(current?.content_id)) ? current : null
   }
   if (!(await readAffected()) || !(await isInArtMode(connection))) return
-  // Somebody may have shown another piece since.
+  // Reads the piece on screen again, because somebody may have shown another one during the last request.
   const current = await readAffected()
   if (!current) return
   await connection

@@ -22,13 +22,16 @@ export const pieceOf = ({ content_id, image_date }: TvArtItem): Piece => ({
 export const versionsOf = (artList: readonly TvArtItem[]): PieceVersions =>
   Object.fromEntries(artList.map(({ content_id, image_date }) => [content_id, image_date]))
 
-/** Whether the list has another piece with the same id. */
+/** Whether the TV has given the piece's id to another piece. */
 export const isReplaced = (piece: Piece, artList: readonly TvArtItem[]): boolean => {
   const listed = artList.find(({ content_id }) => content_id === piece.contentId)
   return listed !== undefined && !isSamePiece(pieceOf(listed), piece)
 }
 
-/** Returns the ids whose piece is no longer in the list. Ids without a version are never returned. */
+/**
+ * Returns the ids of pieces that are no longer on the TV, even if another piece has the id now. Without a version, a
+ * piece never counts as gone.
+ */
 export function findGonePieces(
   artList: readonly TvArtItem[],
   contentIds: readonly string[],

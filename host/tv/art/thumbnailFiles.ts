@@ -21,10 +21,10 @@ export const orvellaPreviewFileName = (contentId: string, sentDate: string): str
   `${safeFileName(contentId)}${PREVIEW_MARKER}${safeFileName(sentDate)}.jpg`
 
 /**
- * Whether a file's name identifies its piece for good. Without a date, a photo's id may belong to a later photo by now.
- * Samsung's art keeps its ids.
+ * Whether no other piece can ever get this file name. This is true for names with a date, and for Samsung's art, whose
+ * ids never change. A photo's id alone isn't enough, because the TV reuses the ids of deleted photos.
  */
-export const identifiesPieceForGood = (fileName: string): boolean =>
+export const identifiesOnlyOnePiece = (fileName: string): boolean =>
   fileName.startsWith('SAM-') || !fileName.endsWith(`__${NO_VERSION}.jpg`)
 
 export const isThumbnailOf = (fileName: string, contentId: string): boolean =>

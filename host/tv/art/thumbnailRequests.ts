@@ -8,7 +8,7 @@ import type { ConnectionRecorder } from '../connection/connectionRecorder'
 import { ART_MESSAGE } from '../connection/tvMessage'
 import type { InlineThumbnail } from './inlineThumbnail'
 import { parseJsonObject, firstWholeNumber, type JsonObject } from '../../../shared/jsonObject'
-import { isSecured, openSideSocket, type SideSocketAddress } from '../transfer/sideSocket'
+import { requiresTls, openSideSocket, type SideSocketAddress } from '../transfer/sideSocket'
 import { SideSocketThumbnail } from '../transfer/sideSocketThumbnail'
 import type { TvTimeLimits } from '../timeLimits'
 import { reportedHostOrKnown } from '../tvAddress'
@@ -205,7 +205,7 @@ function sideSocketOf(answer: TvAnswer, tvIp: string, record: RecordStep): SideS
     record('invalid-conn-info')
     return null
   }
-  return { host: reportedHostOrKnown(connInfo, tvIp), port, secured: isSecured(connInfo.secured) }
+  return { host: reportedHostOrKnown(connInfo, tvIp), port, secured: requiresTls(connInfo.secured) }
 }
 
 const dataUri = (mimeType: string, picture: Buffer) => `data:${mimeType};base64,${picture.toString('base64')}`

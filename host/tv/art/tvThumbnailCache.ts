@@ -6,7 +6,7 @@ import { SerialQueue } from '../../../shared/serialQueue'
 import type { TvKey } from '../../../shared/tvKeys'
 import { replaceFile } from '../../storage/replaceFile'
 import {
-  identifiesPieceForGood,
+  identifiesOnlyOnePiece,
   isThumbnailOf,
   safeFileName,
   findOrvellaPreview,
@@ -53,11 +53,11 @@ export class TvThumbnailCache {
     base64DataUri: string,
     version?: string | null,
   ): Promise<string | null> {
-    if (!tvKey || !contentId || !identifiesPieceForGood(thumbnailFileName(contentId, version))) return null
+    if (!tvKey || !contentId || !identifiesOnlyOnePiece(thumbnailFileName(contentId, version))) return null
     try {
       const picture = Buffer.from(base64DataUri.replace(/^data:image\/[^;]+;base64,/, ''), 'base64')
       return await this.changes.run(async () => {
-        // The old thumbnail stays until the new one is there.
+        // The old thumbnail is deleted only after the new one has been written.
         const file = thumbnailFileName(contentId, version)
         const path = await this.write(tvKey, file, picture)
         await this.remove(tvKey, contentId, (other) => other !== file && !other.includes(PREVIEW_MARKER))
@@ -233,14 +233,17 @@ export class TvThumbnailCache {
     )
   }
 
-  /** Deletes thumbnails whose path doesn't identify the TV and the piece, as earlier versions saved them. */
+  /**
+   * Deletes thumbnails of earlier Orvella versions, whose paths don't say for certain to which TV and piece they
+   * belong.
+   */
   private async removeFilesOfEarlierVersions(): Promise<void> {
     try {
       mkdirSync(this.root, { recursive: true })
       await removeAll(this.root, (await filesIn(this.root)).filter(isPicture))
       for (const folder of await this.tvFolders()) {
         const files = (await filesIn(folder)).filter(
-          (file) => isPicture(file) && !(file.includes('__') && identifiesPieceForGood(file)),
+          (file) => isPicture(file) && !(file.includes('__') && identifiesOnlyOnePiece(file)),
         )
         await removeAll(folder, files)
       }

@@ -65,7 +65,7 @@ export class ArtRequests {
     const socket = this.context.socket()
     if (!socket?.isOpen) throw notConnectedError()
     this.context.sentRequests.add(request)
-    // A failed send needs no handling here: the wait for the answer times out.
+    // Errors of sending are ignored here, because the caller then gets no answer and reports a timeout.
     socket.send(JSON.stringify(wrapArtRequest(request))).catch(() => {})
   }
 

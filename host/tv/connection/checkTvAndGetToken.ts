@@ -25,7 +25,7 @@ export interface PreCheckContext {
   limits: Pick<TvTimeLimits, 'probe' | 'probePause' | 'modelQuestion'>
   /** False once another attempt or a disconnect has replaced this attempt. */
   isWanted(): boolean
-  /** Is told when a newer TV asks its viewer whether to allow Orvella, and how that ended. */
+  /** Called when a newer TV asks its viewer whether to allow Orvella, and how that ended. */
   tokenListener: TokenListener
   /** Called when the TV's record has changed, because the TV has sent its device information. */
   learned(tv: TvRecord): void

@@ -14,7 +14,7 @@ export class ConnectionStats {
   }
 
   /** Call this when the state of the connection has changed. */
-  stateChanged(isConnected: boolean): void {
+  recordStateChange(isConnected: boolean): void {
     const now = this.now()
     if (isConnected) {
       this.connects += 1

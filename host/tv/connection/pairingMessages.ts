@@ -35,7 +35,10 @@ export class Pairing {
   private authStartedAt = 0
   private sawChannelConnect = false
   private staleTokenRetriedFor: string | null = null
-  /** True if the TV has allowed Orvella or timed out since its last "unauthorized" message. */
+  /**
+   * True if the TV has sent a later message after its last "unauthorized" message, which says that it allows Orvella or
+   * that the time is up.
+   */
   private isDecided = false
 
   constructor(private readonly context: PairingContext) {}

@@ -9,8 +9,8 @@ export interface ArtRequest {
 }
 
 /**
- * Requests whose answer depends on their fields. The answer to one of them may be wrong for another one with the same
- * name.
+ * Requests whose answer depends on their fields. For example, the list of one category is no answer to a request for
+ * another category.
  */
 const PARTICULAR_REQUESTS = new Set([
   'get_content_list',
@@ -47,8 +47,8 @@ export class SentRequests {
   }
 
   /**
-   * Whether an answer may belong to this request. Call this for an answer that has the expected event name, but not the
-   * request's id.
+   * Whether an answer without the request's id may still belong to this request. The caller has already compared the
+   * event name.
    */
   mayBeAnsweredBy(answer: TvAnswer, requestId: string): boolean {
     const other = this.sent.get(requestIdOf(answer) ?? '')

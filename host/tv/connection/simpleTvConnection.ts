@@ -115,7 +115,7 @@ export class SimpleTvConnection {
       (prompt) => {
         const { currentTv } = this
         if (prompt.phase === 'authorization_timed_out' && currentTv)
-          this.services.tokens.noteIgnoredQuestion(currentTv)
+          this.services.tokens.countIgnoredAllowQuestion(currentTv)
         this.emit('authorization-prompt', prompt)
       },
     )

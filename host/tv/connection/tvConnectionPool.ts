@@ -201,8 +201,8 @@ export class TvConnectionPool {
     let end = begun + this.limits.silence
     let isAsking = false
     /**
-     * True if the TV was already showing its Allow question before this call. That question may end soon, so the TV may
-     * show it once more.
+     * True if the TV was already showing its Allow question before this call. If that question ends without an answer,
+     * the TV is connected once more, so that the user gets the full time to answer.
      */
     let isOldQuestion = entry.connection.isAsking
     let hasHungUp = false
@@ -210,7 +210,8 @@ export class TvConnectionPool {
     try {
       for (; ; await pause(this.limits.look)) {
         if (!this.has(entry) || entry.connection.hasRefused(entry.tv)) throw notConnectedError()
-        // A TV that was just switched off no longer answers, although its old connection looks open for some seconds.
+        // Drops the old connection of a TV that was just switched off. It looks open for some seconds, but the TV no
+        // longer answers.
         if (entry.connection.isSwitchedOff && entry.state === 'authorized') entry.connection.dropConnection()
         if (entry.state === 'authorized') return
         entry.connection.wakeIfSwitchedOff()
@@ -223,7 +224,7 @@ export class TvConnectionPool {
           isAsking = true
         } else if (isOffline(entry)) {
           // If the TV has closed the connection while it was asking, its viewer may still have chosen Allow, so Orvella
-          // connects again. It does so only once, because the TV could show its question each time.
+          // connects again. This happens only once, because the TV may show its question at each attempt.
           const isUnanswered = entry.connection.closedWhileAsking && !hasHungUp
           if (isAsking && !isOldQuestion && !isUnanswered) throw notConnectedError()
           hasHungUp ||= isAsking
@@ -236,7 +237,7 @@ export class TvConnectionPool {
           this.options.lookElsewhere?.()
         }
         if (this.now() < end) continue
-        // Ends the attempt, because the window would otherwise still show the TV as connecting.
+        // Ends the running attempt. Otherwise, the window would still show the TV as connecting.
         if (!isOffline(entry)) entry.connection.dropConnection()
         throw entry.heardAt < begun || entry.isTvOutOfReach
           ? new TvUnreachableError(entry.tv.ip)
@@ -306,7 +307,7 @@ export class TvConnectionPool {
   private add(tvKey: TvKey, tv: TvRecord): void {
     const connection = this.options.makeConnection((...event) => {
       if (this.has(entry)) this.handleEvent(entry, event)
-      // The window must not go on telling the user to choose Allow on a removed TV.
+      // A removed TV only withdraws its prompt, so that the window doesn't still ask the user to choose Allow on it.
       else if (event[0] === 'authorization-prompt') this.allowPrompts.withdraw(entry.tvKey, event[1], true)
     })
     const entry: PoolEntry = {
@@ -392,7 +393,7 @@ export class TvConnectionPool {
     try {
       await entry.connection.connect(entry.tv)
     } catch (error) {
-      // After a reset, a newer attempt may be running, or have succeeded. Then this failure doesn't count.
+      // Ignores the error if a newer attempt to connect this TV is running or has succeeded.
       if (!this.has(entry) || !isOffline(entry)) return
       entry.isTvOutOfReach = error instanceof TvUnreachableError
       if (!(error instanceof TvUnreachableError) || error.hasRefused) entry.heardAt = this.now()
@@ -402,11 +403,15 @@ export class TvConnectionPool {
     }
   }
 
-  /** A connection may report one failure several times. Only the first report counts. */
+  /**
+   * Plans the next attempt. Does nothing if one is planned already, because a connection may report one failure several
+   * times.
+   */
   private scheduleReconnect(entry: PoolEntry): void {
     if (entry.reconnectTimer) return
     entry.failures += 1
-    // After a power cut, a TV may have a new address. This searches for it for about ten minutes.
+    // Searches for the TV at other addresses, because it may have got a new one after a power cut. The searches end
+    // after about ten minutes.
     if (entry.isTvOutOfReach && entry.failures >= 3 && entry.failures <= 6) this.options.lookElsewhere?.()
     entry.reconnectTimer = setTimeout(() => void this.connect(entry), this.waitAfter(entry.failures))
   }
@@ -455,7 +460,7 @@ export class TvConnectionPool {
     const { tvKey, stats } = entry
     if (state === 'connecting' || state === 'awaiting_authorization') entry.heardAt = this.now()
     if (state === entry.state) return
-    stats.stateChanged(state === 'authorized')
+    stats.recordStateChange(state === 'authorized')
     entry.state = state
     this.options.push('walls.onTvState', { tvKey, state })
     this.options.stateChanged?.()
@@ -498,7 +503,7 @@ export class TvConnectionPool {
       this.options.push('walls.onArtChanged', { tvKey })
       return
     }
-    // The cached thumbnail may be of a deleted piece, whose id the TV has given to the new one.
+    // Forgets the thumbnails of these ids: TVs give the ids of deleted pieces to new ones.
     const pieces = reportedPieceIds(answer)
     thumbnails.forget(pieces.length > 0 ? pieces : undefined)
     this.options.push('walls.onArtChanged', { tvKey, pieces })

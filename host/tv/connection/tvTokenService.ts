@@ -123,7 +123,7 @@ export class TvTokenService {
    * Call this when nobody has answered the TV's Allow question in time. After three such questions in a row, the TV
    * counts as refusing.
    */
-  noteIgnoredQuestion(tv: TvIdentity): void {
+  countIgnoredAllowQuestion(tv: TvIdentity): void {
     const questions = (this.unanswered.get(keyOf(tv)) ?? 0) + 1
     this.unanswered.set(keyOf(tv), questions)
     if (questions >= MAX_IGNORED_QUESTIONS) this.noteRefusal(tv)
@@ -157,13 +157,13 @@ export class TvTokenService {
   }
 
   /**
-   * Deletes the TV's token. With `onlyToken`, another token is kept, because another connection may have stored it
-   * since.
+   * Deletes the TV's token. With `onlyThisToken`, a different token is kept, because another connection may have stored
+   * a new one meanwhile.
    */
-  async clearTokenForTV(tv: TvIdentity, onlyToken?: string): Promise<void> {
+  async clearTokenForTV(tv: TvIdentity, onlyThisToken?: string): Promise<void> {
     const { store } = this.options
     const goes = (record: unknown) =>
-      isObject(record) && (onlyToken === undefined || record.token === onlyToken)
+      isObject(record) && (onlyThisToken === undefined || record.token === onlyThisToken)
     const key = keyOf(tv)
     if (goes(this.tokenCache.get(key))) this.tokenCache.delete(key)
     if (goes(await store.atomicRead(storeKey(key)))) await store.atomicDelete(storeKey(key))

@@ -101,7 +101,8 @@ test('a search for saved TVs with a new address makes one log entry, and isn’t
 
 test('a TV that tells no name gets the one in its SSDP answer', async () => {
   home = await startHome({ tvs: [{ device: { name: '', id: '' } }] })
-  // Without interfaces, the scan searches another network, so the TV is found only by SSDP.
+  // If the computer reports no network interfaces, the scan of all addresses searches the wrong network. So only the
+  // SSDP request can find the TV.
   const lan = { ...home.lan, interfaces: () => [] }
   const { service, found } = discoveryIn(lan, {}, { ...usualLimits, ssdp: 300 })
   await service.discoverTVs()

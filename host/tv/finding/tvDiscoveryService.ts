@@ -12,7 +12,7 @@ import { TvSearch, type DiscoveryTimeLimits, type TvSearchContext } from './tvSe
 export interface TvDiscoveryOptions extends Pick<DiscoveryLogOptions, 'breadcrumbs' | 'now'> {
   desktop: Pick<Desktop, 'platform' | 'buildKind' | 'paths'>
   lan: Lan
-  /** Called for each TV that answers. `discoverByIP` waits for it. */
+  /** Called for each TV that answers. `discoverByIP` returns only after this promise has resolved. */
   answered(tv: DiscoveredTv): Promise<void>
   /** Called for each TV as soon as the user's search finds it. */
   found(tv: DiscoveredTv): void
@@ -43,8 +43,8 @@ export class TvDiscoveryService {
     const now = this.options.now?.() ?? Date.now()
     if (now - this.lookedAt < LOOK_PAUSE_MS) return
     this.lookedAt = now
-    // This search isn't logged. It has hundreds of entries, and an error report contains only the last ones, which
-    // should be about the work that didn't reach its TV.
+    // This search isn't logged. It would write hundreds of entries, and an error report contains only the last ones.
+    // These should tell why the TV couldn't be reached.
     const silent = { found: () => {}, progress: () => {}, log: async () => {} }
     const { tvs } = await this.searchFor(silent).run()
     await this.log('Looked for saved TVs with a new address', { ips: tvs.map(({ ip }) => ip) })

@@ -14,7 +14,7 @@ export interface SoughtPicture {
 interface PiecesOnTv {
   /** The TV's list, read after the upload. */
   artList: readonly TvArtItem[]
-  /** The ids of the pieces that are other pictures, as far as they are known. */
+  /** The ids of pieces that are known to be other pictures. */
   others?: readonly string[]
   getThumbnail(contentId: string): Promise<string | null>
 }
@@ -49,7 +49,8 @@ export async function findPieceByThumbnail(
     compared.push({ item, difference: pixels && found ? differenceOf(pixels, found) : null })
   }
   const isOnlyNewOne = others !== undefined && compared.length === 1
-  // The thumbnail of an upright piece shows only a part of it, so it proves nothing if it differs.
+  // TVs return only a part of an upright picture as its thumbnail. So a different thumbnail doesn't prove that the
+  // piece is another picture.
   const isUpright = Number(sought.height) > Number(sought.width)
   if (isOnlyNewOne && (isUpright || compared[0]!.difference === null)) return compared[0]!.item
   const [closest, next] = compared

@@ -13,7 +13,7 @@ import { isMyPhotosArtItem, uniqueContentIds } from '../art/artItemRules'
 import { findPieceByThumbnail, type SoughtPicture } from './findPieceByThumbnail'
 import { wrapArtRequest } from '../connection/artRequests'
 import { stringOrNull, type JsonObject } from '../../../shared/jsonObject'
-import { SentDates, tvIdAt, type ArtLister, type Confirmation, type SentPicture } from './sentDates'
+import { SentDates, deviceIdOrIp, type ArtLister, type Confirmation, type SentPicture } from './sentDates'
 import { sendOverSideSocket } from './sendOverSideSocket'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
 import { UnconfirmedUploads, type UnconfirmedUpload } from './unconfirmedUploads'
@@ -147,12 +147,12 @@ export class ImageTransferService {
     }
     const named = this.pendingTransfers.get(artUuid ?? '')
     const isLate = this.ended.has(artUuid ?? '')
-    if (named || isLate) this.namesUploads.set(tvIdAt(tvIp), true)
+    if (named || isLate) this.namesUploads.set(deviceIdOrIp(tvIp), true)
     if (named) {
       this.confirm(named, { ...confirmation, isCertain: true })
       return true
     }
-    const namesUploads = this.namesUploads.get(tvIdAt(tvIp))
+    const namesUploads = this.namesUploads.get(deviceIdOrIp(tvIp))
     if (namesUploads && !isLate) return false
     const pending = this.pendingOn(connection).filter((upload) => upload.tvIp === tvIp)
     for (const upload of pending) upload.announced.add(confirmation.contentId)
@@ -223,7 +223,7 @@ export class ImageTransferService {
     const others = await this.othersOn(tvIp, apiVersion, connection)
     const date = apiVersion === '0.97' ? null : this.dates.chooseDate(tvIp, this.unconfirmed.latestDate(tvIp))
     const sent = { tvIp, hash, date, others }
-    // A date that the TV doesn't list can't identify the picture.
+    // The date is saved only if the TV may list it. Otherwise, it can't be used to find the picture.
     await this.unconfirmed.add({ ...sent, ...(this.dates.listsSentDates(tvIp) === false && { date: null }) })
     const confirmation = await new Promise<Confirmation>((resolve, reject) => {
       const upload: PendingUpload = {
@@ -269,14 +269,15 @@ export class ImageTransferService {
     })
     const certain = await this.makeCertain(sent, confirmation, { ...size, imageData }, connection)
     const result = await this.resultOf(sent, certain, connection)
-    if (result.content_id) await this.unconfirmed.ruleOutPiece(tvIp, result.content_id)
+    if (result.content_id) await this.unconfirmed.markAsOtherPicture(tvIp, result.content_id)
     return { ...result, ...size }
   }
 
   /**
    * The ids of the pieces that are on the TV before an upload, so that the new piece can be found afterwards. Undefined
-   * if they aren't known, or if the TV lists pictures under the dates that Orvella sends. They are read from the TV
-   * only if nothing else can tell the picture from a phone's photo. Otherwise, only a cached list is used.
+   * if they aren't known, or if the TV lists pictures under the dates that Orvella sends. The TV is asked for its list
+   * only if neither dates nor upload ids can tell the picture from a phone's photo. Otherwise, only a cached list is
+   * used.
    */
   private async othersOn(
     tvIp: string,
@@ -286,15 +287,15 @@ export class ImageTransferService {
     const areListed = this.dates.listsSentDates(tvIp)
     if (areListed) return undefined
     const hasNoDates = areListed === false || apiVersion === '0.97'
-    const onlyCached = !hasNoDates || this.namesUploads.get(tvIdAt(tvIp)) === true
+    const onlyCached = !hasNoDates || this.namesUploads.get(deviceIdOrIp(tvIp)) === true
     const options = { anyAge: true, onlyCached, throwOnError: true }
     const artList = await connection.getArtList(options).catch(() => null)
     return artList ? uniqueContentIds(artList.map(({ content_id }) => content_id)) : undefined
   }
 
   /**
-   * Some TVs don't say which upload they confirm, and use dates of their own. If the confirmed piece isn't the only new
-   * one, it may be a phone's photo, so this finds out which piece is the sent picture.
+   * Finds out which piece is the sent picture, if the TV has several new ones. This is for TVs that neither say which
+   * upload they confirm nor list the dates that were sent along: they may have confirmed a phone's photo.
    */
   private async makeCertain(
     sent: UnconfirmedUpload,
@@ -303,7 +304,7 @@ export class ImageTransferService {
     connection: UploadConnection,
   ): Promise<Confirmation> {
     const { tvIp, others } = sent
-    const isKnown = confirmation.isCertain || this.namesUploads.get(tvIdAt(tvIp))
+    const isKnown = confirmation.isCertain || this.namesUploads.get(deviceIdOrIp(tvIp))
     if (isKnown || this.dates.listsSentDates(tvIp) || this.dates.listsNoDates(tvIp)) return confirmation
     if (!others || connection.currentTv?.ip !== tvIp) return confirmation
     const artList = await connection.getArtList({ forceRefresh: true })
@@ -431,7 +432,7 @@ export class ImageTransferService {
   private suppose(upload: PendingUpload, confirmation: Confirmation): void {
     upload.supposed ??= confirmation
     upload.supposedTimer ??= setTimeout(() => {
-      const tv = tvIdAt(upload.tvIp)
+      const tv = deviceIdOrIp(upload.tvIp)
       if (!this.namesUploads.has(tv)) this.namesUploads.set(tv, false)
       this.confirm(upload, upload.supposed!)
     }, this.limits.uploadLook)

@@ -2,7 +2,7 @@ import type { Lan } from '../../../platform/lan'
 import { codedError } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
 import { firstWholeNumber, type JsonObject } from '../../../shared/jsonObject'
-import { isSecured, openSideSocket } from './sideSocket'
+import { requiresTls, openSideSocket } from './sideSocket'
 import type { TvTimeLimits } from '../timeLimits'
 import { isValidTvAddress } from '../tvAddress'
 
@@ -25,7 +25,7 @@ export function sendOverSideSocket(transfer: SideTransfer): Promise<void> {
   const { lan, connInfo, header, picture, limits, record } = transfer
   const host = String(connInfo.ip || connInfo.host || '?')
   const port = firstWholeNumber(connInfo.port)
-  const secured = isSecured(connInfo.secured)
+  const secured = requiresTls(connInfo.secured)
   const target = `${host}:${String(connInfo.port ?? '?')}`
 
   return new Promise((resolve, reject) => {

@@ -54,7 +54,7 @@ const MOST_DOUBTS = 2
  * The device id of the TV at this address, or the address if the id isn't known. Two TVs may exchange their addresses,
  * but not their ids.
  */
-export const tvIdAt = (tvIp: string): string => deviceIdForIp(tvIp) ?? tvIp
+export const deviceIdOrIp = (tvIp: string): string => deviceIdForIp(tvIp) ?? tvIp
 
 /**
  * Chooses the dates that are sent along with pictures, and finds pictures by them. Most TVs list a piece under the date
@@ -76,7 +76,7 @@ export class SentDates {
     if (dates.areListed === false) return formatTvDate(new Date(this.now()))
     const usual = this.now() + AHEAD_MS
     const before = parseTvDate(latest) ?? 0
-    // A date far in the future comes from a wrong clock.
+    // `latest` is ignored if it is far in the future, because the computer's clock was wrong then.
     const isUsable = before < usual + MOST_AHEAD_MS
     dates.lastSentAt = Math.max(usual, dates.lastSentAt + 1000, isUsable ? before + 1000 : 0)
     const date = formatTvDate(new Date(dates.lastSentAt))
@@ -110,7 +110,8 @@ export class SentDates {
     const mayBeMeant = (id: string) => !among || among.has(id) || among.has(undefined)
     const pieces = artList.filter((item) => item.image_date === date && mayBeMeant(item.content_id))
     const isConfirmed = ({ content_id }: TvArtItem) => content_id === confirmation?.contentId
-    // The TV may not list this picture yet, but an earlier one also shows that it lists these dates.
+    // The TV may not list this picture yet. An earlier picture under its sent date also proves that the TV lists these
+    // dates.
     const isKnown = pieces.length > 0 || artList.some(({ image_date }) => dates.sent.has(image_date))
     if (isKnown) dates.areListed = true
     else if (confirmation && dates.areListed === null) {
@@ -139,7 +140,7 @@ export class SentDates {
   }
 
   private datesOf(tvIp: string): TvDates {
-    const tv = tvIdAt(tvIp)
+    const tv = deviceIdOrIp(tvIp)
     const known = this.tvs.get(tv) ?? {
       areListed: null,
       hasNone: false,

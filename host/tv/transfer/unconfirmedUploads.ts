@@ -1,5 +1,5 @@
 import type { AtomicStorageService } from '../../storage/atomicStorageService'
-import { tvIdAt, type SentPicture } from './sentDates'
+import { deviceIdOrIp, type SentPicture } from './sentDates'
 
 /** A picture that was sent to a TV, but not confirmed. */
 export interface UnconfirmedUpload extends SentPicture {
@@ -33,18 +33,18 @@ export class UnconfirmedUploads {
   constructor(private readonly store: Pick<AtomicStorageService, 'view' | 'atomicWrite'>) {}
 
   find(tvIp: string, hash: string): UnconfirmedUpload[] {
-    const ofTv = this.all.filter((upload) => upload.tv === tvIdAt(tvIp) && upload.hash === hash)
+    const ofTv = this.all.filter((upload) => upload.tv === deviceIdOrIp(tvIp) && upload.hash === hash)
     return ofTv.map(({ tv: _tv, ...upload }) => ({ ...upload, tvIp }))
   }
 
   async add({ tvIp, date, hash, others }: UnconfirmedUpload): Promise<void> {
-    const upload = { tv: tvIdAt(tvIp), date, hash, ...(others && { others }) }
+    const upload = { tv: deviceIdOrIp(tvIp), date, hash, ...(others && { others }) }
     await this.save([...this.all, upload].slice(-MOST_KEPT))
   }
 
   /** The latest date that was sent to the TV with one of these pictures. */
   latestDate(tvIp: string): string | null {
-    const dates = this.all.flatMap((upload) => (upload.tv === tvIdAt(tvIp) && upload.date) || [])
+    const dates = this.all.flatMap((upload) => (upload.tv === deviceIdOrIp(tvIp) && upload.date) || [])
     return dates.sort().at(-1) ?? null
   }
 
@@ -54,13 +54,15 @@ export class UnconfirmedUploads {
    */
   remove({ tvIp, date, hash }: UnconfirmedUpload): void {
     const isMeant = (upload: StoredUpload) =>
-      upload.tv === tvIdAt(tvIp) && upload.hash === hash && (upload.date === date || upload.date === null)
+      upload.tv === deviceIdOrIp(tvIp) &&
+      upload.hash === hash &&
+      (upload.date === date || upload.date === null)
     this.known = this.all.filter((upload) => !isMeant(upload))
   }
 
   /** Records that a piece on the TV is none of the unconfirmed pictures. */
-  async ruleOutPiece(tvIp: string, contentId: string): Promise<void> {
-    const mayBeMeant = ({ tv, others }: StoredUpload) => tv === tvIdAt(tvIp) && others !== undefined
+  async markAsOtherPicture(tvIp: string, contentId: string): Promise<void> {
+    const mayBeMeant = ({ tv, others }: StoredUpload) => tv === deviceIdOrIp(tvIp) && others !== undefined
     if (!this.all.some(mayBeMeant)) return
     const all = this.all.map((upload) =>
       mayBeMeant(upload) ? { ...upload, others: [...upload.others!, contentId] } : upload,
