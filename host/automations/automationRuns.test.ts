@@ -11,7 +11,7 @@ import type {
 import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
 import { openTestWindow, type TestWindowOptions } from '../bridge/testWindow'
-import { plain, type Color } from '../images/testPictures'
+import { plainPicture, type Color } from '../images/testPictures'
 import { testFolder } from '../storage/testFolder'
 import { soon } from '../testWait'
 import { withCurrentPictures } from './currentPictures'
@@ -77,7 +77,7 @@ async function photos(...colors: Color[]) {
   return Promise.all(
     colors.map(async (color, i) => {
       const localPath = join(folder, `${i}.jpg`)
-      await plain(400, 300, color).jpeg().toFile(localPath)
+      await plainPicture(400, 300, color).jpeg().toFile(localPath)
       return { localPath, title: `Photo ${i}` }
     }),
   )

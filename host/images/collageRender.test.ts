@@ -3,7 +3,7 @@ import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
 import type { CollageRenderOptions } from '../../shared/collageLayouts'
 import { createDefaultMatSettings } from '../../shared/frameMatting'
-import { BLUE, RED, createTestPictures, isAbout, openPixels, phonePhotos, plain } from './testPictures'
+import { BLUE, RED, createTestPictures, isAbout, openPixels, phonePhotos, plainPicture } from './testPictures'
 
 test('one photo can fill every slot, and its file is deleted only once', async () => {
   const { pictures, put, folder } = createTestPictures()
@@ -28,8 +28,8 @@ test('one photo can fill every slot, and its file is deleted only once', async (
 
 test('a photo without a crop shows its middle, even if its edge stands out more', async () => {
   const { pictures, put } = createTestPictures()
-  const edge = await plain(100, 100, RED).png().toBuffer()
-  const photo = plain(400, 100, [70, 80, 90]).composite([{ input: edge, left: 0, top: 0 }])
+  const edge = await plainPicture(100, 100, RED).png().toBuffer()
+  const photo = plainPicture(400, 100, [70, 80, 90]).composite([{ input: edge, left: 0, top: 0 }])
   const imagePath = put('photo.jpg', await photo.jpeg({ chromaSubsampling: '4:4:4' }).toBuffer())
   const { at } = await openPixels(await pictures.renderCollage({ cells: [{ imagePath }, null] }))
   for (const x of [500, 1100, 1700]) expect(isAbout(at(x, 1080), [70, 80, 90])).toBe(true)
@@ -48,7 +48,7 @@ test('transparent parts get the colour of paper, rounded corners that of the mat
 
 test('An empty slot shows plain mat; without any photo there is no collage', async () => {
   const { pictures, put } = createTestPictures()
-  const imagePath = put('photo.jpg', await plain(64, 64).jpeg().toBuffer())
+  const imagePath = put('photo.jpg', await plainPicture(64, 64).jpeg().toBuffer())
   const { at } = await openPixels(await pictures.renderCollage({ cells: [null, { imagePath }] }))
   expect(isAbout(at(1000, 1080), [243, 239, 230], 2)).toBe(true)
   expect(isAbout(at(2800, 1080), RED)).toBe(true)

@@ -9,7 +9,7 @@ import {
   buildInnerShadowSvg,
   buildMatBevelSvg,
   buildRoundedInnerShadowSvg,
-  innerShadowReach,
+  innerShadowCornerSize,
 } from './matDepthSvgs'
 
 const canvas = { width: 400, height: 300 }
@@ -27,21 +27,21 @@ const mostDifferent = (a: Buffer, b: Buffer) =>
 test.each([
   ['bevel', 7, (w: number, h: number) => buildMatBevelSvg(w, h, bevel)],
   ['frame shadow', 30, (w: number, h: number) => buildEdgeShadowSvg(w, h, 30, 0.5)],
-  ['inner shadow', innerShadowReach(8, 0), (w: number, h: number) => buildInnerShadowSvg(w, h, 8, 0.5)],
+  ['inner shadow', innerShadowCornerSize(8, 0), (w: number, h: number) => buildInnerShadowSvg(w, h, 8, 0.5)],
   [
     'rounded inner shadow',
-    innerShadowReach(8, 40),
+    innerShadowCornerSize(8, 40),
     (w: number, h: number) => buildRoundedInnerShadowSvg(w, h, 8, 0.5, 40),
   ],
 ])(
   'a %s that is stretched from a small drawing looks like one drawn in full size',
-  async (_name, reach, draw) => {
+  async (_name, cornerSize, toSvg) => {
     const place = { left: 20, top: 10, width: 340, height: 250 }
-    const drawnOut = await onPaper(await buildEdgeLayers(sharp, { draw, place, reach }, canvas))
+    const stretched = await onPaper(await buildEdgeLayers(sharp, { toSvg, place, cornerSize }, canvas))
     const whole = await onPaper([
-      { input: Buffer.from(draw(place.width, place.height)), left: place.left, top: place.top },
+      { input: Buffer.from(toSvg(place.width, place.height)), left: place.left, top: place.top },
     ])
-    expect(mostDifferent(drawnOut, whole)).toBeLessThanOrEqual(1)
+    expect(mostDifferent(stretched, whole)).toBeLessThanOrEqual(1)
   },
 )
 

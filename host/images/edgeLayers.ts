@@ -5,36 +5,34 @@ import type { SharpModule } from './sharpLoader'
 /** A layer that is only visible along its edges, such as a shadow. */
 export interface EdgeLayer {
   /** Returns the layer as an SVG of the given size. */
-  draw: (width: number, height: number) => string
+  toSvg: (width: number, height: number) => string
   /** The layer's place on the canvas. Parts of it may lie outside. */
   place: Rect
-  /**
-   * The length in pixels, from a corner along an edge, where the layer still looks different from the middle of that
-   * edge.
-   */
-  reach: number
-  /** How far the layer is visible from its edge inward; `reach` by default. */
+  /** The size of the layer's corners in pixels. Between two corners, an edge looks the same along its whole length. */
+  cornerSize: number
+  /** How many pixels the layer reaches inward from its edges; `cornerSize` by default. */
   depth?: number
 }
 
 /**
- * Draws a layer that is only visible along its edges. Drawing a blurred layer in full size would take a second, so this
- * draws a small one, and repeats the pixels in the middle of its edges. Parts outside the canvas are left out.
+ * Draws a layer that is only visible along its edges. Drawing a blurred layer in full size would take a second. So this
+ * draws a small version, and stretches its edges by repeating their middle pixel. Parts outside the canvas are left
+ * out.
  */
 export async function buildEdgeLayers(
   sharp: SharpModule,
-  { draw, place, reach, depth = reach }: EdgeLayer,
+  { toSvg, place, cornerSize, depth = cornerSize }: EdgeLayer,
   canvas: Size,
 ): Promise<OverlayOptions[]> {
-  const width = Math.min(place.width, 2 * reach + 1)
-  const height = Math.min(place.height, 2 * reach + 1)
-  const small = await sharp(Buffer.from(draw(width, height)))
+  const width = Math.min(place.width, 2 * cornerSize + 1)
+  const height = Math.min(place.height, 2 * cornerSize + 1)
+  const small = await sharp(Buffer.from(toSvg(width, height)))
     .ensureAlpha()
     .raw()
     .toBuffer()
   const pixels = new Uint32Array(Uint8Array.from(small).buffer)
-  const columns = drawnOut(width, place.width)
-  const rows = drawnOut(height, place.height)
+  const columns = sourcePixelsOfStretchedEdge(width, place.width)
+  const rows = sourcePixelsOfStretchedEdge(height, place.height)
 
   return edgeStrips(place, depth)
     .map((strip) => intersect(strip, { left: -place.left, top: -place.top, ...canvas }))
@@ -57,16 +55,16 @@ export async function buildEdgeLayers(
 }
 
 /**
- * Tells how to stretch an edge: returns, for each pixel of the full length, the index of the pixel to copy from the
- * small drawing. The pixel in the middle is repeated.
+ * Maps each pixel of a stretched edge to the pixel of the small drawing from which it is copied. The middle pixel is
+ * repeated.
  */
-function drawnOut(smallLength: number, length: number): number[] {
+function sourcePixelsOfStretchedEdge(smallLength: number, length: number): number[] {
   const middle = Math.floor(smallLength / 2)
   const added = length - smallLength
   return Array.from({ length }, (_, at) => (at <= middle ? at : Math.max(middle, at - added)))
 }
 
-/** The strips along the four edges, or the whole area if opposite strips would touch each other. */
+/** Returns the strips along the four edges, or the whole area if opposite strips would touch each other. */
 function edgeStrips({ width, height }: Size, depth: number): Rect[] {
   if (2 * depth >= Math.min(width, height)) return [{ left: 0, top: 0, width, height }]
   const between = height - 2 * depth

@@ -11,7 +11,7 @@ export const fillTransparentParts = (picture: Sharp): Sharp =>
 export const encodeForPanel = (picture: Sharp, quality = 90): Sharp =>
   fillTransparentParts(picture).jpeg({ quality, optimiseCoding: false })
 
-/** Encodes a JPEG in the same quality as `encodeForPanel`. The file is smaller, but encoding takes longer. */
+/** Encodes a JPEG. At the same quality, the file is smaller than one of `encodeForPanel`, but encoding takes longer. */
 export const encodeForUpload = (picture: Sharp, quality: number): Sharp =>
   fillTransparentParts(picture).jpeg({ quality, mozjpeg: true })
 
@@ -30,7 +30,7 @@ export function encodeLikeOriginal(picture: Sharp, { format, compression }: Meta
   return format === 'gif' ? picture.gif() : picture.png()
 }
 
-/** Uncompressed pixels, which one step passes to the next. */
+/** The uncompressed pixels of a picture. One processing step passes them to the next. */
 export interface RawPicture {
   input: Buffer
   raw: Raw

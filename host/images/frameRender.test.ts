@@ -9,7 +9,7 @@ import {
   resolveCropPctToPixels,
 } from '../../shared/frameMatting'
 import type { Color, Pixels } from './testPictures'
-import { createTestPictures, isAbout, openPixels, plain } from './testPictures'
+import { createTestPictures, isAbout, openPixels, plainPicture } from './testPictures'
 
 // The time limit is long, because rendering pictures in the panel's size is slow on a busy machine.
 vi.setConfig({ testTimeout: 60_000 })
@@ -22,7 +22,7 @@ const mat = (orientation: OrientationMode) => ({ ...createDefaultMatSettings(ori
 
 async function render(options: FrameRenderOptions): Promise<Pixels> {
   const { pictures, put } = createTestPictures()
-  const photo = put('photo.jpg', await plain(1600, 900).jpeg().toBuffer())
+  const photo = put('photo.jpg', await plainPicture(1600, 900).jpeg().toBuffer())
   const result = await openPixels(await pictures.renderForFrame(photo, options))
   expect(existsSync(photo)).toBe(false)
   return result

@@ -57,7 +57,7 @@ async function mount(
 
   const { input, raw } = await toRaw(art)
   if (around === 'blur') return mountOnBlur(sharp, { input, raw }, place, canvas)
-  // Extending the picture by its background is faster than drawing it onto a canvas.
+  // Extending the picture with the background colour is faster than compositing it onto a canvas.
   const widened = sharp(input, { raw }).extend({
     left: place.left,
     top: place.top,

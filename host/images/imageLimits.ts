@@ -9,7 +9,10 @@ export const IMAGE_TOO_LARGE_MESSAGE = `This image is too large to open. Orvella
 
 const imageTooLarge = (cause: unknown) => codedError('IMAGE_TOO_LARGE', IMAGE_TOO_LARGE_MESSAGE, { cause })
 
-/** Check a picture's header with this before decoding. sharp only limits the number of pixels, not the width. */
+/**
+ * Throws if a picture is too large to open. Call this with the picture's header before decoding, because sharp only
+ * limits the number of pixels, not the width.
+ */
 export function assertImageWithinLimits<T extends { width?: number; height?: number }>(metadata: T): T {
   const width = Number(metadata.width) || 0
   const height = Number(metadata.height) || 0

@@ -9,8 +9,8 @@ import {
   buildMatBevelSvg,
   buildRoundedBevelSvg,
   buildRoundedInnerShadowSvg,
-  dropShadowReach,
-  innerShadowReach,
+  dropShadowCornerSize,
+  innerShadowCornerSize,
 } from './matDepthSvgs'
 
 /** An opening in a mat that Orvella draws: its place on the canvas and the radius of its corners. */
@@ -43,16 +43,16 @@ export const buildFrameShadowLayers = (sharp: SharpModule, canvas: Size, { size,
   buildEdgeLayers(
     sharp,
     {
-      draw: (width, height) => buildEdgeShadowSvg(width, height, size, opacity),
+      toSvg: (width, height) => buildEdgeShadowSvg(width, height, size, opacity),
       place: { left: 0, top: 0, ...canvas },
-      reach: Math.ceil(size),
+      cornerSize: Math.ceil(size),
     },
     canvas,
   )
 
 /**
- * The shadow that a picture casts on the mat. It is cut off at the canvas, because sharp can't draw layers
- * outside it.
+ * Draws the shadow of a picture on the mat. The shadow is cut off at the canvas's edges, because sharp can't draw
+ * layers outside the canvas.
  */
 export function buildClippedDropShadow(
   sharp: SharpModule,
@@ -65,7 +65,7 @@ export function buildClippedDropShadow(
   return buildEdgeLayers(
     sharp,
     {
-      draw: (width, height) =>
+      toSvg: (width, height) =>
         buildDropShadowSvg(width - 2 * pad, height - 2 * pad, size, opacity, radius).svg,
       place: {
         left: cell.left - pad,
@@ -73,7 +73,7 @@ export function buildClippedDropShadow(
         width: cell.width + 2 * pad,
         height: cell.height + 2 * pad,
       },
-      reach: dropShadowReach(size, radius),
+      cornerSize: dropShadowCornerSize(size, radius),
       depth: pad + radius,
     },
     target,
@@ -88,24 +88,25 @@ const layInnerShadow = (
   buildEdgeLayers(
     sharp,
     {
-      draw: (width, height) =>
+      toSvg: (width, height) =>
         radius > 0
           ? buildRoundedInnerShadowSvg(width, height, size, opacity, radius)
           : buildInnerShadowSvg(width, height, size, opacity),
       place,
-      reach: innerShadowReach(size, radius),
+      cornerSize: innerShadowCornerSize(size, radius),
     },
     canvas,
   )
 
 function layBevel(sharp: SharpModule, { place, canvas, radius }: Opening, bevel: MatBevel) {
   const { left, top, width, height } = place
-  // The colour changes everywhere along a rounded bevel, so its edges can't be stretched. It is drawn in full size.
+  // A rounded bevel changes its colour along the whole edge. So it is drawn in full size, and not stretched from a
+  // small drawing.
   if (radius > 0)
     return [{ input: Buffer.from(buildRoundedBevelSvg(width, height, bevel, radius)), left, top }]
   return buildEdgeLayers(
     sharp,
-    { draw: (w, h) => buildMatBevelSvg(w, h, bevel), place, reach: Math.ceil(bevel.width) },
+    { toSvg: (w, h) => buildMatBevelSvg(w, h, bevel), place, cornerSize: Math.ceil(bevel.width) },
     canvas,
   )
 }

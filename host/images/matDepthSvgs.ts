@@ -26,10 +26,9 @@ const innerShadowBlur = (size: number) => atLeastOne(size * 0.6)
 const innerShadowBand = (size: number) => Math.round(size * 1.7)
 
 /**
- * The length in pixels, from a corner along an edge, where an inner shadow still looks different from the middle of
- * that edge.
+ * The size in pixels of an inner shadow's corners. Between two corners, the shadow looks the same along the whole edge.
  */
-export const innerShadowReach = (size: number, radius: number) =>
+export const innerShadowCornerSize = (size: number, radius: number) =>
   radius + innerShadowBand(size) + BLUR_REACH * innerShadowBlur(size)
 
 const blurFilter = (deviation: number, reachPct: number) =>
@@ -165,7 +164,7 @@ const dropShadowBlur = (size: number) => atLeastOne(size * 0.5)
 const dropShadowFall = (size: number) => Math.round(size * 0.6)
 const dropShadowPad = (size: number) => Math.max(2, dropShadowFall(size) + 2 * dropShadowBlur(size))
 
-export const dropShadowReach = (size: number, radius: number) =>
+export const dropShadowCornerSize = (size: number, radius: number) =>
   dropShadowPad(size) + dropShadowFall(size) + radius + BLUR_REACH * dropShadowBlur(size)
 
 /**

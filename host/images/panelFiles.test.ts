@@ -7,7 +7,7 @@ import type { CropData, FrameRenderOptions } from '../../shared/frameMatting'
 import { buildArtworkRecipe, createDefaultMatSettings } from '../../shared/frameMatting'
 import { pictureHosts } from '../../shared/pictureHosts'
 import { startWebServer } from '../../simulators/web/webServer'
-import { BLUE, RED, plain } from './testPictures'
+import { BLUE, RED, plainPicture } from './testPictures'
 import { createTestHost } from '../testHost'
 
 const mat = { ...createDefaultMatSettings(), enabled: true }
@@ -17,8 +17,8 @@ const crop: CropData = { x: 32, y: 10, width: 64, height: 40 }
 const panel = { width: 3840, height: 2160 }
 
 const takePhoto = async () =>
-  plain(128, 80, RED)
-    .composite([{ input: await plain(50, 60, BLUE).png().toBuffer(), left: 50, top: 0 }])
+  plainPicture(128, 80, RED)
+    .composite([{ input: await plainPicture(50, 60, BLUE).png().toBuffer(), left: 50, top: 0 }])
     .jpeg()
     .toBuffer()
 

@@ -8,7 +8,7 @@ import { testFolder } from '../storage/testFolder'
 import { HeicDecoder } from './heicDecoder'
 import { SharpLoader } from './sharpLoader'
 import { IMAGE_TOO_LARGE_MESSAGE, assertImageWithinLimits, explainPixelLimitError } from './imageLimits'
-import { isAbout, openPixels, phonePhotos, plain } from './testPictures'
+import { isAbout, openPixels, phonePhotos, plainPicture } from './testPictures'
 
 describe('the size limits', () => {
   test.each([
@@ -49,7 +49,7 @@ describe('the size limits', () => {
 test.runIf(process.platform === 'linux')('a picture’s file is closed after use', async () => {
   const folder = testFolder()
   const photo = join(folder, 'photo.webp')
-  await plain(400, 300).webp().toFile(photo)
+  await plainPicture(400, 300).webp().toFile(photo)
   await new SharpLoader().getSharp()(photo).resize(40).toBuffer()
   const open = readdirSync('/proc/self/fd').map((file) => {
     try {
@@ -71,7 +71,7 @@ test('an SVG, which could take minutes to draw, is refused at once, whatever its
     for (const open of [
       () => images.toDecodable(drawing),
       () => images.toDecodable(poppies),
-      () => images.toSmallDecodable(poppies),
+      () => images.toDecodableForPreview(poppies),
     ]) {
       await expect(open()).rejects.toThrow('Input file contains unsupported image format')
     }
@@ -80,7 +80,7 @@ test('an SVG, which could take minutes to draw, is refused at once, whatever its
 
 test('a JPEG with thousands of scans, which would take minutes, is refused', async () => {
   const images = new SharpLoader()
-  const photo = await plain(64, 64).jpeg({ progressive: true }).toBuffer()
+  const photo = await plainPicture(64, 64).jpeg({ progressive: true }).toBuffer()
   const lastScan = photo.subarray(photo.lastIndexOf(Buffer.from([0xff, 0xda])), -2)
   const scans = Array<Buffer>(4000).fill(lastScan)
   const endless = Buffer.concat([photo.subarray(0, -2), ...scans, photo.subarray(-2)])
@@ -93,7 +93,7 @@ test('a JPEG with thousands of scans, which would take minutes, is refused', asy
   const path = join(testFolder(), 'poppies.jpg')
   for (const jpeg of [endless, disguised]) {
     await writeFile(path, jpeg)
-    for (const open of [() => images.toDecodable(jpeg), () => images.toSmallDecodable(path)]) {
+    for (const open of [() => images.toDecodable(jpeg), () => images.toDecodableForPreview(path)]) {
       await expect(open()).rejects.toThrow('Input file contains unsupported image format')
     }
   }
@@ -121,13 +121,13 @@ describe('HEIC', () => {
     const images = new SharpLoader(undefined, heic)
     const photos = [1, 2, 3, 4].map((name) => join(folder, `${name}.jpg`))
     for (const photo of photos) await writeFile(photo, await phonePhotos.heic())
-    await Promise.all([...photos, ...photos].map((photo) => images.toSmallDecodable(photo)))
-    await images.toSmallDecodable(photos[0]!)
+    await Promise.all([...photos, ...photos].map((photo) => images.toDecodableForPreview(photo)))
+    await images.toDecodableForPreview(photos[0]!)
     expect(decode).toHaveBeenCalledTimes(4)
   })
 
   test('the main picture is decoded, even if a huge other one comes first in the file', async () => {
-    // An empty overlay of 12,000 × 9,000 comes before the phone's photo.
+    // In this file, an empty overlay of 12,000 × 9,000 pixels comes before the phone's photo.
     const bytes = await readFile(new URL('twoPictures.heic', import.meta.url))
     const upright = { width: 64, height: 128 }
     expect(await openPixels((await new SharpLoader().toDecodable(bytes)) as Buffer)).toMatchObject(upright)
@@ -149,7 +149,7 @@ describe('HEIC', () => {
     const images = new SharpLoader()
     const photo = await phonePhotos.heic()
     await expect(images.toDecodable(photo.subarray(0, -20))).rejects.toThrow('unsupported image format')
-    const avif = await plain(16, 16).avif({ effort: 0 }).toBuffer()
+    const avif = await plainPicture(16, 16).avif({ effort: 0 }).toBuffer()
     expect(await images.toDecodable(avif)).toBe(avif)
   })
 })

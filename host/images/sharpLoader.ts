@@ -69,7 +69,7 @@ export class SharpLoader {
    * Like `toDecodable`, but for previews. Keeps small copies of the last few HEIC photos, because decoding one takes
    * seconds and an import needs each photo several times.
    */
-  async toSmallDecodable(imagePath: string): Promise<ImageSource> {
+  async toDecodableForPreview(imagePath: string): Promise<ImageSource> {
     const header = await this.getSharp()(imagePath).metadata()
     if (header.compression !== 'hevc') return this.toDecodable(imagePath, header)
     const { mtimeMs, size } = await stat(imagePath)
@@ -128,8 +128,7 @@ function countScans(jpeg: Buffer): number {
     const marker = jpeg[at + 1]!
     if (marker === 0xd9) break
     if (marker === 0xda) scans++
-    // Inside a scan, the byte FF is followed by 00 or by a restart marker. Neither has a length field, and fill bytes
-    // have none either.
+    // Markers without a length field: 00 and restart markers, which occur inside a scan, and fill bytes (FF).
     const isAlone = marker <= 1 || marker === 0xff || (marker & 0xf8) === 0xd0
     // The next marker should follow immediately. This searches for it, because decoders skip stray bytes too.
     at = jpeg.indexOf(0xff, isAlone ? at + (marker === 0xff ? 1 : 2) : at + 2 + jpeg.readUInt16BE(at + 2))
@@ -137,6 +136,6 @@ function countScans(jpeg: Buffer): number {
   return scans
 }
 
-/** Whether a picture is created from options alone, such as a blank canvas. */
+/** True if sharp is called with nothing but options, for example to create a blank canvas. */
 const isOptions = (input: unknown): input is SharpOptions =>
   typeof input === 'object' && input !== null && Object.getPrototypeOf(input) === Object.prototype

@@ -6,7 +6,7 @@ import type { Rect } from '../../shared/frameMatting'
 import { IMAGE_TOO_LARGE_MESSAGE } from './imageLimits'
 import type { ImageProcessor } from './imageProcessor'
 import { getOrientedDimensions, validateCropData } from './openPicture'
-import { BLUE, RED, createTestPictures, isAbout, openPixels, phonePhotos, plain } from './testPictures'
+import { BLUE, RED, createTestPictures, isAbout, openPixels, phonePhotos, plainPicture } from './testPictures'
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -49,7 +49,7 @@ test.each(
 
 /** A JPEG with a wrong byte in its header, as some phones write it. */
 async function jpegWithWrongByte(): Promise<Buffer> {
-  const photo = await plain(64, 128).jpeg().toBuffer()
+  const photo = await plainPicture(64, 128).jpeg().toBuffer()
   const scan = photo.indexOf(Buffer.from([0xff, 0xda]))
   photo[scan + 2 + photo.readUInt16BE(scan + 2) - 2] = 0
   return photo
@@ -57,7 +57,7 @@ async function jpegWithWrongByte(): Promise<Buffer> {
 
 /** A TIFF in which a tag comes before one with a lower number, as some scanners write it. */
 async function tiffWithUnsortedTags(): Promise<Buffer> {
-  const scan = await plain(64, 128).tiff({ compression: 'none' }).toBuffer()
+  const scan = await plainPicture(64, 128).tiff({ compression: 'none' }).toBuffer()
   const firstTag = scan.readUInt32LE(4) + 2
   const tag = Buffer.from(scan.subarray(firstTag, firstTag + 12))
   scan.copyWithin(firstTag, firstTag + 12, firstTag + 24)
@@ -88,7 +88,7 @@ describe('A source', () => {
 
   test('keeps its format when it is cropped', async () => {
     const { pictures, put } = createTestPictures()
-    const photo = put('photo.png', await plain(40, 30).png().toBuffer())
+    const photo = put('photo.png', await plainPicture(40, 30).png().toBuffer())
     const piece = await pictures.cropImage(photo, { x: 35, y: -5, width: 20, height: 10.4 })
     expect(await sharp(piece).metadata()).toMatchObject({ format: 'png', width: 5, height: 10 })
     expect(existsSync(photo)).toBe(false)
@@ -96,7 +96,7 @@ describe('A source', () => {
 
   test('that is too large is refused at once, and its file stays', async () => {
     const { pictures, put } = createTestPictures()
-    const banner = put('banner.png', await plain(20_000, 400).png({ compressionLevel: 1 }).toBuffer())
+    const banner = put('banner.png', await plainPicture(20_000, 400).png({ compressionLevel: 1 }).toBuffer())
     const refused = { message: IMAGE_TOO_LARGE_MESSAGE, code: 'IMAGE_TOO_LARGE' }
     await expect(pictures.getImageDimensions(banner)).rejects.toMatchObject(refused)
     await expect(pictures.renderForFrame(banner)).rejects.toMatchObject(refused)
@@ -110,7 +110,7 @@ describe('A source', () => {
         throw new Error('ENOSPC: no space left on device')
       },
     })
-    const photo = put('photo.jpg', await plain(16, 9).jpeg().toBuffer())
+    const photo = put('photo.jpg', await plainPicture(16, 9).jpeg().toBuffer())
     await expect(pictures.resizeImage(photo, { width: 32, height: 18 })).rejects.toThrow('ENOSPC')
     expect(readdirSync(folder)).toEqual(['photo.jpg'])
   })
@@ -118,9 +118,9 @@ describe('A source', () => {
 
 test.each<[string, boolean, () => Promise<Buffer>]>([
   ['a photo', false, () => phonePhotos.jpeg()],
-  ['a drawing', false, () => plain(8, 8).png().toBuffer()],
-  ['a print', true, () => plain(8, 8).toColourspace('cmyk').jpeg().toBuffer()],
-  ['a turned WebP', true, () => plain(8, 8).withMetadata({ orientation: 6 }).webp().toBuffer()],
+  ['a drawing', false, () => plainPicture(8, 8).png().toBuffer()],
+  ['a print', true, () => plainPicture(8, 8).toColourspace('cmyk').jpeg().toBuffer()],
+  ['a turned WebP', true, () => plainPicture(8, 8).withMetadata({ orientation: 6 }).webp().toBuffer()],
   ['an iPhone photo', true, () => phonePhotos.heic()],
 ])('whether the window needs a copy to show %s correctly: %s', async (_name, needsCopy, make) => {
   const { pictures, put } = createTestPictures()
@@ -146,11 +146,11 @@ test.each([
 
 test('the automatic crop is the whole picture if its shape fits, else the part that stands out most', async () => {
   const { pictures, put } = createTestPictures()
-  const fitting = put('fitting.jpg', await plain(160, 90).jpeg().toBuffer())
+  const fitting = put('fitting.jpg', await plainPicture(160, 90).jpeg().toBuffer())
   expect(await pictures.getAutoCropPct(fitting)).toEqual({ xPct: 0, yPct: 0, widthPct: 1, heightPct: 1 })
 
-  const flower = await plain(90, 90, [255, 240, 0]).png().toBuffer()
-  const meadow = plain(900, 1600, BLUE).composite([{ input: flower, left: 400, top: 1400 }])
+  const flower = await plainPicture(90, 90, [255, 240, 0]).png().toBuffer()
+  const meadow = plainPicture(900, 1600, BLUE).composite([{ input: flower, left: 400, top: 1400 }])
   const crop = await pictures.getAutoCropPct(put('meadow.jpg', await meadow.jpeg().toBuffer()))
   expect(crop).toMatchObject({ xPct: 0, widthPct: 1 })
   expect(crop.heightPct).toBeCloseTo(0.316, 2)

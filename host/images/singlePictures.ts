@@ -65,7 +65,7 @@ export async function createThumbnailBase64(
   }
   return files.withAccess(imagePath, async () => {
     const picture = images
-      .getSharp()(await images.toSmallDecodable(imagePath))
+      .getSharp()(await images.toDecodableForPreview(imagePath))
       .autoOrient()
       .resize(edge, edge, { fit: 'inside', withoutEnlargement: true })
     return (await encodeForUpload(picture, 72).toBuffer()).toString('base64')
@@ -80,7 +80,7 @@ export const createSmallCopy = (
   part: CropPct | null = null,
 ): Promise<Buffer> =>
   files.withAccess(imagePath, async () => {
-    const source = await images.toSmallDecodable(imagePath)
+    const source = await images.toDecodableForPreview(imagePath)
     const sharp = images.getSharp()
     const whole = fillTransparentParts(sharp(source)).autoOrient()
     const header = part && (await sharp(source).metadata())
@@ -93,8 +93,8 @@ export const createSmallCopy = (
   })
 
 /**
- * Encodes the whole picture as a new JPEG, in base64. The new file doesn't tell where and when the photo was taken, as
- * the photo's own file may do.
+ * Encodes the whole picture as a new JPEG, in base64. The new file has no metadata that reveals where and when the
+ * photo was taken.
  */
 export async function exportForUploadBase64(
   { images, files }: PictureTools,
@@ -143,7 +143,9 @@ export function getAutoCropPct(
   return files.withAccess(imagePath, async () => {
     const sharp = images.getSharp()
     // The small copy is made separately, because sharp only applies the last `resize` of a pipeline.
-    const { data, info: copy } = await fillTransparentParts(sharp(await images.toSmallDecodable(imagePath)))
+    const { data, info: copy } = await fillTransparentParts(
+      sharp(await images.toDecodableForPreview(imagePath)),
+    )
       .autoOrient()
       .resize(AUTO_CROP_COPY_EDGE_PX, AUTO_CROP_COPY_EDGE_PX, { fit: 'inside', withoutEnlargement: true })
       .raw()

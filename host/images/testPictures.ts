@@ -21,7 +21,7 @@ export const BLUE: Color = [40, 90, 200]
 export const phonePhotos = {
   heic: () => Promise.resolve(readFileSync(new URL('phonePhoto.heic', import.meta.url))),
   jpeg: () =>
-    plain(128, 64, BLUE)
+    plainPicture(128, 64, BLUE)
       .composite([
         { input: { create: { width: 64, height: 64, channels: 3, background: rgb(RED) } }, left: 0, top: 0 },
       ])
@@ -33,7 +33,7 @@ export const phonePhotos = {
 
 const rgb = ([r, g, b]: Color) => ({ r, g, b })
 
-export const plain = (width: number, height: number, color: Color = RED) =>
+export const plainPicture = (width: number, height: number, color: Color = RED) =>
   sharp({ create: { width, height, channels: 3, background: rgb(color) } })
 
 /** An `ImageProcessor` with its own temp folder, and a function that puts pictures into that folder. */

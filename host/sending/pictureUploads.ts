@@ -26,7 +26,7 @@ interface Context {
   sentArtReconciler: Pick<SentArtReconciler, 'notifyWindowSoon'>
   sentArtCloudSync: Pick<SentArtCloudSync, 'findUnframedPiece'>
   transfers: Pick<ImageTransferService, 'uploadToTV'>
-  images: Pick<SharpLoader, 'getSharp' | 'toSmallDecodable'>
+  images: Pick<SharpLoader, 'getSharp' | 'toDecodableForPreview'>
   files: Pick<FileSystemService, 'isMasBuild' | 'isSandboxSafePath' | 'copyToTemp' | 'deleteTemp'>
   thumbnails: Pick<TvThumbnailCache, 'saveOrvellaPreview'>
   tvConnections: Pick<TvConnections, 'keyOf' | 'reach' | 'savedRecordOf' | 'to'>
@@ -194,7 +194,7 @@ export class PictureUploads {
     if (!content_id || !image_date || !width || !height || height <= width) return
     try {
       const preview = await images
-        .getSharp()(await images.toSmallDecodable(imagePath))
+        .getSharp()(await images.toDecodableForPreview(imagePath))
         .resize({ width: OWN_PREVIEW_WIDTH })
         .jpeg({ quality: OWN_PREVIEW_QUALITY })
         .toBuffer()

@@ -6,22 +6,19 @@ import { MIN_SPLIT_SHARE, childSplits, collectLayoutNodes, normalizeSizes, resol
 import type { CollageFlow, CollageTemplate } from './templates'
 import { getActiveLayout, getCollageTemplate } from './templates'
 
-/** A line between slots that the user can drag. `flow` tells which of the template's two trees contains the line. */
+/** A line between slots that the user can drag. `flow` tells which of the template's two trees has this line. */
 export interface CollageDivider extends SplitLine {
   flow: CollageFlow
 }
 
 /**
- * A dragged divider snaps to the divider in another row or column if the distance between them is smaller than this.
+ * A dragged divider snaps to a divider of another row or column if their distance is at most this share of the area.
  */
 const SNAP_SHARE = 0.025
 
 const getFlow = (settings: CollageSettings): CollageFlow => settings.flow ?? 'main'
 
-/**
- * Returns the shares into which a grid's rows (or columns) are divided, if they are the same in all of them. Otherwise
- * null.
- */
+/** The shares into which each row (or column) of a grid is divided. Null if the rows are divided differently. */
 function getAlignedChildSizes(tree: CollageSplitNode, splits: CollageSplits): readonly number[] | null {
   const children = childSplits(tree)
   if (children.length < tree.children.length) return null
@@ -29,10 +26,7 @@ function getAlignedChildSizes(tree: CollageSplitNode, splits: CollageSplits): re
   return first && others.every((sizes) => sameSizes(sizes, first)) ? first : null
 }
 
-/**
- * Converts the settings of a grid to the template's other tree, without changing the layout. Null if the other tree
- * can't describe this layout.
- */
+/** Describes the same layout with the template's other tree. Null if that tree can't describe it. */
 function convertFlow(
   template: CollageTemplate,
   flow: CollageFlow,
@@ -55,9 +49,9 @@ function convertFlow(
 }
 
 /**
- * Lists the lines that the user can drag. If all rows of a grid are divided in the same way, each row and each column
- * gets its own lines. The lines across the whole grid are then left out, because their handles would be between those
- * of the rows and columns.
+ * Lists the lines that the user can drag. If all rows of a grid are divided in the same way, each line between two
+ * neighbouring slots can be dragged by itself. The lines across the whole grid are then left out, because their handles
+ * would be in the way.
  */
 export function listDividers(template: CollageTemplate, settings: CollageSettings): CollageDivider[] {
   const flow = getFlow(settings)
@@ -84,7 +78,7 @@ export function getCollageDividers(
 
 /**
  * Moves a divider by `deltaShare`, a fraction of the area that it divides, and returns the new settings. Only the slots
- * on its two sides change their size. A move that isn't possible changes nothing.
+ * beside the divider change their size. Returns the settings unchanged if the move isn't possible.
  */
 export function moveCollageDivider(
   settings: Loose<CollageSettings>,

@@ -26,7 +26,9 @@ export interface SplitLine {
   nodeId: string
   index: number
   orientation: 'vertical' | 'horizontal'
-  /** `position` is the line's own coordinate, `start` and `end` are the coordinates of its ends. */
+  /**
+   * The x coordinate of a vertical line, or the y coordinate of a horizontal one. The line runs from `start` to `end`.
+   */
   position: number
   start: number
   end: number

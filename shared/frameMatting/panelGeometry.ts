@@ -81,8 +81,8 @@ export function getFrameGeometry(
 }
 
 /**
- * Returns which part of the file for the TV shows the picture, and not its mat or background. Null if the picture fills
- * the file. `size` is the size of the uncropped picture.
+ * Returns which part of the file for the TV shows the picture itself, without its mat or background. Null if the
+ * picture fills the file. `size` is the size of the uncropped picture.
  */
 export function getPictureArea(recipe: ArtworkRecipe, size: Size): CropPct | null {
   const crop = resolveCropPctToPixels(recipe.cropPct, size.width, size.height)

@@ -8,7 +8,7 @@ import { works } from '../../../simulators/art/works'
 import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { openTestWindow, type TestWindowOptions } from '../../bridge/testWindow'
-import { plain } from '../../images/testPictures'
+import { plainPicture } from '../../images/testPictures'
 import { soon } from '../../testWait'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
@@ -39,7 +39,7 @@ async function start(tv: TvOptions = {}, options: TestWindowOptions = {}) {
   const localInputs = await Promise.all(
     [1, 2].map(async (number) => {
       const localPath = join(desktop.paths.pictures, `${number}.jpg`)
-      await plain(384, 216, [number * 90, 20, 20])
+      await plainPicture(384, 216, [number * 90, 20, 20])
         .jpeg()
         .toFile(localPath)
       return { id: localPath, isLocal: true, localPath, title: `Photo ${number}` }
@@ -88,7 +88,7 @@ test('A sync sends each picture once, and a repeated sync sends only what is mis
   tv.behaviour.reusesIds = true
   const missing = tv.gallery.pieces.at(-2)!.contentId
   tv.deletePiece(missing)
-  await tv.receivePictureFromPhone(await plain(384, 216, [1, 2, 3]).jpeg().toBuffer())
+  await tv.receivePictureFromPhone(await plainPicture(384, 216, [1, 2, 3]).jpeg().toBuffer())
   expect(tv.gallery.find(missing)).toBeDefined()
   expect(await sync()).toMatchObject({ uploadedCount: 1, skippedDuplicateCount: 4 })
   expect(await sync({ clearScope: 'collection' })).toMatchObject({ deletedCount: 5, uploadedCount: 5 })

@@ -7,7 +7,7 @@ import { works } from '../../../simulators/art/works'
 import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { openTestWindow } from '../../bridge/testWindow'
-import { plain } from '../../images/testPictures'
+import { plainPicture } from '../../images/testPictures'
 import { soon } from '../../testWait'
 
 // These tests check which pieces syncs delete from a TV.
@@ -111,7 +111,7 @@ test('a phone’s photo stays if it gets the id of a piece whose deletion wasn�
   const running = sync(pictures.slice(2, 3), { collectionId: 'winter', clearScope: 'all' }).catch(() => null)
   await soon(() => expect(tv.gallery.pieces).toEqual([]))
   tv.servers.cutAllConnections()
-  const photo = await tv.receivePictureFromPhone(await plain(384, 216, [1, 2, 3]).jpeg().toBuffer())
+  const photo = await tv.receivePictureFromPhone(await plainPicture(384, 216, [1, 2, 3]).jpeg().toBuffer())
   await running
   await sync(pictures.slice(2, 3), { collectionId: 'winter', resume: true })
   expect(tv.gallery.pieces).toEqual([photo, expect.anything()])
@@ -152,7 +152,7 @@ test('a guest’s sync goes on under the collection’s new id when the guest si
   const localInputs = await Promise.all(
     [1, 2, 3].map(async (number) => {
       const localPath = join(desktop.paths.pictures, `${number}.jpg`)
-      await plain(384, 216, [number * 50, 20, 20])
+      await plainPicture(384, 216, [number * 50, 20, 20])
         .jpeg()
         .toFile(localPath)
       return { id: localPath, isLocal: true, localPath }

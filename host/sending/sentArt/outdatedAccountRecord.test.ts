@@ -6,7 +6,7 @@ import { startSession } from '../../../simulators/account/sessions'
 import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { openTestWindow } from '../../bridge/testWindow'
-import { plain } from '../../images/testPictures'
+import { plainPicture } from '../../images/testPictures'
 import { testFolder } from '../../storage/testFolder'
 import { soon } from '../../testWait'
 
@@ -41,7 +41,7 @@ async function start(options: TvOptions = {}) {
     return {
       async send(shade: number, artwork: object | null = null) {
         const path = join(folder, `${shade}.jpg`)
-        await plain(384, 216, [shade, 0, 0]).jpeg().toFile(path)
+        await plainPicture(384, 216, [shade, 0, 0]).jpeg().toFile(path)
         return ask('image.upload', path, record, artwork) as Promise<UploadResult>
       },
       remove: (contentId?: string | null) => ask('tvArt.deleteArt', record, contentId),
@@ -84,7 +84,7 @@ test('on a TV that lists no dates, a phone’s photo isn’t taken for the delet
   const { laptop, tv } = await start({ kind: 'frame-2019', dates: 'none' })
   const { content_id: id } = await laptop.send(40)
   tv.deletePiece(id!)
-  const photo = await plain(384, 216, [0, 0, 200]).jpeg().toBuffer()
+  const photo = await plainPicture(384, 216, [0, 0, 200]).jpeg().toBuffer()
   expect(await tv.receivePictureFromPhone(photo)).toMatchObject({ contentId: id })
   await laptop.look()
   expect(await laptop.send(40)).toMatchObject({ skippedDuplicate: false })
