@@ -1,23 +1,24 @@
 import type { Wall, WallPanel } from './bridge/settings'
-import { clampGapCm, MIN_GAP_CM, panelRect, toMillimetre, type WallRect } from './wallGeometry'
+import { clampGapCm, MIN_GAP_CM, panelRect, roundToMillimetre, type WallRect } from './wallGeometry'
 
 /**
  * Moves a wall's TVs so that neighbours are one gap apart, and keeps their arrangement: TVs that were aligned stay
- * aligned. `resized` has the same TVs in the same order, with their new sizes.
+ * aligned. `resizedPanels` has the same TVs in the same order, with their new sizes.
  */
 export function respacePanels(
   { panels, gapCm: formerGap }: Pick<Wall, 'panels' | 'gapCm'>,
   gap: number = formerGap,
-  resized: readonly WallPanel[] = panels,
+  resizedPanels: readonly WallPanel[] = panels,
 ): WallPanel[] {
-  if (panels.length < 2) return [...resized]
+  if (panels.length < 2) return [...resizedPanels]
   const gaps = { former: clampGapCm(formerGap), next: clampGapCm(gap) }
   const screens = panels.map((panel, index): Screen => ({
     ...panelRect(panel),
-    size: panelRect(resized[index]!),
+    size: panelRect(resizedPanels[index]!),
   }))
   const x = placeOnAxis('x', screens, gaps, (one, other) => neighbourAxis(one, other) === 'x')
-  // Looks at the new places, because TVs that hung diagonally may hang above each other with their new sizes.
+  // Uses the new places on the x axis: TVs that hung diagonally may hang above each other with their new sizes, and
+  // then need a gap.
   const areTooNear = (one: Screen, other: Screen) =>
     distance('x', { ...one.size, x: x.get(one)! }, { ...other.size, x: x.get(other)! }) < MIN_GAP_CM - 0.1
   const y = placeOnAxis('y', screens, gaps, (one, other) => {
@@ -26,10 +27,10 @@ export function respacePanels(
       axis !== 'x' && (areTooNear(one, other) || (axis === 'y' && hasKeptSize(one) && hasKeptSize(other)))
     )
   })
-  return resized.map((panel, index) => ({
+  return resizedPanels.map((panel, index) => ({
     ...panel,
-    x: toMillimetre(x.get(screens[index]!)!),
-    y: toMillimetre(y.get(screens[index]!)!),
+    x: roundToMillimetre(x.get(screens[index]!)!),
+    y: roundToMillimetre(y.get(screens[index]!)!),
   }))
 }
 
@@ -109,8 +110,9 @@ function placeOnAxis(
 }
 
 /**
- * Divides the TVs into groups that must be kept one gap apart as a whole, such as the columns of a grid with TVs of
- * different sizes. There, each TV is in the middle of its cell, so single neighbours are further apart than the columns.
+ * Divides the TVs into groups that are kept one gap apart as a whole, such as the columns of a grid. In a grid of TVs
+ * with different sizes, each TV is in the middle of its cell, so two neighbours can be further apart than their
+ * columns.
  */
 function bandsOf(axis: Axis, screens: readonly Screen[], gapCm: number): Screen[][] {
   const bands: Screen[][] = []
@@ -129,7 +131,10 @@ function bandsOf(axis: Axis, screens: readonly Screen[], gapCm: number): Screen[
   return bands
 }
 
-/** Places the TVs of one group: first the longest line of neighbours, then the other lines, aligned with it. */
+/**
+ * Places the TVs of one group: first the longest line of neighbours, then the other lines, aligned with it. The
+ * comments below describe the x axis. On the y axis, "left" means "above", and "above or below" means "beside".
+ */
 function placeInBand(
   axis: Axis,
   band: readonly Screen[],
@@ -144,8 +149,11 @@ function placeInBand(
     ]),
   )
   const distanceBefore = (screen: Screen) => screen[axis] - spanBefore(axis, before.get(screen)!).end
-  /** Whether a TV follows a TV above or below it (or beside it) with which it is aligned, not its left (or upper) neighbour. */
-  const isAlignedElsewhere = (screen: Screen) =>
+  /**
+   * Whether a TV is aligned with a TV above or below it that is closer to its own left neighbour. It keeps this
+   * alignment, and isn't moved next to its left neighbour.
+   */
+  const isAlignedAcross = (screen: Screen) =>
     inOrder.some(
       (other) =>
         neighbourAxis(screen, other) === crossOf[axis] &&
@@ -153,9 +161,9 @@ function placeInBand(
         distanceBefore(other) < distanceBefore(screen) - ALIGNED_WITHIN_CM &&
         alignmentsOf(spanBefore(axis, [screen]), spanBefore(axis, [other])).length > 0,
     )
-  const followers = inOrder.filter((screen) => before.get(screen)!.length > 0 && !isAlignedElsewhere(screen))
-  /** Adds the TVs whose left (or upper) neighbours all have a place. */
-  const follow = (places: Places): Places => {
+  const followers = inOrder.filter((screen) => before.get(screen)!.length > 0 && !isAlignedAcross(screen))
+  /** Places TVs one gap to the right of their left neighbours, if all of these have a place. */
+  const placeFollowers = (places: Places): Places => {
     for (const screen of followers) {
       const others = before.get(screen)!
       if (places.has(screen) || !others.every((other) => places.has(other))) continue
@@ -165,7 +173,7 @@ function placeInBand(
   }
   const lines = inOrder
     .filter((screen) => !followers.includes(screen))
-    .map((first) => [...follow(new Map([[first, 0]])).keys()])
+    .map((first) => [...placeFollowers(new Map([[first, 0]])).keys()])
     .sort((one, other) => lengthOf(spanBefore(axis, other)) - lengthOf(spanBefore(axis, one)))
 
   const places: Places = new Map()
@@ -181,12 +189,12 @@ function placeInBand(
     const linesBeside = lines.filter((other) => other.some((screen) => beside.includes(screen)))
     const wholeLines = linesBeside.flat().filter((screen) => places.has(screen))
     const groups = [beside, wholeLines, [...places.keys()]].filter((group) => group.length > 0)
-    const length = spanIn(follow(new Map([[first, 0]])), axis, line).end
+    const length = spanIn(placeFollowers(new Map([[first, 0]])), axis, line).end
     const spans = groups.map((group) => ({ was: spanBefore(axis, group), now: spanIn(places, axis, group) }))
     const start = alignedStart(spanBefore(axis, line), length, spans)
     const neighbours = before.get(first)!.filter((screen) => places.has(screen))
     places.set(first, Math.max(start, spanIn(places, axis, neighbours).end + gapCm))
-    follow(places)
+    placeFollowers(places)
   }
   return places
 }
@@ -205,8 +213,9 @@ function isNextTo(axis: Axis, screens: readonly Screen[], one: Screen, other: Sc
 }
 
 /**
- * Returns where a line of TVs starts, so that it stays aligned with the first group with which it was aligned. If it had
- * the same start, middle and end as that group, or two of these, the other groups decide which of them is kept.
+ * Returns where a line of TVs must start to stay aligned. `groups` are TVs that have a new place already. The line
+ * stays aligned with the first group with which it was aligned. If it shared several of start, middle and end with that
+ * group, the other groups decide which one is kept.
  */
 function alignedStart(line: Span, length: number, groups: readonly { was: Span; now: Span }[]): number {
   const aligned = groups.filter(({ was }) => alignmentsOf(line, was).length > 0)

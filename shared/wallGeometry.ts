@@ -47,7 +47,7 @@ const CM_PER_INCH = 2.54
 const DIAGONAL = Math.hypot(16, 9)
 
 /** Rounds to a millimetre. Adding zero turns −0 into 0. */
-export const toMillimetre = (cm: number) => Math.round(cm * 10) / 10 + 0
+export const roundToMillimetre = (cm: number) => Math.round(cm * 10) / 10 + 0
 
 export function clampGapCm(gap: unknown): number {
   const cm = Number(gap)
@@ -107,8 +107,8 @@ export function arrangePanels(panels: readonly WallPanel[], layout: WallLayout, 
     const { width, height } = sizes[index]!
     return {
       ...panel,
-      x: toMillimetre(startOf(column, widthOf) + (widthOf(column) - width) / 2),
-      y: toMillimetre(startOf(row, heightOf) + (heightOf(row) - height) / 2),
+      x: roundToMillimetre(startOf(column, widthOf) + (widthOf(column) - width) / 2),
+      y: roundToMillimetre(startOf(row, heightOf) + (heightOf(row) - height) / 2),
     }
   })
 }
@@ -187,7 +187,7 @@ export function snapPanel(
         place = candidate
       }
     }
-    return toMillimetre(place)
+    return roundToMillimetre(place)
   }
   return { ...panel, x: snapped('x', 'width'), y: snapped('y', 'height') }
 }

@@ -32,8 +32,8 @@ const SCENE_MARGIN_PX = 48
 const SCENE_BLOCK_GAP = 24
 const SCENE_ROW_GAP = 14
 /**
- * With up to this number of blocks, all possible rows are tried. With more, all rows except the last get the same
- * number of blocks.
+ * With up to this number of blocks, all ways to divide them into rows are tried. With more, all rows except the last
+ * get the same number of blocks.
  */
 const SCENE_EXHAUSTIVE_LIMIT = 12
 const TOLERANCE = 1e-9

@@ -63,7 +63,8 @@ export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOpti
   )
 
   const show = async (scene: Scene) => {
-    // A double click must not show the scene twice. Another scene can be shown at once, and replaces this one.
+    // A double click must not show the scene twice. Another scene can be shown before the TVs have finished, and
+    // replaces this one.
     if (latest.current?.sceneId === scene.id) return
     const turn = { sceneId: scene.id }
     latest.current = turn

@@ -19,7 +19,7 @@ import { useWallArt, type OpenWallArt } from './art/useWallArt'
 import { useWallDrag } from './art/useWallDrag'
 import { useWallSend } from './art/useWallSend'
 import { isArtChosenPerTv } from './art/wallArt'
-import { sendLabel } from './art/wallSend'
+import { sendButtonLabel } from './art/wallSend'
 import { ArrangeTvs } from './editing/ArrangeTvs'
 import { useEditableWall, type EditableWall as WallEdits } from './editing/useEditableWall'
 import { WallInspector } from './editing/WallInspector'
@@ -28,7 +28,7 @@ import { NoWall } from './NoWall'
 import { saveWallAsScene } from './saved/saveWallAsScene'
 import { saveDialogTexts } from './saved/saveDialogTexts'
 import { SaveNameDialog } from './saved/SaveNameDialog'
-import { useWallHistory } from './saved/useWallHistory'
+import { useScenesAndRecentSends } from './saved/useScenesAndRecentSends'
 import { useRetryOfflineTvs } from './useRetryOfflineTvs'
 import { WallIcon } from '../parts/WallIcon'
 import { WallNameEditor } from './WallNameEditor'
@@ -89,7 +89,7 @@ const pathOf = ({ id }: Wall) => `/walls/${encodeURIComponent(id)}`
 function EditWall({ wall, edits }: WallProps) {
   const [selected, select] = useState<TvKey | null>(null)
   const [isDeleting, setDeleting] = useState(false)
-  const [scenes] = useWallHistory(wall.id)
+  const [scenes] = useScenesAndRecentSends(wall.id)
   const walls = useStoreState((state) => state.walls.items)
   const saveAll = useStoreActions((actions) => actions.walls.save)
   const navigate = useNavigate()
@@ -211,7 +211,7 @@ function ShowWall({ wall, edits, tvs, openArt, sending, nameOf }: ShowWallProps)
             picked={art.picked}
             queues={art.queues}
             preparing={preparing}
-            sendLabel={sendLabel(art)}
+            sendLabel={sendButtonLabel(art)}
             canSend={!isSending && (!isArtChosenPerTv(art) || art.queues.size > 0)}
             change={change}
             drag={dragging.drag}
@@ -235,7 +235,7 @@ function ShowWall({ wall, edits, tvs, openArt, sending, nameOf }: ShowWallProps)
 
 /** Buttons to save what the wall shows now, and to open the list of its scenes and recent sends. */
 function SavedButtons({ wall }: { wall: Wall }) {
-  const [history] = useWallHistory(wall.id)
+  const [history] = useScenesAndRecentSends(wall.id)
   const [isNaming, setNaming] = useState(false)
   const [isSaving, setSaving] = useState(false)
   const navigate = useNavigate()

@@ -9,7 +9,7 @@ import { Segments } from '../parts/Segments'
 import { useTvLiveStates } from '../tv/useTvLiveStates'
 import { tvScreenPath, wallTvLabel, type WindowTv } from '../window/savedTvs'
 import { PictureAfterItsThumbnail } from './art/ArtPreview'
-import { wholePictureRect, zoomedTo, type FramedArt } from './art/framedArt'
+import { wholePictureRect, framingAtZoom, type FramedArt } from './art/framedArt'
 import { TvWithArt } from './art/TvWithArt'
 import type { HoveredPiece } from './art/QueueStrip'
 import { useArtFraming } from './art/useArtFraming'
@@ -130,8 +130,8 @@ export function WallWithArt({ wall, tvs, art, change, dragging, statuses, onSetU
                 name={isEach ? wallTvLabel(tvs.get(framed.panels[0]!.tvKey)) : 'Across the wall'}
                 zoom={framed.framing.zoom}
                 isMoved={isReframed(framed.framing)}
-                onZoom={(zoom) => change((art) => framed.keep(art, zoomedTo(framed, zoom)))}
-                onReset={() => change((art) => framed.keep(art, null))}
+                onZoom={(zoom) => change((art) => framed.withFraming(art, framingAtZoom(framed, zoom)))}
+                onReset={() => change((art) => framed.withFraming(art, null))}
                 onDone={isEach ? deselect : undefined}
                 {...(isEach
                   ? { placement: 'above', at: middleOf(panelRect(framed.panels[0]!), 0) }

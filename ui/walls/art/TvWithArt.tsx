@@ -36,7 +36,7 @@ interface TvWithArtProps {
   queue: readonly string[] | undefined
   /** The art to draw instead of what the TV shows now. */
   piece: StagedArt | null
-  /** The position of the piece if it is only for this TV. */
+  /** How the piece is moved and zoomed, if it is only for this TV. */
   framing: Framing | null
   /** The part of the piece that this TV gets if the piece spans the wall. */
   box: Rect | undefined

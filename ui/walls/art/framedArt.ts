@@ -18,7 +18,7 @@ export interface FramedArt {
   piece: StagedArt
   framing: Framing
   /** Stores a new framing. Null resets it. */
-  keep(art: WallArt, framing: Framing | null): WallArt
+  withFraming(art: WallArt, framing: Framing | null): WallArt
 }
 
 export const ART_ZOOM_MAX = 4
@@ -34,7 +34,7 @@ export function framedArtOf(art: WallArt, panels: readonly WallPanel[]): FramedA
       panels,
       piece: whole,
       framing: art.wallFraming,
-      keep: (art, framing) => ({
+      withFraming: (art, framing) => ({
         ...art,
         wallFraming: framing ?? clampFraming(panels, whole.width, whole.height, centred),
       }),
@@ -48,7 +48,7 @@ export function framedArtOf(art: WallArt, panels: readonly WallPanel[]): FramedA
     panels: [panel],
     piece,
     framing: framingOf(art, panel.tvKey, piece.id),
-    keep: (art, framing) => setFraming(art, panel.tvKey, piece.id, framing),
+    withFraming: (art, framing) => setFraming(art, panel.tvKey, piece.id, framing),
   }
 }
 
@@ -56,7 +56,7 @@ const clamped = ({ panels, piece }: FramedArt, framing: Framing) =>
   clampFraming(panels, piece.width, piece.height, framing)
 
 /** The framing after the pointer has dragged the art by this distance on the wall. */
-export function dragged(framed: FramedArt, dxCm: number, dyCm: number): Framing {
+export function framingAfterDrag(framed: FramedArt, dxCm: number, dyCm: number): Framing {
   const { panels, piece, framing } = framed
   const { scale } = wallRegionOnImage(panels, piece.width, piece.height, framing)
   return clamped(framed, {
@@ -66,7 +66,7 @@ export function dragged(framed: FramedArt, dxCm: number, dyCm: number): Framing 
   })
 }
 
-export function nudged(framed: FramedArt, [right, down]: readonly [number, number]): Framing {
+export function framingAfterArrowKey(framed: FramedArt, [right, down]: readonly [number, number]): Framing {
   const { panels, piece, framing } = framed
   const { width, height } = wallRegionOnImage(panels, piece.width, piece.height, framing)
   return clamped(framed, {
@@ -76,7 +76,7 @@ export function nudged(framed: FramedArt, [right, down]: readonly [number, numbe
   })
 }
 
-export const zoomedTo = (framed: FramedArt, zoom: number): Framing =>
+export const framingAtZoom = (framed: FramedArt, zoom: number): Framing =>
   clamped(framed, { ...framed.framing, zoom: Math.min(ART_ZOOM_MAX, Math.max(1, zoom)) })
 
 /** The rectangle of the whole picture on the wall, including the parts beyond the screens. */

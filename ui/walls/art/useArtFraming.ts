@@ -1,7 +1,13 @@
 import { useEffect, useMemo, useRef, type KeyboardEvent, type PointerEvent } from 'react'
 import type { WallPanel } from '../../../shared/bridge/settings'
 import { panelRect } from '../../../shared/wallGeometry'
-import { dragged, framedArtOf, nudged, zoomedTo, type FramedArt } from './framedArt'
+import {
+  framingAfterDrag,
+  framedArtOf,
+  framingAfterArrowKey,
+  framingAtZoom,
+  type FramedArt,
+} from './framedArt'
 import type { ChangeArt } from './useWallArt'
 import type { WallArt } from './wallArt'
 
@@ -50,7 +56,7 @@ export function useArtFraming(art: WallArt, panels: readonly WallPanel[], change
         const { start, fromX, fromY, scale } = drag
         const [dx, dy] = [clientX - fromX, clientY - fromY]
         hasDragged ||= Math.hypot(dx, dy) > dragBeginsPx
-        change((art) => start.keep(art, dragged(start, dx / scale, dy / scale)))
+        change((art) => start.withFraming(art, framingAfterDrag(start, dx / scale, dy / scale)))
       },
       release() {
         drag = null
@@ -66,13 +72,13 @@ export function useArtFraming(art: WallArt, panels: readonly WallPanel[], change
         const step = arrows[event.key]
         if (!framed || !step) return
         event.preventDefault()
-        change((art) => framed.keep(art, nudged(framed, step)))
+        change((art) => framed.withFraming(art, framingAfterArrowKey(framed, step)))
       },
       /** Zooms the art on a TV. Returns false if that TV has no art to zoom. */
       pinch(tvKey: string | undefined, factor: number): boolean {
         const framed = latest.current
         if (!framed?.panels.some((panel) => panel.tvKey === tvKey)) return false
-        change((art) => framed.keep(art, zoomedTo(framed, framed.framing.zoom * factor)))
+        change((art) => framed.withFraming(art, framingAtZoom(framed, framed.framing.zoom * factor)))
         return true
       },
     }

@@ -16,7 +16,7 @@ export interface SendStatus {
 
 export type SendStatuses = Readonly<Record<TvKey, SendStatus>>
 
-const marksStayMs = 1500
+const statusStaysMs = 1500
 const none: SendStatuses = {}
 
 /** Sends the art in the tray. `statuses` has the progress on each TV, also for sends that an automation has started. */
@@ -32,10 +32,11 @@ export function useWallSend(wall: Wall, { art, clearSent, whileSending }: OpenWa
       const progress =
         event.status === 'sending' && event.total > 1 ? { index: event.index, total: event.total } : undefined
       setStatuses((all) => ({ ...all, [tvKey]: { status, progress: progress ?? all[tvKey]?.progress } }))
-      // Marks of sends that others have started, such as an automation, are removed here. `send` removes those of its own.
+      // Removes the status of a send that wasn't started on this screen, but by an automation, for example. `send`
+      // removes the statuses of its own requests.
       if (sending.current || status === 'sending') return
       const removeMark = (all: SendStatuses) => (all[tvKey]?.status === status ? without(all, tvKey) : all)
-      window.setTimeout(() => setStatuses(removeMark), marksStayMs)
+      window.setTimeout(() => setStatuses(removeMark), statusStaysMs)
     })
     return () => {
       stop()
@@ -46,10 +47,11 @@ export function useWallSend(wall: Wall, { art, clearSent, whileSending }: OpenWa
   const send = async () => {
     const request = sendRequestOf(wall, art)
     const content = JSON.stringify(request)
-    // A double click must not send twice. Other art can be sent at once, because a TV that is off may take a while.
+    // A double click must not send twice. Other art can be sent before the first send has ended, because a TV that is
+    // off may take a while.
     if (!request || sending.current === content) return
     sending.current = content
-    // Stops the timer of the previous send. Otherwise, it would remove the marks of this send too early.
+    // Stops the timer of the previous send, which would remove the statuses of this send too early.
     window.clearTimeout(cleaning.current)
     setStatuses(Object.fromEntries(recipientsOf(request).map((tvKey) => [tvKey, { status: 'waiting' }])))
     try {
@@ -60,7 +62,7 @@ export function useWallSend(wall: Wall, { art, clearSent, whileSending }: OpenWa
     }
     if (sending.current !== content) return
     sending.current = null
-    cleaning.current = window.setTimeout(() => setStatuses(none), marksStayMs)
+    cleaning.current = window.setTimeout(() => setStatuses(none), statusStaysMs)
   }
 
   return { statuses, send }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { WallPanel } from '../../../shared/bridge/settings'
-import { dragged, framedArtOf, zoomedTo } from './framedArt'
+import { framingAfterDrag, framedArtOf, framingAtZoom } from './framedArt'
 import { queueLayout } from './queueLayout'
 import {
   centred,
@@ -21,7 +21,7 @@ import {
   type QueueHighlight,
   type WallDragPayload,
 } from './wallDrag'
-import { recipientsOf, sendLabel, sendRequestOf } from './wallSend'
+import { recipientsOf, sendButtonLabel, sendRequestOf } from './wallSend'
 
 const stage = (id: string): StagedArt => ({
   id,
@@ -141,7 +141,7 @@ test.each([
   [artOf({ hall: 'abc' }), 'Send 3 pieces to 1 TV', 'A'],
   [{ ...artOf({}, 'a'), arrangement: 'same' as const }, 'Send to Wall', 'A'],
 ])('the button and the name of a send describe its content (case %#)', (art, label, name) => {
-  expect([sendLabel(art), sendRequestOf(wall, art)?.setupName ?? null]).toEqual([label, name])
+  expect([sendButtonLabel(art), sendRequestOf(wall, art)?.setupName ?? null]).toEqual([label, name])
 })
 
 test('a piece that the user has moved on its TV is sent as an artwork of its own with a crop', () => {
@@ -165,10 +165,10 @@ test('dragged art follows the pointer and always covers the screen', () => {
   const art = { ...artOf({ hall: 'a' }), selected: 'hall' }
   const framed = framedArtOf(art, panels)!
   // At the picture's full height, a screen shows 3556 of the picture's 4000 pixels in width.
-  expect(dragged(framed, 5, 30).cy).toBe(0.5)
-  expect(dragged(framed, 5, 0).cx).toBeCloseTo(0.5 - (5 * 2000) / 80.94 / 4000, 3)
-  expect(dragged(framed, 500, 0).cx).toBeCloseTo(3556 / 2 / 4000, 3)
-  expect([zoomedTo(framed, 4.15).zoom, zoomedTo(framed, 0.85)]).toEqual([4, centred])
+  expect(framingAfterDrag(framed, 5, 30).cy).toBe(0.5)
+  expect(framingAfterDrag(framed, 5, 0).cx).toBeCloseTo(0.5 - (5 * 2000) / 80.94 / 4000, 3)
+  expect(framingAfterDrag(framed, 500, 0).cx).toBeCloseTo(3556 / 2 / 4000, 3)
+  expect([framingAtZoom(framed, 4.15).zoom, framingAtZoom(framed, 0.85)]).toEqual([4, centred])
   expect(framedArtOf({ ...art, selected: 'attic' }, panels)).toBeNull()
 })
 

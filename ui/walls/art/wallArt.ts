@@ -186,7 +186,7 @@ export function addToQueue(art: WallArt, tvKey: TvKey, ids: readonly string[]): 
   return added.length > 0 ? withQueue(art, tvKey, [...queue, ...added]) : art
 }
 
-/** Moves a piece within a TV's queue. `to` is its index after the piece was taken out; null means the end. */
+/** Moves a piece within a TV's queue. `to` is the piece's new index; null moves it to the end. */
 export function reorderQueue(art: WallArt, tvKey: TvKey, from: number, to: number | null): WallArt {
   const queue = art.queues.get(tvKey) ?? []
   const moved = queue[from]

@@ -17,7 +17,7 @@ import {
 
 const tvs = (count: number) => (count === 1 ? '1 TV' : `${count} TVs`)
 
-export function sendLabel(art: WallArt): string {
+export function sendButtonLabel(art: WallArt): string {
   if (wholeWallPicture(art)) return 'Send to Wall'
   const count = art.queues.size
   const pieces = [...art.queues.values()].flat().length

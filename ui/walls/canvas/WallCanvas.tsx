@@ -11,7 +11,7 @@ import {
   VIEW_ZOOM_MAX,
   VIEW_ZOOM_MIN,
   VIEW_ZOOM_STEP,
-  zoomed,
+  zoomedViewpoint,
   type WallView,
 } from './wallView'
 import styles from './WallCanvas.module.css'
@@ -20,7 +20,7 @@ interface WallCanvasProps {
   /** The TVs that must fit into the view. */
   panels: readonly WallPanel[]
   bezel: BezelColor
-  /** True while the user is moving the TVs. They must then follow at once, without an animation. */
+  /** True while the user is moving the TVs. They must then follow the pointer without an animation. */
   isDirect?: boolean
   /** Called when the user clicks the wall beside the TVs. */
   onPressWall?(): void
@@ -60,7 +60,7 @@ export function WallCanvas({ panels, bezel, isDirect, onPressWall, onPinch, chil
       const { deltaX, deltaY, ctrlKey, target } = event
       if (!ctrlKey) setPoint(({ zoom, x, y }) => ({ zoom, x: x - deltaX, y: y - deltaY }))
       else if (!pinch.current?.(target as Element, pinchFactor(deltaY)))
-        setPoint((point) => zoomed(point, pinchFactor(deltaY)))
+        setPoint((point) => zoomedViewpoint(point, pinchFactor(deltaY)))
     }
     element.addEventListener('wheel', turn, { passive: false })
     return () => element.removeEventListener('wheel', turn)
@@ -109,7 +109,7 @@ export function WallCanvas({ panels, bezel, isDirect, onPressWall, onPinch, chil
             label="Zoom out"
             icon={<Minus />}
             disabled={point.zoom <= VIEW_ZOOM_MIN}
-            onClick={() => setPoint((point) => zoomed(point, 1 / VIEW_ZOOM_STEP))}
+            onClick={() => setPoint((point) => zoomedViewpoint(point, 1 / VIEW_ZOOM_STEP))}
           />
           <output>{Math.round(point.zoom * 100)}%</output>
           <IconButton
@@ -117,7 +117,7 @@ export function WallCanvas({ panels, bezel, isDirect, onPressWall, onPinch, chil
             label="Zoom in"
             icon={<Plus />}
             disabled={point.zoom >= VIEW_ZOOM_MAX}
-            onClick={() => setPoint((point) => zoomed(point, VIEW_ZOOM_STEP))}
+            onClick={() => setPoint((point) => zoomedViewpoint(point, VIEW_ZOOM_STEP))}
           />
           <IconButton
             small

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { arrangePanels, panelRect } from '../../../shared/wallGeometry'
-import { defaultViewpoint, viewOf, zoomed } from './wallView'
+import { defaultViewpoint, viewOf, zoomedViewpoint } from './wallView'
 
 const tv = { sizeInches: 65, orientation: 'landscape', x: 0, y: 0 } as const
 const pair = arrangePanels([{ ...tv, tvKey: 'a' }, { ...tv, tvKey: 'b' }], 'row', 5) // prettier-ignore
@@ -18,6 +18,6 @@ test('a wall is in the middle of the canvas, with space around it', () => {
 
 test('zooming keeps the middle of the canvas in place and stops at its limits', () => {
   const point = { zoom: 1, x: 100, y: -40 }
-  expect(zoomed(point, 2)).toEqual({ zoom: 2, x: 200, y: -80 })
-  expect([zoomed(point, 9).zoom, zoomed(point, 0.1).zoom]).toEqual([4, 0.4])
+  expect(zoomedViewpoint(point, 2)).toEqual({ zoom: 2, x: 200, y: -80 })
+  expect([zoomedViewpoint(point, 9).zoom, zoomedViewpoint(point, 0.1).zoom]).toEqual([4, 0.4])
 })

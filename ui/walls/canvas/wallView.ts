@@ -49,7 +49,7 @@ export function viewOf(panels: readonly WallPanel[], canvas: Size, { zoom, x, y 
 }
 
 /** Zooms the view. The middle of the canvas stays in place. */
-export function zoomed({ zoom, x, y }: Viewpoint, factor: number): Viewpoint {
+export function zoomedViewpoint({ zoom, x, y }: Viewpoint, factor: number): Viewpoint {
   const next = Math.min(VIEW_ZOOM_MAX, Math.max(VIEW_ZOOM_MIN, zoom * factor))
   return { zoom: next, x: (x * next) / zoom, y: (y * next) / zoom }
 }

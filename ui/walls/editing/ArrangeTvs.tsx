@@ -90,8 +90,8 @@ export function ArrangeTvs({ wall, isSpacing, selected, onSelect, onMove }: Arra
     finishMove()
   }
   /**
-   * Ends a move by arrow keys. Ignored during a drag, which also causes these events (a lost focus, a released Alt
-   * key).
+   * Ends a move by arrow keys when the key is released or the focus is lost. Ignored during a drag, because these
+   * events can happen then, too.
    */
   const finishMoveByKeys = () => {
     if (!drag.current?.hasMoved) finishMove()

@@ -25,7 +25,7 @@ import { formatRelativeTime } from './formatRelativeTime'
 import { saveWallAsScene } from './saveWallAsScene'
 import { saveDialogTexts } from './saveDialogTexts'
 import { SaveNameDialog } from './SaveNameDialog'
-import { useWallHistory } from './useWallHistory'
+import { useScenesAndRecentSends } from './useScenesAndRecentSends'
 import { WallPreview } from './WallPreview'
 import { tvsByKey } from '../../window/savedTvs'
 import cards from '../../scenes/SceneCard.module.css'
@@ -42,7 +42,7 @@ export function WallSavedScreen() {
 type Naming = SceneOrRecentSend | 'current'
 
 function SavedOnWall({ wall }: { wall: Wall }) {
-  const [history, setHistory, reload] = useWallHistory(wall.id)
+  const [history, setHistory, reload] = useScenesAndRecentSends(wall.id)
   const saved = useStoreState((state) => state.tvManagement.selectedTVs)
   const navigate = useNavigate()
   const [shown, setShown] = useState<string | null>(null)

@@ -5,7 +5,7 @@ import { hostBridge } from '../../bridge'
 type History = readonly SceneOrRecentSend[] | null
 
 /** A wall's scenes, followed by its recent sends. Null until they are known. Updated when they change elsewhere. */
-export function useWallHistory(wallId: string | undefined) {
+export function useScenesAndRecentSends(wallId: string | undefined) {
   const [history, setHistory] = useState<History>(null)
   const latest = useRef(0)
   const reload = useCallback(async () => {
