@@ -3,7 +3,7 @@ import type { Artwork } from '../../../shared/artwork'
 import type { Wall } from '../../../shared/bridge/settings'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import type { TvKey } from '../../../shared/tvKeys'
-import { groupTvs } from '../../tv/tvGroups'
+import { groupTvsByWall } from '../../tv/groupTvsByWall'
 import type { WindowTv } from '../../window/savedTvs'
 import type { Presences } from './presence'
 
@@ -23,7 +23,7 @@ export const SendToContext = createContext<OpenSendTo>(() => {})
 
 /** The saved TVs, grouped by wall. Walls without a saved TV are left out. */
 export function groupSendTargets(tvs: readonly WindowTv[], walls: readonly Wall[], primaryKey: TvKey | null) {
-  const groups = groupTvs(tvs, walls, primaryKey)
+  const groups = groupTvsByWall(tvs, walls, primaryKey)
   return { ...groups, walls: groups.walls.filter(({ tvs }) => tvs.length > 0) }
 }
 

@@ -7,7 +7,7 @@ import { AddTvModal } from '../../tv/adding/AddTvModal'
 import { usePrimaryTv } from '../../tv/usePrimaryTv'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { SingleTvIcon, WallIcon } from '../../parts/WallIcon'
-import { groupTvs } from '../../tv/tvGroups'
+import { groupTvsByWall } from '../../tv/groupTvsByWall'
 import { useGo } from '../../window/navigation'
 import { tvScreenPath, type WindowTv } from '../../window/savedTvs'
 import { useStoreActions, useStoreState } from '../../appStore'
@@ -33,7 +33,7 @@ export function TvSections() {
   const [areTvsCollapsed, toggleTvs] = useSectionCollapsed('tvs')
   const [areWallsCollapsed, toggleWalls] = useSectionCollapsed('walls')
   // With a single TV, no walls are shown.
-  const groups = groupTvs(tvs, tvs.length > 1 ? walls : [], primaryKey)
+  const groups = groupTvsByWall(tvs, tvs.length > 1 ? walls : [], primaryKey)
 
   const isConnected = (tv: WindowTv) => liveStates[tvKeyOf(tv) ?? '']?.state === 'authorized'
 

@@ -6,6 +6,7 @@ import { followTvScan } from './followTvScan'
 const notBegun = { scanned: 0, total: 254, found: 0 }
 
 interface TvScanOptions {
+  /** Whether TVs are listed while the scan still runs, also those that a scan elsewhere in the window finds. */
   isFollowing?: boolean
   /** Also adds the TVs in the scan's final result, not only those that were announced while it ran. */
   takesAnswer?: boolean

@@ -47,7 +47,7 @@ function TvScreen({ tvKey, saved }: { tvKey: TvKey; saved: WindowTv | undefined 
   const name = tvNameOf(saved ?? tv)
   const orientation = (saved?.orientation || appOrientation) === 'portrait' ? 'portrait' : 'landscape'
   const portrait = orientation === 'portrait'
-  const connection = useTvConnection(tv, isSaved, useIsNewVisit())
+  const connection = useTvConnection(tv, { isSaved, wakesTv: useIsNewVisit() })
   const art = useTvArt(tv, connection)
   const status = useTvStatusFeed(tv, { isUsable: connection.isUsable, isPrimary, areSettingsOpen })
   const isWorkspace = connection.isUsable || art.state.isLoading

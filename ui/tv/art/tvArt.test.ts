@@ -43,7 +43,7 @@ async function open({ tvArt = {} }: { tvArt?: FakeAnswers['tvArt'] } = {}) {
   installBridge(fake.bridge)
   const deselect = vi.fn()
   const screen = new TvArt(tv, deselect)
-  screen.follow()
+  screen.followChanges()
   screen.setUsable(true)
   await settle()
   const state = () => screen.state.get()

@@ -82,7 +82,7 @@ export class TvArt {
   }
 
   /** Starts following the TV's art. Returns a function that stops following and ignores late answers. */
-  follow(): () => void {
+  followChanges(): () => void {
     const stops = [
       hostBridge.tvArt.onCurrentArtChange((change) => this.currentArtChanged(change)),
       hostBridge.walls.onArtChanged(({ tvKey, pieces }) => {
@@ -133,6 +133,7 @@ export class TvArt {
     this.refreshing = null
   }
 
+  /** Reads everything again. Meanwhile, the screen shows that it is loading. */
   async load(): Promise<void> {
     const read = ++this.listRead
     this.isOutdated = false
@@ -158,7 +159,7 @@ export class TvArt {
 
   setSelected(selection: readonly TvPiece[]): void {
     this.selection = selection
-    void this.itemSettings.requestSelected(this.selected)
+    void this.itemSettings.requestForSelected(this.selected)
     this.requestSettingsSoon()
   }
 
@@ -238,7 +239,7 @@ export class TvArt {
             changed.has(item.content_id) ? { ...item, matte_id: matteId, portrait_matte_id: matteId } : item,
           )
         this.update({ artList })
-        this.itemSettings.setMatte(contentIds, matteId)
+        this.itemSettings.recordMatte(contentIds, matteId)
         this.requestSettingsSoon()
       },
     })
@@ -251,7 +252,7 @@ export class TvArt {
     await this.changeSelected('filter', {
       change: (contentIds, dates) =>
         hostBridge.tvArt.applyFilterBulk(this.tv, contentIds, filterId, ...dates),
-      changed: (contentIds) => this.itemSettings.setPhotoFilter(contentIds, filterId),
+      changed: (contentIds) => this.itemSettings.recordPhotoFilter(contentIds, filterId),
     })
     this.update({ isApplyingFilter: false })
   }
@@ -280,7 +281,7 @@ export class TvArt {
       const [failure] = result.failed
       if (result.failed.some((item) => hasCode(item, 'PIECE_GONE'))) return this.tellPieceIsGone()
       if (failure) toast.error(failure.message || 'Some items could not be updated.')
-      await this.itemSettings.requestSelected(this.selected)
+      await this.itemSettings.requestForSelected(this.selected)
     } catch (error) {
       log(`Failed to apply the ${what}`, error)
       toast.error(`Failed to apply the selected ${what}.`)
@@ -325,7 +326,7 @@ export class TvArt {
     this.update({ artList, isUnreadable: false })
     this.addPieces(listed)
     this.requestSettingsSoon()
-    if (this.selection.length > 0) void this.itemSettings.requestSelected(this.selected)
+    if (this.selection.length > 0) void this.itemSettings.requestForSelected(this.selected)
   }
 
   /** Removes pieces that are no longer on the TV. */
@@ -421,12 +422,12 @@ export class TvArt {
   private requestSettingsSoon(): void {
     window.clearTimeout(this.settleTimer)
     if (this.selection.length > 0 || !this.isUsable) {
-      this.itemSettings.ignoreAnswersInScope()
+      this.itemSettings.ignoreAnswersForScope()
       return
     }
     this.settleTimer = window.setTimeout(() => {
       const { artList, scope } = this.state.get()
-      void this.itemSettings.requestInScope(piecesInScope(artList, scope).map((item) => item.content_id))
+      void this.itemSettings.requestForScope(piecesInScope(artList, scope).map((item) => item.content_id))
     }, settingsDelayMs)
   }
 

@@ -77,7 +77,8 @@ export class TvArtItemSettings {
     this.update({ inScope: byId(shown.flatMap((id) => this.cache.get(id) ?? [])) })
   }
 
-  async requestInScope(contentIds: readonly string[]): Promise<void> {
+  /** Requests the settings of all pieces in the scope, except for those that are known already. */
+  async requestForScope(contentIds: readonly string[]): Promise<void> {
     const pass = ++this.inScopeRead
     if (contentIds.length === 0) {
       this.update({ inScope: none, inScopeStatus: 'idle' })
@@ -103,11 +104,13 @@ export class TvArtItemSettings {
     }
   }
 
-  ignoreAnswersInScope(): void {
+  /** Stops `requestForScope` from changing the state. */
+  ignoreAnswersForScope(): void {
     this.inScopeRead++
   }
 
-  async requestSelected(items: readonly TvPiece[]): Promise<void> {
+  /** Requests the settings of the selected pieces, even if they are known: others may have changed them. */
+  async requestForSelected(items: readonly TvPiece[]): Promise<void> {
     const read = ++this.selectedRead
     const { selected: known } = this.state.get()
     this.update({ selected: byId(items.map((item) => known.get(item.content_id) ?? listedSettings(item))) })
@@ -131,7 +134,8 @@ export class TvArtItemSettings {
     }
   }
 
-  setMatte(contentIds: readonly string[], matteId: string): void {
+  /** Called after the TV has got these changes. */
+  recordMatte(contentIds: readonly string[], matteId: string): void {
     const { inScope, selected } = this.state.get()
     for (const contentId of contentIds) this.note({ contentId, matteId })
     this.update({
@@ -140,7 +144,7 @@ export class TvArtItemSettings {
     })
   }
 
-  setPhotoFilter(contentIds: readonly string[], filterId: string): void {
+  recordPhotoFilter(contentIds: readonly string[], filterId: string): void {
     for (const contentId of contentIds)
       this.note({ contentId, filterId, filterResolved: true, filterError: null })
   }

@@ -20,7 +20,7 @@ export function useTvArt(tv: WindowTv, { isKnown, isUsable }: TvConnection) {
   const settings = useObservable(tvArt.itemSettings.state)
   const { artList, scope, filters, currentArt } = state
 
-  useEffect(() => tvArt.follow(), [tvArt])
+  useEffect(() => tvArt.followChanges(), [tvArt])
   // A layout effect runs before the browser paints, so the outdated list of the last connection never appears.
   useLayoutEffect(() => {
     if (isKnown) tvArt.setUsable(isUsable)

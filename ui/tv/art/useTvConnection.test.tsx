@@ -25,7 +25,7 @@ async function open({ isSaved = true } = {}) {
     },
   })
   installBridge(fake.bridge)
-  const { result, rerender } = renderHook(({ tv }) => useTvConnection(useStableTv(tv), isSaved), {
+  const { result, rerender } = renderHook(({ tv }) => useTvConnection(useStableTv(tv), { isSaved }), {
     initialProps: { tv: salon },
   })
   await act(async () => {})

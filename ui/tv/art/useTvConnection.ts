@@ -6,17 +6,20 @@ import { useTvAvailability } from '../useTvLiveStates'
 
 export type TvConnection = ReturnType<typeof useTvConnection>
 
-/**
- * The connection to the TV of an open screen. Opening the screen makes it the connected TV, even if it is off. `wakes`
- * is whether this also switches the TV on.
- */
-export function useTvConnection(tv: WindowTv, isSaved: boolean, wakes?: boolean) {
+interface TvConnectionOptions {
+  isSaved: boolean
+  /** Whether opening the screen also switches the TV on. */
+  wakesTv?: boolean
+}
+
+/** The connection to the TV of an open screen. Opening the screen makes it the connected TV, even if it is off. */
+export function useTvConnection(tv: WindowTv, { isSaved, wakesTv }: TvConnectionOptions) {
   const known = useTvAvailability(tv)
   const { connect, availability } = useConnectTv(tv, known ?? 'none', '[TvArtLibrary]')
 
   useEffect(() => {
-    if (isSaved) void connect({ byItself: true, wakes })
-  }, [connect, isSaved, wakes])
+    if (isSaved) void connect({ byItself: true, wakes: wakesTv })
+  }, [connect, isSaved, wakesTv])
 
   return {
     availability,

@@ -7,7 +7,7 @@ import { useTvArtThumbnail } from '../art/useTvArtThumbnail'
 import type { OpenTvArt } from '../art/useTvArt'
 import { tvScreenAspect } from '../mattes/matteGeometry'
 import { automationActionIcon } from './automationActionIcon'
-import { artModeText, colorTone, slideshowText } from './statusTexts'
+import { artModeText, colorToneTextAndSwatch, slideshowText } from './statusTexts'
 import type { TvStatus } from './useTvStatusFeed'
 import styles from './TvArtInspector.module.css'
 
@@ -22,7 +22,7 @@ export function TvStatusPanel({ art, status, portrait }: TvStatusPanelProps) {
   const { tvArt, state, currentId } = art
   const thumbnail = useTvArtThumbnail(tvArt.thumbnails, currentId ?? undefined)
   const isLoading = state.isLoading && state.artList.length === 0
-  const tone = colorTone(status)
+  const tone = colorToneTextAndSwatch(status)
   const rows = [
     ['Art mode', artModeText(status, currentId !== null)],
     ['Slideshow', slideshowText(status.slideshowStatus)],

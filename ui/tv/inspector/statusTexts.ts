@@ -1,5 +1,5 @@
 import type { SlideshowStatus } from '../../../shared/bridge/tv'
-import { isShuffled, slideshowMinutes } from '../settings/artmodeSettings'
+import { isShuffled, slideshowMinutes } from '../settings/artSettingsAnswers'
 import { colorToneSwatch, formatSlideshowInterval } from '../settings/settingOptions'
 import { getArtModeStatusLabel } from './artModeStatusLabel'
 import type { TvStatus } from './useTvStatusFeed'
@@ -18,7 +18,10 @@ export function slideshowText(status: SlideshowStatus | null): string {
   return `${isShuffled(status) ? 'Shuffled' : 'Sequential'} • every ${formatSlideshowInterval(minutes)}`
 }
 
-export function colorTone({ artmodeSettings: settings }: TvStatus): { text: string; swatch: string | null } {
+export function colorToneTextAndSwatch({ artmodeSettings: settings }: TvStatus): {
+  text: string
+  swatch: string | null
+} {
   const value = settings?.color_temperature ?? settings?.colorTemperature
   if (value == null || value === '') return { text: '—', swatch: null }
   return { text: Number(value) > 0 ? `+${Number(value)}` : String(value), swatch: colorToneSwatch(value) }

@@ -3,7 +3,7 @@ import type { Automation } from '../../../shared/bridge/automations'
 import type { ArtmodeStatus, SlideshowStatus } from '../../../shared/bridge/tv'
 import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
-import { settingsByName } from '../settings/artmodeSettings'
+import { settingsByName } from '../settings/artSettingsAnswers'
 
 const askEveryMs = 30_000
 /**

@@ -3,7 +3,7 @@ import toast from 'react-hot-toast'
 import type { SlideshowStatus } from '../../../shared/bridge/tv'
 import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
-import { isShuffled, settingsByName, slideshowMinutes } from './artmodeSettings'
+import { isShuffled, settingsByName, slideshowMinutes } from './artSettingsAnswers'
 
 /** Minutes and the motion sensitivity are strings, as in the TV's own answers. */
 interface ArtSettingsValues {
@@ -33,7 +33,7 @@ const untold: ArtSettingsValues = {
 const sliderPauseMs = 500
 
 /** The settings that a TV's answer contains. */
-export function readArtmodeSettings(answer: unknown): Partial<ArtSettingsValues> {
+export function artSettingsIn(answer: unknown): Partial<ArtSettingsValues> {
   const settings = settingsByName(answer) ?? {}
   const has = (name: string) => settings[name] != null
   const number = (name: string, otherwise: number) => {
@@ -52,7 +52,7 @@ export function readArtmodeSettings(answer: unknown): Partial<ArtSettingsValues>
   }
 }
 
-export function readSlideshow(status: SlideshowStatus | null): Partial<ArtSettingsValues> {
+export function slideshowSettingsIn(status: SlideshowStatus | null): Partial<ArtSettingsValues> {
   if (!status) return {}
   if (status.supported === false) return { hasSlideshow: false }
   const minutes = slideshowMinutes(status)
@@ -81,15 +81,15 @@ export function useArtSettings(tv: WindowTv, logTag = '[ArtSettings]') {
       const { tvArtSettings } = hostBridge
       const kept = await tvArtSettings.getCachedArtSettings(tv).catch(() => null)
       if (kept) {
-        take({ ...readArtmodeSettings(kept.artmodeSettings), ...readSlideshow(kept.slideshowStatus) })
+        take({ ...artSettingsIn(kept.artmodeSettings), ...slideshowSettingsIn(kept.slideshowStatus) })
       } else {
         const [settings, slideshow] = await Promise.allSettled([
           tvArtSettings.getArtmodeSettings(tv),
           tvArtSettings.getSlideshowStatus(tv),
         ])
-        if (slideshow.status === 'fulfilled') take(readSlideshow(slideshow.value))
+        if (slideshow.status === 'fulfilled') take(slideshowSettingsIn(slideshow.value))
         else console.warn(`${logTag} Slideshow status unavailable`, slideshow.reason)
-        if (settings.status === 'fulfilled') take(readArtmodeSettings(settings.value))
+        if (settings.status === 'fulfilled') take(artSettingsIn(settings.value))
         else if (isWanted) {
           console.error(`${logTag} Error loading settings:`, settings.reason)
           toast.error('Failed to load art settings')

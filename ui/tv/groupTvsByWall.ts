@@ -13,7 +13,7 @@ interface TvGroups {
  * Groups TVs by wall. The TVs of a wall are listed in the order in which they hang. Of the TVs without a wall, the
  * primary one comes first.
  */
-export function groupTvs(
+export function groupTvsByWall(
   saved: readonly WindowTv[],
   walls: readonly Wall[],
   primaryKey: TvKey | null,
