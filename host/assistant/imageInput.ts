@@ -15,7 +15,10 @@ import { basename, isAbsolute, join } from 'node:path'
 import type { JsonObject } from '../../shared/jsonObject'
 import { pathOfLocalFileUrl } from '../../shared/localFileUrl'
 
-/** The error messages name these two limits as "30 MB" and "150 MB". */
+/**
+ * The largest pictures that an assistant may send, as data and as a file. If you change these limits, also change the
+ * error messages that name them.
+ */
 export const MAX_DATA_BYTES = 30 * 1024 * 1024
 const MAX_FILE_BYTES = 150 * 1024 * 1024
 const KINDS = 'JPEG, PNG, WebP, HEIC, AVIF or TIFF'

@@ -67,7 +67,7 @@ export function launcherScript({
   const quote = (value: string) => `"${value.replaceAll('%', '%%')}"`
   return [
     '@echo off',
-    // Switches to UTF-8, because the names of folders can contain any characters.
+    // Switches the console to UTF-8, because the names of folders can contain any characters.
     'chcp 65001 >nul',
     `rem ${ABOUT}`,
     ...variables.map(([name, value]) => `set ${quote(`${name}=${value}`)}`),

@@ -95,7 +95,8 @@ export class AccountAutomations {
         const automation = await account.updateAutomation(id, { ...owedEdit, ...changes, storageScope })
         assertStillSignedIn(account, userId)
         owed.noteSent(userId, id, [...fieldsOf(owedEdit), ...fieldsOf(changes)])
-        // If the outcome of the last run couldn't be sent, the account's answer lacks it, so it is added here.
+        // The account's answer lacks the outcome of the last run if that couldn't be sent before. So the outcome is
+        // added here.
         return scheduler.upsertCopyOfAccountAutomation({
           ...automation,
           ...without(outcome, fieldsOf(changes)),
@@ -168,7 +169,7 @@ export class AccountAutomations {
     if (!ownerUserId) return automation
     owed.noteDeleted(ownerUserId, id)
     if (signedInUserId(account) === ownerUserId) {
-      // The next sync deletes it if this request fails.
+      // If this request fails, the next sync deletes the automation on the account.
       await this.deleteOnAccount(id).catch((error: unknown) => warnOfUntold(id, error))
     }
     return automation
@@ -301,7 +302,7 @@ export class AccountAutomations {
   private undoCreation(userId: string, id: string): void {
     const { account, owed } = this.services
     owed.noteSent(userId, id, [])
-    // The next sync deletes it if this request fails.
+    // If this request fails, the next sync deletes the automation on the account.
     owed.noteDeleted(userId, id)
     const deletion = this.queue.run(async () => {
       assertStillSignedIn(account, userId)

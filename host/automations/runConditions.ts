@@ -29,7 +29,10 @@ export const isRunningElsewhere = (automation: Automation, now: number): boolean
 export const isUnderWay = ({ lastRunAt, lastRunFinishedAt }: Automation) =>
   (lastRunFinishedAt ?? '') < (lastRunAt ?? '')
 
-/** False if the user has chosen another time while the automation waited for its turn. */
+/**
+ * Whether the automation is still planned for this time. The user may have chosen another time while the automation
+ * waited for its turn.
+ */
 function isPlannedFor({ runType, oneTimeAt, cronExpression, timezone }: Automation, due: number): boolean {
   if (runType === 'one-time') return Date.parse(oneTimeAt ?? '') === due
   return runType === 'recurring' && nextCronTime(cronExpression, timezone, due - 1) === due

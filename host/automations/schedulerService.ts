@@ -137,8 +137,8 @@ export class SchedulerService {
   }
 
   /**
-   * Stores for each run that a crash has interrupted that it has ended. Otherwise, other computers and "Run Now" would
-   * treat these runs as still under way.
+   * Marks runs as ended if a crash has interrupted them. Otherwise, other computers and "Run Now" would treat them as
+   * still under way.
    */
   private async endInterruptedRuns(): Promise<void> {
     const owner = this.store.user
@@ -372,8 +372,8 @@ export class SchedulerService {
   ): Promise<AutomationRunResult> {
     const current = this.runs.get(id)
     if (current) {
-      // A planned run is due while another run is under way. If the user has started that one, the planned run follows
-      // it. If that one is a planned run too, the new one is skipped.
+      // The automation is due while it is still running. If the user has started the current run, the planned run
+      // follows it. If the current run is a planned one too, the new one is skipped.
       if (due !== null && current.due === null) {
         current.next = () => void this.runAtItsTime(id, source, due)
       }

@@ -38,7 +38,10 @@ export function serveLocalPictures(
   }
 }
 
-/** The page writes a part as four shares of the picture: left, top, width and height. */
+/**
+ * Reads which part of a picture the page wants. The text contains its left edge, top edge, width and height, as
+ * fractions of the picture's size.
+ */
 function readPart(text: string | null | undefined): CropPct | null {
   const [xPct = NaN, yPct = NaN, widthPct = NaN, heightPct = NaN] = text?.split(',').map(Number) ?? []
   return normalizeCropPct({ xPct, yPct, widthPct, heightPct })

@@ -35,8 +35,8 @@ export async function describeAutomations({
 }
 
 /**
- * Returns an automation's steps with the current pictures of their collections. For a step that is null in the result,
- * the host runs the stored one.
+ * Returns an automation's steps with the current pictures of their collections. If these aren't known, the step is null
+ * in the result. The host then runs it with its stored pictures, but fails if the step is a sync.
  */
 export async function rebuildSteps({ steps }: Record<string, unknown>): Promise<unknown> {
   const given = steps as AutomationStep[]

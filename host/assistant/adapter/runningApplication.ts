@@ -86,7 +86,8 @@ export async function callApplication(
   params: Record<string, unknown>,
   timeoutMs = CALL_TIMEOUT_MS,
 ): Promise<unknown> {
-  // If Orvella quits before it answers, the next calls must not go to the chat's previous TV.
+  // The assistant wants another TV now, so the chat's previous TV is forgotten before the request. If Orvella quits
+  // before it answers, the next calls must not go to that TV.
   if (params.name === 'connect_tv') sender.tvKey = null
   const { socketPath } = findApp()
   return new Promise((resolve, reject) => {

@@ -90,7 +90,10 @@ export const sendTools = (context: ToolContext): ToolHandlers => ({
   },
 })
 
-/** Sends the file to the TV, and deletes it. */
+/**
+ * Sends a picture's temp file to the TV, and then deletes the file. The TV shows the picture at once if `isShown` is
+ * true.
+ */
 async function sendAndShow(
   { invoke, tv }: ToolContext,
   chat: Chat,

@@ -85,8 +85,8 @@ export function changedFields(
 }
 
 /**
- * Prepares the action of an edited automation for an update. The host merges the old and the new parameters. So if the
- * user has removed the target or the spread, it must be null, because a missing one would keep its old value.
+ * Sets the target and the spread to null if the edited action has none. The host merges the new parameters into the old
+ * ones, so a missing parameter would keep its old value.
  */
 export const withNullForMissingTargetAndSpread = (action: AutomationAction): AutomationAction =>
   ({ ...action, params: { target: null, spread: null, ...action.params } }) as AutomationAction

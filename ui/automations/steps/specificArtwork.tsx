@@ -51,8 +51,8 @@ export const specificArtwork: StepType<SpecificArtworkStep['params'], Settings> 
     const { collectionId, artwork } = settings
     const collection = collections.get(collectionId)
     if (!collection) return collectionId && !isIncomplete ? 'That collection is not available yet' : null
-    // If the picture was removed from the collection, a catalogue picture can still be downloaded, but the file of a
-    // photo is gone.
+    // The picture may have been removed from the collection. A picture from a catalogue can still be downloaded then,
+    // but the file of a photo is gone.
     const isFile = Boolean(artwork?.localPath || artwork?.assetId)
     return isFile && !findCurrent(artwork!, collection)
       ? 'The file of that artwork is gone. Choose another one.'
