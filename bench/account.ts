@@ -6,7 +6,7 @@ import { createComputer } from '../host/testComputer'
 import type { Automation } from '../shared/bridge/automations'
 import { startAccountServer } from '../simulators/account/accountServer'
 import { startWebServer } from '../simulators/web/webServer'
-import { compare, type Comparison } from './compare'
+import { compareWithBaseline, type Comparison } from './compareWithBaseline'
 
 const person = { email: 'bench@home.example', password: 'stopwatch' }
 
@@ -15,7 +15,7 @@ const person = { email: 'bench@home.example', password: 'stopwatch' }
  * that haven't changed, and the server needs 50 ms per request. Baseline: requesting and parsing both lists, and then
  * the walls of these TVs.
  */
-export async function sessionReport(): Promise<Comparison> {
+export async function measureSessionReport(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   const server = await startAccountServer({ people: [person] })
   try {
@@ -33,7 +33,7 @@ export async function sessionReport(): Promise<Comparison> {
     const bare = async (path: string) =>
       (await fetch(server.origin + path, { headers: { Authorization: `Bearer ${accessToken}` } })).json()
     server.fault('/api/*', { delayMs: 50 })
-    return await compare(20, report, async () => {
+    return await compareWithBaseline(20, report, async () => {
       await Promise.all([bare('/api/user-automations'), bare('/api/user-tvs')])
       await bare('/api/user-walls')
     })
@@ -47,7 +47,7 @@ export async function sessionReport(): Promise<Comparison> {
  * Saving new tokens, which blocks the window. Baseline: writing, flushing and renaming one file. Both measurements
  * include one request to the host.
  */
-export async function savedSession(): Promise<Comparison> {
+export async function measureSavingSession(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   const store = new AuthSessionStore(join(folder, 'auth-session.json'))
   const session = {
@@ -63,7 +63,7 @@ export async function savedSession(): Promise<Comparison> {
   })
   const ask = async (path: string) => (await fetch(host.origin + path)).json()
   try {
-    return await compare(
+    return await compareWithBaseline(
       200,
       () => ask('/ours'),
       () => ask('/baseline'),

@@ -5,7 +5,7 @@ import { openOrvella } from '../script/openOrvella'
 import { addTvsAndSignIn } from '../script/userSteps'
 import { renderWork } from '../simulators/art/renderWork'
 import { findWork } from '../simulators/art/works'
-import type { Comparison } from './compare'
+import type { Comparison } from './compareWithBaseline'
 
 declare const hostBridge: HostBridge
 
@@ -37,7 +37,7 @@ async function openStudio() {
  * The time from choosing a file until the photo is visible in its slot. Baseline: only loading a reduced copy of such a
  * photo into the page.
  */
-export async function chosenPhotoInItsSlot(): Promise<Comparison> {
+export async function measureShowingChosenPhoto(): Promise<Comparison> {
   const { page, nextPhoto, end } = await openStudio()
   try {
     const sums = { oursMs: 0, baselineMs: 0 }
@@ -54,7 +54,7 @@ export async function chosenPhotoInItsSlot(): Promise<Comparison> {
   }
 }
 
-/** Runs in the page. */
+/** Runs in the page, not in this process. */
 async function changePhoto(): Promise<number> {
   const shown = () => document.querySelector<HTMLImageElement>('img[alt="Your photo"]')!
   const before = shown().src
@@ -65,7 +65,7 @@ async function changePhoto(): Promise<number> {
   return performance.now() - start
 }
 
-/** Runs in the page. */
+/** Runs in the page, not in this process. */
 async function loadCopy(path: string): Promise<number> {
   const start = performance.now()
   const image = new Image(900)
@@ -81,7 +81,7 @@ async function loadCopy(path: string): Promise<number> {
 /**
  * The time from a click on "Generate" to the recap dialog. Baseline: only cropping and scaling the photo on the host.
  */
-export async function generateToRecap(): Promise<Comparison> {
+export async function measureGenerateToRecapDialog(): Promise<Comparison> {
   const { page, nextPhoto, end } = await openStudio()
   try {
     await page.getByRole('button', { name: 'Choose a style' }).click()
@@ -104,7 +104,7 @@ export async function generateToRecap(): Promise<Comparison> {
   }
 }
 
-/** Runs in the page. */
+/** Runs in the page, not in this process. */
 async function askToPaint(): Promise<number> {
   const find = (text: string) =>
     [...document.querySelectorAll('button')].find((one) => one.textContent?.startsWith(text))
@@ -123,7 +123,7 @@ async function askToPaint(): Promise<number> {
   return performance.now() - start
 }
 
-/** Runs in the page. */
+/** Runs in the page, not in this process. */
 async function cutBarely(path: string): Promise<number> {
   const copy = await hostBridge.file.copyToTemp(path)
   const start = performance.now()

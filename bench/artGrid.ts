@@ -1,15 +1,15 @@
 import type { Page } from 'playwright-core'
 import { openOrvella } from '../script/openOrvella'
-import { typicalRound, type Comparison } from './compare'
-import { countDrawn, noteDrawn } from './drawn'
-import { signIn } from './firstFrame'
+import { medianRound, type Comparison } from './compareWithBaseline'
+import { countRerenderedElements, installRenderTracker } from './rerenders'
+import { signInThroughStorage } from './frameWithoutServer'
 import { openSamplesPage } from './samplesPage'
 
 /** Adding 20 pictures to a grid of 5,000. Baseline: the same in a grid of 200. */
-export const addingAPageOfArt = () => besideFewPictures(['20 More'])
+export const measureAddingPageOfArt = () => besideFewPictures(['20 More'])
 
 /** Changing the number of columns and changing it back. Baseline: the same for 200 pictures. */
-export const changingTheColumns = () => besideFewPictures(['Larger thumbnails', 'Smaller thumbnails'])
+export const measureChangingColumns = () => besideFewPictures(['Larger thumbnails', 'Smaller thumbnails'])
 
 /**
  * Measures a grid of 5,000 and one of 200 pictures in turns, so that other load on the machine affects both equally.
@@ -31,13 +31,13 @@ async function besideFewPictures(buttons: string[]): Promise<Comparison> {
       const times = { oursMs: await press(many), baselineMs: await press(few) }
       if (round >= 0) rounds.push(times)
     }
-    return typicalRound(rounds)
+    return medianRound(rounds)
   } finally {
     await Promise.all([many.close(), few.close()])
   }
 }
 
-/** Runs in the page. Returns the time until everything has its new position. */
+/** Runs in the page, not in this process. Returns the time until everything has its new position. */
 async function pressAndLayOut(name: string): Promise<number> {
   const buttons = [...document.querySelectorAll('button')]
   const button = buttons.find(({ ariaLabel, textContent }) => [ariaLabel, textContent].includes(name))!
@@ -54,25 +54,25 @@ async function pressAndLayOut(name: string): Promise<number> {
  * and two are added to a collection. Baseline: none for a picture that arrives, two for each selection (because another
  * tile is deselected), and one for each picture that is added.
  */
-export async function redrawnArt(): Promise<Comparison> {
+export async function countRerenderedArtTiles(): Promise<Comparison> {
   const { page, account, end } = await openOrvella({ tvs: [] })
-  const drawn = (event: () => unknown) => countDrawn(page, '[data-zoom-item]', event)
+  const drawn = (event: () => unknown) => countRerenderedElements(page, '[data-zoom-item]', event)
   try {
     await page.setViewportSize({ width: 1400, height: 900 })
-    await page.addInitScript(noteDrawn)
-    await signIn(page, account.origin)
+    await page.addInitScript(installRenderTracker)
+    await signInThroughStorage(page, account.origin)
     await page.reload()
     await search(page, 'sea')
     const tile = (place: number) => page.locator('[data-zoom-item]').nth(place)
 
-    let redrawn = await drawn(() =>
+    let rerendered = await drawn(() =>
       page.evaluate(() => {
         const pictures = [...document.querySelectorAll('[data-zoom-item] img')].slice(0, 10)
         for (const picture of pictures) picture.dispatchEvent(new Event('load'))
       }),
     )
     await tile(0).click()
-    for (const place of [1, 2, 3, 4]) redrawn += await drawn(() => tile(place).click())
+    for (const place of [1, 2, 3, 4]) rerendered += await drawn(() => tile(place).click())
 
     await page.getByLabel('Create collection').click()
     await page.getByLabel('Name', { exact: true }).fill('By the sea')
@@ -81,13 +81,13 @@ export async function redrawnArt(): Promise<Comparison> {
     await page.waitForTimeout(1000)
     for (const place of [0, 1]) {
       await tile(place).getByLabel('Add to collection').click()
-      redrawn += await drawn(async () => {
+      rerendered += await drawn(async () => {
         await page.getByRole('dialog').getByText('By the sea').click()
         await tile(place).getByLabel('Open By the sea').waitFor()
         await page.waitForTimeout(500)
       })
     }
-    return { oursMs: redrawn, baselineMs: 4 * 2 + 2 }
+    return { oursMs: rerendered, baselineMs: 4 * 2 + 2 }
   } finally {
     await end()
   }

@@ -12,7 +12,7 @@ import { searchTools } from '../host/assistant/tools/searchTools'
 import type { ToolContext } from '../host/assistant/tools/toolContext'
 import { SharpLoader } from '../host/images/sharpLoader'
 import { startAccountServer } from '../simulators/account/accountServer'
-import { compare, typicalRound, type Comparison } from './compare'
+import { compareWithBaseline, medianRound, type Comparison } from './compareWithBaseline'
 
 const adapter = fileURLToPath(new URL('adapter.cjs', import.meta.url))
 const MiB = 1024 * 1024
@@ -69,7 +69,7 @@ async function withSocket<T>(work: (data: string) => Promise<T>): Promise<T> {
  * The time from starting the adapter until an AI app can begin a chat. Baseline: a Node.js process that only answers
  * one line.
  */
-export const chatBegins = (): Promise<Comparison> =>
+export const measureStartOfChat = (): Promise<Comparison> =>
   withSocket(async (data) => {
     const bare =
       "process.stdin.once('data', () => console.log('{}')); process.stdin.on('end', () => process.exit())"
@@ -85,11 +85,11 @@ export const chatBegins = (): Promise<Comparison> =>
     for (let round = 0; round < 20; round++) {
       rounds.push({ oursMs: await begin([adapter]), baselineMs: await begin(['-e', bare]) })
     }
-    return typicalRound(rounds)
+    return medianRound(rounds)
   })
 
 /** An AI app sends a picture of 30 MB through the adapter and its socket. Baseline: a picture of 3 MB. */
-export const pictureAsText = (): Promise<Comparison> =>
+export const measurePictureThroughAdapter = (): Promise<Comparison> =>
   withSocket(async (data) => {
     const app = startAdapter([adapter], data)
     await app.ask('initialize', {})
@@ -97,13 +97,13 @@ export const pictureAsText = (): Promise<Comparison> =>
       const image_data = 'A'.repeat(length)
       return () => app.ask('tools/call', { name: 'send_art_to_tv', arguments: { image_data } })
     }
-    const result = await compare(5, send(40 * MiB), send(4 * MiB))
+    const result = await compareWithBaseline(5, send(40 * MiB), send(4 * MiB))
     await app.end()
     return result
   })
 
 /** An assistant's search for art. Baseline: the same requests and thumbnails without the assistant's tool. */
-export async function assistantSearch(): Promise<Comparison> {
+export async function measureAssistantSearch(): Promise<Comparison> {
   const account = await startAccountServer()
   const server = { accountServer: account.origin, applicationIdentity: 'orvella-desktop' }
   const images = new SharpLoader()
@@ -127,7 +127,7 @@ export async function assistantSearch(): Promise<Comparison> {
     )
   }
   try {
-    return await compare(20, () => tools.search_art!({ query: 'sea', limit: 20 }, chat), bare)
+    return await compareWithBaseline(20, () => tools.search_art!({ query: 'sea', limit: 20 }, chat), bare)
   } finally {
     await account.close()
   }

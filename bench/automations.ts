@@ -3,9 +3,9 @@ import { guest, openOrvella } from '../script/openOrvella'
 import { addTvsAndSignIn } from '../script/userSteps'
 import type { Automation, AutomationAction } from '../shared/bridge/automations'
 import type { SavedTv } from '../shared/bridge/settings'
-import { servePictures } from './batch'
-import { compare, type Comparison } from './compare'
-import { startBesideAnEmptyStore } from './start'
+import { startPhotoServer } from './batch'
+import { compareWithBaseline, type Comparison } from './compareWithBaseline'
+import { compareStartWithEmptyStore } from './start'
 
 const ROUNDS = 9
 const PANEL = { width: 3840, height: 2160 }
@@ -14,9 +14,9 @@ const PANEL = { width: 3840, height: 2160 }
  * The time from "Run Now" until a catalogue picture of 24 megapixels is on the TV. Baseline: only downloading,
  * resizing, sending and showing it.
  */
-export async function runNowWithALargePicture(): Promise<Comparison> {
+export async function measureRunNowWithLargePicture(): Promise<Comparison> {
   const orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows', pieces: 0 }] })
-  const server = await servePictures(2 * (ROUNDS + 3))
+  const server = await startPhotoServer(2 * (ROUNDS + 3))
   const { host, home } = orvella
   try {
     const [{ ip, name }] = home.tvs as [(typeof home.tvs)[0]]
@@ -32,7 +32,7 @@ export async function runNowWithALargePicture(): Promise<Comparison> {
       const automation = { name: 'Morning', action: action as unknown as AutomationAction }
       automations.push(await host.scheduler.createAutomation(automation))
     }
-    return await compare(
+    return await compareWithBaseline(
       ROUNDS,
       () => host.scheduler.runNow(automations.pop()!.id),
       async () => {
@@ -51,8 +51,8 @@ export async function runNowWithALargePicture(): Promise<Comparison> {
 /**
  * A start with ten automations that choose among 500 pictures each. Baseline: a start without them. Needs a display.
  */
-export const startWithLargeAutomations = (): Promise<Comparison> =>
-  startBesideAnEmptyStore((store) => {
+export const measureStartWithLargeAutomations = (): Promise<Comparison> =>
+  compareStartWithEmptyStore((store) => {
     const address = (size: string, id: string) => `https://images.example/${id}?${size}&fit=max&q=80&fm=jpg`
     const imagePool = Array.from({ length: 500 }, (_, i) => {
       const id = `${i}`.padStart(36, '0')
@@ -73,7 +73,7 @@ export const startWithLargeAutomations = (): Promise<Comparison> =>
   })
 
 /** Choosing a collection of 2,000 pictures in the automation wizard. Baseline: choosing one of 50 pictures. */
-export async function wizardWithManyPictures(): Promise<Comparison> {
+export async function measureWizardWithManyPictures(): Promise<Comparison> {
   const orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows', pieces: 0 }] })
   const { account, page } = orvella
   try {
@@ -109,7 +109,7 @@ export async function wizardWithManyPictures(): Promise<Comparison> {
   }
 }
 
-/** Runs in the page. Returns the time until the first pictures have their positions. */
+/** Runs in the page, not in this process. Returns the time until the first pictures have their positions. */
 async function choose(name: string): Promise<number> {
   const cards = [...document.querySelectorAll<HTMLElement>('[role=dialog] button')]
   const card = cards.find(({ textContent }) => textContent.includes(name))!

@@ -7,7 +7,7 @@ import type { SavedTv } from '../shared/bridge/settings'
 import { renderWork } from '../simulators/art/renderWork'
 import { findWork } from '../simulators/art/works'
 import { startWebServer } from '../simulators/web/webServer'
-import { typicalRound, type Comparison } from './compare'
+import { medianRound, type Comparison } from './compareWithBaseline'
 
 const PICTURES = 5
 const TURNS = 9
@@ -17,9 +17,9 @@ const PANEL = { width: 3840, height: 2160 }
  * Saving and sending five pictures of 24 megapixels. Baseline: only the necessary steps on the host for each picture,
  * one after another: download, fit to the panel, save and send.
  */
-export async function batchOfLargePictures(): Promise<Comparison> {
+export async function measureBatchOfLargePictures(): Promise<Comparison> {
   const orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows', pieces: 0 }] })
-  const server = await servePictures(2 * PICTURES * TURNS + 2)
+  const server = await startPhotoServer(2 * PICTURES * TURNS + 2)
   const { host, home } = orvella
   try {
     const [{ ip, name }] = home.tvs as [(typeof home.tvs)[0]]
@@ -46,7 +46,7 @@ export async function batchOfLargePictures(): Promise<Comparison> {
       for (const work of take(PICTURES)) await bare(work)
       turns.push({ oursMs: between - start, baselineMs: performance.now() - between })
     }
-    return typicalRound(turns)
+    return medianRound(turns)
   } finally {
     await server.close()
     await orvella.end()
@@ -54,7 +54,7 @@ export async function batchOfLargePictures(): Promise<Comparison> {
 }
 
 /** Serves photos that differ only in a small mark, because TVs don't get the same picture twice. */
-export async function servePictures(count: number) {
+export async function startPhotoServer(count: number) {
   const view = sharp(await renderWork(findWork('sea-23')!)).resize(6000, 4000)
   const photo = await view.jpeg({ quality: 92 }).toBuffer()
   const pictures: Buffer[] = []

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
-import { compare, type Comparison } from './compare'
-import { countDrawn, noteDrawn } from './drawn'
+import { compareWithBaseline, type Comparison } from './compareWithBaseline'
+import { countRerenderedElements, installRenderTracker } from './rerenders'
 import { openSamplesPage } from './samplesPage'
 
 const FRAMES = 60
@@ -13,7 +13,7 @@ const open = async (page: Page, photos: number) => {
 const close = (page: Page) => page.getByRole('button', { name: 'Cancel' }).click()
 
 /** Opening the collage editor with 2,000 photos in its tray. Baseline: opening it with 50. */
-export async function editorWithManyPhotos(): Promise<Comparison> {
+export async function measureCollageEditorWithManyPhotos(): Promise<Comparison> {
   const samples = await openSamplesPage()
   const { page } = samples
   const openAndClose = (photos: number) => async () => {
@@ -21,7 +21,7 @@ export async function editorWithManyPhotos(): Promise<Comparison> {
     await close(page)
   }
   try {
-    return await compare(15, openAndClose(2000), openAndClose(50))
+    return await compareWithBaseline(15, openAndClose(2000), openAndClose(50))
   } finally {
     await samples.close()
   }
@@ -31,16 +31,16 @@ export async function editorWithManyPhotos(): Promise<Comparison> {
  * Counts how often the page is rendered while the user drags a divider, and how many of the 2,000 photos in the tray
  * are rendered with it. Baseline: one rendering per frame, and no photo.
  */
-export async function drawnWhileADividerMoves(): Promise<Comparison> {
+export async function countRenderingsWhileDividerMoves(): Promise<Comparison> {
   const samples = await openSamplesPage()
   const { page } = samples
   try {
-    await page.addInitScript(noteDrawn)
+    await page.addInitScript(installRenderTracker)
     await page.reload()
     await open(page, 2000)
     await page.waitForTimeout(1000)
     let commits = 0
-    const photos = await countDrawn(page, '[aria-label="Photos"] li', async () => {
+    const photos = await countRerenderedElements(page, '[aria-label="Photos"] li', async () => {
       commits = await page.evaluate(dragDivider, FRAMES)
     })
     return { oursMs: commits + photos, baselineMs: FRAMES }

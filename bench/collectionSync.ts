@@ -2,10 +2,10 @@ import { openOrvella, guest } from '../script/openOrvella'
 import type { TvSyncStatus } from '../shared/bridge/library'
 import type { SavedTv } from '../shared/bridge/settings'
 import { sampleCollections } from '../simulators/account/sampleCollections'
-import { servePictures } from './batch'
-import type { Comparison } from './compare'
-import { countDrawn, noteDrawn } from './drawn'
-import { signIn } from './firstFrame'
+import { startPhotoServer } from './batch'
+import type { Comparison } from './compareWithBaseline'
+import { countRerenderedElements, installRenderTracker } from './rerenders'
+import { signInThroughStorage } from './frameWithoutServer'
 import { tvKeyOf } from '../shared/tvKeys'
 
 const PICTURES = 12
@@ -14,11 +14,11 @@ const PICTURES = 12
  * Syncing a collection of 12 pictures of 24 megapixels to a TV that needs a second for each. Baseline: sending finished
  * files to such a TV.
  */
-export async function collectionToASlowTv(): Promise<Comparison> {
+export async function measureSyncToSlowTv(): Promise<Comparison> {
   const orvella = await openOrvella({
     tvs: [{ name: 'Salon', person: 'allows', pieces: 0, confirmAfterMs: 1000 }],
   })
-  const server = await servePictures(2 * PICTURES)
+  const server = await startPhotoServer(2 * PICTURES)
   const { host, home } = orvella
   try {
     const [{ ip, name }] = home.tvs as [(typeof home.tvs)[0]]
@@ -53,7 +53,7 @@ export async function collectionToASlowTv(): Promise<Comparison> {
  * Counts what is rendered again while a collection of 500 pictures is open and its sync reports its progress ten times.
  * Baseline: only the sidebar, which contains the sync's card, and the header of the collection.
  */
-export async function redrawnByASync(): Promise<Comparison> {
+export async function countRerenderedPartsDuringSync(): Promise<Comparison> {
   const { page, host, account, end } = await openOrvella({ tvs: [] })
   try {
     const { origin } = account
@@ -61,8 +61,8 @@ export async function redrawnByASync(): Promise<Comparison> {
     account.person(guest.email).collections.push(...collections)
     const { id, name, images } = collections.find((one) => one.images.length === 500)!
     await page.setViewportSize({ width: 1400, height: 900 })
-    await page.addInitScript(noteDrawn)
-    await signIn(page, origin)
+    await page.addInitScript(installRenderTracker)
+    await signInThroughStorage(page, origin)
     await page.reload()
     await page.getByRole('link', { name }).click()
     await page.locator('[data-zoom-item]').nth(8).waitFor()
@@ -85,10 +85,12 @@ export async function redrawnByASync(): Promise<Comparison> {
     tell(0)
     await page.getByText('Syncing...').waitFor()
     await page.waitForTimeout(500)
-    let redrawn = 0
+    let rerendered = 0
     for (let count = 1; count <= 10; count++)
-      redrawn += await countDrawn(page, '[data-zoom-item], aside, main header', () => tell(count))
-    return { oursMs: redrawn, baselineMs: 2 * 10 }
+      rerendered += await countRerenderedElements(page, '[data-zoom-item], aside, main header', () =>
+        tell(count),
+      )
+    return { oursMs: rerendered, baselineMs: 2 * 10 }
   } finally {
     await end()
   }

@@ -3,7 +3,7 @@ import { getCollectionDisplayImages } from '../ui/collections/collectionDisplayI
 import { toCollectionImage } from '../ui/collections/collectionImages'
 import { collectionFromDesktopSummary, localArtifactToDisplayImage } from '../ui/collections/libraryRecords'
 import { mergeCollectionDesktopState } from '../ui/collections/mergeCollectionDesktopState'
-import { compare, type Comparison } from './compare'
+import { compareWithBaseline, type Comparison } from './compareWithBaseline'
 
 const PICTURES = 3000
 
@@ -11,7 +11,7 @@ const PICTURES = 3000
  * Merging 3,000 files of a collection and 3,000 rows of the account into one list. Baseline: one simple loop over each,
  * which converts every file for the grid and looks up every row once.
  */
-export function filesAndRowsAsOneList(): Promise<Comparison> {
+export function measureMergingFilesAndRows(): Promise<Comparison> {
   const rows = Array.from({ length: PICTURES }, (_, i) =>
     toCollectionImage({ id: `row ${i}`, image_id: String(i), image_source: 'met', image_url: `${i}.jpg` }),
   )
@@ -32,7 +32,7 @@ export function filesAndRowsAsOneList(): Promise<Comparison> {
     images: rows,
     remoteImages: rows,
   }
-  return compare(
+  return compareWithBaseline(
     30,
     () => getCollectionDisplayImages(mergeCollectionDesktopState(collection, { localArtifacts })).length,
     () => {

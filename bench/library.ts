@@ -13,8 +13,8 @@ import { ScriptedDesktop } from '../platform/scripted/desktop'
 import { SentArtRecord } from '../host/sending/sentArt/sentArtRecord'
 import { UploadLedger } from '../host/sending/uploadLedger'
 import type { CollectionState, LocalArtifact, SyncStatusItem } from '../shared/bridge/library'
-import { compare } from './compare'
-import type { Comparison } from './compare'
+import { compareWithBaseline } from './compareWithBaseline'
+import type { Comparison } from './compareWithBaseline'
 import { tvKeyOf } from '../shared/tvKeys'
 
 const COLLECTIONS = 100
@@ -23,9 +23,10 @@ const PHOTOS = 50
 const PHOTO_SIZE = 2 * 1024 * 1024
 
 /** Listing the collections, as the window does at every start. Baseline: reading and parsing the same manifests. */
-export const listingCollections = () => withLargeLibrary((library) => library.getCollectionSummaries())
+export const measureListingCollections = () => withLargeLibrary((library) => library.getCollectionSummaries())
 
-export const statesOfCollections = () => withLargeLibrary((library, ids) => library.getCollectionStates(ids))
+export const measureCollectionStates = () =>
+  withLargeLibrary((library, ids) => library.getCollectionStates(ids))
 
 async function withLargeLibrary(
   ask: (library: LocalCollectionService, ids: string[]) => Promise<unknown>,
@@ -39,7 +40,7 @@ async function withLargeLibrary(
       writeFileSync(join(base, id, 'manifest.json'), JSON.stringify(collections[id], null, 2))
     }
     await storage.atomicWrite('localCollectionsState', { collections, tvSync: {} })
-    return await compare(
+    return await compareWithBaseline(
       20,
       () => ask(library, ids),
       () =>
@@ -58,7 +59,7 @@ async function withLargeLibrary(
  * Storing the records of each picture in a sync, with 5,000 files in the library and 1,000 pieces on TVs. Baseline:
  * three small writes to the same store.
  */
-export async function recordsOfASyncedPicture(): Promise<Comparison> {
+export async function measureRecordingSyncedPicture(): Promise<Comparison> {
   const { library, storage, base, close } = await openLibrary()
   try {
     const ids = Array.from({ length: COLLECTIONS }, () => randomUUID())
@@ -78,7 +79,7 @@ export async function recordsOfASyncedPicture(): Promise<Comparison> {
     )
     let sent = 1000
     await library.updateTvSyncStatus(ids[0]!, tvKey, { state: 'syncing' })
-    return await compare(
+    return await compareWithBaseline(
       40,
       async () => {
         const { artwork, piece } = pieceOf(++sent)
@@ -102,13 +103,13 @@ export async function recordsOfASyncedPicture(): Promise<Comparison> {
 }
 
 /** Adding 50 photos of 2 MB at once. Baseline: copying and hashing them. */
-export async function addingPhotos(): Promise<Comparison> {
+export async function measureAddingPhotos(): Promise<Comparison> {
   const { library, pictures, base, close } = await openLibrary()
   try {
     const photos = Array.from({ length: PHOTOS }, (_, i) => join(pictures, `${i}.jpg`))
     for (const photo of photos) writeFileSync(photo, randomBytes(PHOTO_SIZE))
     const localInputs = photos.map((localPath) => ({ localPath }))
-    return await compare(
+    return await compareWithBaseline(
       5,
       () =>
         library.appendToLocalCollection({

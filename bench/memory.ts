@@ -6,7 +6,7 @@ import { guest, openOrvella } from '../script/openOrvella'
 import { addTvsAndSignIn } from '../script/userSteps'
 import { mapConcurrently } from '../shared/mapConcurrently'
 import { sampleCollections } from '../simulators/account/sampleCollections'
-import type { Comparison } from './compare'
+import type { Comparison } from './compareWithBaseline'
 
 const SENDS = 100
 const PHOTOS = 160
@@ -28,7 +28,7 @@ interface NamedComparison extends Comparison {
  * Simulates a month of use in a few minutes: 100 sends, 12 visits to a collection of 160 photos, and a slideshow of
  * 1,200 pieces. Afterwards, page and host may each use two megabytes more than before.
  */
-export async function memoryAfterAMonth(): Promise<NamedComparison[]> {
+export async function measureMemoryAfterMonth(): Promise<NamedComparison[]> {
   const orvella = await openOrvella({
     tvs: [{ name: 'Salon', person: 'allows', pieces: FIRST_SLIDES + SLIDES }],
   })

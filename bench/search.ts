@@ -1,7 +1,7 @@
 import { chromium, type Page } from 'playwright-core'
 import { findBrowser } from '../platform/chromium/browser/findBrowser'
 import { openOrvella } from '../script/openOrvella'
-import type { Comparison } from './compare'
+import type { Comparison } from './compareWithBaseline'
 
 const words = ['sea', 'hills', 'woods', 'flowers']
 
@@ -9,7 +9,7 @@ const words = ['sea', 'hills', 'woods', 'flowers']
  * The time from Enter in the search box to the first twelve pictures. Baseline: a page that searches one source and
  * shows its pictures.
  */
-export async function firstFoundPictures(): Promise<Comparison> {
+export async function measureFirstFoundPictures(): Promise<Comparison> {
   const { page, account, end } = await openOrvella()
   // The time that a fast source needs in reality.
   account.behaviour.searchTakesMs = [200, 200]
@@ -48,7 +48,7 @@ async function withoutCache(page: Page): Promise<void> {
   await session.send('Network.setCacheDisabled', { cacheDisabled: true })
 }
 
-/** Runs in the page. */
+/** Runs in the page, not in this process. */
 async function searchInWindow(word: string): Promise<number> {
   const box = document.querySelector<HTMLInputElement>('[role=search] input')!
   const type = (text: string) => {
@@ -71,7 +71,7 @@ async function searchInWindow(word: string): Promise<number> {
   return performance.now() - start
 }
 
-/** Runs in the page. */
+/** Runs in the page, not in this process. */
 async function searchBarely([server, word]: readonly [string, string]): Promise<number> {
   document.body.replaceChildren()
   const start = performance.now()

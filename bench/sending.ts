@@ -12,7 +12,7 @@ import { createTestTvServices } from '../host/tv/testTvServices'
 import type { Artwork } from '../shared/artwork'
 import { startHome } from '../simulators/home'
 import { tvKeyOf } from '../shared/tvKeys'
-import { compare, NoDisplayError, type Comparison } from './compare'
+import { compareWithBaseline, NoDisplayError, type Comparison } from './compareWithBaseline'
 
 const tv = { ip: '192.168.77.21', name: 'Living Room' }
 
@@ -39,7 +39,7 @@ function openStore(folder: string): AtomicStorageService {
 }
 
 /** Sending new pictures of 4 MB, and storing their records. Baseline: only sending the file to the TV. */
-export const newPictureToTheTv = (): Promise<Comparison> =>
+export const measureSendingNewPicture = (): Promise<Comparison> =>
   inNewFolder(async (folder) => {
     const home = await startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', pieces: 0 }] })
     try {
@@ -79,7 +79,7 @@ export const newPictureToTheTv = (): Promise<Comparison> =>
         writeFileSync(file, Buffer.concat([picture, randomBytes(4_000_000)]))
         return file
       })
-      return await compare(
+      return await compareWithBaseline(
         rounds,
         () => uploads.send(files.pop()!, tv, { artwork: artworkOf(files.length) }),
         () => transfers.uploadToTV(files.pop()!, tv, connection),
@@ -105,10 +105,10 @@ async function recordOf(folder: string, pieces: number): Promise<SentArtRecord> 
 const tiles = Array.from({ length: 200 }, (_, i) => artworkOf(i * 4))
 
 /** Finding out which of 200 tiles are on a TV, with 10,000 sent pieces on record. Baseline: the same with 1,000. */
-export const marksBesideManySentPieces = (): Promise<Comparison> =>
+export const measureMarksWithManySentPieces = (): Promise<Comparison> =>
   inNewFolder(async (folder) => {
     const [many, some] = [await recordOf(folder, 10_000), await recordOf(folder, 1000)]
-    return compare(
+    return compareWithBaseline(
       100,
       () => many.findTvsWithAnyFraming(tiles),
       () => some.findTvsWithAnyFraming(tiles),
@@ -116,12 +116,12 @@ export const marksBesideManySentPieces = (): Promise<Comparison> =>
   })
 
 /** Recording a send and then updating the marks on the window's tiles. Baseline: only recording the send. */
-export const marksAfterASend = (): Promise<Comparison> =>
+export const measureMarksAfterSend = (): Promise<Comparison> =>
   inNewFolder(async (folder) => {
     const sentArt = await recordOf(folder, 1000)
     let sent = 1000
     const send = () => sentArt.recordPresent(artworkOf(++sent), tv, { contentId: `MY_F${sent}` })
-    return compare(
+    return compareWithBaseline(
       50,
       async () => {
         await send()
@@ -134,7 +134,7 @@ export const marksAfterASend = (): Promise<Comparison> =>
 const SENT_BEFORE = 10_000
 
 /** The megabytes that one more send writes to disk after 10,000 others. Baseline: the first one. */
-export const writtenForOneSend = (): Promise<Comparison> =>
+export const measureMegabytesWrittenForSend = (): Promise<Comparison> =>
   inNewFolder(async (folder) => {
     if (process.platform !== 'linux') throw new NoDisplayError('Only Linux tells how much a process writes')
     const storage = openStore(folder)

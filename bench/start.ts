@@ -9,24 +9,24 @@ import { setTimeout } from 'node:timers/promises'
 import { fileURLToPath } from 'node:url'
 import { readConfiguration } from '../host/configuration'
 import { AtomicStorageService } from '../host/storage/atomicStorageService'
-import { trackedPieces } from './store'
-import { typicalRound, needDisplay } from './compare'
-import type { Comparison } from './compare'
+import { createPieceRecords } from './store'
+import { medianRound, assertDisplay } from './compareWithBaseline'
+import type { Comparison } from './compareWithBaseline'
 
 const STARTS = 5
 
 /** A start with thousands of pieces in the store. */
-export const startWithALargeStore = (): Promise<Comparison> =>
-  startBesideAnEmptyStore((store) => store.atomicWrite('tvArtworkTracking', trackedPieces()))
+export const measureStartWithLargeStore = (): Promise<Comparison> =>
+  compareStartWithEmptyStore((store) => store.atomicWrite('tvArtworkTracking', createPieceRecords()))
 
 /**
  * The time from the command to the first window, with a filled store. Baseline: the same with an empty store. Needs a
  * display.
  */
-export async function startBesideAnEmptyStore(
+export async function compareStartWithEmptyStore(
   fill: (store: AtomicStorageService) => Promise<unknown>,
 ): Promise<Comparison> {
-  needDisplay()
+  assertDisplay()
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   try {
     const store = new AtomicStorageService({
@@ -43,7 +43,7 @@ export async function startBesideAnEmptyStore(
         baselineMs: await msToFirstWindow(join(folder, 'empty')),
       })
     }
-    return typicalRound(rounds)
+    return medianRound(rounds)
   } finally {
     rmSync(folder, { recursive: true, force: true })
   }

@@ -10,12 +10,12 @@ const WRITES = 600
  * Small changes to a store that contains the records of thousands of pieces, as a collection sync makes them. Baseline:
  * writing the same file as often, and replacing the previous one only when the new one is complete.
  */
-export async function smallWritesBesideManyPieces(): Promise<{ oursMs: number; baselineMs: number }> {
+export async function measureSmallWritesToLargeStore(): Promise<{ oursMs: number; baselineMs: number }> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   try {
     const store = new AtomicStorageService({ folder, key: 'bench' })
     store.open()
-    await store.atomicWrite('tvArtworkTracking', trackedPieces())
+    await store.atomicWrite('tvArtworkTracking', createPieceRecords())
     const content = readFileSync(join(folder, 'orvella-storage'))
 
     // Measures the store and the baseline in turns, so that other load on the disk affects both equally.
@@ -35,7 +35,7 @@ export async function smallWritesBesideManyPieces(): Promise<{ oursMs: number; b
   }
 }
 
-export function trackedPieces() {
+export function createPieceRecords() {
   return Array.from({ length: PIECES }, (_, i) => ({
     contentId: `MY_F${i}`,
     title: `Picture ${i}`,

@@ -2,13 +2,13 @@ import { chromium } from 'playwright-core'
 import { showMainWindow } from '../host/desktop/applicationWindows'
 import { findBrowser } from '../platform/chromium/browser/findBrowser'
 import { openOrvella } from '../script/openOrvella'
-import { typicalRound, type Comparison } from './compare'
-import { paintedAt } from './window'
+import { medianRound, type Comparison } from './compareWithBaseline'
+import { firstPaintTime } from './window'
 
 const OPENINGS = 5
 
 /** The time from "Open Orvella" in the tray menu to the painted window. Baseline: starting the same browser. */
-export async function windowFromTheTray(): Promise<Comparison> {
+export async function measureOpeningFromTray(): Promise<Comparison> {
   const orvella = await openOrvella()
   const window = orvella.host.windows.mainWindow!
   const loaded = () => new Promise<void>((resolve) => window.on('load-finished', resolve))
@@ -23,16 +23,16 @@ export async function windowFromTheTray(): Promise<Comparison> {
       const start = Date.now()
       showMainWindow(orvella.host)
       await isBack
-      const oursMs = (await paintedAt(await orvella.nextPage())) - start
+      const oursMs = (await firstPaintTime(await orvella.nextPage())) - start
 
       const bareStart = Date.now()
       const browser = await chromium.launch({ executablePath: findBrowser()! })
       const page = await browser.newPage()
       await page.goto('data:text/html,<h1>Empty</h1>')
-      rounds.push({ oursMs, baselineMs: (await paintedAt(page)) - bareStart })
+      rounds.push({ oursMs, baselineMs: (await firstPaintTime(page)) - bareStart })
       await browser.close()
     }
-    return typicalRound(rounds)
+    return medianRound(rounds)
   } finally {
     await orvella.end()
   }

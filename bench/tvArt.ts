@@ -6,9 +6,9 @@ import type { HostBridge } from '../shared/bridge'
 import type { SavedTv } from '../shared/bridge/settings'
 import type { TvRecord } from '../shared/bridge/tv'
 import type { SimulatedTv } from '../simulators/tv/simulatedTv'
-import { compare, type Comparison } from './compare'
-import { countDrawn, noteDrawn } from './drawn'
-import { takeOverQuietly } from './quietPage'
+import { compareWithBaseline, type Comparison } from './compareWithBaseline'
+import { countRerenderedElements, installRenderTracker } from './rerenders'
+import { replacePlaywrightConnection } from './pageWithoutPlaywright'
 
 declare const hostBridge: HostBridge
 
@@ -28,7 +28,7 @@ async function openTvsWithArt(...pieces: number[]) {
   })
   const { page, home, host } = orvella
   await page.setViewportSize({ width: 1400, height: 900 })
-  await page.addInitScript(noteDrawn)
+  await page.addInitScript(installRenderTracker)
   for (const tv of home.tvs) await fillCache(tv)
   const selectedTVs = home.tvs.map(({ ip, name }) => ({ ip, name, deviceKey: ip }) as SavedTv)
   await host.settings.updateTvPreferences({ selectedTVs, primaryTvIp: home.tvs[0]!.ip })
@@ -52,10 +52,10 @@ async function openTvsWithArt(...pieces: number[]) {
  * The time from receiving the list of 2,000 pieces until all visible thumbnails have loaded. Baseline: the same for 50
  * pieces.
  */
-export async function firstPicturesOfManyPieces(): Promise<Comparison> {
+export async function measureFirstTvThumbnails(): Promise<Comparison> {
   const { page, folder, end } = await openTvsWithArt(2000, 50)
   try {
-    const window = await takeOverQuietly(page, join(folder, 'data'))
+    const window = await replacePlaywrightConnection(page, join(folder, 'data'))
     await window.evaluate(() => {
       const { getArtList } = hostBridge.tvArt
       const noted = async (tv: TvRecord) => {
@@ -81,7 +81,10 @@ export async function firstPicturesOfManyPieces(): Promise<Comparison> {
   }
 }
 
-/** Runs in the page. Returns the time from the list of art until all visible thumbnails have loaded. */
+/**
+ * Runs in the page, not in this process. Returns the time from the list of art until all visible thumbnails have
+ * loaded.
+ */
 async function openTvArt(name: string): Promise<number> {
   window.listedAt = 0
   const links = [...document.querySelectorAll<HTMLElement>('nav [role=link]')]
@@ -99,9 +102,9 @@ async function openTvArt(name: string): Promise<number> {
  * Counts the tiles that are rendered again while ten thumbnails arrive and four pieces are selected one after the
  * other. Baseline: one for each thumbnail and two for each selection, because another tile is deselected.
  */
-export async function redrawnTiles(): Promise<Comparison> {
+export async function countRerenderedTvArtTiles(): Promise<Comparison> {
   const { page, end } = await openTvsWithArt(200)
-  const drawn = (event: () => unknown) => countDrawn(page, '[data-zoom-item]', event)
+  const drawn = (event: () => unknown) => countRerenderedElements(page, '[data-zoom-item]', event)
   try {
     await page.evaluate(() => {
       const waiting: ((picture: string) => void)[] = []
@@ -115,19 +118,19 @@ export async function redrawnTiles(): Promise<Comparison> {
     await page.locator('[data-content-id]').nth(11).waitFor()
     await page.waitForTimeout(1000)
 
-    let redrawn = 0
-    for (let i = 0; i < 10; i++) redrawn += await drawn(() => page.evaluate(() => window.sendThumbnail()))
+    let rerendered = 0
+    for (let i = 0; i < 10; i++) rerendered += await drawn(() => page.evaluate(() => window.sendThumbnail()))
     const tile = (place: number) => page.locator('[data-content-id]').nth(place)
     await tile(0).click()
-    for (const place of [1, 2, 3, 4]) redrawn += await drawn(() => tile(place).click())
-    return { oursMs: redrawn, baselineMs: 10 + 4 * 2 }
+    for (const place of [1, 2, 3, 4]) rerendered += await drawn(() => tile(place).click())
+    return { oursMs: rerendered, baselineMs: 10 + 4 * 2 }
   } finally {
     await end()
   }
 }
 
 /** Loading 2,000 cached thumbnails for the grid. Baseline: reading their files. */
-export async function keptThumbnails(): Promise<Comparison> {
+export async function measureCachedThumbnails(): Promise<Comparison> {
   const { page, home, folder, end } = await openTvsWithArt(2000)
   try {
     const [{ ip, gallery }] = home.tvs as [SimulatedTv]
@@ -135,8 +138,8 @@ export async function keptThumbnails(): Promise<Comparison> {
     const root = join(folder, 'data', 'tv_thumbnails')
     const [place] = await readdir(root)
     const files = (await readdir(join(root, place!))).map((file) => join(root, place!, file))
-    const window = await takeOverQuietly(page, join(folder, 'data'))
-    return await compare(
+    const window = await replacePlaywrightConnection(page, join(folder, 'data'))
+    return await compareWithBaseline(
       8,
       () => window.evaluate(readThumbnails, { tv: { ip }, pieces }),
       async () => {

@@ -5,12 +5,12 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { download } from '../platform/updater/download'
 import { startWebServer } from '../simulators/web/webServer'
-import { compare, type Comparison } from './compare'
+import { compareWithBaseline, type Comparison } from './compareWithBaseline'
 
 const UPDATE_BYTES = 60_000_000
 
 /** Downloading and verifying an update. Baseline: only fetching, hashing and writing the same data. */
-export async function updateToDisk(): Promise<Comparison> {
+export async function measureDownloadingUpdate(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   const bytes = randomBytes(UPDATE_BYTES)
   const server = await startWebServer(() => ({ body: bytes }))
@@ -18,7 +18,7 @@ export async function updateToDisk(): Promise<Comparison> {
   const file = { url: `${server.origin}/update`, size: bytes.length, sha512 }
   const options = { silentMs: 60_000, onProgress: () => {} }
   try {
-    return await compare(
+    return await compareWithBaseline(
       10,
       () => download(file, join(folder, 'ours'), options),
       async () => {

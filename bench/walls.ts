@@ -16,8 +16,8 @@ import type { SceneItem } from '../shared/bridge/scenesAndWalls'
 import type { SavedTv, WallPanel } from '../shared/bridge/settings'
 import { arrangePanels, panelPixelSize, splitImageAcrossWall } from '../shared/wallGeometry'
 import { startHome } from '../simulators/home'
-import { compare, type Comparison } from './compare'
-import { countDrawn, noteDrawn } from './drawn'
+import { compareWithBaseline, type Comparison } from './compareWithBaseline'
+import { countRerenderedElements, installRenderTracker } from './rerenders'
 
 const photo = { width: 6000, height: 4000 }
 
@@ -32,7 +32,7 @@ const wallOf = (tvKeys: string[]): WallPanel[] =>
  * Sending a photo of 24 megapixels across three TVs. Baseline: decoding it once, and then encoding and sending the
  * three parts in parallel.
  */
-export async function photoAcrossAWall(): Promise<Comparison> {
+export async function measurePhotoAcrossWall(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   const home = await startHome({
     tvs: Array.from({ length: 3 }, () => ({ kind: 'frame-2022', person: 'allows', pieces: 0 })),
@@ -91,7 +91,7 @@ export async function photoAcrossAWall(): Promise<Comparison> {
     // Uses another part of the photo each time, because TVs don't get the same picture twice.
     let turn = 0
     const framing = () => ({ zoom: 1.2, cx: 0.5, cy: 0.3 + 0.005 * turn++ })
-    return await compare(
+    return await compareWithBaseline(
       10,
       async () => {
         const results = await sends.sendToWall({ panels, imagePath, framing: framing() })
@@ -121,7 +121,7 @@ export async function photoAcrossAWall(): Promise<Comparison> {
 }
 
 /** Showing a scene on six slow TVs that have all of its pieces. Baseline: a scene on one of them. */
-export async function sceneOfSixTvs(): Promise<Comparison> {
+export async function measureSceneOfSixTvs(): Promise<Comparison> {
   const answers = { get_content_list: { delayMs: 200 }, select_image: { delayMs: 100 } }
   const home = await startHome({
     tvs: Array.from({ length: 6 }, () => ({ person: 'allows', pieces: 200, answers })),
@@ -151,7 +151,7 @@ export async function sceneOfSixTvs(): Promise<Comparison> {
       const results = await Promise.all(items.map((item) => showSceneItem(item, dependencies)))
       if (!results.every(({ success }) => success)) throw new Error('Not every TV shows its piece')
     }
-    return await compare(
+    return await compareWithBaseline(
       20,
       () => show(items),
       () => show(items.slice(0, 1)),
@@ -164,11 +164,11 @@ export async function sceneOfSixTvs(): Promise<Comparison> {
 /**
  * Counts the TVs that are rendered again while one of six is dragged in ten steps. Baseline: only this TV, ten times.
  */
-export async function redrawnTvsOfADrag(): Promise<Comparison> {
+export async function countRerenderedTvsWhileDragging(): Promise<Comparison> {
   const orvella = await openOrvella({ tvs: Array.from({ length: 6 }, () => ({ person: 'allows' })) })
   const { page, home, host } = orvella
   try {
-    await page.addInitScript(noteDrawn)
+    await page.addInitScript(installRenderTracker)
     const selectedTVs = home.tvs.map(({ ip, name }) => ({ ip, name, deviceKey: ip }) as SavedTv)
     await host.settings.updateTvPreferences({ selectedTVs })
     const panels = wallOf(selectedTVs.map(({ ip }) => ip))
@@ -185,12 +185,14 @@ export async function redrawnTvsOfADrag(): Promise<Comparison> {
     await page.mouse.move(x + 20, y + 20)
     await page.mouse.down()
     await page.mouse.move(x + 20, y + 30)
-    let redrawn = 0
+    let rerendered = 0
     for (let step = 1; step <= 10; step++) {
-      redrawn += await countDrawn(page, '[data-wall-tv]', () => page.mouse.move(x + 20, y + 30 + 8 * step))
+      rerendered += await countRerenderedElements(page, '[data-wall-tv]', () =>
+        page.mouse.move(x + 20, y + 30 + 8 * step),
+      )
     }
     await page.mouse.up()
-    return { oursMs: redrawn, baselineMs: 10 }
+    return { oursMs: rerendered, baselineMs: 10 }
   } finally {
     await orvella.end()
   }

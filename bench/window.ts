@@ -13,8 +13,8 @@ import { WebSocketServer } from 'ws'
 import { findBrowser } from '../platform/chromium/browser/findBrowser'
 import { openOrvella } from '../script/openOrvella'
 import type { HostBridge } from '../shared/bridge'
-import { compare, typicalRound, needDisplay } from './compare'
-import type { Comparison } from './compare'
+import { compareWithBaseline, medianRound, assertDisplay } from './compareWithBaseline'
+import type { Comparison } from './compareWithBaseline'
 import { freePort } from './start'
 
 declare const hostBridge: HostBridge
@@ -24,9 +24,9 @@ const PICTURE_BYTES = 5_000_000
 const STARTS = 3
 
 /** A request from the window to its host, with the answer. Baseline: a text that a plain web socket sends back. */
-export function requestThereAndBack(): Promise<Comparison> {
+export function measureRequestToHost(): Promise<Comparison> {
   return withBarePage(async (ours, bare) =>
-    compare(
+    compareWithBaseline(
       15,
       () =>
         ours.evaluate(async (count) => {
@@ -47,7 +47,7 @@ export function requestThereAndBack(): Promise<Comparison> {
 }
 
 /** Loading a picture of 5 MB from disk into the page. Baseline: a server that does nothing but send files. */
-export function pictureToThePage(): Promise<Comparison> {
+export function measureLoadingPicture(): Promise<Comparison> {
   return withBarePage(async (ours, bare, picture) => {
     const load = (address: string) => async () => {
       for (let i = 0; i < 3; i++) {
@@ -56,7 +56,7 @@ export function pictureToThePage(): Promise<Comparison> {
       }
     }
     const script = (address: string) => `(${load.toString()})(${JSON.stringify(address)})()`
-    return compare(
+    return compareWithBaseline(
       15,
       () => ours.evaluate(script(`/local-file/${encodeURIComponent(picture)}`)),
       () => bare.evaluate(script('/picture')),
@@ -68,8 +68,8 @@ export function pictureToThePage(): Promise<Comparison> {
  * The time from `script/run` to the first painted frame of the window, with packages installed and everything built.
  * Baseline: an empty window of the same browser, plus half a second. Needs a display.
  */
-export async function commandToFirstPaint(): Promise<Comparison> {
-  needDisplay()
+export async function measureCommandToFirstPaint(): Promise<Comparison> {
+  assertDisplay()
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   const browser = findBrowser()!
   const flags = ['--no-first-run', ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : [])]
@@ -88,7 +88,7 @@ export async function commandToFirstPaint(): Promise<Comparison> {
       ])
       if (i >= 0) rounds.push({ oursMs: run, baselineMs: bare + 500 })
     }
-    return typicalRound(rounds)
+    return medianRound(rounds)
   } finally {
     rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
   }
@@ -112,13 +112,13 @@ async function msToPaint(
   await sleep(1500)
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   const page = browser.contexts()[0]!.pages()[0]!
-  const painted = await paintedAt(page)
+  const painted = await firstPaintTime(page)
   child.kill()
   await ended
   return painted - start
 }
 
-export const paintedAt = (page: Page): Promise<number> =>
+export const firstPaintTime = (page: Page): Promise<number> =>
   page.evaluate(async () => {
     for (;;) {
       const [paint] = performance.getEntriesByName('first-contentful-paint')

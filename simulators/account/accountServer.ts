@@ -40,8 +40,8 @@ export interface AccountServerOptions {
   /** The text that must be in the `Authorization` header of the application's reports. */
   identity?: string
   /**
-   * The password that the server's web pages ask for. On these pages, anybody can sign in to any account, so they need a
-   * password while Orvella controls real TVs.
+   * The password that the server's web pages ask for. On these pages, anybody can sign in to any account, so they need
+   * a password while Orvella controls real TVs.
    */
   pagePassword?: string | false
   behaviour?: Partial<Behaviour>

@@ -6,8 +6,8 @@ import { museumLabel } from './museumLabel'
 import type { JsonObject, ImageRow } from './accountState'
 
 /**
- * Where the application reaches the simulated servers: `artOrigin` delivers the art sources' pictures, and `origin` is the
- * account server.
+ * Where the application reaches the simulated servers: `artOrigin` delivers the art sources' pictures, and `origin` is
+ * the account server.
  */
 export interface ServerOrigins {
   origin: string
@@ -15,8 +15,8 @@ export interface ServerOrigins {
 }
 
 /**
- * The application can't load pictures of these sources directly, because their real servers refuse it. So it gets addresses of
- * the account server, which passes the pictures on.
+ * The application can't load pictures of these sources directly, because their real servers refuse it. So it gets
+ * addresses of the account server, which passes the pictures on.
  */
 const proxiedSources: readonly SourceName[] = ['wikimedia', 'artic']
 
@@ -116,8 +116,8 @@ export function toCollectionRow(work: Work, rowId: string, origins: ServerOrigin
 }
 
 /**
- * The address of an artist's portrait, which is a part of one of their works. Null for artists without works or without a
- * known birth year.
+ * The address of an artist's portrait, which is a part of one of their works. Null for artists without works or without
+ * a known birth year.
  */
 export function artistPortraitUrl(artist: Artist, { artOrigin }: ServerOrigins, size: number): string | null {
   const own = artist.birthYear && works.find((work) => work.artist === artist)

@@ -7,8 +7,8 @@ const BORDER = 27
 const GAP = 11
 
 /**
- * Draws one or more pictures side by side in a mat, like the thumbnails that the application uploads for pictures with a mat and
- * for collages.
+ * Draws one or more pictures side by side in a mat, like the thumbnails that the application uploads for pictures with
+ * a mat and for collages.
  */
 export async function renderMattedThumbnail(pictures: readonly Work[]): Promise<Buffer> {
   const height = SCREEN.height - 2 * BORDER

@@ -45,7 +45,10 @@ export interface RouteCall {
   signIn: SignIn | null
 }
 
-/** Returns the body of a 200 answer, or a `CustomResponse` for other answers. Throws an `HttpError` to answer with an error. */
+/**
+ * Returns the body of a 200 answer, or a `CustomResponse` for other answers. Throws an `HttpError` to answer with an
+ * error.
+ */
 export type Route = (call: RouteCall) => unknown
 export type Routes = Record<string, Route>
 
@@ -78,8 +81,8 @@ export function requireSignIn(routes: Record<string, (person: Person, call: Rout
 }
 
 /**
- * Protects pages that people open in a browser. Requests from other websites get a 403, and the browser asks for the password
- * if the server has one.
+ * Protects pages that people open in a browser. Requests from other websites get a 403, and the browser asks for the
+ * password if the server has one.
  */
 export const refuseOtherWebsites = (routes: Routes): Routes =>
   Object.fromEntries(

@@ -7,8 +7,8 @@ import { findWork } from './works'
 const paintJob = (job: PaintingJob) =>
   'id' in job ? paintWork(findWork(job.id)!, job.width, job.height) : paintFromPrompt(job)
 
-// The program that runs in each thread of `PaintingWorkerPool`. It answers each job with a JPEG or, if that fails, with an
-// error message.
+// The program that runs in each thread of `PaintingWorkerPool`. It answers each job with a JPEG or, if that fails, with
+// an error message.
 parentPort!.on('message', (job: PaintingJob) => {
   paintJob(job).then(
     (picture) => parentPort!.postMessage(picture),

@@ -118,7 +118,8 @@ const forms: [RegExp, Reader][] = [
 export function parsePictureUrl({ pathname, searchParams }: URL): RequestedPicture | null {
   const photo = /^\/photo-([\w-]+)$/.exec(pathname)?.[1]
   if (photo) {
-    // Photos of the real service don't exist here. One of the simulated works replaces each of them, always the same one.
+    // Photos of the real service don't exist here. One of the simulated works replaces each of them, always the same
+    // one.
     return cropped(findWorkOrVariation(photo) ?? works[hashText(photo) % works.length]!, searchParams)
   }
   if (pathname === '/ids/deliveryService') {

@@ -43,7 +43,9 @@ export const artists: readonly Artist[] = [
 const anonymous = artist('Master of the Late Summer Bouquets and the Long Field', null, null)
 const newcomer = artist('Wenna Hartigal', 1996, null)
 
-/** The artists that the account server lists. To test lists of any length, some have few works and the last has none. */
+/**
+ * The artists that the account server lists. To test lists of any length, some have few works and the last has none.
+ */
 export const listedArtists: readonly Artist[] = [
   ...artists,
   anonymous,

@@ -13,7 +13,9 @@ export interface FeedServer extends WebServer {
   readonly address: string
   /** The public key for the server's signatures, in PEM format. */
   readonly publicKey: string
-  /** Can be changed while the server is running. Missing answers and broken connections can be simulated with `fault`. */
+  /**
+   * Can be changed while the server is running. Missing answers and broken connections can be simulated with `fault`.
+   */
   readonly behaviour: {
     release: Release | null
     /** Signs with another key, which the application doesn't accept. */
@@ -24,8 +26,9 @@ export interface FeedServer extends WebServer {
 }
 
 /**
- * Simulates the server from which Orvella gets its updates. The document at `address` has two fields: `update` is a JSON text with `version`, `releaseNotes` and `files`
- * (url, size and hexadecimal sha512), and `signature` is the Ed25519 signature of exactly this text, as Base64.
+ * Simulates the server from which Orvella gets its updates. The document at `address` has two fields: `update` is a
+ * JSON text with `version`, `releaseNotes` and `files` (url, size and hexadecimal sha512), and `signature` is the
+ * Ed25519 signature of exactly this text, as Base64.
  */
 export async function startFeedServer(
   options: { port?: number; release?: Release } = {},

@@ -27,8 +27,8 @@ const inchesOf = ({ behaviour }: SimulatedTv) =>
   Number(/\d{2}/.exec(behaviour.device.modelName ?? '')?.[0] ?? 55)
 
 /**
- * The position of each TV on the home's page. TVs of the wall hang as the user has arranged them, and all others in a row
- * beside them.
+ * The position of each TV on the home's page. TVs of the wall hang as the user has arranged them, and all others in a
+ * row beside them.
  */
 export function positionTvs(tvs: readonly SimulatedTv[], wall?: ArrangedWall): ScreenPosition[] {
   const panels = Array.isArray(wall?.panels) ? (wall.panels as Record<string, unknown>[]) : []

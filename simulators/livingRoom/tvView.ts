@@ -7,8 +7,8 @@ import type { ScreenPosition } from './tvPositions'
 const MAX_LOG_LINES = 40
 
 /**
- * A text for the address of a piece's picture. It differs if another piece has got the same id, so that the browser loads
- * the new picture instead of the cached one.
+ * A text for the address of a piece's picture. It differs if another piece has got the same id, so that the browser
+ * loads the new picture instead of the cached one.
  */
 const versionOf = ({ work, imageDate, listedFrom }: Piece) => `${work ?? ''}${imageDate}${listedFrom}`
 

@@ -100,8 +100,8 @@ export const matteColours: Record<string, [number, number, number]> = {
 const selectableCategories = ['MY-C0002', 'MY-C0003', 'MY-C0004']
 
 /**
- * Carries out a request and returns the answer, or null if the TV doesn't answer. `PictureTransfers` answers requests for
- * uploads and thumbnails, because they need separate connections.
+ * Carries out a request and returns the answer, or null if the TV doesn't answer. `PictureTransfers` answers requests
+ * for uploads and thumbnails, because they need separate connections.
  */
 export function answerArtRequest(app: ArtApp, request: ArtRequest, client: Client): Answer | null {
   const answer = Object.hasOwn(answers, request.request) ? answers[request.request] : undefined

@@ -83,8 +83,8 @@ export class TvChannels {
   }
 
   /**
-   * Closes a client's connection. Code 1006 cuts it without a close frame. Code 1005 simulates a faulty TV: it sends a close
-   * frame with this code, which the standard forbids.
+   * Closes a client's connection. Code 1006 cuts it without a close frame. Code 1005 simulates a faulty TV: it sends a
+   * close frame with this code, which the standard forbids.
    */
   close(client: Client, code: number) {
     if (!this.tv.isAwake()) return

@@ -38,7 +38,10 @@ export class Gallery {
   /** The highest number in an id so far. */
   lastNumber = 0
 
-  /** Adds works: some as art from Samsung's store, the others as user photos. A few are favourites or too small for a mat. */
+  /**
+   * Adds works: some as art from Samsung's store, the others as user photos. A few are favourites or too small for a
+   * mat.
+   */
   addInitialPieces(count: number, firstWork: number, hangs: 'landscape' | 'portrait') {
     const upright = hangs === 'portrait'
     const fitting = works.filter((work) => (upright ? work.height > work.width : work.width > work.height))

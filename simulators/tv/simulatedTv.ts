@@ -154,8 +154,8 @@ export class SimulatedTv implements NetworkHost {
   }
 
   /**
-   * How the TV answers a request. Each call uses up one answer that was planned with `planAnswer`. The name is that of a
-   * request to the art app, or "device information", "art channel" or "token channel".
+   * How the TV answers a request. Each call uses up one answer that was planned with `planAnswer`. The name is that of
+   * a request to the art app, or "device information", "art channel" or "token channel".
    */
   takeAnswerPlan(requestName: string): AnswerPlan {
     const planned = this.plans.get(requestName)?.shift()

@@ -35,7 +35,8 @@ interface Example {
 }
 
 /**
- * The application shows three of these as ideas, each with another subject and style. It finds them at the start of the list.
+ * The application shows three of these as ideas, each with another subject and style. It finds them at the start of the
+ * list.
  */
 const examples: Example[] = [
   { kind: 'text', motif: 'harbor', style: 'impressionist', orientation: 'landscape' },

@@ -73,8 +73,8 @@ const automationForms = ({ email, automations }: Person) =>
   )
 
 /**
- * The page on which people who try out Orvella control the simulated account server. It lists the accounts and the mail that
- * the server would send, and can make searches, pictures and paintings fail.
+ * The page on which people who try out Orvella control the simulated account server. It lists the accounts and the mail
+ * that the server would send, and can make searches, pictures and paintings fail.
  */
 export const controlPageRoutes = refuseOtherWebsites({
   'GET /': (call) => {

@@ -2,26 +2,31 @@ import type { Page } from 'playwright-core'
 
 declare global {
   interface Window {
-    drawn: Set<Element>
-    drawnAs: string
+    rerendered: Set<Element>
+    rerenderSelector: string
   }
 }
 
 /** Counts the elements matching the selector that React renders again, completely or in part, during `event`. */
-export async function countDrawn(page: Page, selector: string, event: () => unknown): Promise<number> {
+export async function countRerenderedElements(
+  page: Page,
+  selector: string,
+  event: () => unknown,
+): Promise<number> {
   await page.evaluate((selector) => {
-    window.drawnAs = selector
-    window.drawn.clear()
+    window.rerenderSelector = selector
+    window.rerendered.clear()
   }, selector)
   await event()
   await page.waitForTimeout(200)
-  return page.evaluate(() => window.drawn.size)
+  return page.evaluate(() => window.rerendered.size)
 }
 
 /**
- * For `page.addInitScript`. Pretends to be React's developer tools, which are told about everything that React renders.
+ * Records what React renders, for `countRerenderedElements`. Runs in the page before its own scripts, and takes the
+ * place of React's developer tools, because React reports everything that it renders to them.
  */
-export function noteDrawn(): void {
+export function installRenderTracker(): void {
   interface Fiber {
     tag: number
     flags: number
@@ -36,13 +41,14 @@ export function noteDrawn(): void {
     const before = fiber.alternate
     if (!before) return
     const isFunction = fiber.tag === 0 || fiber.tag === 15
-    const element = isFunction && (fiber.flags & 1) === 1 && elementOf(fiber)?.closest(window.drawnAs)
-    if (element) window.drawn.add(element)
+    const element =
+      isFunction && (fiber.flags & 1) === 1 && elementOf(fiber)?.closest(window.rerenderSelector)
+    if (element) window.rerendered.add(element)
     if (fiber.child === before.child) return
     for (let child = fiber.child; child; child = child.sibling) visit(child)
   }
-  window.drawn = new Set()
-  window.drawnAs = 'none'
+  window.rerendered = new Set()
+  window.rerenderSelector = 'none'
   Object.assign(window, {
     __REACT_DEVTOOLS_GLOBAL_HOOK__: {
       supportsFiber: true,

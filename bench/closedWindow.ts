@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { setTimeout as pause } from 'node:timers/promises'
 import { openOrvella } from '../script/openOrvella'
-import { NoDisplayError, type Comparison } from './compare'
+import { NoDisplayError, type Comparison } from './compareWithBaseline'
 
 const MEASURED_MS = 20_000
 
@@ -11,8 +11,11 @@ interface Usage {
   wakeUps: number
 }
 
-/** What all processes of Orvella use after the window was closed. Baseline: the host's process alone. */
-export async function closedWindow(): Promise<(Comparison & { name: string; unit: string })[]> {
+/**
+ * The memory and processor time that all processes of Orvella use after the window was closed. Baseline: the host's
+ * process alone.
+ */
+export async function measureClosedWindow(): Promise<(Comparison & { name: string; unit: string })[]> {
   if (process.platform !== 'linux') throw new NoDisplayError('Only Linux tells what each process uses')
   const orvella = await openOrvella({
     tvs: [{ person: 'allows' }, { person: 'allows' }, { person: 'allows' }],
@@ -20,7 +23,7 @@ export async function closedWindow(): Promise<(Comparison & { name: string; unit
   try {
     const window = orvella.host.windows.mainWindow!
     window.close()
-    // Orvella does this itself an hour later.
+    // Ends the window's page now. Orvella itself does this an hour after the window was closed.
     window.rest()
     while (window.loaded) await pause(100)
     await pause(3000)

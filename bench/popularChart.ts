@@ -2,8 +2,8 @@ import { join } from 'node:path'
 import { guest, openOrvella } from '../script/openOrvella'
 import { addTvsAndSignIn } from '../script/userSteps'
 import { newCollection } from '../simulators/account/accountState'
-import type { Comparison } from './compare'
-import { takeOverQuietly } from './quietPage'
+import type { Comparison } from './compareWithBaseline'
+import { replacePlaywrightConnection } from './pageWithoutPlaywright'
 
 const pictures = 1000
 const id = (place: number) => `picture-${place}`
@@ -30,7 +30,7 @@ const chart = Array.from({ length: pictures }, (_, place) => {
  * Filtering a chart of 1,000 pictures by "not in my collections", with 100 collections of 100 pictures. Baseline: a
  * trivial filter with the same result, so that its time is only that of the grid.
  */
-export async function filterOfALargeChart(): Promise<Comparison> {
+export async function measureFilteringLargeChart(): Promise<Comparison> {
   const orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows' }] })
   const { page, account, folder, end } = orvella
   try {
@@ -56,14 +56,16 @@ export async function filterOfALargeChart(): Promise<Comparison> {
     await page.getByText('Collection 99').first().waitFor({ state: 'attached' })
     await page.getByRole('link', { name: 'Popular' }).click()
     await page.locator('[data-id="picture-0"]').waitFor()
-    const window = await takeOverQuietly(page, join(folder, 'data'))
+    const window = await replacePlaywrightConnection(page, join(folder, 'data'))
     return await window.evaluate(changeLists)
   } finally {
     await end()
   }
 }
 
-/** Runs in the page. Measures from the click to the new layout, without waiting for the next frame. */
+/**
+ * Runs in the page, not in this process. Measures from the click to the new layout, without waiting for the next frame.
+ */
 async function changeLists(): Promise<Comparison> {
   const pause = () => new Promise((resolve) => setTimeout(resolve, 300))
   const choose = async (label: string) => {

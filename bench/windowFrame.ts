@@ -1,16 +1,16 @@
 import type { Page } from 'playwright-core'
 import { guest, openOrvella } from '../script/openOrvella'
 import type { Collection } from '../simulators/account/accountState'
-import { compare, type Comparison } from './compare'
-import { countDrawn, noteDrawn } from './drawn'
-import { signIn } from './firstFrame'
+import { compareWithBaseline, type Comparison } from './compareWithBaseline'
+import { countRerenderedElements, installRenderTracker } from './rerenders'
+import { signInThroughStorage } from './frameWithoutServer'
 
 /** The time from loading the page until the title bar and the sidebar can be used. Baseline: loading only an icon. */
-export async function usableFrame(): Promise<Comparison> {
+export async function measureUsableFrame(): Promise<Comparison> {
   const { page, end } = await openOrvella()
   try {
     const address = page.url()
-    return await compare(
+    return await compareWithBaseline(
       15,
       async () => {
         await page.goto(address, { waitUntil: 'commit' })
@@ -27,10 +27,10 @@ export async function usableFrame(): Promise<Comparison> {
 }
 
 /** Typing into the search box when there are 1,000 artists. Baseline: typing when there are 10 artists. */
-export async function keyInTheSearchBox(): Promise<Comparison> {
+export async function measureTypingInSearchBox(): Promise<Comparison> {
   const [many, few] = await Promise.all([openWithArtists(1000), openWithArtists(10)])
   try {
-    return await compare(
+    return await compareWithBaseline(
       20,
       () => typeInto(many.page),
       () => typeInto(few.page),
@@ -67,25 +67,27 @@ const typeInto = (page: Page) =>
  * Counts the rows of the sidebar that are rendered again while a TV connects or disconnects, a sync makes progress, or
  * another screen opens. The sidebar has 12 TVs and 200 collections. Baseline: only the rows that change.
  */
-export async function redrawnRows(): Promise<Comparison> {
+export async function countRerenderedSidebarRows(): Promise<Comparison> {
   const { page, host, end } = await openWithCollections(200, 12)
-  const countRows = (event: () => unknown) => countDrawn(page, 'nav [role=link]', event)
+  const countRows = (event: () => unknown) => countRerenderedElements(page, 'nav [role=link]', event)
   try {
-    let redrawn = 0
+    let rerendered = 0
     for (const state of ['authorized', 'disconnected'] as const) {
-      redrawn += await countRows(() =>
+      rerendered += await countRows(() =>
         host.pushes.toActiveWindow('walls.onTvState', { tvKey: 'tv 5', state }),
       )
     }
     const run = { collectionId: 'c 7', tvKey: 'tv 5', tvName: 'TV 5', totalItems: 9, uploadTotalItems: 9 }
     for (const currentItem of [1, 2]) {
       const progress = { ...run, phase: 'upload' as const, currentItem }
-      redrawn += await countRows(() => host.pushes.toActiveWindow('collections.onTvSyncProgress', progress))
+      rerendered += await countRows(() =>
+        host.pushes.toActiveWindow('collections.onTvSyncProgress', progress),
+      )
     }
     for (const name of ['Automations', 'Scenes']) {
-      redrawn += await countRows(() => page.getByRole('link', { name, exact: true }).click())
+      rerendered += await countRows(() => page.getByRole('link', { name, exact: true }).click())
     }
-    return { oursMs: redrawn, baselineMs: 2 * 1 + 2 * 0 + 2 * 2 }
+    return { oursMs: rerendered, baselineMs: 2 * 1 + 2 * 0 + 2 * 2 }
   } finally {
     await end()
   }
@@ -107,8 +109,8 @@ async function openWithCollections(count: number, tvCount = 0) {
     customName: `TV ${index}`,
   }))
   await host.settings.updateTvPreferences({ selectedTVs: tvs })
-  await page.addInitScript(noteDrawn)
-  await signIn(page, account.origin)
+  await page.addInitScript(installRenderTracker)
+  await signInThroughStorage(page, account.origin)
   await page.reload()
   await page.getByRole('link', { name: `Collection ${count - 1}`, exact: true }).waitFor()
   await page.waitForTimeout(500)

@@ -13,10 +13,10 @@ import { createTestTvServices } from '../host/tv/testTvServices'
 import { defaultTimeLimits as limits } from '../host/tv/timeLimits'
 import { sideSocketHeader } from '../host/tv/transfer/uploadMessages'
 import { startHome } from '../simulators/home'
-import { compare, type Comparison } from './compare'
+import { compareWithBaseline, type Comparison } from './compareWithBaseline'
 
 /** Receiving a TV's list of 2,000 pieces while 25 requests for thumbnails are open. Baseline: parsing the list. */
-export async function largeLibraryWhileOthersWait(): Promise<Comparison> {
+export async function measureArtListWhileOthersWait(): Promise<Comparison> {
   const pieces = Array.from({ length: 2000 }, (_, i) => ({
     content_id: `MY_F${i}`,
     category_id: 'MY-C0002',
@@ -42,7 +42,7 @@ export async function largeLibraryWhileOthersWait(): Promise<Comparison> {
   const others = Array.from({ length: 25 }, (_, i) => requests.waitForAnswer(`${i}`, [], 60_000))
   const frame = tell({ event: 'get_content_list', content_list: JSON.stringify(pieces) })
 
-  const result = await compare(
+  const result = await compareWithBaseline(
     40,
     async () => {
       const answer = requests.ask('get_content_list', { category: null }, ['get_content_list'])
@@ -61,7 +61,7 @@ export async function largeLibraryWhileOthersWait(): Promise<Comparison> {
 }
 
 /** Sending 8 MB to a side socket of a TV. Baseline: writing them to a plain socket. */
-export async function pictureOverSideSocket(): Promise<Comparison> {
+export async function measurePictureUpload(): Promise<Comparison> {
   const picture = randomBytes(8_000_000)
   const header = sideSocketHeader('JPEG', picture.length, 'key')
   let arrived = () => {}
@@ -79,7 +79,7 @@ export async function pictureOverSideSocket(): Promise<Comparison> {
   const untilArrived = () => new Promise<void>((resolve) => (arrived = resolve))
   const lan = { tcp: (host: string, to: number) => ({ host, port: to }) } as unknown as Lan
   try {
-    return await compare(
+    return await compareWithBaseline(
       30,
       () => {
         const connInfo = { ip: '127.0.0.1', port }
@@ -103,7 +103,7 @@ export async function pictureOverSideSocket(): Promise<Comparison> {
  * Connecting to a paired TV, until the TV has accepted the connection. Baseline: an HTTP request, and opening a web
  * socket until the TV reports that it is ready.
  */
-export async function connectingToPairedTv(): Promise<Comparison> {
+export async function measureConnectingToPairedTv(): Promise<Comparison> {
   const tv = { ip: '192.168.77.21' }
   const home = await startHome({ tvs: [{ kind: 'frame-2024', person: 'allows' }] })
   try {
@@ -113,7 +113,7 @@ export async function connectingToPairedTv(): Promise<Comparison> {
     const rest = home.lan.tcp(tv.ip, 8001)!
     const channel = home.lan.tcp(tv.ip, 8002)!
     const url = `wss://${channel.host}:${channel.port}/api/v2/channels/com.samsung.art-app?name=QmVuY2g=&token=${token}`
-    return await compare(
+    return await compareWithBaseline(
       30,
       async () => {
         await pair(tv)

@@ -7,10 +7,10 @@ interface Evaluated<T> {
 }
 
 /**
- * Replaces Playwright's connection to the page by one that can only run functions. Playwright reads everything that the
- * page gets from the host, and that takes longer than the page's own work.
+ * Replaces Playwright's connection to the page by one that can only run functions. Playwright would slow down the
+ * measured work, because it reads everything that the page gets from the host.
  */
-export async function takeOverQuietly(page: Page, userData: string) {
+export async function replacePlaywrightConnection(page: Page, userData: string) {
   const address = page.url()
   await page.context().browser()!.close()
   const targets = (await (await fetch(`${devToolsAddress(userData)}/json/list`)).json()) as {

@@ -7,7 +7,7 @@ import { PictureFiles, type FolderAccess } from '../host/images/pictureFiles'
 import { createDefaultMatSettings } from '../shared/frameMatting'
 import { renderWork } from '../simulators/art/renderWork'
 import { findWork } from '../simulators/art/works'
-import { typicalRound, type Comparison } from './compare'
+import { medianRound, type Comparison } from './compareWithBaseline'
 
 const PANEL = { width: 3840, height: 2160 }
 const ROUNDS = 21
@@ -22,12 +22,12 @@ export interface PictureComparison extends Comparison {
  * Preparing a photo of 24 megapixels for the panel in several ways, such as with a crop or in a mat. Baseline: decoding
  * the photo, rotating it, fitting it to the panel and encoding it. Both use the same encoder and one thread.
  */
-export async function picturesForThePanel(): Promise<PictureComparison[]> {
+export async function measurePanelPictures(): Promise<PictureComparison[]> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   try {
     const original = join(folder, 'original.jpg')
     writeFileSync(original, await renderWork(findWork('sea-23')!))
-    const { images, pictures } = picturesIn(folder)
+    const { images, pictures } = createImageProcessor(folder)
     // Uses one thread instead of the application's two. A second thread would speed up the baseline more than
     // operations with two steps.
     images.getSharp().concurrency(1)
@@ -84,7 +84,7 @@ export async function picturesForThePanel(): Promise<PictureComparison[]> {
         rmSync(baselineResult)
         if (round >= 0) rounds.push({ oursMs: between - start, baselineMs: end - between })
       }
-      comparisons.push({ name, atMost, ...typicalRound(rounds) })
+      comparisons.push({ name, atMost, ...medianRound(rounds) })
     }
     return comparisons
   } finally {
@@ -93,7 +93,7 @@ export async function picturesForThePanel(): Promise<PictureComparison[]> {
 }
 
 /** The host's picture functions, working in a folder for which the user needn't grant access. */
-export function picturesIn(folder: string): { images: SharpLoader; pictures: ImageProcessor } {
+export function createImageProcessor(folder: string): { images: SharpLoader; pictures: ImageProcessor } {
   const images = new SharpLoader()
   const everywhere: FolderAccess = {
     promptToGrantFolderAccess: (path) => Promise.resolve(path),

@@ -5,7 +5,7 @@ const FRAMES = 90
 /**
  * The time per frame while the user zooms a grid of 2,000 thumbnails with two fingers. Baseline: scaling it with CSS.
  */
-export async function pinchBesideCss(): Promise<{ oursMs: number; baselineMs: number }> {
+export async function measurePinchZoom(): Promise<{ oursMs: number; baselineMs: number }> {
   const { page, showTile, close } = await openSamplesPage({ tiles: 2000 })
   try {
     await showTile('tile-300')

@@ -4,16 +4,19 @@ export interface Comparison {
 }
 
 /**
- * Returns the round with the median ratio. Other load on the machine, or a processor that changes its speed, then
- * changes the result less than with the sum or the median of each side, because it affects both sides of a round.
+ * Returns the round with the median ratio of both times. Other load on the machine slows down both parts of a round, so
+ * it changes their ratio only a little.
  */
-export function typicalRound(rounds: Comparison[]): Comparison {
+export function medianRound(rounds: Comparison[]): Comparison {
   const ratio = ({ oursMs, baselineMs }: Comparison) => oursMs / baselineMs
   return rounds.sort((a, b) => ratio(a) - ratio(b))[rounds.length >> 1]!
 }
 
-/** Runs `ours` and `baseline` in turns, and returns the typical round. The first three rounds don't count. */
-export async function compare(
+/**
+ * Measures how long Orvella (`ours`) and the baseline take. Runs them in turns, and returns the median round. Three
+ * additional rounds at the start don't count.
+ */
+export async function compareWithBaseline(
   rounds: number,
   ours: () => unknown,
   baseline: () => unknown,
@@ -27,13 +30,13 @@ export async function compare(
     const end = performance.now()
     if (round >= 0) measured.push({ oursMs: between - start, baselineMs: end - between })
   }
-  return typicalRound(measured)
+  return medianRound(measured)
 }
 
 export class NoDisplayError extends Error {}
 
 /** Throws if there is no display, because Orvella would then wait for a browser window that never opens. */
-export function needDisplay(): void {
+export function assertDisplay(): void {
   const { DISPLAY, WAYLAND_DISPLAY } = process.env
   if (process.platform === 'linux' && !DISPLAY && !WAYLAND_DISPLAY)
     throw new NoDisplayError('this needs a display')

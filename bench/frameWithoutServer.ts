@@ -1,17 +1,17 @@
 import type { Page } from 'playwright-core'
 import { guest, openOrvella } from '../script/openOrvella'
-import { compare, type Comparison } from './compare'
+import { compareWithBaseline, type Comparison } from './compareWithBaseline'
 
 /**
  * Opening the window for a signed-in user while the account server doesn't answer at all. Baseline: the same with a
  * server that answers at once.
  */
-export async function firstFrameWithoutServer(): Promise<Comparison> {
+export async function measureFrameWithoutServer(): Promise<Comparison> {
   const { page, account, end } = await openOrvella()
   try {
-    await signIn(page, account.origin)
+    await signInThroughStorage(page, account.origin)
     const silence = () => account.fault('/api/*', { silent: 'at once' })
-    return await compare(
+    return await compareWithBaseline(
       10,
       async () => {
         const mend = silence()
@@ -25,7 +25,7 @@ export async function firstFrameWithoutServer(): Promise<Comparison> {
   }
 }
 
-export async function signIn(page: Page, server: string): Promise<void> {
+export async function signInThroughStorage(page: Page, server: string): Promise<void> {
   const answer = await fetch(`${server}/api/auth/login`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json' },

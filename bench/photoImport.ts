@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import { mapConcurrently } from '../shared/mapConcurrently'
 import { renderWork } from '../simulators/art/renderWork'
 import { findWork } from '../simulators/art/works'
-import { compare, type Comparison } from './compare'
-import { picturesIn } from './pictures'
+import { compareWithBaseline, type Comparison } from './compareWithBaseline'
+import { createImageProcessor } from './panelPictures'
 
 const PHOTOS = 12
 const AT_ONCE = 4
@@ -15,16 +15,16 @@ const PREVIEW_EDGE = 640
  * Importing photos: each gets a preview and a suggested crop. Baseline: decoding the same photos of 24 megapixels in
  * the size of a preview.
  */
-export async function previewsOfAnImport(): Promise<Comparison> {
+export async function measureImportPreviews(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   try {
     const photo = await renderWork(findWork('sea-23')!, { width: 6000, height: 4000 })
     const paths = Array.from({ length: PHOTOS }, (_, number) => join(folder, `${number}.jpg`))
     for (const path of paths) writeFileSync(path, photo)
 
-    const { images, pictures } = picturesIn(folder)
+    const { images, pictures } = createImageProcessor(folder)
     const sharp = images.getSharp()
-    return await compare(
+    return await compareWithBaseline(
       3,
       () =>
         mapConcurrently(AT_ONCE, paths, async (path) => {
