@@ -35,7 +35,7 @@ export const stoppedText = 'Sync was stopped. Resume to continue uploading the r
 const notConnected = 'Connect to a TV before syncing a collection'
 
 /** Thrown to end a sync that was stopped, lost its connection or is no longer needed. */
-class Ended extends Error {
+class SyncEnded extends Error {
   constructor(
     readonly state: 'interrupted' | 'cancelled',
     readonly reason: string | null = null,
@@ -107,7 +107,7 @@ class CollectionSync {
     try {
       return await this.send()
     } catch (error) {
-      if (error instanceof Ended) return await this.end(error)
+      if (error instanceof SyncEnded) return await this.end(error)
       return await this.fail(error)
     }
   }
@@ -125,7 +125,7 @@ class CollectionSync {
       orientationMode,
     )
     this.totalItems = this.uploadTotalItems = items.length
-    if (this.isStopped()) throw new Ended('cancelled')
+    if (this.isStopped()) throw new SyncEnded('cancelled')
 
     // If the list can't be read, this throws and ends the sync. An empty list would wrongly mean that the TV has none
     // of the pictures.
@@ -135,17 +135,17 @@ class CollectionSync {
     // The last sync may have deleted these pieces, and their ids may belong to a phone's photos by now.
     await host.uploadLedger.removeByContentIds(tv, earlier?.toClear?.uncertain ?? [])
     const situation = { collectionId, items, listed, uploads: await host.uploadLedger.getEntries(tv) }
-    const held = findItemsOnTv(situation)
+    const onTv = findItemsOnTv(situation)
     const clearScope = clearScopeOf(request, earlier)
-    this.toClear = await this.findPiecesToClear(clearScope, situation, held, earlier)
-    const isOld = ({ entry }: ItemOnTv) => Object.hasOwn(this.toClear?.pieces ?? {}, entry.contentId!)
-    const old = new Map(held.filter(isOld).map((one) => [one.item, one]))
+    this.toClear = await this.findPiecesToClear(clearScope, situation, onTv, earlier)
+    const hasOldCopy = ({ entry }: ItemOnTv) => Object.hasOwn(this.toClear?.pieces ?? {}, entry.contentId!)
+    const oldCopies = new Map(onTv.filter(hasOldCopy).map((one) => [one.item, one]))
     // After a complete sync, the sizes in the TV's list are ignored. Some TVs list wrong sizes, and would get the same
     // pictures in each sync.
     const mayBeTurned = earlier?.state !== 'completed' || earlier.orientationMode !== orientationMode
     const isTurned = ({ item, entry }: ItemOnTv) =>
       mayBeTurned && mustBeReoriented(item, listed.get(entry.contentId!)!, orientationMode)
-    const skipped = await this.skip(held.filter((one) => !isOld(one) && !isTurned(one)))
+    const skipped = await this.skip(onTv.filter((one) => !hasOldCopy(one) && !isTurned(one)))
     const uploads = items.filter(
       ({ syncItemId }) => !skipped.some((record) => record.syncItemId === syncItemId),
     )
@@ -178,7 +178,11 @@ class CollectionSync {
     )
     this.isStored = true
 
-    await this.uploadAll(uploads, old, new PreparedPictures(host, uploads, orientationMode, this.target))
+    await this.uploadAll(
+      uploads,
+      oldCopies,
+      new PreparedPictures(host, uploads, orientationMode, this.target),
+    )
     const state = this.counts.failedCount > 0 ? 'failed' : 'completed'
     return this.finish(state, state === 'failed' ? this.failureText() : null)
   }
@@ -189,14 +193,14 @@ class CollectionSync {
     const saved =
       selectedTVs.find(({ deviceKey }) => deviceKey === this.target.tvKey) ??
       selectedTVs.find((one) => isSameTv(one, this.record))
-    if (!saved) throw new Ended('interrupted', this.removedText())
+    if (!saved) throw new SyncEnded('interrupted', this.removedText())
     return (this.record = saved)
   }
 
   private async findPiecesToClear(
     clearScope: ClearScope,
     situation: SyncSituation,
-    held: readonly ItemOnTv[],
+    onTv: readonly ItemOnTv[],
     earlier: TvSyncStatus | null,
   ): Promise<PiecesToClear | null> {
     const { request, target } = this
@@ -206,7 +210,7 @@ class CollectionSync {
       return { confirmedAt, pieces: datesOfAllPieces(situation.listed) }
     const syncs = await this.host.library.listTvSyncStatuses()
     const others = syncs.filter(({ tvKey }) => tvKey === target.tvKey).map(({ collectionId }) => collectionId)
-    const { toKeep, toDelete } = findPiecesThatLeft(situation, held, new Set(others))
+    const { toKeep, toDelete } = findPiecesThatLeft(situation, onTv, new Set(others))
     // Otherwise, a picture that was removed from two collections would never be deleted, because the sync of each would
     // keep it for the other one.
     await this.host.uploadLedger.removeCollectionFromEntries(
@@ -215,13 +219,13 @@ class CollectionSync {
       toKeep.map(({ hash }) => hash),
     )
     const left = datesOfPieces(toDelete, situation.listed)
-    const current = datesOfPieces(held, situation.listed)
+    const current = datesOfPieces(onTv, situation.listed)
     if (!request.resume || !earlier?.toClear) return { confirmedAt, pieces: { ...current, ...left } }
     const isConfirmedAgain = Boolean(request.clearScope) && request.clearScope !== 'none'
     // Since the user confirmed the deletion, pictures may have been removed from this collection that others still have.
     // The TV keeps these.
-    const mayGo = ([id]: [string, unknown]) => clearScope === 'all' || Object.hasOwn(current, id)
-    const waiting = Object.entries(findPiecesStillToClear(earlier.toClear, situation)).filter(mayGo)
+    const mayBeDeleted = ([id]: [string, unknown]) => clearScope === 'all' || Object.hasOwn(current, id)
+    const waiting = Object.entries(findPiecesStillToClear(earlier.toClear, situation)).filter(mayBeDeleted)
     return {
       confirmedAt: isConfirmedAgain ? confirmedAt : earlier.toClear.confirmedAt,
       pieces: { ...Object.fromEntries(waiting), ...left },
@@ -263,12 +267,12 @@ class CollectionSync {
 
   private async uploadAll(
     uploads: readonly SyncItem[],
-    old: ReadonlyMap<SyncItem, ItemOnTv>,
+    oldCopies: ReadonlyMap<SyncItem, ItemOnTv>,
     pictures: PreparedPictures,
   ): Promise<void> {
     let isCleared = this.toClear === null
     const clear = async () => {
-      const replaced = new Set(uploads.map((item) => old.get(item)?.entry.contentId))
+      const replaced = new Set(uploads.map((item) => oldCopies.get(item)?.entry.contentId))
       await this.clear(Object.keys(this.toClear!.pieces).filter((id) => !replaced.has(id)))
       isCleared = true
     }
@@ -284,7 +288,7 @@ class CollectionSync {
         const prepared = await pictures.take(index)
         try {
           if (this.isStopped()) {
-            throw new Ended('interrupted', this.processed > 0 ? stoppedText : this.stoppedEarlyText())
+            throw new SyncEnded('interrupted', this.processed > 0 ? stoppedText : this.stoppedEarlyText())
           }
           // A library file that could be read is still in the collection. Other pictures may have been removed from it.
           const mayHaveLeft = !prepared.ok || prepared.picture.isTemporary
@@ -303,11 +307,11 @@ class CollectionSync {
             this.tell(told)
           }
           pictures.prepareInAdvance(index + 1)
-          await this.upload(item, prepared.picture, old.get(item))
+          await this.upload(item, prepared.picture, oldCopies.get(item))
         } finally {
           if (prepared.ok) await pictures.deleteIfTemporary(prepared.picture)
         }
-        if (this.isStopped()) throw new Ended('interrupted', stoppedText)
+        if (this.isStopped()) throw new SyncEnded('interrupted', stoppedText)
       }
       if (!isCleared && this.counts.failedCount === 0) await clear()
     } finally {
@@ -324,7 +328,7 @@ class CollectionSync {
     this.tell({ phase: 'delete', deletedCount: 0, totalDeleteCount })
     if (totalDeleteCount > 0) await this.delete(contentIds)
     this.tell({ phase: 'delete', deletedCount: this.deletedCount, totalDeleteCount })
-    if (this.isStopped()) throw new Ended('interrupted', this.stoppedEarlyText())
+    if (this.isStopped()) throw new SyncEnded('interrupted', this.stoppedEarlyText())
   }
 
   private async delete(contentIds: readonly string[]): Promise<void> {
@@ -366,12 +370,16 @@ class CollectionSync {
    * Deletes the old copy of a picture and sends the new one. The old copy isn't deleted earlier, so that it stays on the
    * TV if no new one can be made.
    */
-  private async upload(item: SyncItem, { path }: PreparedPicture, old: ItemOnTv | undefined): Promise<void> {
+  private async upload(
+    item: SyncItem,
+    { path }: PreparedPicture,
+    oldCopy: ItemOnTv | undefined,
+  ): Promise<void> {
     const { counts, host, target } = this
-    const oldId = old?.entry.contentId ?? ''
+    const oldId = oldCopy?.entry.contentId ?? ''
     // Two pictures of the collection may have had the same piece, which is deleted only once. Its id may also belong to
     // another photo by now.
-    const known = old && (await host.uploadLedger.getEntry(this.tv, old.hash))
+    const known = oldCopy && (await host.uploadLedger.getEntry(this.tv, oldCopy.hash))
     const isReplaced = known?.contentId === oldId && Object.hasOwn(this.toClear?.pieces ?? {}, oldId)
     try {
       if (isReplaced) {
@@ -390,7 +398,7 @@ class CollectionSync {
             return target.collectionId
           },
         },
-        formerPurposes: old?.entry,
+        formerPurposes: oldCopy?.entry,
       })
       const { skippedDuplicate, version } = result
       if (skippedDuplicate) counts.skippedDuplicateCount += 1
@@ -407,8 +415,8 @@ class CollectionSync {
         }),
       )
     } catch (error) {
-      if (error instanceof Ended) throw error
-      if (this.isStopped()) throw new Ended('interrupted', stoppedText)
+      if (error instanceof SyncEnded) throw error
+      if (this.isStopped()) throw new SyncEnded('interrupted', stoppedText)
       if (isRetryableUploadError(error) && !host.tvConnections.isConnected(this.tv)) {
         throw this.lostConnection()
       }
@@ -416,10 +424,10 @@ class CollectionSync {
     }
   }
 
-  private lostConnection(): Ended {
+  private lostConnection(): SyncEnded {
     const { counts, target } = this
     const left = this.uploadTotalItems - this.processed
-    return new Ended(
+    return new SyncEnded(
       'interrupted',
       `Lost the connection to ${target.tvName}. ${counts.uploadedCount} uploaded so far. Reconnect and resume to upload the remaining ${images(left)}.`,
     )
@@ -463,7 +471,7 @@ class CollectionSync {
     // One of the ids has changed while the update was waiting.
     if (target.collectionId !== collectionId || target.tvKey !== tvKey) return this.store(patch)
     this.isStored = false
-    throw new Ended('cancelled')
+    throw new SyncEnded('cancelled')
   }
 
   private failureText(): string {
@@ -479,12 +487,12 @@ class CollectionSync {
     return status
   }
 
-  private async end({ state, reason }: Ended): Promise<TvSyncStatus | CancelledSync> {
+  private async end({ state, reason }: SyncEnded): Promise<TvSyncStatus | CancelledSync> {
     if (state === 'interrupted' && this.isStored) {
       try {
         return await this.finish('interrupted', reason)
       } catch (error) {
-        if (!(error instanceof Ended)) throw error
+        if (!(error instanceof SyncEnded)) throw error
       }
     }
     const { collectionId, tvKey, tvName } = this.target
