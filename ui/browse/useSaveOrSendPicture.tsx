@@ -15,19 +15,19 @@ interface Picked {
   image: Artwork
   /** Null for a download. */
   tv: WindowTv | null
-  /** The key of the dialogs, so that each picture gets new ones. */
+  /** A new key for each picture, so that React creates new dialogs for it. */
   key: number
   /** The user's choice in the first dialog, if they want to frame the picture in the second one. */
   choice?: StagingChoice
-  /** How the user framed the picture before, if it didn't arrive then. */
+  /** The framing of the last attempt, if it failed. */
   lastAdjustment?: ImageAdjustment
 }
 
 let lastKey = 0
 
 /**
- * How the user has framed pictures that haven't arrived yet. If sending fails, the next attempt starts with this
- * framing.
+ * The user's framing of each picture that is being sent. If sending fails, the framing is kept, and the next attempt
+ * starts with it.
  */
 const pending = new Map<string, ImageAdjustment>()
 

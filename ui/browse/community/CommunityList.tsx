@@ -16,7 +16,7 @@ import { useStoreActions, useStoreState } from '../../appStore'
 import type { CommunityList as List } from './community'
 import type { CommunityCard } from './communityRecords'
 import { emptyTexts, type CommunityTab, type CommunityView } from './communityView'
-import { useNextPage } from './useNextPage'
+import { useLoadMoreWhenVisible } from './useLoadMoreWhenVisible'
 import styles from './CommunityList.module.css'
 
 const communityTabs: ReadonlyArray<Tab<CommunityTab>> = [
@@ -37,9 +37,9 @@ export function CommunityList({ view, onChange }: CommunityListProps) {
   const load = useLoading(view, list)
   useSearchTerm(view, onChange)
   const end = useRef<HTMLDivElement>(null)
-  useNextPage(end, {
+  useLoadMoreWhenVisible(end, {
     load: () => void load(),
-    page: `${isSearching ? 'search' : tab} ${list.loadedAt}`,
+    pageKey: `${isSearching ? 'search' : tab} ${list.loadedAt}`,
     hasFailed: list.error !== null,
   })
   const hasCards = list.items.length > 0

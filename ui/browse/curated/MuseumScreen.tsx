@@ -4,7 +4,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { ArtGrid } from '../grid/ArtGrid'
 import type { Museum } from './museums'
 import { useArtActions } from '../useArtActions'
-import { useMorePages } from '../useMorePages'
+import { useLoadMoreOnScroll } from '../useLoadMoreOnScroll'
 import { EmptyState } from '../../parts/EmptyState'
 import { Screen } from '../../parts/Screen'
 import { Spinner } from '../../parts/Spinner'
@@ -17,7 +17,7 @@ import styles from './MuseumScreen.module.css'
 export function MuseumScreen({ museum }: { museum: Museum }) {
   const { profile, images, isLoading, hasFailed, hasEnded, loadMore } = useMuseum(museum.username)
   const art = useArtActions(images, { asksForCollection: false })
-  useMorePages(loadMore, isLoading || hasEnded)
+  useLoadMoreOnScroll(loadMore, isLoading || hasEnded)
   return (
     <Screen
       title={profile?.name || museum.name}

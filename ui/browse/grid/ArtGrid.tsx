@@ -16,7 +16,7 @@ import { useColumnLayout } from './useColumnLayout'
 import { useGridColumns } from './useGridColumns'
 import { usePicturesInSight } from './usePicturesInSight'
 import { usePictureShapes } from './usePictureShapes'
-import { listIndexOf, useTileFocus } from './useTileFocus'
+import { tileIndexOf, useTileFocus } from './useTileFocus'
 import { useTileActions } from './useTileActions'
 import { useTileMarks } from './useTileMarks'
 import styles from './ArtGrid.module.css'
@@ -141,7 +141,7 @@ export function ArtGrid(props: ArtGridProps) {
         className={styles.grid}
         style={{ height: layout.height, gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))` }}
         onClick={(event) => event.target === event.currentTarget && onResetSelection?.()}
-        onLoadCapture={(event) => onLoad(images[listIndexOf(event.target)], event)}
+        onLoadCapture={(event) => onLoad(images[tileIndexOf(event.target)], event)}
         {...focus.handlers}
       >
         {focus.withFocused(places).map((place) => {

@@ -48,8 +48,8 @@ export const ArtTile = memo(function ArtTile({
 }: ArtTileProps) {
   const { recipe } = image
   const isCollage = isCollageRecipe(recipe)
-  // Pictures that were cropped or framed on another computer only have a thumbnail that shows this. Their large version
-  // is the original, so it isn't used.
+  // The account has only a thumbnail of pictures that were cropped or framed on another computer. Their large version
+  // is the uncropped original, so a tile never shows it.
   const hasLarge = isLarge && (!recipe || image.isLocal)
   const { onEditCollage, onTvBadgeClick } = actions
   const withImage = (action: ((image: Artwork) => void) | undefined) => action && (() => action(image))

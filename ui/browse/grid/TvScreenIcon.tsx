@@ -1,5 +1,5 @@
 import { MonitorCheck, Tv } from 'lucide-react'
 
-/** The icon of "Send to…" is a TV. Pictures that are already on a TV are marked with a TV with a check mark. */
+/** The icon of "Send to…" ("send"), or the mark of pictures that are already on a TV ("tracked"). */
 export const TvScreenIcon = ({ variant = 'send' }: { variant?: 'send' | 'tracked' }) =>
   variant === 'tracked' ? <MonitorCheck aria-hidden /> : <Tv aria-hidden />

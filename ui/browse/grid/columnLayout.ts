@@ -17,31 +17,31 @@ export interface ColumnLayout {
 }
 
 /**
- * The gap below each picture that is assumed while columns are chosen, as a fraction of the picture's width. A gap in
- * pixels would move pictures to other columns when the window gets wider.
+ * The gap below each picture, as a fraction of the picture's width. It is only used to assign pictures to columns: with
+ * a gap in pixels, pictures would change their column when the window gets wider.
  */
 const gap = 0.1
 
 /**
- * A column gets no more pictures while it is longer than the shortest column by more than this. The unit is the width
- * of a picture.
+ * A column gets no more pictures while it is longer than the shortest one by more than this. The unit is a picture's
+ * width.
  */
 const mostAhead = 1
 
 /**
- * Chooses a column for each picture, given the shapes (width by height). The columns get pictures in turns, so that the
- * list reads from left to right. If a column is much longer than the shortest one, the shortest one gets the picture
- * instead. Otherwise, neighbours in the list could be several screens apart. `standing` contains the columns of
- * pictures that already have one.
+ * Assigns each picture to a column, given the pictures' shapes (width by height). The columns take turns, so that the
+ * list reads from left to right. But if a column is much longer than the shortest one, the shortest one gets the
+ * picture. Otherwise, neighbours in the list could be several screens apart. Pictures with a column in `assigned` keep
+ * it.
  */
-export function chooseColumnOfEach(
+export function assignColumns(
   columns: number,
   shapes: readonly number[],
-  standing: readonly number[] = [],
+  assigned: readonly number[] = [],
 ): number[] {
   const ends = new Array<number>(columns).fill(0)
-  return shapes.map((shape, place) => {
-    const column = standing[place] ?? nextColumn(ends, place % columns)
+  return shapes.map((shape, pictureIndex) => {
+    const column = assigned[pictureIndex] ?? nextColumn(ends, pictureIndex % columns)
     ends[column]! += 1 / shape + gap
     return column
   })
@@ -56,49 +56,49 @@ export function layOutColumns(
   width: number,
   columns: number,
   shapes: readonly number[],
-  columnOf: readonly number[] = chooseColumnOfEach(columns, shapes),
+  columnOf: readonly number[] = assignColumns(columns, shapes),
 ): ColumnLayout {
   const tileWidth = Math.max(0, (width - (columns - 1) * ART_GRID_GAP) / columns)
   const tops = new Float64Array(shapes.length)
   const bottoms = new Float64Array(shapes.length)
   const stacks = Array.from({ length: columns }, (): number[] => [])
-  columnOf.forEach((column, place) => {
+  columnOf.forEach((column, pictureIndex) => {
     const stack = stacks[column]!
-    tops[place] = stack.length === 0 ? 0 : bottoms[stack.at(-1)!]! + ART_GRID_GAP
-    bottoms[place] = tops[place]! + tileWidth / shapes[place]!
-    stack.push(place)
+    tops[pictureIndex] = stack.length === 0 ? 0 : bottoms[stack.at(-1)!]! + ART_GRID_GAP
+    bottoms[pictureIndex] = tops[pictureIndex]! + tileWidth / shapes[pictureIndex]!
+    stack.push(pictureIndex)
   })
   const height = Math.max(0, ...stacks.map((stack) => bottoms[stack.at(-1) ?? -1] ?? 0))
   return { width, tileWidth, columnOf, stacks, tops, bottoms, height }
 }
 
-export const leftEdgeOf = ({ columnOf, tileWidth }: ColumnLayout, place: number): number =>
-  columnOf[place]! * (tileWidth + ART_GRID_GAP)
+export const leftEdgeOf = ({ columnOf, tileWidth }: ColumnLayout, pictureIndex: number): number =>
+  columnOf[pictureIndex]! * (tileWidth + ART_GRID_GAP)
 
 /** The picture that is `steps` below the given one in the same column, or above it if `steps` is negative. */
 export function pictureBelow(
   { columnOf, stacks }: ColumnLayout,
-  place: number,
+  pictureIndex: number,
   steps: number,
 ): number | undefined {
-  const stack = stacks[columnOf[place]!]!
-  return stack[stack.indexOf(place) + steps]
+  const stack = stacks[columnOf[pictureIndex]!]!
+  return stack[stack.indexOf(pictureIndex) + steps]
 }
 
 /** The pictures that an area touches, as indexes in the list, in the list's order. */
 export function picturesTouching(layout: ColumnLayout, { left, top, right, bottom }: Box): number[] {
   const { stacks, tileWidth, tops, bottoms } = layout
-  const places: number[] = []
+  const found: number[] = []
   for (const [column, stack] of stacks.entries()) {
     const start = column * (tileWidth + ART_GRID_GAP)
     if (start > right || start + tileWidth < left) continue
     for (let index = firstReaching(bottoms, stack, top); index < stack.length; index++) {
-      const place = stack[index]!
-      if (tops[place]! > bottom) break
-      places.push(place)
+      const pictureIndex = stack[index]!
+      if (tops[pictureIndex]! > bottom) break
+      found.push(pictureIndex)
     }
   }
-  return places.sort((a, b) => a - b)
+  return found.sort((a, b) => a - b)
 }
 
 export const picturesWithin = (layout: ColumnLayout, top: number, bottom: number): number[] =>

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { chooseColumnOfEach, layOutColumns, picturesTouching } from './columnLayout'
+import { assignColumns, layOutColumns, picturesTouching } from './columnLayout'
 import { autoColumnsFor, effectiveColumns, mostColumns, normalizeColumns } from './gridColumns'
 
 test.each([
@@ -51,5 +51,5 @@ test('neighbours in the list are near each other in the grid, and keep their col
   expect(columnOf.slice(0, 4)).toEqual([0, 1, 2, 0])
 
   const measured = [0.5, ...shapes.slice(1), 1, 1]
-  expect(chooseColumnOfEach(3, measured, columnOf).slice(0, 300)).toEqual(columnOf)
+  expect(assignColumns(3, measured, columnOf).slice(0, 300)).toEqual(columnOf)
 })

@@ -153,7 +153,7 @@ test('a drag with Shift adds to the selection', async () => {
   const one = page.locator('[data-id="tile-90"]')
   const other = page.locator('[data-id="tile-91"]')
   const expectSelected = async (...expected: [string, string]) => {
-    // Gives the page time to clear the selection by mistake, because nothing else shows that it hasn't.
+    // Waits a moment, because the page could still clear the selection by mistake, and there is no event to wait for.
     await page.waitForTimeout(100)
     await eventually(async () =>
       expect([await one.getAttribute('aria-pressed'), await other.getAttribute('aria-pressed')]).toEqual(

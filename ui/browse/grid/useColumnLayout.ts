@@ -1,5 +1,5 @@
 import { useLayoutEffect, useMemo, useRef } from 'react'
-import { chooseColumnOfEach, layOutColumns, type ColumnLayout } from './columnLayout'
+import { assignColumns, layOutColumns, type ColumnLayout } from './columnLayout'
 
 interface Dealt {
   ids: readonly string[]
@@ -19,8 +19,8 @@ export function useColumnLayout(
 ): ColumnLayout {
   const last = useRef<Dealt | null>(null)
   const columnOf = useMemo(() => {
-    const standing = last.current?.columns === columns ? last.current : null
-    return chooseColumnOfEach(columns, shapes, standing?.columnOf.slice(0, countSame(standing.ids, ids)))
+    const previous = last.current?.columns === columns ? last.current : null
+    return assignColumns(columns, shapes, previous?.columnOf.slice(0, countSame(previous.ids, ids)))
   }, [columns, ids, shapes])
   useLayoutEffect(() => void (last.current = { ids, columns, columnOf }))
   return useMemo(() => layOutColumns(width, columns, shapes, columnOf), [width, columns, shapes, columnOf])

@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom'
 import { pictureBelow, type ColumnLayout } from './columnLayout'
 
 /** The list index of the picture to which an element belongs, or -1. */
-export function listIndexOf(target: EventTarget): number {
+export function tileIndexOf(target: EventTarget): number {
   const tile = target instanceof Element && target.closest<HTMLElement>('[data-place]')
   return tile ? Number(tile.dataset.place) : -1
 }
@@ -28,11 +28,11 @@ export function useTileFocus(
 
   return {
     handlers: {
-      onFocus: ({ target }: FocusEvent) => setFocused(keys[listIndexOf(target)] ?? null),
+      onFocus: ({ target }: FocusEvent) => setFocused(keys[tileIndexOf(target)] ?? null),
       onBlur: ({ relatedTarget }: FocusEvent) =>
         relatedTarget && !grid.current?.contains(relatedTarget) && setFocused(null),
       onKeyDown(event: KeyboardEvent) {
-        const place = listIndexOf(event.target)
+        const place = tileIndexOf(event.target)
         const next = {
           ArrowLeft: () => place - 1,
           ArrowRight: () => place + 1,

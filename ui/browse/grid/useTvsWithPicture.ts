@@ -33,8 +33,8 @@ function trackingSignature(image: Artwork): string {
 const knownFacts = new WeakMap<Artwork, Artwork>()
 
 /**
- * Caches what the host must know to find a picture, because it is asked about the whole list again for each page that
- * is added.
+ * Returns the fields by which the host finds a picture on the TVs. They are cached, because each new page of the list
+ * asks the host about all pictures again.
  */
 function factsOf(image: Artwork): Artwork {
   const facts = knownFacts.get(image) ?? keyFieldsOf(image)

@@ -6,7 +6,7 @@ import { findListOrEmpty } from '../../../shared/answerLists'
 import { popularArtApi } from '../../window/clients/popularArtApi'
 import { toDisplayImageUrl } from '../../window/imageUrls'
 import { RequestFailure } from '../../window/requestFailure'
-import { withAuthor } from '../withAuthor'
+import { withUserFromUsername } from '../withUserFromUsername'
 
 export type PopularRange = 'week' | 'month' | 'year' | 'all'
 
@@ -24,7 +24,7 @@ export async function loadPopularChart(range: PopularRange, orientation: Orienta
     if (error instanceof RequestFailure && error.status === 404) return popularArtApi.getPopularArt()
     throw error
   })
-  return findListOrEmpty<Artwork>(answer, ['images', 'results']).map(withAuthor)
+  return findListOrEmpty<Artwork>(answer, ['images', 'results']).map(withUserFromUsername)
 }
 
 /** The picture for a tile of the chart. The regular size is preferred, because these tiles are large. */

@@ -97,7 +97,7 @@ function Actions({
 
 function Facts({ image }: { image: Artwork }) {
   const artist = artistOf(image)
-  // If the picture has no title, the author's name is already the heading of the dialog, so it isn't repeated here.
+  // If the picture has no title, the dialog's heading is already the author's name, so it isn't repeated here.
   const isTitle = artist === shownTitleOf(image)
   const created = creationDateOf(image)
   const source = sourceNameOf(image)

@@ -11,7 +11,7 @@ import { directThumbnailUrlOf } from '../../window/imageUrls'
 import { useMainScrollReset } from '../../window/useMainScrollReset'
 import { ArtGrid } from '../grid/ArtGrid'
 import { useArtActions } from '../useArtActions'
-import { useMorePages } from '../useMorePages'
+import { useLoadMoreOnScroll } from '../useLoadMoreOnScroll'
 import { artSources } from './artSources'
 import { useArtSourceSearch } from './useArtSourceSearch'
 import styles from './SearchResultsScreen.module.css'
@@ -25,7 +25,7 @@ export function SearchResultsScreen() {
   const actions = useArtActions(images)
   const { resetSelection } = actions.selection
   useMainScrollReset(key, source)
-  useMorePages(art.endReached, !searched || loading)
+  useLoadMoreOnScroll(art.endReached, !searched || loading)
 
   // The entry of the window's history that was searched last. Each entry is searched only once, even if the effect runs
   // again.

@@ -2,7 +2,7 @@ import { useState, useSyncExternalStore } from 'react'
 import { artSources, searchedTogether, type ArtSource } from './artSources'
 import { ArtSearch, type ArtSearchState } from './artSearch'
 
-/** The search of a screen. It stops when the screen closes. */
+/** A search in the art sources for one screen. It stops when the screen closes. */
 export function useArtSourceSearch() {
   const [search] = useState(() => new ArtSearch())
   const state = useSyncExternalStore(search.subscribe, search.read)

@@ -3,13 +3,13 @@ import { useEffect, useRef } from 'react'
 const checkEveryMs = 500
 
 /** Loads more pages when the user scrolls near the end, and while the list doesn't fill the screen. */
-export function useMorePages(loadMore: () => unknown, isOff = false): void {
+export function useLoadMoreOnScroll(loadMore: () => unknown, isDisabled = false): void {
   const latest = useRef(loadMore)
   useEffect(() => void (latest.current = loadMore))
 
   useEffect(() => {
     const main = document.querySelector('.main-content')
-    if (isOff || !main) return
+    if (isDisabled || !main) return
     const check = () => {
       const { scrollTop, clientHeight, scrollHeight } = main
       const isNearEnd = (scrollTop + clientHeight) / scrollHeight > 0.8
@@ -21,5 +21,5 @@ export function useMorePages(loadMore: () => unknown, isOff = false): void {
       main.removeEventListener('scroll', check)
       clearInterval(timer)
     }
-  }, [isOff])
+  }, [isDisabled])
 }

@@ -2,19 +2,22 @@ import { useEffect, useRef, type RefObject } from 'react'
 
 interface NextPage {
   load(): void
-  /** A text that changes with each loaded page, so that the next page is loaded too if `mark` is still visible. */
-  page: string
+  /** Changes with each loaded page, so that the next page is loaded too if the end of the list is still visible. */
+  pageKey: string
   hasFailed: boolean
 }
 
-/** Loads the next page when `mark`, the element below the list, is nearly visible. */
-export function useNextPage(mark: RefObject<HTMLElement | null>, { load, page, hasFailed }: NextPage): void {
+/** Loads the next page when `endOfList`, the element below the list, is nearly visible. */
+export function useLoadMoreWhenVisible(
+  endOfList: RefObject<HTMLElement | null>,
+  { load, pageKey, hasFailed }: NextPage,
+): void {
   const latest = useRef(load)
   useEffect(() => void (latest.current = load))
 
   useEffect(() => {
     const main = document.querySelector('.main-content')
-    const element = mark.current
+    const element = endOfList.current
     if (!main || !element) return
     const observer = new IntersectionObserver(
       (entries) => entries.some(({ isIntersecting }) => isIntersecting) && latest.current(),
@@ -28,5 +31,5 @@ export function useNextPage(mark: RefObject<HTMLElement | null>, { load, page, h
       observer.disconnect()
       main.removeEventListener('scroll', observe)
     }
-  }, [mark, page, hasFailed])
+  }, [endOfList, pageKey, hasFailed])
 }
