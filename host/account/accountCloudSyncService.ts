@@ -86,7 +86,7 @@ export class AccountCloudSyncService {
     }
     let answer = await ask()
     if (answer.status === 401) {
-      // The account can refuse a token before it expires.
+      // Gets a new token, because the account can refuse one before it expires.
       if (token === this.accessToken) await this.waitForNewToken()
       const isRenewed = this.hasAuthenticatedSession() && this.accessToken !== token
       if (isRenewed && this.sessionUser?.id === user?.id) answer = await ask()

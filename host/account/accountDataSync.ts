@@ -204,7 +204,7 @@ export class AccountDataSync {
       ...(this.accountTvs.isConfirmed(PRIMARY) ? answered : tv),
       selectedTVs: tv.selectedTVs.filter(isUnconfirmed),
     })
-    // Other devices may still undo some changes. This is the account's list without these changes.
+    // The account's list without the unconfirmed changes. These stay owed, because another device may still undo them.
     const before = sent
       ? this.completed(applyTvChanges(onlyUnconfirmed(sent.after), onlyUnconfirmed(sent.before), answered))
       : answered

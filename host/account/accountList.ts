@@ -8,7 +8,10 @@ const MOST_READS = 3
 /** An entry is sent again at most this often, because the account may never return it exactly as it was sent. */
 const MOST_REPEATS = 4
 const MOST_RETRIES = 4
-/** The last check of a change waits this many times longer than the first one, and each retry than the one before. */
+/**
+ * A change is confirmed this many times later than its first check. After failures, each retry waits this many times
+ * longer than the previous one.
+ */
 const WAIT_FACTOR = 5
 
 /** How to change a list on the account. */
@@ -45,7 +48,7 @@ interface SentEntry<E> {
 export class AccountList<T, E> {
   private userId: string | null = null
   private readonly sent = new Map<string, SentEntry<E>>()
-  /** The numbers of the edits that were still in the account's list when it was last read. */
+  /** The numbers of those edits that the account's list contained when it was last read. */
   private seenEdits = new Set<number>()
   private editCount = 0
   private failures = 0
@@ -71,7 +74,10 @@ export class AccountList<T, E> {
     for (const key of keys) this.sent.delete(key)
   }
 
-  /** Call when this computer has stored the account's list. Later edits on this computer are newer than that list. */
+  /**
+   * Call when this computer has taken over the account's list, so that its entries no longer count as changes by other
+   * devices.
+   */
   noteStoredHere(list: T): void {
     const entries = this.entriesOf(list)
     for (const [key, { versions }] of this.sent) {
@@ -102,7 +108,7 @@ export class AccountList<T, E> {
         const onAccount = deletesAll(first) ? await read() : first
         this.noteSeen(onAccount)
         const next = edit(onAccount)
-        // The answer was slow, so another device may have changed the list meanwhile.
+        // Reads the list again after a slow answer, because another device may have changed it meanwhile.
         if (next !== null && reads < MOST_READS && performance.now() - askedAt > FRESH_MS) continue
         let list = onAccount
         if (next !== null) {
@@ -111,7 +117,7 @@ export class AccountList<T, E> {
             list = await write(next, onAccount)
             isAnswered = true
           } finally {
-            // Without an answer, the account may still have the changes, and other devices may undo them.
+            // Also records the changes if there was no answer, because the account may have stored them anyway.
             const now = performance.now()
             const confirmedAt = now + Math.max(WAIT_FACTOR * this.checkAfterMs, 2 * (now - askedAt))
             this.noteSent(editNumber, onAccount, next, confirmedAt, isAnswered)

@@ -10,8 +10,8 @@ interface Owed {
   /** Keys of the TVs that were added on this computer and aren't on the account yet. */
   tvs: string[]
   /**
-   * The user's list before and after the changes that the account doesn't have yet. `before` is null if it has all
-   * changes. `after` is missing in records of earlier versions.
+   * The user's list before and after the changes that the account doesn't have yet. `before` is null if there are no
+   * such changes. `after` is missing in records of earlier versions.
    */
   before: TvPreferences | null
   after?: TvPreferences
@@ -37,7 +37,8 @@ export class OwedTvs {
     const isIn = ({ selectedTVs }: TvPreferences, tv: SavedTv) =>
       selectedTVs.some((other) => isSameTv(other, tv))
     const base = this.changesToSend(userId, after)?.before ?? before
-    // The account may already have got a TV that was added after `base` and is removed now.
+    // TVs that were added after `base` and are removed now. The account may have them already, so their removal must be
+    // sent too.
     const removed = before.selectedTVs.filter((tv) => !isIn(after, tv) && !isIn(base, tv))
     this.write(userId, {
       tvs: [...new Set([...owed.tvs, ...keysOf(added)])],

@@ -106,7 +106,7 @@ describe('A sign-in in the browser', () => {
       await ask('auth.startOAuth', 'google')
       await soon(() => expect(visited).toHaveLength(1))
       expect(window).toMatchObject({ visible: true, focused: true })
-      // The old page ends when the window opens, and the sign-in would end with it.
+      // The old page doesn't get the result, because it ends when the window opens. The new page asks for the result.
       expect(told()).toEqual([])
       expect(await ask('auth.pendingCallback')).toMatchObject({ provider: 'google' })
     },

@@ -4,10 +4,10 @@ import { Notice } from '../parts/Notice'
 import { TextField } from '../parts/TextField'
 import { authService } from '../window/account/authService'
 import { useStoreState } from '../appStore'
-import { ChangeForm } from './ChangeForm'
+import { ChangeCredentialForm } from './ChangeCredentialForm'
 import { Requirement } from './Requirement'
 import { checkNewEmail } from './credentialRules'
-import styles from './ChangeForm.module.css'
+import styles from './ChangeCredentialForm.module.css'
 
 export function ChangeEmailScreen() {
   const current = useStoreState((state) => state.auth.user?.email)
@@ -15,7 +15,7 @@ export function ChangeEmailScreen() {
   const [confirmation, setConfirmation] = useState('')
   const { isValid, isDifferent, isConfirmed, isReady } = checkNewEmail(email, confirmation, current)
   return (
-    <ChangeForm
+    <ChangeCredentialForm
       title="Change Email"
       subtitle="Enter your new email address. You'll receive a confirmation link to activate it."
       submitLabel="Change Email"
@@ -61,6 +61,6 @@ export function ChangeEmailScreen() {
         A confirmation link will be sent to your new email. Your email won&apos;t change until you click the
         link.
       </Notice>
-    </ChangeForm>
+    </ChangeCredentialForm>
   )
 }

@@ -7,10 +7,10 @@ import { authService } from '../window/account/authService'
 import { getProviders, needsPasswordSetup } from '../window/account/identities'
 import type { AccountUser } from '../window/account/accountUser'
 import { useStoreActions, useStoreState } from '../appStore'
-import { ChangeForm } from './ChangeForm'
+import { ChangeCredentialForm } from './ChangeCredentialForm'
 import { Requirement } from './Requirement'
 import { checkNewPassword } from './credentialRules'
-import styles from './ChangeForm.module.css'
+import styles from './ChangeCredentialForm.module.css'
 
 /** Changes the password, or adds the first one for somebody who signs in with Google or Apple. */
 export function ChangePasswordScreen() {
@@ -50,7 +50,7 @@ export function ChangePasswordScreen() {
       }
 
   return (
-    <ChangeForm
+    <ChangeCredentialForm
       {...texts}
       isReady={isReady}
       send={isFirst ? add : () => authService.changePassword(current, password)}
@@ -98,7 +98,7 @@ export function ChangePasswordScreen() {
           </Requirement>
         )}
       </ul>
-    </ChangeForm>
+    </ChangeCredentialForm>
   )
 }
 

@@ -11,7 +11,7 @@ type Operation<Payload, Result> = Thunk<Auth, Payload, undefined, StoreModel, Pr
 
 export interface Auth {
   user: AccountUser | null
-  /** The last user if they haven't signed out, but their account has ended the session. Null once somebody signs in. */
+  /** The last user, if the account has ended the session without a sign-out. Null once somebody signs in. */
   endedUser: AccountUser | null
   isAuthenticated: boolean
   isLoading: boolean
@@ -49,7 +49,7 @@ export interface Auth {
 /**
  * Shows a new user. The previous user's collections are removed first, so that they never appear under the new name.
  */
-async function adopt(
+async function showSignedInUser(
   user: AccountUser,
   previousId: unknown,
   { auth: auth, userCollections, tvManagement }: Actions<StoreModel>,
@@ -78,7 +78,7 @@ function signIn<Payload>(
       actions.clearError()
       try {
         const response = await ask(payload)
-        if (response.user) await adopt(response.user, previousId, getStoreActions())
+        if (response.user) await showSignedInUser(response.user, previousId, getStoreActions())
         return response
       } catch (error) {
         // The failed sign-in may already have replaced the previous user's tokens. If so, the previous user must be
@@ -175,7 +175,7 @@ export const createAuthState = (): Auth => ({
 
   loadUser: thunk(async (actions, _, { getState, getStoreActions }) => {
     const { userCollections, tvManagement } = getStoreActions()
-    const adoptUser = (user: AccountUser) => adopt(user, getState().user?.id, getStoreActions())
+    const adoptUser = (user: AccountUser) => showSignedInUser(user, getState().user?.id, getStoreActions())
 
     actions.setLoading(true)
     actions.setResolvedSession(false)

@@ -20,7 +20,7 @@ function preference<T>(key: string, otherwise: T): Preference<T> {
 }
 
 export interface Preferences {
-  /** The orientation from the settings. Art is prepared for it if no TV is chosen. */
+  /** The orientation from the settings. Art is prepared for this orientation if no TV is chosen. */
   orientationMode: Preference<Orientation>
   saveFolderPath: Preference<string | null>
   primaryTvKey: Preference<TvKey | null>

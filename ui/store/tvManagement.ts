@@ -99,7 +99,7 @@ export function createTvManagementState(): TvManagement {
     }),
 
     saveSelectedTV: thunk(async (actions, record) => {
-      // Reads the host's list first. It may have new TVs from the account, which a shorter list would delete.
+      // Reads the host's list first, because it may have got new TVs from the account. An older list would delete them.
       await actions.loadSelectedTVs()
       const tv = normalizeSavedTv(record)
       const seen = storedTvs()
@@ -114,7 +114,7 @@ export function createTvManagementState(): TvManagement {
     }),
 
     removeSelectedTVFromStorage: thunk(async (actions, tv, { getStoreState, getStoreActions }) => {
-      // Reads the host's list first. It may have new TVs from the account, which a shorter list would delete.
+      // Reads the host's list first, because it may have got new TVs from the account. An older list would delete them.
       await actions.loadSelectedTVs()
       const seen = storedTvs()
       const tvs = seen.filter((other) => !isSameTv(other, normalizeSavedTv(tv)))

@@ -4,8 +4,8 @@ import { jsonStorage } from './jsonStorage'
 import type { VisitedPlaces } from './visitedPlaces'
 
 /**
- * The window's history, with the unfinished work at its places. It is kept in the page's storage, because the page ends
- * when the user closes the window. Each place has its own entries there, so that a step writes only the new place.
+ * The list of visited places. It is in the page's local storage, because the page ends when the user closes the window.
+ * Each place and its unfinished work have storage entries of their own, so that a navigation writes only the new place.
  */
 interface StoredHistory extends VisitedPlaces {
   run: string
@@ -17,7 +17,10 @@ type Place = Pick<Location, 'key' | 'pathname' | 'search' | 'state'>
 
 const home: Place = { key: 'default', pathname: '/', search: '', state: null }
 
-/** Set in the first setup if its user wants to sign in by email, which needs the main window. */
+/**
+ * Set during onboarding if the user wants to sign in by email. The main window, which opens afterwards, then begins
+ * with the form for this.
+ */
 export const emailSignIn = {
   isWanted: () => jsonStorage.get('emailSignInWanted', false),
   want: (isWanted: boolean) => jsonStorage.set('emailSignInWanted', isWanted),
@@ -63,8 +66,8 @@ function deleteEntries(isGone: (place: string) => boolean): void {
 }
 
 /**
- * The history with which a new page begins. If the user has closed the window and opens it again, it is the one that
- * they left. After a reload, at the next start of Orvella and for another user, it begins at Home.
+ * The history with which a new page begins. If the user has closed the window and opens it again, the history continues
+ * where it was. After a reload, at the next start of Orvella and for another user, it begins at Home.
  */
 export function restoreHistory(): { places: Place[]; cursor: number } {
   const [load] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]

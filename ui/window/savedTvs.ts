@@ -19,7 +19,10 @@ export interface WindowTv extends Partial<SavedTv> {
 /** The path of a TV's screen. */
 export const tvScreenPath = (tv: WindowTv): string => `/tv/${encodeURIComponent(tvKeyOf(tv) ?? '')}`
 
-/** Finds the TV of a path. It may have got its device id since the path was opened. */
+/**
+ * Finds a TV by the key in a path. Also finds a TV that has got another key since the path was opened, because its
+ * device id became known.
+ */
 export const findTvByKey = (tvs: readonly WindowTv[], tvKey: TvKey | undefined): WindowTv | undefined =>
   tvs.find((tv) => isSameTv(tv, { deviceKey: tvKey }))
 

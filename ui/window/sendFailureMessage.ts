@@ -23,8 +23,8 @@ const attempts = {
 export const isMissingOnTv = (failure: unknown): boolean => hasCode(failure, 'PIECE_GONE', 'TV_REFUSED')
 
 /**
- * The message for a picture that couldn't be sent to a TV or shown there. The failure is an error, or the stored text
- * of one. The TV is null if there are several, or if the picture is only saved. For the number of pictures that have
+ * The message for a picture that couldn't be sent to a TV or shown there. `failure` is an error, or the stored text of
+ * one. `tv` is null for several TVs, and for a picture that is only saved. For the number of pictures that have
  * arrived, see `sendResults.ts`.
  */
 export function sendFailureMessage(

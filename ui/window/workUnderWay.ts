@@ -18,7 +18,7 @@ export async function withWorkUnderWay<T>(work: () => Promise<T>): Promise<T> {
 function setBusy(isBusy: boolean): void {
   if (isBusy) window.addEventListener('beforeunload', stay)
   else window.removeEventListener('beforeunload', stay)
-  // If this fails, there is no host that could quit.
+  // Errors are ignored: a host that doesn't answer has already ended.
   hostBridge?.window.setBusy(isBusy).catch(() => {})
 }
 

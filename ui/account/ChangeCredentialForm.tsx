@@ -8,9 +8,9 @@ import { Screen } from '../parts/Screen'
 import { useGoIfStillHere } from '../window/navigation'
 import { serverErrorText } from '../window/requestFailure'
 import { toUserMessage } from '../window/toUserMessage'
-import styles from './ChangeForm.module.css'
+import styles from './ChangeCredentialForm.module.css'
 
-interface ChangeFormProps {
+interface ChangeCredentialFormProps {
   title: string
   subtitle: string
   submitLabel: string
@@ -25,7 +25,7 @@ interface ChangeFormProps {
 }
 
 /** The form on the screens for changing the email address and the password. Sends it and shows the result. */
-export function ChangeForm(props: ChangeFormProps) {
+export function ChangeCredentialForm(props: ChangeCredentialFormProps) {
   const { title, subtitle, submitLabel, busyLabel, isReady, success, fallback, send, children } = props
   const navigate = useNavigate()
   const goIfStillHere = useGoIfStillHere()
