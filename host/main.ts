@@ -6,7 +6,7 @@ import { pageTraffic } from './bridge/page'
 import { createMenu } from './desktop/applicationMenu'
 import {
   answerSmokeTest,
-  requireSingleInstance,
+  openStorageUnlessAlreadyRunning,
   listenToLaunches,
   listenToQuitting,
   registerPowerMonitorHandlers,
@@ -39,7 +39,7 @@ const loadSteps: Step[] = [
     },
   },
   { name: 'answer a smoke test', run: answerSmokeTest, vital: true },
-  { name: 'check that no other copy runs', run: requireSingleInstance, vital: true },
+  { name: 'check that no other copy runs', run: openStorageUnlessAlreadyRunning, vital: true },
   { name: 'listen to launches and opened links', run: listenToLaunches },
   {
     name: 'listen to quitting',

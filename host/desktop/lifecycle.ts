@@ -18,7 +18,7 @@ export async function answerSmokeTest({
  * Ends this launch if Orvella is already running. The store is opened only after this check, because a second copy would
  * overwrite newer data of the first one.
  */
-export async function requireSingleInstance({
+export async function openStorageUnlessAlreadyRunning({
   desktop,
   argv,
   storage,
