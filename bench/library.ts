@@ -136,7 +136,7 @@ async function openLibrary() {
   const desktop = new ScriptedDesktop({ root })
   const { userData, pictures } = desktop.paths
   const storage = new AtomicStorageService({ folder: userData, key: 'bench' })
-  storage.open()
+  storage.openForWriting()
   const library = new LocalCollectionService({
     storage,
     settings: new AppSettingsService(storage),

@@ -34,7 +34,7 @@ async function inNewFolder<T>(work: (folder: string) => Promise<T>): Promise<T> 
 
 function openStore(folder: string): AtomicStorageService {
   const storage = new AtomicStorageService({ folder, key: 'bench' })
-  storage.open()
+  storage.openForWriting()
   return storage
 }
 

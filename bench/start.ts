@@ -33,7 +33,7 @@ export async function compareStartWithEmptyStore(
       folder: join(folder, 'large'),
       key: readConfiguration().storeKey,
     })
-    store.open()
+    store.openForWriting()
     await fill(store)
 
     const rounds: Comparison[] = []

@@ -14,7 +14,7 @@ export async function measureSmallWritesToLargeStore(): Promise<{ oursMs: number
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   try {
     const store = new AtomicStorageService({ folder, key: 'bench' })
-    store.open()
+    store.openForWriting()
     await store.atomicWrite('tvArtworkTracking', createPieceRecords())
     const content = readFileSync(join(folder, 'orvella-storage'))
 

@@ -52,7 +52,7 @@ export async function measurePhotoAcrossWall(): Promise<Comparison> {
     )
     const panels = wallOf(tvs.map(({ tv }) => tv.ip))
     const storage = new AtomicStorageService({ folder, key: 'bench' })
-    storage.open()
+    storage.openForWriting()
     const images = new SharpLoader()
     const sends = new WallSends({
       pool: {

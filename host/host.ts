@@ -83,7 +83,7 @@ export function createHost(options: HostOptions) {
   const { desktop, configuration } = options
   const { userData, home } = desktop.paths
 
-  // `open` is called later, when it is certain that no other copy of Orvella runs.
+  // `openForWriting` is called later, when it is certain that no other copy of Orvella runs.
   const storage = new AtomicStorageService({ folder: userData, key: configuration.storeKey })
   const settings = new AppSettingsService(storage)
   const errorLog = new ErrorLogService({ home })

@@ -36,7 +36,7 @@ export function createComputer({
   clock?: Clock
 }) {
   const storage = new AtomicStorageService({ folder, key: 'test' })
-  storage.open()
+  storage.openForWriting()
   const settings = new AppSettingsService(storage)
   const account = new AccountCloudSyncService({ baseUrl: accountServer, timeoutMs })
   const tray = {

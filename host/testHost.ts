@@ -41,6 +41,6 @@ export function scriptedHostOptions(
 export function createTestHost(script?: Partial<Script>, configuration?: Partial<Configuration>) {
   const options = scriptedHostOptions(script, configuration)
   const host = createHost(options)
-  host.storage.open()
+  host.storage.openForWriting()
   return { ...host, desktop: options.desktop }
 }

@@ -5,7 +5,7 @@ import type { SceneOrRecentSend, WallSendRequest, WallSendResult } from '../shar
 import type { SavedTv, WallPanel } from '../shared/bridge/settings'
 import { startHome } from '../simulators/home'
 import type { TvOptions } from '../simulators/tv/simulatedTv'
-import { openTestWindow } from './bridge/testWindow'
+import { createTestHostWithWindow } from './bridge/testHostWindow'
 import { testFolder } from './storage/testFolder'
 import { soon } from './testWait'
 
@@ -19,7 +19,7 @@ export const panels: WallPanel[] = [
 export async function openWall(...tvs: TvOptions[]) {
   const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 2 }
   const home = await startHome({ tvs: panels.map((_, index) => ({ ...usual, ...tvs[index] })) })
-  const window = openTestWindow(home.lan, { limits: { answer: 3000, artList: 3000 } })
+  const window = createTestHostWithWindow(home.lan, { limits: { answer: 3000, artList: 3000 } })
   onTestFinished(() => {
     window.close()
     home.stop()

@@ -113,7 +113,7 @@ export async function completeOnboarding(
   saveFolderPath: string,
 ): Promise<void> {
   const storage = new AtomicStorageService({ folder: userData, key })
-  storage.open()
+  storage.openForWriting()
   await new AppSettingsService(storage).updateLibraryPreferences({ saveFolderPath })
   writeFileSync(join(userData, 'onboarding-complete'), '1')
 }

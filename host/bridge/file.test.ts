@@ -1,10 +1,10 @@
 import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
-import { createAnsweringHost } from './testWindow'
+import { createTestHostWithHandlers } from './testHostWindow'
 
 test('a development build uses a separate folder inside Downloads', async () => {
-  const { desktop, ask } = createAnsweringHost({}, { developmentMode: true })
+  const { desktop, ask } = createTestHostWithHandlers({}, { developmentMode: true })
   const folder = await ask('file.getDownloadsPath')
   expect(folder).toBe(join(desktop.paths.downloads, 'Orvella Dev'))
   expect(existsSync(folder as string)).toBe(true)

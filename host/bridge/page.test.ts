@@ -5,7 +5,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { PageTraffic } from '../../platform/desktop'
 import { grantFor } from '../../platform/scripted/desktop'
 import { pageTraffic } from './page'
-import { createAnsweringHost } from './testWindow'
+import { createTestHostWithHandlers } from './testHostWindow'
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -16,8 +16,8 @@ afterEach(() => {
 })
 
 describe('Pictures from disk', () => {
-  function library(script?: Parameters<typeof createAnsweringHost>[0]) {
-    const host = createAnsweringHost(script)
+  function library(script?: Parameters<typeof createTestHostWithHandlers>[0]) {
+    const host = createTestHostWithHandlers(script)
     const folder = join(host.desktop.paths.pictures, 'Library')
     mkdirSync(folder)
     // Windows doesn't allow question marks in file names.

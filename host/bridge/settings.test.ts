@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { createAnsweringHost } from './testWindow'
+import { createTestHostWithHandlers } from './testHostWindow'
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -10,7 +10,9 @@ afterEach(() => {
 })
 
 test('a setting that can’t be saved causes an error, and nothing else changes', async () => {
-  const { storage, desktop, settings, ask } = createAnsweringHost({ loginItem: { openAtLogin: false } })
+  const { storage, desktop, settings, ask } = createTestHostWithHandlers({
+    loginItem: { openAtLogin: false },
+  })
   vi.spyOn(storage, 'atomicWrite').mockResolvedValue(false)
   const refusal = "Orvella couldn't save your settings. Try again."
   await expect(
@@ -22,7 +24,7 @@ test('a setting that can’t be saved causes an error, and nothing else changes'
 })
 
 test('a TV that was stored meanwhile stays when a page that doesn’t know it changes its list', async () => {
-  const { settings, ask } = createAnsweringHost()
+  const { settings, ask } = createTestHostWithHandlers()
   const [hall, den, attic] = ['hall', 'den', 'attic'].map((deviceKey) => ({ deviceKey, name: deviceKey }))
   await ask('settings.updateTvPreferences', { selectedTVs: [hall, den, { ...attic, customName: 'New' }] })
   await ask('settings.updateTvPreferences', { selectedTVs: [{ ...hall, customName: 'Salon' }] }, [hall, den])

@@ -1,8 +1,10 @@
 import { expect, test } from 'vitest'
-import { createAnsweringHost } from './testWindow'
+import { createTestHostWithHandlers } from './testHostWindow'
 
 test('start-up settings follow the system’s login item, and accept only booleans', async () => {
-  const { desktop, ask } = createAnsweringHost({ loginItem: { openAtLogin: true, wasOpenedAtLogin: true } })
+  const { desktop, ask } = createTestHostWithHandlers({
+    loginItem: { openAtLogin: true, wasOpenedAtLogin: true },
+  })
   expect(await ask('startup.getSettings')).toEqual({
     launchAtLogin: true,
     startHidden: true,

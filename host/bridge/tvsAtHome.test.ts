@@ -5,7 +5,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
 import { soon } from '../testWait'
-import { openTestWindow } from './testWindow'
+import { createTestHostWithWindow } from './testHostWindow'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
@@ -15,7 +15,7 @@ const known = { ip: '192.168.77.21', name: 'Living Room', deviceInfo: { id: tvKe
 
 async function openWindow(tv: TvOptions) {
   const home = await startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', ...tv }] })
-  const window = openTestWindow(home.lan)
+  const window = createTestHostWithWindow(home.lan)
   onTestFinished(() => {
     window.close()
     home.stop()

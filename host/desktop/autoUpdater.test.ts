@@ -21,7 +21,7 @@ function start(script: Partial<Script> = {}) {
   const updater = new ScriptedUpdater()
   const options = scriptedHostOptions({ buildKind: 'packaged', ...script })
   const host = createHost({ ...options, updater })
-  host.storage.open()
+  host.storage.openForWriting()
   registerHandlers(host)
   const window = createMainWindow(host) as ScriptedWindow
   const page = window.finishLoading()

@@ -27,7 +27,7 @@ export async function openStorageUnlessAlreadyRunning({
     desktop.exit(0)
     return 'end'
   }
-  storage.open()
+  storage.openForWriting()
 }
 
 /**

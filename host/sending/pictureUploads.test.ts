@@ -9,7 +9,7 @@ import { startAccountServer } from '../../simulators/account/accountServer'
 import { startSession } from '../../simulators/account/sessions'
 import { startHome } from '../../simulators/home'
 import type { SimulatedTv, TvOptions } from '../../simulators/tv/simulatedTv'
-import { openTestWindow, type TestWindowOptions } from '../bridge/testWindow'
+import { createTestHostWithWindow, type TestWindowOptions } from '../bridge/testHostWindow'
 import { computeFileHash } from '../storage/fileHash'
 import { testFolder } from '../storage/testFolder'
 import { soon } from '../testWait'
@@ -30,7 +30,7 @@ async function openWindow(tv: TvOptions = {}, options: TestWindowOptions = {}) {
   onTestFinished(() => home.stop())
 
   const open = (more: TestWindowOptions = {}) => {
-    const window = openTestWindow(home.lan, { ...options, ...more })
+    const window = createTestHostWithWindow(home.lan, { ...options, ...more })
     onTestFinished(() => window.close())
     return {
       ...window,

@@ -9,7 +9,7 @@ import { startAccountServer } from '../../simulators/account/accountServer'
 import { startSession } from '../../simulators/account/sessions'
 import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
-import { openTestWindow, type TestWindowOptions } from '../bridge/testWindow'
+import { createTestHostWithWindow, type TestWindowOptions } from '../bridge/testHostWindow'
 import { testFolder } from '../storage/testFolder'
 import { soon } from '../testWait'
 
@@ -28,7 +28,7 @@ const newPhoto = () => Buffer.concat([photo, Buffer.from(`${++photos}`)])
 
 async function openWindow(behaviour: TvOptions = {}, options: TestWindowOptions = {}) {
   const home = await startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', pieces: 3, ...behaviour }] })
-  const window = openTestWindow(home.lan, options)
+  const window = createTestHostWithWindow(home.lan, options)
   onTestFinished(() => {
     window.close()
     home.stop()

@@ -10,7 +10,7 @@ let settings: AppSettingsService
 
 function openSettings(): AppSettingsService {
   const storage = new AtomicStorageService({ folder, key: 'some-key' })
-  storage.open()
+  storage.openForWriting()
   return new AppSettingsService(storage)
 }
 

@@ -24,7 +24,7 @@ const fileOf = (name = 'orvella-storage') => join(folder, name)
 
 function openStore(key = 'some-key'): AtomicStorageService {
   const store = new AtomicStorageService({ folder, key, now: () => 7 })
-  store.open()
+  store.openForWriting()
   return store
 }
 
@@ -164,7 +164,7 @@ describe('AtomicStorageService', () => {
     })
   })
 
-  it('writes nothing to disk before `open` was called', async () => {
+  it('writes nothing to disk before `openForWriting` was called', async () => {
     writeFileSync(fileOf(), 'damaged')
     const turnedAway = new AtomicStorageService({ folder, key: 'some-key' })
     expect(await turnedAway.atomicRead('key', null, 'default')).toBe('default')
@@ -173,13 +173,13 @@ describe('AtomicStorageService', () => {
     expect(readFileSync(fileOf(), 'utf8')).toBe('damaged')
   })
 
-  it('reads the file again in `open`, because another copy may have changed it', async () => {
+  it('reads the file again in `openForWriting`, because another copy may have changed it', async () => {
     const running = openStore()
     await running.atomicWrite('key', 'old')
     const next = new AtomicStorageService({ folder, key: 'some-key' })
     expect(next.view('key')).toBe('old')
     await running.atomicWrite('key', 'new')
-    next.open()
+    next.openForWriting()
     expect(next.view('key')).toBe('new')
   })
 })

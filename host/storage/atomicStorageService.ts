@@ -73,7 +73,7 @@ export class AtomicStorageService {
    * because that copy's newer data would be overwritten. The file is read again, because another copy may have written
    * it since the first read.
    */
-  open(): void {
+  openForWriting(): void {
     try {
       this.entries = this.readEntries()
       this.writable = true

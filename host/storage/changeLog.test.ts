@@ -59,7 +59,7 @@ const large = 'x'.repeat(100_000)
 
 function open(): AtomicStorageService {
   const store = new AtomicStorageService({ folder, key: 'some-key', now: () => 7 })
-  store.open()
+  store.openForWriting()
   return store
 }
 

@@ -22,7 +22,7 @@ function start(buildKind: BuildKind, ...choices: (string[] | null)[]): void {
     onSaveDialog: () => choices.shift()?.[0] ?? null,
   })
   storage = new AtomicStorageService({ folder: desktop.paths.userData, key: 'some-key' })
-  storage.open()
+  storage.openForWriting()
   files = new FileSystemService(desktop, storage)
 }
 

@@ -4,6 +4,6 @@ import { testFolder } from './testFolder'
 /** An empty key-value store for the running test. */
 export function testStore(): AtomicStorageService {
   const storage = new AtomicStorageService({ folder: testFolder(), key: 'test' })
-  storage.open()
+  storage.openForWriting()
   return storage
 }

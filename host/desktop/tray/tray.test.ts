@@ -4,7 +4,7 @@ import type { Automation } from '../../../shared/bridge/automations'
 import { startHome } from '../../../simulators/home'
 import type { SimulatedTv } from '../../../simulators/tv/simulatedTv'
 import { startScheduler } from '../../automations/startScheduler'
-import { openTestWindow } from '../../bridge/testWindow'
+import { createTestHostWithWindow } from '../../bridge/testHostWindow'
 import { createTestHost } from '../../testHost'
 import { soon } from '../../testWait'
 
@@ -124,7 +124,7 @@ test('The menu opens even if the automations or the primary TV can’t be read',
 async function connectedTv() {
   const usual = { kind: 'frame-2022', person: 'allows' } as const
   const home = await startHome({ tvs: [usual, usual] })
-  const window = openTestWindow(home.lan, { limits: { answer: 300 } })
+  const window = createTestHostWithWindow(home.lan, { limits: { answer: 300 } })
   onTestFinished(() => {
     window.close()
     home.stop()

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ArtworkSnapshot } from '../../../shared/bridge/automations'
 import { downloadStepArtwork } from '../../automations/stepArtwork'
 import { pageTraffic } from '../../bridge/page'
-import { createAnsweringHost } from '../../bridge/testWindow'
+import { createTestHostWithHandlers } from '../../bridge/testHostWindow'
 import { makeTvFileFromSource } from '../../scenes/sceneSources'
 import { testFolder } from '../../storage/testFolder'
 import { guest, takePhoto } from '../testLibrary'
@@ -16,7 +16,7 @@ afterEach(() => {
 })
 
 test('automations, scenes and the window find a photo after its library or its collection has moved', async () => {
-  const { ask, ...host } = createAnsweringHost()
+  const { ask, ...host } = createTestHostWithHandlers()
   const { library, files } = host
   const collectionId = 'local-1'
   const localPath = await files.writeTempFromBytes('photo.jpg', await takePhoto(1))

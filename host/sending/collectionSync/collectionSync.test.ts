@@ -7,7 +7,7 @@ import { startArtServer } from '../../../simulators/art/artServer'
 import { works } from '../../../simulators/art/works'
 import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
-import { openTestWindow, type TestWindowOptions } from '../../bridge/testWindow'
+import { createTestHostWithWindow, type TestWindowOptions } from '../../bridge/testHostWindow'
 import { plainPicture } from '../../images/testPictures'
 import { soon } from '../../testWait'
 
@@ -27,7 +27,7 @@ async function start(tv: TvOptions = {}, options: TestWindowOptions = {}) {
     }),
     startArtServer(),
   ])
-  const window = openTestWindow(home.lan, options)
+  const window = createTestHostWithWindow(home.lan, options)
   const { host, ask, desktop } = window
   onTestFinished(async () => {
     window.close()

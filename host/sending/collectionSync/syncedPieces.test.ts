@@ -6,7 +6,7 @@ import { startArtServer } from '../../../simulators/art/artServer'
 import { works } from '../../../simulators/art/works'
 import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
-import { openTestWindow } from '../../bridge/testWindow'
+import { createTestHostWithWindow } from '../../bridge/testHostWindow'
 import { plainPicture } from '../../images/testPictures'
 import { soon } from '../../testWait'
 
@@ -20,7 +20,7 @@ async function start(options: TvOptions = {}) {
     startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', pieces: 3, ...options }] }),
     startArtServer(),
   ])
-  const window = openTestWindow(home.lan)
+  const window = createTestHostWithWindow(home.lan)
   onTestFinished(async () => {
     window.close()
     home.stop()

@@ -19,8 +19,8 @@ export interface TestWindowOptions {
   accountServer?: string
 }
 
-/** A host that answers requests of a window. The window has no services of its own, such as TV connections. */
-export function createAnsweringHost(...given: Parameters<typeof createTestHost>) {
+/** Creates a host that answers requests, and a page that sends them. It has no TV connections and no home network. */
+export function createTestHostWithHandlers(...given: Parameters<typeof createTestHost>) {
   const host = createTestHost(...given)
   registerHandlers(host)
   const window = host.desktop.createWindow({} as ScriptedWindow['options'])
@@ -28,8 +28,8 @@ export function createAnsweringHost(...given: Parameters<typeof createTestHost>)
   return { ...host, window, ...talkOf(window.finishLoading(), host.handlers) }
 }
 
-/** A host with a main window and all of the window's services. */
-export function openTestWindow(
+/** Creates a host with its main window, which can connect the simulated TVs of `lan`. */
+export function createTestHostWithWindow(
   lan: Lan,
   { limits, poolLimits, root, accountServer }: TestWindowOptions = {},
 ) {
@@ -39,7 +39,7 @@ export function openTestWindow(
     poolLimits: { look: 5, ...poolLimits },
   }
   const host = createHost(options)
-  host.storage.open()
+  host.storage.openForWriting()
   host.tvServices.limits = { ...defaultTimeLimits, probePause: 10, ...limits }
   registerHandlers(host)
   const page = (createMainWindow(host) as ScriptedWindow).finishLoading()
@@ -66,7 +66,9 @@ export function openTestWindow(
   }
 }
 
-/** Functions that send requests as a page does, and that read the events it has got. */
+/**
+ * Functions for tests: they send requests as the page does, and return the events that the host has sent to the page.
+ */
 function talkOf(page: ScriptedPage, handlers: HandlerRegistry) {
   return {
     ask: (name: string, ...args: unknown[]) => handlers.call(name, { page, fromAssistant: false }, args),
