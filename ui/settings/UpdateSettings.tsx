@@ -7,7 +7,7 @@ import { Card } from '../parts/Card'
 import { ProgressBar } from '../parts/ProgressBar'
 import { Row } from '../parts/Row'
 import { toUserMessage } from '../window/toUserMessage'
-import { startUpdateStep, defaultMessages } from '../updates/startUpdateStep'
+import { startUpdateStep, failureMessages } from '../updates/startUpdateStep'
 import { showUpdateOutcome, showUpToDateMessage } from '../updates/checkForUpdates'
 import { promptUpdateDownload } from '../updates/promptUpdateDownload'
 import { useUpdater } from '../updates/useUpdater'
@@ -18,9 +18,9 @@ export function UpdateSettings() {
   const { status, info, error, progress, resolution } = updater
   const check = useCheck(updater)
 
-  const install = () => startUpdateStep(updater.installUpdate, defaultMessages.install)
+  const install = () => startUpdateStep(updater.installUpdate, failureMessages.install)
   const move = async () => {
-    if (await askToMove(resolution)) await startUpdateStep(updater.moveToApplications, defaultMessages.move)
+    if (await askToMove(resolution)) await startUpdateStep(updater.moveToApplications, failureMessages.move)
   }
 
   const version = info?.version ? ` v${info.version}` : ''

@@ -18,8 +18,8 @@ import { TitleBar } from './titleBar/TitleBar'
 import styles from './MainLayout.module.css'
 
 /**
- * The frame around all screens: title bar, sidebar and the components that all screens need. It begins anew when its user
- * signs out, so that the next one can't go back to their screens.
+ * The frame around all screens: title bar, sidebar and the components that all screens need. When a user signs out, the
+ * frame and its history are created again, so that the next user can't go back to the screens of the last one.
  */
 export function MainLayout() {
   const userId = useStoreState(({ auth }) => (auth.user ?? auth.endedUser)?.id)

@@ -10,7 +10,6 @@ import { hostBridge } from '../bridge'
 export interface ConnectedTv {
   state: TvConnectionState
   ip: string | null
-  /** The key under which the host stores this TV's syncs. */
   tvKey: TvKey | null
   /** False until the host has answered for the first time. */
   isKnown: boolean

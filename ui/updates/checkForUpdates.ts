@@ -3,7 +3,7 @@ import type { UpdaterState } from '../../shared/bridge/application'
 import { hostBridge } from '../bridge'
 import { appVersion } from '../window/appVersion'
 import { toUserMessage } from '../window/toUserMessage'
-import { startUpdateStep, defaultMessages } from './startUpdateStep'
+import { startUpdateStep, failureMessages } from './startUpdateStep'
 import { promptUpdateDownload } from './promptUpdateDownload'
 
 const failed = 'Failed to check for updates'
@@ -39,7 +39,7 @@ async function askToInstall(info: UpdaterState['info']): Promise<void> {
     cancelId: 0,
     attachToWindow: false,
   })
-  if (response === 1) await startUpdateStep(hostBridge.updater.install, defaultMessages.install)
+  if (response === 1) await startUpdateStep(hostBridge.updater.install, failureMessages.install)
 }
 
 export async function showUpToDateMessage({

@@ -2,7 +2,7 @@ import toast from 'react-hot-toast'
 import { toUserMessage } from '../window/toUserMessage'
 
 /** The messages for the user if the host gives no reason for a failure. */
-export const defaultMessages = {
+export const failureMessages = {
   download: 'Failed to start update download',
   install: 'The update is not ready to install yet.',
   move: 'Could not move Orvella to Applications.',
@@ -11,7 +11,7 @@ export const defaultMessages = {
 /** Asks the host to start a step of an update. Returns whether it has started, and otherwise tells the user why not. */
 export async function startUpdateStep(
   request: () => Promise<{ ok: boolean; message?: string }>,
-  defaultMessage: string,
+  failureMessage: string,
 ): Promise<boolean> {
   let why: unknown
   try {
@@ -19,9 +19,9 @@ export async function startUpdateStep(
     if (ok) return true
     why = message
   } catch (error) {
-    console.error(defaultMessage, error)
+    console.error(failureMessage, error)
     why = error
   }
-  toast.error(toUserMessage(why, defaultMessage))
+  toast.error(toUserMessage(why, failureMessage))
   return false
 }

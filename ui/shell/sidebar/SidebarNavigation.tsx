@@ -5,7 +5,7 @@ import { isAtOrBelow, SidebarLink } from './SidebarRow'
 import styles from './Sidebar.module.css'
 
 const isHome = ({ pathname }: Location) => pathname === '/'
-/** False for one of the user's own collections, because the sidebar marks that collection itself. */
+/** Whether the row "Collections" is marked as current. The user's own collections have rows themselves. */
 const isAtCollections = (location: Location) =>
   isAtOrBelow('/collections')(location) && !location.state?.viewUserCollection
 const collectionsList = { showCollectionsList: true }

@@ -6,7 +6,7 @@ import { hostBridge } from '../../../bridge'
 import { Button } from '../../../parts/Button'
 import { ProgressBar } from '../../../parts/ProgressBar'
 import { toUserMessage } from '../../../window/toUserMessage'
-import { startUpdateStep, defaultMessages } from '../../../updates/startUpdateStep'
+import { startUpdateStep, failureMessages } from '../../../updates/startUpdateStep'
 import { useUpdater } from '../../../updates/useUpdater'
 import { SidebarCard } from './SidebarCard'
 import styles from './SidebarCard.module.css'
@@ -31,7 +31,7 @@ export function UpdateCard() {
             small
             busy={isBusy}
             className={styles.action}
-            onClick={() => begin(downloadUpdate, defaultMessages.download)}
+            onClick={() => begin(downloadUpdate, failureMessages.download)}
           >
             Download
           </Button>
@@ -52,7 +52,7 @@ export function UpdateCard() {
             variant="primary"
             busy={isBusy}
             className={styles.action}
-            onClick={() => begin(installUpdate, defaultMessages.install)}
+            onClick={() => begin(installUpdate, failureMessages.install)}
           >
             Restart to Update
           </Button>
