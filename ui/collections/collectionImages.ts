@@ -93,7 +93,7 @@ export function isPlainRemoteCopy(image: Artwork): boolean {
 }
 
 /** Whether the picture is a photo or a render that only this computer has. */
-export const isOwnFile = (image: Artwork): boolean =>
+export const isOwnPhotoOrRender = (image: Artwork): boolean =>
   Boolean(image.isLocal && image.localPath) && !isPlainRemoteCopy(image)
 
 /**

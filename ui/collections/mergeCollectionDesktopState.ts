@@ -9,7 +9,7 @@ export function mergeCollectionDesktopState(
   collection: UserCollection,
   desktop?: Partial<CollectionState> | null,
 ): UserCollection {
-  const rows = accountRowsOf(collection)
+  const accountRows = accountRowsOf(collection)
   const isAccounts = Boolean(collection.userId && !desktop?.isSystemCollection && !desktop?.isLocalOnly)
   const field = (name: 'name' | 'emoji' | 'description' | 'color', otherwise: string) =>
     pickCollectionField(desktop?.[name], collection[name], otherwise, isAccounts) || otherwise
@@ -19,8 +19,11 @@ export function mergeCollectionDesktopState(
     emoji: field('emoji', defaultCollection.emoji),
     description: field('description', ''),
     color: field('color', defaultCollection.color),
-    remoteImages: rows,
-    localArtifacts: inDisplayOrder((desktop?.localArtifacts ?? []).map(localArtifactToDisplayImage), rows),
+    remoteImages: accountRows,
+    localArtifacts: filesInDisplayOrder(
+      (desktop?.localArtifacts ?? []).map(localArtifactToDisplayImage),
+      accountRows,
+    ),
     type: desktop?.type || collection.type || 'remote',
     conversionStatus: desktop?.conversionStatus || collection.conversionStatus || 'idle',
     lastConversionError: desktop?.lastError ?? null,
@@ -33,7 +36,7 @@ export function mergeCollectionDesktopState(
 }
 
 /** Sorts a collection's files: first those without a row on the account, newest first, then the others in row order. */
-export function inDisplayOrder(files: readonly Artwork[], rows: readonly Artwork[]): Artwork[] {
+export function filesInDisplayOrder(files: readonly Artwork[], rows: readonly Artwork[]): Artwork[] {
   const accountRows = new AccountRowMatcher(rows)
   const places = new Map(files.map((file) => [file, accountRows.findBest(file)?.index ?? -1]))
   const placeOf = (file: Artwork) => places.get(file)!

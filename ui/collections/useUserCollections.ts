@@ -17,7 +17,7 @@ export function useUserCollections(isShown = true) {
     if (isWanted) load().catch((error: unknown) => console.warn('Could not load the collections:', error))
     // `hasFailed` is needed, because after a failed load only this value changes when another user signs in.
   }, [isWanted, hasFailed, load])
-  // During another load, such as after each send, the known collections can be used.
+  // Stays true during later loads, for example after a send, because the known collections can still be used.
   const isReady = hasLoaded || (hasFailed && !isLoading)
   return { collections, isLoading, hasLoaded, hasFailed, isReady }
 }

@@ -1,7 +1,7 @@
 import type { Artwork, ArtworkMetadata } from '../../../shared/artwork'
 import { shownSourceOf } from '../../../shared/artworkReaders'
 import type { Size } from '../../../shared/bridge/pictures'
-import { isOwnFile } from '../../collections/collectionImages'
+import { isOwnPhotoOrRender } from '../../collections/collectionImages'
 
 const sourceNames: Record<string, string> = {
   wikimedia: 'Wikimedia',
@@ -34,7 +34,7 @@ const details: [label: string, field: keyof ArtworkMetadata][] = [
 ]
 
 /** Whether a picture is the user's own photo and not made from a catalogue picture. */
-export const isOwnPhoto = (image: Artwork): boolean => isOwnFile(image) && !image.originalRemoteEntry
+export const isOwnPhoto = (image: Artwork): boolean => isOwnPhotoOrRender(image) && !image.originalRemoteEntry
 
 /**
  * The known facts about a picture, in the order of a museum's wall label. The picture's id comes last. Own photos have a

@@ -10,7 +10,7 @@ import { useGo } from '../../window/navigation'
 import { useStore, useStoreActions, useStoreState } from '../../appStore'
 import { withWorkUnderWay } from '../../window/workUnderWay'
 import { CollectionFormModal } from '../form/CollectionFormModal'
-import { isOwnFile } from '../collectionImages'
+import { isOwnPhotoOrRender } from '../collectionImages'
 import { isMissingFromAccount } from '../missingFromAccount'
 import { canUseCollections, filterPickableCollections } from '../pickableCollections'
 import type { CollectionData } from '../store/saveCollection'
@@ -142,7 +142,7 @@ function Choices({ isOpen, imageData, isSelecting, onChoose }: ChoicesProps) {
   const load = useStoreActions((actions) => actions.userCollections.loadUserCollections)
   const items: Artwork[] = imageData ? [imageData].flat() : []
   // Published collections accept only art from catalogues, no files of this computer.
-  const isForFiles = isSelecting || items.some(isOwnFile)
+  const isForFiles = isSelecting || items.some(isOwnPhotoOrRender)
   const offered = filterPickableCollections(collections).filter(({ isPublic }) => !isForFiles || !isPublic)
   const holding = idsOfCollectionsWith(items, collections)
 
@@ -170,7 +170,7 @@ function Choices({ isOpen, imageData, isSelecting, onChoose }: ChoicesProps) {
         <li key={collection.id}>
           <CollectionChoice
             collection={collection}
-            isHolding={holding.has(collection.id)}
+            hasAnyPicture={holding.has(collection.id)}
             onChoose={isMissingFromAccount(collection) ? null : () => onChoose(collection)}
           />
         </li>

@@ -17,13 +17,13 @@ import styles from './CollectionChoice.module.css'
 interface CollectionChoiceProps {
   collection: UserCollection
   /** True if the collection already has at least one of the pictures to add. */
-  isHolding: boolean
+  hasAnyPicture: boolean
   /** Null if nothing can be added to the collection. */
   onChoose: (() => Promise<void>) | null
 }
 
 /** A button for choosing one of the user's collections. */
-export function CollectionChoice({ collection, isHolding, onChoose }: CollectionChoiceProps) {
+export function CollectionChoice({ collection, hasAnyPicture, onChoose }: CollectionChoiceProps) {
   const { name, emoji, isLocalOnly, conversionStatus } = collection
   const color = collection.color || defaultCollection.color
   const isMissing = isMissingFromAccount(collection)
@@ -64,7 +64,11 @@ export function CollectionChoice({ collection, isHolding, onChoose }: Collection
           <Monitor aria-hidden />
         </span>
       )}
-      {running > 0 ? <Spinner size={16} /> : isHolding && <Check role="img" aria-label="Has it already" />}
+      {running > 0 ? (
+        <Spinner size={16} />
+      ) : (
+        hasAnyPicture && <Check role="img" aria-label="Has it already" />
+      )}
       <span className={styles.count}>{getCollectionDisplayImageCount(collection)}</span>
     </button>
   )

@@ -20,7 +20,7 @@ const ready = { isAuthenticated: true, isEmailVerified: true, imageCount: 6, onC
 function Publishing() {
   const [name, setName] = useState('Hall')
   const publish = async (newName: string) => {
-    // The account does the same: it saves the name first and refuses it afterwards.
+    // Like the account server: saves the name first, and refuses it afterwards.
     await Promise.resolve()
     setName(newName)
     await new Promise((resolve) => setTimeout(resolve))

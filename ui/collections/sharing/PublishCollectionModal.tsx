@@ -46,8 +46,8 @@ function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
   // Shows the stored name when it has changed. Publishing changes it too, because the new name is saved before the
   // server checks it.
   if (from !== known) setState({ name: known, from: known, refusal: null })
-  // While publishing, shows no reason why the collection can't be published. It becomes public shortly before the
-  // dialog closes, and the reason would then be that it is already published.
+  // Shows no reason while publishing. Otherwise, the dialog would say for a moment that the collection is already
+  // published.
   const blocker = isPublishing ? null : blockerOf(props)
   const nameProblem = validateCollectionName(name)
 

@@ -52,16 +52,16 @@ async function readOnce(collectionId: string): Promise<AccountRows> {
 }
 
 /**
- * Makes the window's record of a collection on the account. Without `rows`, because they couldn't be read, the `known`
- * pictures are kept.
+ * Makes the window's record of a collection on the account. If the rows couldn't be read (`rows` is null), the
+ * collection keeps its `previousImages`.
  */
 export function toUserCollection(
   row: AccountCollection,
   userId: string,
   rows: AccountRows | null,
-  known: Artwork[] = [],
+  previousImages: Artwork[] = [],
 ): UserCollection {
-  const images = rows?.images ?? known
+  const images = rows?.images ?? previousImages
   const { name, emoji, description, color } = withStringFields(row, ['name', 'emoji', 'description', 'color'])
   return {
     id: row.id,

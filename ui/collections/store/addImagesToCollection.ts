@@ -5,7 +5,7 @@ import type { UserCollections } from './userCollections'
 import { toUserMessage } from '../../window/toUserMessage'
 import type { AccountCollectionImage } from '../accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
-import { isOwnFile, toCollectionImage, toRemoteReference } from '../collectionImages'
+import { isOwnPhotoOrRender, toCollectionImage, toRemoteReference } from '../collectionImages'
 import { isLocalOnlyCollection } from '../libraryRecords'
 import { isMissingFromAccount, missingFromAccountMessage } from '../missingFromAccount'
 import { publishErrorMessage } from '../sharing/publishing'
@@ -18,7 +18,7 @@ function findFor(images: Artwork[], collections: UserCollection[], id: string): 
   if (!collection) throw new Error('Collection not found')
   if (isMissingFromAccount(collection))
     throw new Error(missingFromAccountMessage(collection, 'add art to it'))
-  if (collection.isPublic && images.some(isOwnFile)) {
+  if (collection.isPublic && images.some(isOwnPhotoOrRender)) {
     throw new Error(publishErrorMessage('local_images_not_publishable'))
   }
   return collection
@@ -34,7 +34,7 @@ export const addImageThunk: UserCollections['addImageThunk'] = thunk(
       const isFolder = collection.type === 'local'
       const isFile = Boolean(imageData.isLocal && imageData.localPath)
 
-      if (isFile && (isFolder || isOwnFile(imageData))) {
+      if (isFile && (isFolder || isOwnPhotoOrRender(imageData))) {
         await addPicturesToLibrary(collection, orientation, { localInputs: [imageData] })
         // The user may have signed out during the saving. The next user's account must not get this picture.
         if (!signIn.aborted)
@@ -81,7 +81,7 @@ export const addImagesBulkThunk: UserCollections['addImagesBulkThunk'] = thunk(
       const collection = findFor(imagesArray, getState().collections, collectionId)
       const latest = () => getState().collections.find(({ id }) => id === collectionId) ?? collection
       const isLocalOnly = isLocalOnlyCollection(collection)
-      const localInputs = imagesArray.filter(isOwnFile)
+      const localInputs = imagesArray.filter(isOwnPhotoOrRender)
       const references = imagesArray.map(toRemoteReference).filter((image) => !image.isLocal)
 
       if (localInputs.length > 0 || isLocalOnly) {

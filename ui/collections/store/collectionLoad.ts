@@ -11,8 +11,8 @@ import { mergeCollectionDesktopState } from '../mergeCollectionDesktopState'
 import { canDropDeletedCollection } from '../missingFromAccount'
 import { accountRowsOf, type UserCollection } from '../userCollection'
 import { collectionsAtOnce, isOnAccount, readAccountRows, toUserCollection } from './accountRecords'
-import { collectionsWithWindowChanges } from './windowChanges'
-import { combineRecords, isShownTo, newerMetadataForLibrary } from './combineRecords'
+import { addCollectionChangesMadeWhileReading } from './windowChanges'
+import { combineRecords, isCollectionVisibleTo, newerMetadataForLibrary } from './combineRecords'
 import { readDesktopStates } from './desktopStates'
 
 /**
@@ -71,12 +71,12 @@ export class CollectionLoad {
 
   private async readLibrary(): Promise<CollectionSummary[]> {
     const summaries = hostBridge ? await this.still(hostBridge.collections.getSummaries()) : []
-    return summaries.filter((summary) => isShownTo(this.context.userId, summary))
+    return summaries.filter((summary) => isCollectionVisibleTo(this.context.userId, summary))
   }
 
   /**
-   * Moves collections to the account that the user made before signing in. Also moves missing collections that the user
-   * tried to put back there without success.
+   * Moves the collections that the user made before signing in to the account. Also repeats failed attempts to put a
+   * collection back that the account had lost.
    */
   private async promoteGuests(summaries: CollectionSummary[], userId: string): Promise<CollectionSummary[]> {
     if (summaries.length === 0) return []
@@ -137,7 +137,7 @@ export class CollectionLoad {
     const states = await this.still(readDesktopStates(others).catch(() => ({})))
     // The user may have renamed a collection while the account was being read. The new name is newer than the
     // account's.
-    const latest = collectionsWithWindowChanges(this.before, this.context.collections(), account)
+    const latest = addCollectionChangesMadeWhileReading(this.before, this.context.collections(), account)
     const byId = new Map(latest.map((collection) => [collection.id, collection]))
     const updates = [...summaries, ...Object.values(states).map(withId)].flatMap((kept) => {
       const collection = byId.get(kept.id)
@@ -192,7 +192,7 @@ export class CollectionLoad {
       }),
     )
     const present = this.context.collections()
-    const latest = collectionsWithWindowChanges(this.before, present, collections)
+    const latest = addCollectionChangesMadeWhileReading(this.before, present, collections)
     const files = new Map(present.map(({ id, localArtifacts }) => [id, localArtifacts]))
     this.context.actions.setCollections(
       latest.map((collection) => {

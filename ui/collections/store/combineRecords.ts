@@ -5,7 +5,7 @@ import type { UserCollection } from '../userCollection'
 type Id = string | null | undefined
 
 /** Whether a collection of the library may be shown to this user. Without `userId`, the user is a guest. */
-export function isShownTo(userId: Id, summary: CollectionSummary): boolean {
+export function isCollectionVisibleTo(userId: Id, summary: CollectionSummary): boolean {
   if (summary.isSystemCollection || !summary.userId) return true
   return userId ? String(summary.userId) === String(userId) : summary.isLocalOnly
 }
@@ -45,9 +45,9 @@ const mirrored = ['name', 'emoji', 'description', 'color', 'userId'] as const
  */
 export function newerMetadataForLibrary(
   account: UserCollection,
-  kept: CollectionMetadata & { isSystemCollection: boolean },
+  libraryCopy: CollectionMetadata & { isSystemCollection: boolean },
 ): CollectionMetadata | null {
-  if (kept.isSystemCollection || !mirrored.some((field) => kept[field])) return null
-  const isOutdated = mirrored.some((field) => (account[field] ?? '') !== (kept[field] ?? ''))
+  if (libraryCopy.isSystemCollection || !mirrored.some((field) => libraryCopy[field])) return null
+  const isOutdated = mirrored.some((field) => (account[field] ?? '') !== (libraryCopy[field] ?? ''))
   return isOutdated ? Object.fromEntries(mirrored.map((field) => [field, account[field]])) : null
 }

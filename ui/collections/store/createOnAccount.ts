@@ -6,9 +6,9 @@ import type { UserCollection } from '../userCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
 
 /**
- * Creates a collection on the account for one that only this computer has. The account may already have it, if the
- * answer to an earlier attempt was lost. So an empty collection with the same name that didn't exist before the first
- * attempt is used instead of creating another one.
+ * Creates a collection on the account for one that only this computer has. If the answer to an earlier attempt was
+ * lost, the account may already have created the collection. So this first looks for an empty collection with the same
+ * name that didn't exist before that attempt, and uses it.
  */
 export async function createLibraryCollectionOnAccount(
   { id, name, emoji, description, color }: UserCollection,
@@ -18,7 +18,7 @@ export async function createLibraryCollectionOnAccount(
   const still = createSignOutGuard()
   const list = await still(userCollectionsApi.getUserCollections())
   const attempts = await still(hostBridge.collections.getCreationAttempts())
-  // All attempts share the list from before the first one, because any of them may have succeeded without an answer.
+  // `listed` has the ids from before the first attempt, because any later attempt may have succeeded without an answer.
   const earlier = Object.values(attempts).find((attempt) => attempt.userId === userId)
   const listed = earlier?.listed ?? list.map((collection) => collection.id)
   const findMade = (collections: AccountCollection[]) =>
@@ -49,17 +49,17 @@ const failedAttempts = new Map<string, readonly string[]>()
 
 /**
  * Creates a new collection on the account, but only once: if the answer to this or an earlier attempt was lost, finds
- * the collection that the account has already created. `known` are the ids of the collections that existed before.
+ * the collection that the account has already created. `idsBefore` are the ids of the collections that existed before.
  */
 export async function createNewCollectionOnAccount(
   { name, emoji, description, color }: Pick<UserCollection, 'name' | 'emoji' | 'description' | 'color'>,
-  known: readonly string[],
+  idsBefore: readonly string[],
 ): Promise<AccountCollection> {
   const still = createSignOutGuard()
   const { signIn } = sessionStore
   const attempt = `${sessionStore.getUser()?.id} ${name}`
   const earlier = failedAttempts.get(attempt)
-  const before = earlier ?? known
+  const before = earlier ?? idsBefore
   const findMade = async () => {
     const collections = await still(userCollectionsApi.getUserCollections())
     return still(

@@ -5,7 +5,7 @@ import { AccountRowMatcher } from '../../../shared/accountRowMatcher'
 import { hostBridge } from '../../bridge'
 import type { UserCollections } from './userCollections'
 import { isLocalOnlyCollection } from '../libraryRecords'
-import { inDisplayOrder } from '../mergeCollectionDesktopState'
+import { filesInDisplayOrder } from '../mergeCollectionDesktopState'
 import { accountRowsOf, type UserCollection } from '../userCollection'
 
 type Reconciliation = Required<Omit<ReconcileRequest, 'collectionId'>>
@@ -42,14 +42,14 @@ export function planReconciliation(
 
   const now = new Date().toISOString()
   const syncedArtifacts = found.flatMap(({ file, match }) => {
-    const link = match && rowLinkOf(match.row)
+    const link = match && rowIdentityOf(match.row)
     if (!link || isSameLink(link, file.serverSync)) return []
     const isSameRow = file.serverSync?.rowId === link.rowId
     return { assetId: file.assetId, ...link, syncedAt: (isSameRow && file.serverSync?.syncedAt) || now }
   })
 
   const kept = files.filter((file) => !removed.has(file))
-  const wanted = inDisplayOrder(kept, rows).map(({ assetId }) => String(assetId))
+  const wanted = filesInDisplayOrder(kept, rows).map(({ assetId }) => String(assetId))
   const present = kept.toSorted((left, right) => (left.order ?? 0) - (right.order ?? 0))
   const isInOrder = wanted.every((assetId, place) => assetId === present[place]?.assetId)
   if (syncedArtifacts.length === 0 && removed.size === 0 && isInOrder) return null
@@ -60,14 +60,14 @@ export function planReconciliation(
   }
 }
 
-const isSameLink = (link: ReturnType<typeof rowLinkOf>, known: ServerSync | null | undefined) =>
+const isSameLink = (link: ReturnType<typeof rowIdentityOf>, known: ServerSync | null | undefined) =>
   known?.state === 'synced' &&
   (['rowId', 'imageId', 'imageSource', 'variantKey'] as const).every(
     (field) => String(known[field] ?? '') === String(link[field] ?? ''),
   )
 
-/** Identifies a row of the account, in the form that the library stores with the row's file. */
-export function rowLinkOf(row: Artwork): Omit<ServerSync, 'state' | 'syncedAt'> {
+/** Returns the fields that identify a row of the account. The library stores them with the row's file. */
+export function rowIdentityOf(row: Artwork): Omit<ServerSync, 'state' | 'syncedAt'> {
   const textOf = (value: string | number | null | undefined) => (value ? String(value) : null)
   return {
     rowId: textOf(row.id),

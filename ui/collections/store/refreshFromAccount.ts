@@ -4,11 +4,11 @@ import { mapConcurrently } from '../../../shared/mapConcurrently'
 import { createSignOutGuard } from '../../window/account/signOutGuard'
 import { RequestFailure } from '../../window/requestFailure'
 import type { UserCollections } from './userCollections'
-import { inDisplayOrder } from '../mergeCollectionDesktopState'
+import { filesInDisplayOrder } from '../mergeCollectionDesktopState'
 import { accountRowsOf, type UserCollection } from '../userCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { collectionsAtOnce, isOnAccount, readAccountRows, toUserCollection } from './accountRecords'
-import { withWindowChanges } from './windowChanges'
+import { addChangesMadeWhileReading } from './windowChanges'
 import { newerMetadataForLibrary } from './combineRecords'
 
 /** Reads the collections' pictures from the account again, because another device may have changed them. */
@@ -82,9 +82,9 @@ async function isListOutdated(shown: readonly UserCollection[]): Promise<boolean
 /** Returns the same object if nothing has changed, which is the usual case, so that nothing is rendered again. */
 function withRows(now: UserCollection, then: UserCollection, read: Artwork[]): UserCollection {
   const present = accountRowsOf(now)
-  const rows = withWindowChanges(accountRowsOf(then), present, read)
+  const rows = addChangesMadeWhileReading(accountRowsOf(then), present, read)
   if (!now.imagesLoadFailed && isSameList(rows, present)) return now
-  const localArtifacts = inDisplayOrder(now.localArtifacts, rows)
+  const localArtifacts = filesInDisplayOrder(now.localArtifacts, rows)
   return { ...now, images: rows, remoteImages: rows, localArtifacts, imagesLoadFailed: false }
 }
 

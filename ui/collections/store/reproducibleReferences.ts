@@ -10,7 +10,7 @@ import { userCollectionsApi } from '../userCollectionsApi'
 import { toCollectionImage, toReproducibleReference } from '../collectionImages'
 import { isLocalOnlyCollection } from '../libraryRecords'
 import { accountRowsOf, type UserCollection } from '../userCollection'
-import { rowLinkOf } from './reconcileWithAccount'
+import { rowIdentityOf } from './reconcileWithAccount'
 
 const thumbnailSize = 480
 
@@ -45,7 +45,10 @@ export const syncReproducibleReferences: UserCollections['syncReproducibleRefere
     if (wanted.length === 0) return 0
 
     const still = createSignOutGuard()
-    /** Whether the user has removed the picture since the upload began. New pictures have no `assetId` yet. */
+    /**
+     * Whether the user has removed the picture since the upload began. False for new pictures, which have no `assetId`
+     * yet.
+     */
     const isRemoved = ({ image: { assetId } }: Rendered) => {
       const files = getState().collections.find(({ id }) => id === collection.id)?.localArtifacts ?? []
       return Boolean(assetId) && !files.some((file) => file.assetId === assetId)
@@ -76,7 +79,7 @@ export const syncReproducibleReferences: UserCollections['syncReproducibleRefere
       const syncedAt = new Date().toISOString()
       const syncedArtifacts = wanted.flatMap(({ image, reference }) => {
         const row = rows.get(variantOf(reference.variantKey, reference.image_id))
-        return row ? { assetId: image.assetId, ...rowLinkOf(row), syncedAt } : []
+        return row ? { assetId: image.assetId, ...rowIdentityOf(row), syncedAt } : []
       })
       await hostBridge.collections.reconcileServerArtifacts({ collectionId: collection.id, syncedArtifacts })
       return wanted.length

@@ -32,7 +32,7 @@ export const saveCollection: UserCollections['saveCollection'] = thunk(
       let latest = metadata
       if (collection.isLocalOnly) await keepInLibrary(metadata)
       else {
-        latest = await withOthersChanges(collection, metadata)
+        latest = await withLatestAccountFields(collection, metadata)
         await userCollectionsApi.updateCollection(collection.id, latest)
         await keepInLibrary(latest).catch((error: unknown) =>
           console.error('Could not update desktop collection metadata:', error),
@@ -79,10 +79,10 @@ export const saveCollection: UserCollections['saveCollection'] = thunk(
 )
 
 /**
- * Takes the fields that the user hasn't changed from the account, because another computer may have changed them. They
- * are needed, because the account only accepts all fields together.
+ * The account only accepts all metadata fields together. So this takes those that the user hasn't changed from the
+ * account, because another computer may have changed them.
  */
-async function withOthersChanges(collection: UserCollection, metadata: Metadata): Promise<Metadata> {
+async function withLatestAccountFields(collection: UserCollection, metadata: Metadata): Promise<Metadata> {
   const list = await userCollectionsApi.getUserCollections().catch(() => [])
   const row = list.find(({ id }) => id === collection.id)
   if (!row) return metadata

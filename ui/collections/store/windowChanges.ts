@@ -5,10 +5,10 @@ interface Identified {
 }
 
 /**
- * Returns a list that was `read` from elsewhere, with the changes that the window has made during the reading: the
+ * Returns a list that was `read` from elsewhere, and repeats in it what the user has changed during the reading: the
  * items that were added or removed between `before` and `now`.
  */
-export function withWindowChanges<Item extends Identified>(
+export function addChangesMadeWhileReading<Item extends Identified>(
   before: readonly Item[],
   now: readonly Item[],
   read: Item[],
@@ -21,10 +21,10 @@ export function withWindowChanges<Item extends Identified>(
 }
 
 /**
- * Does the same as `withWindowChanges` for whole collections: their pictures, their names, and whether they are
- * published.
+ * Does the same as `addChangesMadeWhileReading` for whole collections: their pictures, their names, and whether they
+ * are published.
  */
-export function collectionsWithWindowChanges(
+export function addCollectionChangesMadeWhileReading(
   before: readonly UserCollection[],
   now: readonly UserCollection[],
   read: readonly UserCollection[],
@@ -34,14 +34,14 @@ export function collectionsWithWindowChanges(
   const updated = read.map((collection) => {
     const [then, present] = [had.get(collection.id), has.get(collection.id)]
     if (!present || then === present) return collection
-    const images = withWindowChanges(
+    const images = addChangesMadeWhileReading(
       accountRowsOf(then ?? {}),
       accountRowsOf(present),
       accountRowsOf(collection),
     )
     return { ...collection, ...changedFields(then, present), images, remoteImages: images }
   })
-  return withWindowChanges(before, now, updated)
+  return addChangesMadeWhileReading(before, now, updated)
 }
 
 function changedFields(then: UserCollection | undefined, now: UserCollection): Partial<UserCollection> {

@@ -26,10 +26,10 @@ function isConfirmationOld(status: TvSyncStatus | null): boolean {
  * error, tells the user why and returns null.
  */
 export async function startCollectionSync(
-  wish: SyncStart,
+  request: SyncStart,
   { getState, getActions }: Pick<typeof appStore, 'getState' | 'getActions'> = appStore,
 ): Promise<TvSyncStatus | CancelledSync | null> {
-  const { collectionId, tvKey, tvName = null, resumed = null, clearScope = 'none', totalItems } = wish
+  const { collectionId, tvKey, tvName = null, resumed = null, clearScope = 'none', totalItems } = request
   const { collectionSync, userCollections } = getActions()
   const status = resumed && (await userCollections.getCollectionTvSyncStatus({ collectionId, tvKey }))
   const isAskingAgain = isConfirmationOld(status)
