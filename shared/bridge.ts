@@ -61,7 +61,7 @@ import type {
 } from './bridge/library'
 import { event, lastingRawEvent, oneway, rawEvent, remover, request, synchronous } from './bridge/members'
 import type { Member, MemberKind, PageSide } from './bridge/members'
-import type { PaintingOrder } from './bridge/paintings'
+import type { PaintingOrder } from './bridge/aiArt'
 import type {
   CollageRecipe,
   CollageRenderOptions,

@@ -2,7 +2,7 @@ import { askAccountServer } from '../account/askAccountServer'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 
-/** This time limit is longer than the time for which the window waits for a painting. */
+/** Longer than the window's own time limit for a painting, so that the window's limit decides. */
 const timeoutMs = 300_000
 
 export const aiArtHandlers = ({ configuration }: Host): Handlers => ({

@@ -15,24 +15,32 @@ import { thumbnailUrlOf } from '../window/imageUrls'
 import { useAiArtActions } from './useAiArtActions'
 import { useDeletePainting } from './useDeletePainting'
 import { usePaintings } from './usePaintings'
-import { useSignInFirst } from './useSignInFirst'
+import { useSignInRedirect } from './useSignInRedirect'
 import styles from './AiArtScreen.module.css'
 
 /** The screen with the AI paintings that are stored in the user's account. */
 export function AiArtScreen() {
   const { pathname, state } = useLocation()
   const navigate = useNavigate()
-  useSignInFirst('/ai-art')
+  useSignInRedirect('/ai-art')
 
   const [previewed, setPreviewed] = useState<Artwork | null>(null)
   const wanted: unknown = state?.openPainting
-  const { paintings, total, left, isLoading, isLoadingMore, error, load, showMore, forget } = usePaintings(
-    (firstPage) => {
-      if (!wanted) return
-      setPreviewed(firstPage.find(({ id }) => id === wanted) ?? null)
-      void navigate(pathname, { replace: true })
-    },
-  )
+  const {
+    paintings,
+    total,
+    left,
+    isLoading,
+    isLoadingMore,
+    error,
+    load,
+    showMore,
+    removeFromList: forget,
+  } = usePaintings((firstPage) => {
+    if (!wanted) return
+    setPreviewed(firstPage.find(({ id }) => id === wanted) ?? null)
+    void navigate(pathname, { replace: true })
+  })
 
   const zoom = useGridZoom()
   const selection = useImageSelection<Artwork>()
@@ -43,7 +51,7 @@ export function AiArtScreen() {
     else selectSingle(painting)
   }
   const { sendToTv, addToCollection, download, modals } = useAiArtActions()
-  const { askToDelete, question } = useDeletePainting((id) => {
+  const { askToDelete, confirmDialog } = useDeletePainting((id) => {
     forget(id)
     resetSelection()
   })
@@ -117,7 +125,7 @@ export function AiArtScreen() {
         onSendToTV={sendToTv}
         onAddToCollection={addToCollection}
       />
-      {question}
+      {confirmDialog}
       {modals}
     </Screen>
   )

@@ -11,9 +11,9 @@ import { aiArtApi, type AiOptions, type AiUsage } from './aiArtApi'
 import { AiStudio } from './studio/AiStudio'
 import { usePaintingUnderWay } from './studio/paintingUnderWay'
 import { useAiArtActions } from './useAiArtActions'
-import { useSignInFirst } from './useSignInFirst'
+import { useSignInRedirect } from './useSignInRedirect'
 
-/** How often the screen looks whether the month of the allowance has ended. */
+/** How often the screen checks whether a new month has begun, which renews the allowance. */
 const usageCheckMs = 60_000
 
 /** The screen on which users order a painting of their photo or idea. */
@@ -25,7 +25,7 @@ export function CreateWithAiScreen() {
   const [attempt, setAttempt] = useState(0)
   const isPainting = usePaintingUnderWay()
   const { sendToTv, addToCollection, modals } = useAiArtActions()
-  useSignInFirst('/create')
+  useSignInRedirect('/create')
 
   useEffect(() => {
     let isWanted = true

@@ -1,10 +1,10 @@
-import type { PaintingOrder } from '../../shared/bridge/paintings'
+import type { PaintingOrder } from '../../shared/bridge/aiArt'
 import type { Orientation } from '../../shared/bridge/pictures'
 import { hostBridge } from '../bridge'
 import { apiClient } from '../window/account/apiClient'
 import { apiPath } from '../window/account/apiPath'
 import { RequestFailure } from '../window/requestFailure'
-import type { PaintingRow } from './paintings'
+import type { PaintingRow } from './paintingArtwork'
 
 export interface AiStyle {
   id: string

@@ -22,7 +22,7 @@ export function useDeletePainting(onDeleted: (id: string) => void) {
   }
   return {
     askToDelete: setTarget,
-    question: (
+    confirmDialog: (
       <ConfirmModal
         isOpen={target !== null}
         title="Delete this painting?"

@@ -4,12 +4,12 @@ import { useStoreState } from '../appStore'
 import { appendUniqueById } from '../window/appendUniqueById'
 import { aiArtApi } from './aiArtApi'
 import { usePaintingUnderWay } from './studio/paintingUnderWay'
-import { paintingRowToArtwork, type PaintingArtwork } from './paintings'
+import { paintingRowToArtwork, type PaintingArtwork } from './paintingArtwork'
 
 interface Loaded {
   paintings: PaintingArtwork[]
   total: number
-  /** True once a page contained nothing new. */
+  /** True once a page had only paintings that were already in the list, so that there are no more to load. */
   hasEnded: boolean
 }
 
@@ -53,7 +53,7 @@ export function usePaintings(onFirstPage: (paintings: PaintingArtwork[]) => void
     return giveUp
   }, [load, giveUp, userId])
 
-  const addNew = useCallback(async () => {
+  const loadNewPaintings = useCallback(async () => {
     const own = attempt.current
     const page = await aiArtApi.listPaintings({ limit: 50, offset: 0 }).catch(() => null)
     if (!page || own !== attempt.current) return
@@ -65,8 +65,8 @@ export function usePaintings(onFirstPage: (paintings: PaintingArtwork[]) => void
   }, [])
   const isPainting = usePaintingUnderWay()
   useEffect(() => {
-    if (isPainting) return () => void addNew()
-  }, [isPainting, addNew])
+    if (isPainting) return () => void loadNewPaintings()
+  }, [isPainting, loadNewPaintings])
 
   const showMore = async () => {
     if (isLoadingMore) return
@@ -100,7 +100,7 @@ export function usePaintings(onFirstPage: (paintings: PaintingArtwork[]) => void
     error,
     load,
     showMore,
-    forget: (id: string) =>
+    removeFromList: (id: string) =>
       setLoaded((before) => ({
         ...before,
         paintings: before.paintings.filter((painting) => painting.id !== id),

@@ -6,8 +6,8 @@ import { DEFAULT_FRAMING, FRAMING_ZOOM_STEP, framingRect, type Framing } from '.
 import { placePictureBehindCrop } from '../../send/framing/cssPlacement'
 import { useWheelZoom } from '../../send/framing/useWheelZoom'
 import { ZoomControl } from '../../send/framing/ZoomControl'
-import { Stage } from '../studio/Stage'
-import { panFraming, shapeOf, zoomFramingAt } from './framingGeometry'
+import { TvShapedStage } from '../studio/TvShapedStage'
+import { panFraming, tvAspectRatio, zoomFramingAt } from './framingGeometry'
 import type { LocalPhoto } from './pickLocalImage'
 import styles from './PhotoFraming.module.css'
 
@@ -28,7 +28,8 @@ interface PhotoFramingProps {
  * seconds.
  */
 const COPY_WIDTH_PX = 1600
-export const slotCopyOf = (photo: LocalPhoto): string => smallCopyAddress(photo.localPath, COPY_WIDTH_PX)
+export const photoPreviewAddress = (photo: LocalPhoto): string =>
+  smallCopyAddress(photo.localPath, COPY_WIDTH_PX)
 
 const panStep = 0.04
 const keyPans: Record<string, [dx: number, dy: number]> = {
@@ -48,13 +49,14 @@ export function PhotoFraming({ photo, orientation, onFraming, children }: PhotoF
   const slot = useRef<HTMLDivElement>(null)
   const last = useRef<{ x: number; y: number } | null>(null)
   useInheritedFocus(slot)
-  const shape = shapeOf(orientation)
+  const aspectRatio = tvAspectRatio(orientation)
   const { zoom } = photo.framing
-  const rect = framingRect(photo.width, photo.height, shape, photo.framing)
+  const rect = framingRect(photo.width, photo.height, aspectRatio, photo.framing)
 
-  const pan = (dx: number, dy: number) => onFraming((framing) => panFraming(photo, shape, framing, dx, dy))
+  const pan = (dx: number, dy: number) =>
+    onFraming((framing) => panFraming(photo, aspectRatio, framing, dx, dy))
   const zoomBy = (factor: number, point?: { x: number; y: number }) =>
-    onFraming((framing) => zoomFramingAt(photo, shape, framing, factor, point))
+    onFraming((framing) => zoomFramingAt(photo, aspectRatio, framing, factor, point))
   useWheelZoom(slot, rect !== null, zoomBy)
   if (!rect) return null
 
@@ -81,7 +83,7 @@ export function PhotoFraming({ photo, orientation, onFraming, children }: PhotoF
   }
 
   return (
-    <Stage
+    <TvShapedStage
       orientation={orientation}
       foot={
         <div className={styles.foot}>
@@ -104,7 +106,7 @@ export function PhotoFraming({ photo, orientation, onFraming, children }: PhotoF
         onDoubleClick={() => onFraming(() => DEFAULT_FRAMING)}
       >
         <img
-          src={slotCopyOf(photo)}
+          src={photoPreviewAddress(photo)}
           alt="Your photo"
           draggable={false}
           style={placePictureBehindCrop(rect, photo)}
@@ -113,6 +115,6 @@ export function PhotoFraming({ photo, orientation, onFraming, children }: PhotoF
       {/* These buttons are outside the slot, because the slot captures the pointer when it is pressed. A button
           inside the slot would get no click. */}
       <div className={styles.over}>{children}</div>
-    </Stage>
+    </TvShapedStage>
   )
 }

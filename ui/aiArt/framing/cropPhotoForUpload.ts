@@ -1,7 +1,7 @@
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { hostBridge } from '../../bridge'
 import { DEFAULT_FRAMING, type Framing } from '../../send/framing/cropShapes'
-import { computeUploadCrop, shapeOf } from './framingGeometry'
+import { computeUploadCrop, tvAspectRatio } from './framingGeometry'
 import type { LocalPhoto } from './pickLocalImage'
 
 /** A photo in the form in which the account server gets it. */
@@ -10,7 +10,7 @@ export interface PreparedPhoto {
   base64: string
 }
 
-export const couldNotRead = "Couldn't read that photo"
+export const unreadablePhotoText = "Couldn't read that photo"
 const LONGEST_SIDE_PX = 1536
 
 /**
@@ -22,9 +22,9 @@ export async function cropPhotoForUpload(
   orientation: Orientation | null,
   framing: Framing = DEFAULT_FRAMING,
 ): Promise<PreparedPhoto> {
-  const shape = orientation && shapeOf(orientation)
-  const crop = computeUploadCrop(width, height, shape, framing, LONGEST_SIDE_PX)
-  if (!crop) throw new Error(couldNotRead)
+  const aspectRatio = orientation && tvAspectRatio(orientation)
+  const crop = computeUploadCrop(width, height, aspectRatio, framing, LONGEST_SIDE_PX)
+  if (!crop) throw new Error(unreadablePhotoText)
   try {
     const base64 = await hostBridge.image.exportPartForUpload(
       localPath,
@@ -34,6 +34,6 @@ export async function cropPhotoForUpload(
     return { preview: `data:image/jpeg;base64,${base64}`, base64 }
   } catch (error) {
     console.error('Failed to prepare a photo for painting:', error)
-    throw new Error(couldNotRead, { cause: error })
+    throw new Error(unreadablePhotoText, { cause: error })
   }
 }

@@ -23,8 +23,8 @@ test.each([
   ['a whole small photo', 1200, 900, null, { sx: 0, sy: 0, sw: 1200, sh: 900, width: 1200, height: 900 }],
   ['a whole large photo', 3000, 2000, null, { sx: 0, sy: 0, sw: 3000, sh: 2000, width: 1536, height: 1024 }],
   ['a single pixel', 1, 1, wide, { sx: 0, sy: 0, sw: 1, sh: 1, width: 1, height: 1 }],
-])('the upload contains %s', (_, width, height, shape, crop) => {
-  expect(computeUploadCrop(width, height, shape, DEFAULT_FRAMING, 1536)).toEqual(crop)
+])('the upload contains %s', (_, width, height, aspectRatio, crop) => {
+  expect(computeUploadCrop(width, height, aspectRatio, DEFAULT_FRAMING, 1536)).toEqual(crop)
 })
 
 const photo = { width: 4000, height: 3000 }

@@ -1,12 +1,12 @@
 import { useEffect, useRef, useState } from 'react'
 import { ProgressBar } from '../../parts/ProgressBar'
-import { Stage } from './Stage'
+import { TvShapedStage } from './TvShapedStage'
 import type { AiPendingPainting } from './useStudio'
 import styles from './AiPendingStage.module.css'
 
 const usualSeconds = 70
 
-/** Shows that a painting is being made: subject, progress and seconds. */
+/** Shows a painting in progress: its subject, a progress bar and the seconds so far. */
 export function AiPendingStage({ pending }: { pending: AiPendingPainting }) {
   const { startedAt, orientation, styleLabel, subject, previewUrl } = pending
   const place = useRef<HTMLDivElement>(null)
@@ -16,7 +16,7 @@ export function AiPendingStage({ pending }: { pending: AiPendingPainting }) {
     if (document.activeElement?.closest('[role="dialog"]')) place.current?.focus({ preventScroll: true })
   }, [])
   return (
-    <Stage
+    <TvShapedStage
       ref={place}
       orientation={orientation}
       foot={
@@ -32,7 +32,7 @@ export function AiPendingStage({ pending }: { pending: AiPendingPainting }) {
         <div className={styles.shimmer} />
       </div>
       <Badge startedAt={startedAt} />
-    </Stage>
+    </TvShapedStage>
   )
 }
 

@@ -5,9 +5,9 @@ import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
 import { tooltip } from '../../parts/Tooltip'
 import { TvScreenIcon } from '../../browse/grid/TvScreenIcon'
-import { titleOfPainting } from '../paintings'
+import { titleOfPainting } from '../paintingArtwork'
 import { formatPaintingAge } from './paintingAge'
-import { Stage } from './Stage'
+import { TvShapedStage } from './TvShapedStage'
 import type { AiPainting } from './useStudio'
 import styles from './AiResultStage.module.css'
 
@@ -43,7 +43,7 @@ export function AiResultStage({
     if (document.activeElement === document.body) place.current?.focus({ preventScroll: true })
   }, [])
   return (
-    <Stage
+    <TvShapedStage
       ref={place}
       orientation={orientation}
       foot={
@@ -83,6 +83,6 @@ export function AiResultStage({
       >
         <X />
       </button>
-    </Stage>
+    </TvShapedStage>
   )
 }

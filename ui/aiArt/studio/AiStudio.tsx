@@ -12,14 +12,14 @@ import { useGo } from '../../window/navigation'
 import type { WindowTv } from '../../window/savedTvs'
 import type { AiExample, AiOptions, AiUsage } from '../aiArtApi'
 import { PhotoFraming } from '../framing/PhotoFraming'
-import { paintingRowToArtwork } from '../paintings'
+import { paintingRowToArtwork } from '../paintingArtwork'
 import { useDeletePainting } from '../useDeletePainting'
 import { AiPendingStage } from './AiPendingStage'
 import { AiRecapDialog } from './AiRecapDialog'
 import { AiResultStage } from './AiResultStage'
 import { Composer } from './Composer'
-import { pickIdeaExamples } from './examples'
-import { Stage } from './Stage'
+import { pickIdeaExamples } from './styleExamples'
+import { TvShapedStage } from './TvShapedStage'
 import { useStudio, type Studio } from './useStudio'
 import styles from './AiStudio.module.css'
 
@@ -50,7 +50,7 @@ export function AiStudio({ options, usage, onUsage, sendToTv, addToCollection }:
   const description = useRef<HTMLTextAreaElement>(null)
   const go = useGo()
   const { openSendTo } = useSendTo()
-  const { askToDelete, question } = useDeletePainting(studio.forget)
+  const { askToDelete, confirmDialog } = useDeletePainting(studio.removeResult)
 
   const send = (painting: Artwork) =>
     openSendTo([painting], { onSendToTv: (_, tv) => sendToTv(painting, tv) })
@@ -97,7 +97,7 @@ export function AiStudio({ options, usage, onUsage, sendToTv, addToCollection }:
         <div className={styles.composerPlace} />
       )}
       <AiRecapDialog recap={recap} onPaint={() => void studio.paint()} onCancel={studio.closeRecap} />
-      {question}
+      {confirmDialog}
     </Screen>
   )
 }
@@ -106,7 +106,7 @@ function PhotoToPaint({ studio }: { studio: Studio }) {
   const { photo, orientation, choosePhoto } = studio
   if (!photo) {
     return (
-      <Stage
+      <TvShapedStage
         orientation={orientation}
         foot={
           <div className={styles.hint}>
@@ -116,11 +116,11 @@ function PhotoToPaint({ studio }: { studio: Studio }) {
         }
       >
         <EmptySlot onClick={() => void choosePhoto()} />
-      </Stage>
+      </TvShapedStage>
     )
   }
   return (
-    <PhotoFraming photo={photo} orientation={orientation} onFraming={studio.reframe}>
+    <PhotoFraming photo={photo} orientation={orientation} onFraming={studio.changeFraming}>
       <Button icon={<ImageUp />} className={styles.onPhoto} onClick={() => void choosePhoto()}>
         Change photo
       </Button>

@@ -17,7 +17,7 @@ import { Spinner } from '../../parts/Spinner'
 import { TextField } from '../../parts/TextField'
 import { tooltip } from '../../parts/Tooltip'
 import type { AiOptions, AiUsage } from '../aiArtApi'
-import { coverOf } from './examples'
+import { styleSampleUrl } from './styleExamples'
 import { StylePicker } from './StylePicker'
 import type { Studio } from './useStudio'
 import styles from './Composer.module.css'
@@ -38,11 +38,11 @@ const longestText = 1000
 
 /** The controls for the next painting: description, style, orientation and the "Generate" button. */
 export function Composer({ studio, options, usage, descriptionRef }: ComposerProps) {
-  const { mode, words, setWords, inspiration, pending, error, ask } = studio
+  const { mode, words, setWords, inspiration, pending, error, openRecap } = studio
   const chip = useRef<HTMLButtonElement>(null)
 
-  const askWithCommand = (event: KeyboardEvent) => {
-    if (event.metaKey || event.ctrlKey) onEnter(ask)(event)
+  const openRecapOnCommandEnter = (event: KeyboardEvent) => {
+    if (event.metaKey || event.ctrlKey) onEnter(openRecap)(event)
   }
   return (
     <div className={styles.place}>
@@ -67,7 +67,7 @@ export function Composer({ studio, options, usage, descriptionRef }: ComposerPro
               maxLength={longestText}
               value={words}
               onChange={setWords}
-              onKeyDown={onEnter(ask)}
+              onKeyDown={onEnter(openRecap)}
             />
           </div>
         ) : (
@@ -96,7 +96,7 @@ export function Composer({ studio, options, usage, descriptionRef }: ComposerPro
               maxLength={longestText}
               value={words}
               onChange={setWords}
-              onKeyDown={askWithCommand}
+              onKeyDown={openRecapOnCommandEnter}
             />
           </div>
         )}
@@ -117,7 +117,7 @@ export function Composer({ studio, options, usage, descriptionRef }: ComposerPro
             label="Orientation"
             value={studio.orientation}
             options={orientations}
-            onChange={studio.turn}
+            onChange={studio.changeOrientation}
           />
           <GenerateButton studio={studio} usage={usage} />
         </div>
@@ -136,15 +136,15 @@ function StyleChip({
   options,
   chip,
 }: Pick<ComposerProps, 'studio' | 'options'> & { chip: Ref<HTMLButtonElement> }) {
-  const { style, isPickerOpen, isNudged } = studio
-  const picture = style && (style.imageUrl || coverOf(options.examples, style.id, 'describe'))
+  const { style, isPickerOpen, isStyleHighlighted } = studio
+  const picture = style && (style.imageUrl || styleSampleUrl(options.examples, style.id, 'describe'))
   return (
     <Button
       ref={chip}
       aria-haspopup="dialog"
       aria-expanded={isPickerOpen}
       icon={picture ? <img src={picture} alt="" className={styles.avatar} /> : <Palette />}
-      className={classes(styles.chip, !style && styles.needed, isNudged && styles.nudged)}
+      className={classes(styles.chip, !style && styles.needed, isStyleHighlighted && styles.highlighted)}
       onClick={() => studio.setPickerOpen(!isPickerOpen)}
     >
       <span>{style ? `Style: ${style.label}` : 'Choose a style'}</span>
@@ -153,15 +153,15 @@ function StyleChip({
 }
 
 function GenerateButton({ studio, usage }: Pick<ComposerProps, 'studio' | 'usage'>) {
-  const { isUsedUp, isPainting, isPreparing, canAsk, reason, ask } = studio
+  const { isUsedUp, isPainting, isPreparing, canGenerate, missingText, openRecap } = studio
   const label = isUsedUp ? 'None left this month' : isPainting ? 'Painting…' : 'Generate'
   return (
-    <span {...tooltip(reason)}>
+    <span {...tooltip(missingText)}>
       <Button
         variant="primary"
         icon={isPreparing ? <Spinner /> : <Sparkles />}
-        disabled={!canAsk}
-        onClick={() => void ask()}
+        disabled={!canGenerate}
+        onClick={() => void openRecap()}
       >
         {label}
         {usage && !isUsedUp && <span className={styles.left}>{usage.remaining} left</span>}

@@ -1,9 +1,9 @@
 import { Check } from 'lucide-react'
-import type { PaintingMode } from '../../../shared/bridge/paintings'
+import type { PaintingMode } from '../../../shared/bridge/aiArt'
 import { classes } from '../../parts/classes'
 import { Picture } from '../../parts/Picture'
 import type { AiExample, AiStyle } from '../aiArtApi'
-import { coverOf } from './examples'
+import { styleSampleUrl } from './styleExamples'
 import styles from './StyleGrid.module.css'
 
 interface StyleGridProps {
@@ -29,7 +29,7 @@ export function StyleGrid({ styles: offered, examples, mode, chosen, onChoose }:
         <h3>{title}</h3>
         <div className={styles.grid}>
           {list.map(({ id, label, imageUrl }) => {
-            const cover = coverOf(examples, id, mode)
+            const cover = styleSampleUrl(examples, id, mode)
             const isChosen = id === chosen
             return (
               <button

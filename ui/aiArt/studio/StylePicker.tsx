@@ -10,7 +10,10 @@ interface StylePickerProps extends ComponentProps<typeof StyleGrid> {
   onClose(): void
 }
 
-/** A panel over the studio. It closes when the user chooses a style, clicks elsewhere or presses Escape. */
+/**
+ * A panel with all styles, on top of the screen. It closes when the user chooses a style, clicks elsewhere or presses
+ * Escape.
+ */
 export function StylePicker({ chip, onClose, onChoose, ...grid }: StylePickerProps) {
   const panel = useRef<HTMLDivElement>(null)
   const close = useRef(onClose)

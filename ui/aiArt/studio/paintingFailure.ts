@@ -2,7 +2,7 @@ import { RequestFailure } from '../../window/requestFailure'
 import { toUserMessage } from '../../window/toUserMessage'
 import type { AiUsage } from '../aiArtApi'
 
-/** Statuses without an answer from the server itself, which may still be making the painting. */
+/** No answer at all (null), or one from a proxy. The server itself may still be making the painting. */
 const unanswered: readonly (number | null)[] = [null, 502, 503, 504]
 
 /**
@@ -19,7 +19,7 @@ export function paintingFailureText(error: unknown): string {
 }
 
 /** The allowance that the server sends along when it refuses an order. */
-export function usageOfFailure(error: unknown): AiUsage | null {
+export function usageFromFailure(error: unknown): AiUsage | null {
   const body = error instanceof RequestFailure ? error.body : null
   const usage: unknown = typeof body === 'object' && body !== null ? Reflect.get(body, 'usage') : null
   return typeof usage === 'object' && usage !== null && 'remaining' in usage ? (usage as AiUsage) : null

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { RequestFailure } from '../../window/requestFailure'
 import type { AiExample } from '../aiArtApi'
-import { coverOf, sampleResultOf, pickIdeaExamples } from './examples'
+import { styleSampleUrl, recapSampleUrl, pickIdeaExamples } from './styleExamples'
 import { formatPaintingAge } from './paintingAge'
-import { paintingFailureText, usageOfFailure } from './paintingFailure'
+import { paintingFailureText, usageFromFailure } from './paintingFailure'
 
 const failure = (status: number | null, body: unknown = null, isTimeout = false) =>
   new RequestFailure('The server has gone', 'POST', '/', status, body, isTimeout)
@@ -27,8 +27,8 @@ test.each([
 
 test('the remaining allowance is read from a refusal', () => {
   const usage = { remaining: 0, limit: 40 }
-  expect(usageOfFailure(failure(429, { error: 'None left', usage }))).toEqual(usage)
-  expect(usageOfFailure(failure(502, '<html>'))).toBeNull()
+  expect(usageFromFailure(failure(429, { error: 'None left', usage }))).toEqual(usage)
+  expect(usageFromFailure(failure(502, '<html>'))).toBeNull()
 })
 
 const example = (key: string, style: string, more: Partial<AiExample> = {}): AiExample => ({
@@ -53,10 +53,10 @@ const examples = [
 ]
 
 test('a style is shown by its last fitting example, ideas and sample results by the first', () => {
-  expect(coverOf(examples, 'oil', 'describe')).toBe('large 5')
-  expect(coverOf(examples, 'oil', 'photo')).toBe('8')
-  expect(sampleResultOf(examples, 'oil', 'photo')).toBe('7')
-  expect(coverOf(examples, 'chalk', 'describe')).toBeNull()
+  expect(styleSampleUrl(examples, 'oil', 'describe')).toBe('large 5')
+  expect(styleSampleUrl(examples, 'oil', 'photo')).toBe('8')
+  expect(recapSampleUrl(examples, 'oil', 'photo')).toBe('7')
+  expect(styleSampleUrl(examples, 'chalk', 'describe')).toBeNull()
   expect(pickIdeaExamples(examples).map(({ key }) => key)).toEqual(['1', '3'])
 })
 

@@ -1,25 +1,25 @@
 import { useEffect, useRef, useState } from 'react'
 import toast from 'react-hot-toast'
-import type { PaintingMode } from '../../../shared/bridge/paintings'
+import type { PaintingMode } from '../../../shared/bridge/aiArt'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import { measurePicture } from '../../parts/measurePicture'
 import { constrainFraming, DEFAULT_FRAMING, type Framing } from '../../send/framing/cropShapes'
 import { useStoreState } from '../../appStore'
 import { toUserMessage } from '../../window/toUserMessage'
 import { aiArtApi, type AiOptions, type AiStyle, type AiUsage } from '../aiArtApi'
-import { couldNotRead, cropPhotoForUpload, type PreparedPhoto } from '../framing/cropPhotoForUpload'
-import { slotCopyOf, type FramedPhoto } from '../framing/PhotoFraming'
-import { shapeOf } from '../framing/framingGeometry'
+import { unreadablePhotoText, cropPhotoForUpload, type PreparedPhoto } from '../framing/cropPhotoForUpload'
+import { photoPreviewAddress, type FramedPhoto } from '../framing/PhotoFraming'
+import { tvAspectRatio } from '../framing/framingGeometry'
 import { pickLocalImage } from '../framing/pickLocalImage'
-import type { PaintingRow } from '../paintings'
-import { sampleResultOf, placeholderFor } from './examples'
-import { paintingFailureText, usageOfFailure } from './paintingFailure'
+import type { PaintingRow } from '../paintingArtwork'
+import { recapSampleUrl, pendingPlaceholderUrl } from './styleExamples'
+import { paintingFailureText, usageFromFailure } from './paintingFailure'
 import { isPaintingUnderWay, usePaintingUnderWay, withPaintingUnderWay } from './paintingUnderWay'
 
 /** The id of the style that is preselected for "Paint an idea". */
 const defaultIdeaStyle = 'impressionist'
-const nudgeMs = 900
-const slowMs = 600
+const highlightMs = 900
+const spinnerDelayMs = 600
 
 export interface AiPendingPainting {
   mode: PaintingMode
@@ -73,7 +73,7 @@ export function useStudio(
     appOrientation === 'portrait' ? 'portrait' : 'landscape',
   )
   const [isPickerOpen, setPickerOpen] = useState(false)
-  const [isNudged, setNudged] = useState(false)
+  const [isStyleHighlighted, setStyleHighlighted] = useState(false)
   const [isPreparing, setPreparing] = useState(false)
   const [recap, setRecap] = useState<AiRecap | null>(null)
   const [pending, setPending] = useState<AiPendingPainting | null>(null)
@@ -89,7 +89,7 @@ export function useStudio(
    * True while an order is prepared and confirmed. It is a ref, because state changes only with the next render, and a
    * double click would start two orders.
    */
-  const isAsking = useRef(false)
+  const isOrdering = useRef(false)
   const isPainting = usePaintingUnderWay()
 
   const style = styles.find(({ id }) => id === styleIds[mode]) ?? null
@@ -98,7 +98,7 @@ export function useStudio(
   const hasSubject = mode === 'photo' ? photo !== null : words.describe.trim() !== ''
   const isReady = isFree && style !== null && hasSubject
   const isOnlyStyleMissing = isFree && style === null && hasSubject
-  const reason = !isFree
+  const missingText = !isFree
     ? undefined
     : !style
       ? 'Choose a style first'
@@ -108,37 +108,37 @@ export function useStudio(
           ? 'Choose a photo first'
           : 'Describe a scene first'
 
-  const nudge = () => {
-    setNudged(true)
-    setTimeout(() => setNudged(false), nudgeMs)
+  const highlightStyleButton = () => {
+    setStyleHighlighted(true)
+    setTimeout(() => setStyleHighlighted(false), highlightMs)
   }
 
-  const ask = async () => {
+  const openRecap = async () => {
     if (isOnlyStyleMissing) {
       toast('Choose a style first', { id: 'ai-choose-style' })
       setPickerOpen(true)
-      return nudge()
+      return highlightStyleButton()
     }
-    if (!isReady || isAsking.current) return
-    isAsking.current = true
+    if (!isReady || isOrdering.current) return
+    isOrdering.current = true
     setPickerOpen(false)
     const wanted = {
       mode,
       words: words[mode].trim(),
       style,
-      styleThumb: sampleResultOf(examples, style.id, mode),
+      styleThumb: recapSampleUrl(examples, style.id, mode),
       orientation,
       usage,
       inspiration: mode === 'describe' ? inspiration : null,
     }
     // Shows the spinner after a delay; most crops finish earlier, and it would only flicker.
-    const slow = setTimeout(() => setPreparing(true), slowMs)
+    const slow = setTimeout(() => setPreparing(true), spinnerDelayMs)
     try {
       const prepared =
         mode === 'photo' && photo ? await cropPhotoForUpload(photo, orientation, photo.framing) : null
       setRecap({ ...wanted, prepared })
     } catch (failure) {
-      isAsking.current = false
+      isOrdering.current = false
       setError(`Couldn't crop that photo: ${toUserMessage(failure)}`)
     } finally {
       clearTimeout(slow)
@@ -147,7 +147,7 @@ export function useStudio(
   }
 
   const closeRecap = () => {
-    isAsking.current = false
+    isOrdering.current = false
     setRecap(null)
   }
 
@@ -159,7 +159,7 @@ export function useStudio(
     if (mode === 'photo' && !prepared) return
     setError(null)
     setPickerOpen(false)
-    const previewUrl = prepared?.preview ?? placeholderFor(examples, style.id, orientation)
+    const previewUrl = prepared?.preview ?? pendingPlaceholderUrl(examples, style.id, orientation)
     setPending({
       mode,
       startedAt: Date.now(),
@@ -194,7 +194,7 @@ export function useStudio(
     } catch (failure) {
       console.error('A painting could not be made:', failure)
       if (!isOpen.current) return
-      const left = usageOfFailure(failure)
+      const left = usageFromFailure(failure)
       if (left) onUsage(left)
       setError(paintingFailureText(failure))
     } finally {
@@ -206,7 +206,7 @@ export function useStudio(
     const picked = await pickLocalImage()
     if (!picked || !isOpen.current) return
     // Loads the smaller copy of the photo first, so that the photo is visible as soon as its slot appears.
-    if (!(await measurePicture(slotCopyOf(picked)))) return setError(couldNotRead)
+    if (!(await measurePicture(photoPreviewAddress(picked)))) return setError(unreadablePhotoText)
     setError(null)
     setPhoto({ ...picked, framing: DEFAULT_FRAMING })
     setResults((before) => ({ ...before, photo: null }))
@@ -231,7 +231,7 @@ export function useStudio(
     style,
     orientation,
     isPickerOpen,
-    isNudged,
+    isStyleHighlighted,
     isPreparing,
     recap,
     pending,
@@ -239,11 +239,11 @@ export function useStudio(
     error,
     result: results[mode],
     isUsedUp,
-    canAsk: isReady || isOnlyStyleMissing,
-    reason,
+    canGenerate: isReady || isOnlyStyleMissing,
+    missingText,
 
     setPickerOpen,
-    ask,
+    openRecap,
     closeRecap,
     paint,
     choosePhoto,
@@ -260,20 +260,20 @@ export function useStudio(
       setStyleIds((before) => ({ ...before, [mode]: id }))
       setPickerOpen(false)
     },
-    turn(next: Orientation) {
+    changeOrientation(next: Orientation) {
       setOrientation(next)
       setPhoto(
         (photo) =>
           photo && {
             ...photo,
-            framing: constrainFraming(photo.width, photo.height, shapeOf(next), photo.framing),
+            framing: constrainFraming(photo.width, photo.height, tvAspectRatio(next), photo.framing),
           },
       )
     },
-    reframe: (change: (framing: Framing) => Framing) =>
+    changeFraming: (change: (framing: Framing) => Framing) =>
       setPhoto((photo) => photo && { ...photo, framing: change(photo.framing) }),
     clearResult: () => setResults((before) => ({ ...before, [mode]: null })),
-    forget(id: string) {
+    removeResult(id: string) {
       setResults(({ photo, describe }) => ({
         photo: photo?.id === id ? null : photo,
         describe: describe?.id === id ? null : describe,

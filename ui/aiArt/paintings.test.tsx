@@ -43,8 +43,8 @@ test('a painting that another device has deleted leaves the list without an erro
   vi.spyOn(aiArtApi, 'deletePainting').mockRejectedValue(new RequestFailure('Gone', 'DELETE', '/', 404))
   const gone = vi.fn()
   const Delete = () => {
-    const { askToDelete, question } = useDeletePainting(gone)
-    return <button onClick={() => askToDelete('p1')}>ask{question}</button>
+    const { askToDelete, confirmDialog } = useDeletePainting(gone)
+    return <button onClick={() => askToDelete('p1')}>ask{confirmDialog}</button>
   }
   openTestWindow(<Delete />)
   await act(async () => screen.getByText('ask').click())

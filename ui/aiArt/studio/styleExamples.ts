@@ -1,4 +1,4 @@
-import type { PaintingMode } from '../../../shared/bridge/paintings'
+import type { PaintingMode } from '../../../shared/bridge/aiArt'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type { AiExample } from '../aiArtApi'
 
@@ -8,7 +8,11 @@ const isDog = ({ kind, subject }: AiExample) => kind === 'photo' && subject === 
  * The sample picture of a style. If several fit, the last one is used, because the server lists the best ones at the
  * end.
  */
-export function coverOf(examples: readonly AiExample[], style: string, mode: PaintingMode): string | null {
+export function styleSampleUrl(
+  examples: readonly AiExample[],
+  style: string,
+  mode: PaintingMode,
+): string | null {
   if (mode === 'photo') {
     return examples.findLast((one) => isDog(one) && one.style === style)?.thumbUrl ?? null
   }
@@ -20,17 +24,17 @@ export function coverOf(examples: readonly AiExample[], style: string, mode: Pai
 }
 
 /** The sample painting that the recap dialog shows beside the user's own photo. */
-export const sampleResultOf = (
+export const recapSampleUrl = (
   examples: readonly AiExample[],
   style: string,
   mode: PaintingMode,
 ): string | null =>
   mode === 'photo'
     ? (examples.find((one) => isDog(one) && one.style === style)?.thumbUrl ?? null)
-    : coverOf(examples, style, mode)
+    : styleSampleUrl(examples, style, mode)
 
 /** The blurred picture that is shown while a described idea is painted. */
-export const placeholderFor = (
+export const pendingPlaceholderUrl = (
   examples: readonly AiExample[],
   style: string,
   orientation: Orientation,

@@ -1,9 +1,9 @@
 import type { CSSProperties, ReactNode, Ref } from 'react'
 import type { Orientation } from '../../../shared/bridge/pictures'
-import { shapeOf } from '../framing/framingGeometry'
-import styles from './Stage.module.css'
+import { tvAspectRatio } from '../framing/framingGeometry'
+import styles from './TvShapedStage.module.css'
 
-interface StageProps {
+interface TvShapedStageProps {
   /** The picture's frame. It can be focused by code. */
   ref?: Ref<HTMLDivElement>
   orientation: Orientation
@@ -16,14 +16,14 @@ interface StageProps {
  * A picture in the TV's shape, as large as the window allows. The user's photo, the progress view and the finished
  * painting all use this component, so they appear in the same place.
  */
-export const Stage = ({ ref, orientation, foot, children }: StageProps) => (
+export const TvShapedStage = ({ ref, orientation, foot, children }: TvShapedStageProps) => (
   <div className={styles.stage}>
     <div className={styles.room}>
       <div
         ref={ref}
         tabIndex={-1}
         className={styles.frame}
-        style={{ '--shape': shapeOf(orientation) } as CSSProperties}
+        style={{ '--shape': tvAspectRatio(orientation) } as CSSProperties}
       >
         {children}
       </div>

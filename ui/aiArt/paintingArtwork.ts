@@ -1,5 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
-import type { PaintingMode } from '../../shared/bridge/paintings'
+import type { PaintingMode } from '../../shared/bridge/aiArt'
 import type { Orientation } from '../../shared/bridge/pictures'
 
 /** A painting as the account server lists it. */
