@@ -49,7 +49,7 @@ export class AccountCloudSyncService {
   private accessToken: string | null = null
   private renewal: Promise<void> | null = null
   private noteNewSession = () => {}
-  /** Asks the window for a new access token, which it passes on by `setSession`. */
+  /** Asks the window for a new access token. The host then gets it by a call of `setSession`. */
   renewToken: () => Promise<unknown> = async () => {}
 
   constructor({ baseUrl, timeoutMs = 30_000 }: { baseUrl: string; timeoutMs?: number }) {

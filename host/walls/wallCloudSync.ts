@@ -140,8 +140,8 @@ export class WallCloudSync {
   }
 
   /**
-   * Sends changes to the account. A failed request is logged and repeated after each of the `pauses`. If it still
-   * fails, the next `reconcile` sends the changes.
+   * Sends changes to the account. A failed request is logged, and repeated after each of the `pauses`, unless the
+   * account has refused it. The next `reconcile` sends what the account still lacks.
    */
   private async push(work: (userId: string) => Promise<unknown>, pauses = RETRY_PAUSES_MS): Promise<void> {
     await this.runWhileSignedIn(work).catch((error: unknown) => {

@@ -76,7 +76,10 @@ interface Ready extends SentToTv {
 }
 
 interface ShowOptions {
-  /** The result of `artChoices.begin()` when the pictures were chosen. If it is missing, they count as chosen now. */
+  /**
+   * The function that `artChoices.begin()` returned when the pictures were chosen. If it is missing, they count as
+   * chosen now.
+   */
   claim?: ClaimTv
   /** If true, a TV that isn't in Art Mode shows its picture only when Art Mode begins. */
   waitsForArtMode?: boolean

@@ -35,7 +35,7 @@ export function AuthScreen() {
     void navigate(typeof returnTo === 'string' ? returnTo : '/', { replace: true })
   }
   const startWith = useProviderSignIn(finish)
-  useEffect(() => emailSignIn.want(false), [])
+  useEffect(() => emailSignIn.setWanted(false), [])
   useEffect(() => {
     clearError()
   }, [clearError, isNew, view])

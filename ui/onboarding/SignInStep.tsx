@@ -12,7 +12,7 @@ export function SignInStep({ onNext, onBack }: StepProps) {
   const { user, isLoading } = useStoreState((state) => state.auth)
   const startWith = useProviderSignIn()
   const leave = (byEmail: boolean) => {
-    emailSignIn.want(byEmail)
+    emailSignIn.setWanted(byEmail)
     onNext()
   }
 

@@ -108,7 +108,7 @@ function EditWall({ wall, edits }: WallProps) {
           className={title.field}
           value={wall.name}
           onChange={(event) => edits.typeName(event.target.value)}
-          onBlur={edits.keepName}
+          onBlur={edits.saveName}
           onKeyDown={onEnter(() => (document.activeElement as HTMLElement).blur())}
         />
       }
@@ -129,7 +129,7 @@ function EditWall({ wall, edits }: WallProps) {
       <div className={styles.editing}>
         <ArrangeTvs
           wall={wall}
-          isSpacing={edits.isSpacing}
+          isChangingGap={edits.isChangingGap}
           selected={selected}
           onSelect={select}
           onMove={({ tvKey, x, y }) =>

@@ -52,7 +52,7 @@ export function WallWithArt({ wall, tvs, art, change, dragging, statuses, onSetU
   const navigate = useNavigate()
   const [view, setView] = useState<View>('now')
   const [hovered, hover] = useState<HoveredPiece | null>(null)
-  const { framed, hands } = useArtFraming(art, panels, change)
+  const { framed, gestures } = useArtFraming(art, panels, change)
 
   const whole = wholeWallPicture(art)
   const isEach = isArtChosenPerTv(art)
@@ -83,7 +83,7 @@ export function WallWithArt({ wall, tvs, art, change, dragging, statuses, onSetU
         bezel={bezel}
         onPressWall={deselect}
         onPinch={(over, factor) =>
-          hands.pinch(over.closest<HTMLElement>('[data-tv-key]')?.dataset.tvKey, factor)
+          gestures.pinch(over.closest<HTMLElement>('[data-tv-key]')?.dataset.tvKey, factor)
         }
       >
         {({ scale }) => (
@@ -117,7 +117,7 @@ export function WallWithArt({ wall, tvs, art, change, dragging, statuses, onSetU
                     target?.tvKey === tvKey && target.place === 'tv' ? dropHint(art, tvKey, payload) : null
                   }
                   mark={target?.tvKey === tvKey ? mark : null}
-                  hands={hands}
+                  gestures={gestures}
                   drag={drag}
                   change={change}
                   onOpen={open}

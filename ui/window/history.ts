@@ -23,7 +23,7 @@ const home: Place = { key: 'default', pathname: '/', search: '', state: null }
  */
 export const emailSignIn = {
   isWanted: () => jsonStorage.get('emailSignInWanted', false),
-  want: (isWanted: boolean) => jsonStorage.set('emailSignInWanted', isWanted),
+  setWanted: (isWanted: boolean) => jsonStorage.set('emailSignInWanted', isWanted),
 }
 const emailForm: Place = { key: 'email sign-in', pathname: '/auth', search: '', state: { byEmail: true } }
 

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
 import { unfinishedWork } from './history'
 
-/** How work is stored. By default it is stored as it is, so it has to be valid JSON. */
+/** Converts the work for storing, and back. Only needed for work that JSON can't represent. */
 interface Packing<T> {
   pack(work: T): unknown
   unpack(stored: unknown): T

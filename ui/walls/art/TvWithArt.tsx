@@ -11,7 +11,7 @@ import { ArtPreview } from './ArtPreview'
 import { queueLayout } from './queueLayout'
 import { QueueStrip, type HoveredPiece } from './QueueStrip'
 import { SendBadge } from './SendBadge'
-import type { ArtHands } from './useArtFraming'
+import type { ArtGestures } from './useArtFraming'
 import type { ChangeArt } from './useWallArt'
 import type { WallDrag } from './useWallDrag'
 import type { SendStatus } from './useWallSend'
@@ -48,7 +48,7 @@ interface TvWithArtProps {
   status: SendStatus | undefined
   hint: string | null
   mark: QueueHighlight | null
-  hands: ArtHands
+  gestures: ArtGestures
   drag: WallDrag
   change: ChangeArt
   onOpen(tv: WindowTv): void
@@ -58,7 +58,7 @@ interface TvWithArtProps {
 /** A TV on the wall, with what it shows now or will show after the next send. */
 export const TvWithArt = memo(function TvWithArt(props: TvWithArtProps) {
   const { panel, panels, tv, mode, staged, queue, piece, framing, box, isCropTarget, status, hint } = props
-  const { hands, drag, change, onOpen } = props
+  const { gestures, drag, change, onOpen } = props
   const { tvKey } = panel
   const name = wallTvLabel(tv)
   const pieces = queue?.map((id) => stagedById({ staged }, id)).filter((one) => one !== null)
@@ -66,13 +66,13 @@ export const TvWithArt = memo(function TvWithArt(props: TvWithArtProps) {
 
   const click = () => {
     if (mode === 'open') return tv && onOpen(tv)
-    if (mode === 'each' && !hands.endsDrag() && queue) {
+    if (mode === 'each' && !gestures.endsDrag() && queue) {
       change((art) => ({ ...art, selected: art.selected === tvKey ? null : tvKey }))
     }
   }
   // For keyboard users: Enter adds the pieces that are selected in the tray to this TV.
   const pressKey = (event: KeyboardEvent) => {
-    hands.nudge(panel, event)
+    gestures.nudge(panel, event)
     if (event.key !== 'Enter' || mode !== 'each') return
     change((art) => {
       const given = addToQueue(art, tvKey, art.picked)
@@ -121,10 +121,10 @@ export const TvWithArt = memo(function TvWithArt(props: TvWithArtProps) {
       draggable={mode === 'each' && Boolean(queue) && !isCropTarget}
       onDragStart={(event) => drag.start(event, { fromTvKey: tvKey })}
       {...(mode === 'each' && drag.zone({ tvKey, place: 'tv' }))}
-      onPointerDown={(event) => hands.press(panel, event)}
-      onPointerMove={hands.move}
-      onPointerUp={hands.release}
-      onPointerCancel={hands.release}
+      onPointerDown={(event) => gestures.press(panel, event)}
+      onPointerMove={gestures.move}
+      onPointerUp={gestures.release}
+      onPointerCancel={gestures.release}
       onKeyDown={pressKey}
       onClick={click}
       hint={label}

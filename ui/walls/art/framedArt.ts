@@ -26,7 +26,7 @@ export const ART_ZOOM_STEP = 0.25
 /** An arrow key moves the art by this fraction of the visible part. */
 const KEY_STEP = 0.05
 
-export function framedArtOf(art: WallArt, panels: readonly WallPanel[]): FramedArt | null {
+export function artBeingFramed(art: WallArt, panels: readonly WallPanel[]): FramedArt | null {
   const whole = wholeWallPicture(art)
   if (whole) {
     if (art.arrangement !== 'split' || panels.length === 0) return null

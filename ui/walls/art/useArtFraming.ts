@@ -3,7 +3,7 @@ import type { WallPanel } from '../../../shared/bridge/settings'
 import { panelRect } from '../../../shared/wallGeometry'
 import {
   framingAfterDrag,
-  framedArtOf,
+  artBeingFramed,
   framingAfterArrowKey,
   framingAtZoom,
   type FramedArt,
@@ -29,14 +29,14 @@ interface Drag {
 
 /** Lets the user move and zoom art directly on the wall, with pointer, keyboard or touchpad. */
 export function useArtFraming(art: WallArt, panels: readonly WallPanel[], change: ChangeArt) {
-  const framed = useMemo(() => framedArtOf(art, panels), [art, panels])
+  const framed = useMemo(() => artBeingFramed(art, panels), [art, panels])
   const latest = useRef(framed)
   useEffect(() => {
     latest.current = framed
   })
 
   // These functions never change, so that a drag renders only the TVs whose art moves.
-  const hands = useMemo(() => {
+  const gestures = useMemo(() => {
     let drag: Drag | null = null
     let hasDragged = false
     const artOn = (panel: WallPanel) =>
@@ -84,7 +84,7 @@ export function useArtFraming(art: WallArt, panels: readonly WallPanel[], change
     }
   }, [change])
 
-  return { framed, hands }
+  return { framed, gestures }
 }
 
-export type ArtHands = ReturnType<typeof useArtFraming>['hands']
+export type ArtGestures = ReturnType<typeof useArtFraming>['gestures']

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { WallPanel } from '../../../shared/bridge/settings'
-import { framingAfterDrag, framedArtOf, framingAtZoom } from './framedArt'
+import { framingAfterDrag, artBeingFramed, framingAtZoom } from './framedArt'
 import { queueLayout } from './queueLayout'
 import {
   centred,
@@ -163,13 +163,13 @@ test('a piece that the user has moved on its TV is sent as an artwork of its own
 
 test('dragged art follows the pointer and always covers the screen', () => {
   const art = { ...artOf({ hall: 'a' }), selected: 'hall' }
-  const framed = framedArtOf(art, panels)!
+  const framed = artBeingFramed(art, panels)!
   // At the picture's full height, a screen shows 3556 of the picture's 4000 pixels in width.
   expect(framingAfterDrag(framed, 5, 30).cy).toBe(0.5)
   expect(framingAfterDrag(framed, 5, 0).cx).toBeCloseTo(0.5 - (5 * 2000) / 80.94 / 4000, 3)
   expect(framingAfterDrag(framed, 500, 0).cx).toBeCloseTo(3556 / 2 / 4000, 3)
   expect([framingAtZoom(framed, 4.15).zoom, framingAtZoom(framed, 0.85)]).toEqual([4, centred])
-  expect(framedArtOf({ ...art, selected: 'attic' }, panels)).toBeNull()
+  expect(artBeingFramed({ ...art, selected: 'attic' }, panels)).toBeNull()
 })
 
 test('the next pieces of a TV are drawn below it, unless another TV hangs there', () => {

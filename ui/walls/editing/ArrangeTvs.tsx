@@ -12,7 +12,7 @@ import { WallTv } from '../canvas/WallTv'
 interface ArrangeTvsProps {
   wall: Wall
   /** True while the user drags the gap's slider. The TVs then follow without an animation. */
-  isSpacing: boolean
+  isChangingGap: boolean
   selected: TvKey | null
   onSelect(tvKey: TvKey | null): void
   /** Called once at the end of each move, by pointer or by arrow keys. */
@@ -43,7 +43,7 @@ const arrows: Record<string, [x: number, y: number]> = {
 }
 
 /** A wall whose TVs can be moved. During a drag, only the dragged TV is rendered again, and the view doesn't move. */
-export function ArrangeTvs({ wall, isSpacing, selected, onSelect, onMove }: ArrangeTvsProps) {
+export function ArrangeTvs({ wall, isChangingGap, selected, onSelect, onMove }: ArrangeTvsProps) {
   const { panels, gapCm, bezel } = wall
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const byKey = useMemo(() => tvsByKey(tvs), [tvs])
@@ -120,7 +120,7 @@ export function ArrangeTvs({ wall, isSpacing, selected, onSelect, onMove }: Arra
       <WallCanvas
         panels={held?.among ?? panels}
         bezel={bezel}
-        isDirect={isSpacing}
+        isDirect={isChangingGap}
         onPressWall={() => onSelect(null)}
       >
         {() =>

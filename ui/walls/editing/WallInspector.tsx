@@ -172,10 +172,10 @@ function newPanel({ panels, gapCm }: Wall, tv: WindowTv, tvKey: TvKey): WallPane
 }
 
 function Gap({ gapCm, edits }: { gapCm: number; edits: EditableWall }) {
-  const { space, keepSpacing } = edits
+  const { changeGap, saveGap } = edits
   /** The text in the field while the user is typing. It may not be a valid gap yet. */
   const [typed, setTyped] = useState<string | null>(null)
-  const set = (gap: number) => space(Math.min(WIDEST_GAP_CM, Math.max(MIN_GAP_CM, gap || 0)))
+  const set = (gap: number) => changeGap(Math.min(WIDEST_GAP_CM, Math.max(MIN_GAP_CM, gap || 0)))
   const label = 'Gap between screens'
   return (
     <section>
@@ -202,7 +202,7 @@ function Gap({ gapCm, edits }: { gapCm: number; edits: EditableWall }) {
           }}
           onBlur={() => {
             setTyped(null)
-            keepSpacing()
+            saveGap()
           }}
         />
         <Slider
@@ -212,7 +212,7 @@ function Gap({ gapCm, edits }: { gapCm: number; edits: EditableWall }) {
           max={SLIDER_END_CM}
           step={0.5}
           onChange={set}
-          onCommit={keepSpacing}
+          onCommit={saveGap}
         />
       </div>
     </section>

@@ -45,15 +45,15 @@ export function useEditableWall(wallId: string) {
     wall,
     change,
     typeName: setName,
-    keepName() {
+    saveName() {
       if (name === null) return
       change((wall) => ({ ...wall, name: name.trim() || 'Wall' }))
       setName(null)
     },
     /** True while the user is changing the gap. The TVs then move without an animation. */
-    isSpacing: gapCm !== null,
-    space: setGap,
-    keepSpacing() {
+    isChangingGap: gapCm !== null,
+    changeGap: setGap,
+    saveGap() {
       if (gapCm === null) return
       change((wall) => ({ ...wall, gapCm, panels: respacePanels(wall, gapCm) }))
       setGap(null)
