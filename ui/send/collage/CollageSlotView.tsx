@@ -34,7 +34,7 @@ interface CollageSlotViewProps {
   onCrop(slotIndex: number): void
 }
 
-/** The photo's size in the unit of its crop, which is a fraction of the photo. */
+/** Crops are fractions of the photo, so the photo itself has the size 1 × 1. */
 const unit = { width: 1, height: 1 }
 
 const stop = (event: SyntheticEvent) => event.stopPropagation()

@@ -69,7 +69,8 @@ export function adaptCollageToOrientation(
 }
 
 /**
- * Changes the settings. If the mat stays the same, its object does too, so that the mat's controls don't render again.
+ * Changes the settings. If the mat keeps its values, it also stays the same object, so that the mat's controls don't
+ * render again.
  */
 export function changeSettings(collage: Collage, change: Partial<CollageSettings>): Collage {
   const before = collage.settings

@@ -67,7 +67,8 @@ export function createCollageReplacer(collectionId: string, image: Artwork) {
         console.error("Automations couldn't follow the new version of a collage:", error),
       )
     }
-    // If the user has undone a change, the new entry can have the id of an earlier version.
+    // If the user has undone a change, the new entry can have the id of an earlier version. `newVersions` must not
+    // replace this entry by another one.
     newVersions.delete(versionKey(added))
     return added
   }

@@ -35,7 +35,7 @@ import {
 import { measureImageSize, artworkOfPhotoFile } from './collagePictures'
 import { moveDivider, nudgeDivider, type DividerName } from './moveDivider'
 import { updateLibraryPaths } from './updateLibraryPaths'
-import { collagePacker } from './collagePacker'
+import { createCollageSerializer } from './collageSerializer'
 import { initialCollage, type CollageEntryState } from './initialCollage'
 
 export interface ChosenCrop {
@@ -52,7 +52,7 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
   const [collage, change, finish] = useUnfinished(
     'collage',
     () => opened.collage,
-    collagePacker(opened.collage),
+    createCollageSerializer(opened.collage),
   )
   const latest = useRef(collage)
   useEffect(() => {

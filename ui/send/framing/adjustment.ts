@@ -107,7 +107,7 @@ export function adaptAdjustmentToOrientation(
 }
 
 /**
- * True if the picture has no mat and fills the screen with the default crop. Orvella then treats it on a TV like the
+ * True if the picture has no mat and fills the screen with the default crop. On a TV, Orvella then recognises it as the
  * unframed artwork.
  */
 export const isUnchangedFill = (adjustment: ImageAdjustment): boolean => {

@@ -170,7 +170,7 @@ export function inferShapeFromCrop(
 const coversPicture = ({ xPct, yPct, widthPct, heightPct }: CropPct) =>
   xPct < 0.002 && yPct < 0.002 && widthPct > 0.998 && heightPct > 0.998
 
-/** The largest centred crop with exactly this aspect ratio, also if the picture's own is nearly the same. */
+/** The largest centred crop with exactly this aspect ratio, even if the whole picture has nearly the same one. */
 export function centredCoverCrop(width: number, height: number, aspect: number): CropPct {
   if (!width || !height || !aspect) return FULL_CROP
   const ratio = width / height

@@ -171,8 +171,8 @@ function usePreviews(files: readonly StagedFile[], sizes: ByPath<Measured>, orie
 }
 
 /**
- * The mat settings with which new pictures start. Null until they are loaded. After the orientation has changed, they
- * are still those for the old one for a moment.
+ * The mat settings with which new pictures start. Null until they are loaded. For a moment after the orientation has
+ * changed, they are still those for the old one.
  */
 function useSavedMat(orientationMode: Orientation) {
   const [saved, setSaved] = useState<{ orientationMode: Orientation; mat: MatSettings } | null>(null)

@@ -58,7 +58,7 @@ export function useSaveAndSendChoice(
   const [isConnecting, setConnecting] = useState(false)
   const [chosenId, setChosenId] = useState('')
   /**
-   * The button that the user clicked before there was any collection. Its work continues when they have created one.
+   * The button that the user has clicked while there was no collection. Its work continues once they have created one.
    */
   const [waiting, setWaiting] = useState<Wish | null>(null)
 

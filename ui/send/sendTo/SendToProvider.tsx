@@ -22,10 +22,11 @@ export function SendToProvider({ children }: { children: ReactNode }) {
   const go = useGo()
   const [request, setRequest] = useState<SendToRequest | null>(null)
   const [already, setAlready] = useState<(AlreadyOnTv & { turn: number }) | null>(null)
-  /** Increases each time that the user begins to send something. */
+  /** Counts how often the user has begun to send something. */
   const turn = useRef(0)
   /**
-   * The value of `turn` for each combination of artworks and TV that was chosen a moment ago. Recognises double-clicks.
+   * The sends of the last half second, to recognise double-clicks. The key consists of the artworks and the TV, the
+   * value is the number of the send (`turn`).
    */
   const chosen = useRef(new Map<string, number>())
 
@@ -43,7 +44,8 @@ export function SendToProvider({ children }: { children: ReactNode }) {
       if (!entry) {
         if (!isSecondClick) onSendToTv(images, tv)
       }
-      // The second click has closed the card of the first one, so it gets a card too.
+      // This also shows the card after the second click of a double-click, because that click has closed the card of
+      // the first one.
       else if (own === turn.current) setAlready({ tv, entry, request, turn: own })
       // The user has already begun to send something else, so only a message appears instead of the card.
       else if (chosen.current.get(choice) === own) announceSendResults([{ tv, skippedDuplicate: true }])

@@ -59,7 +59,7 @@ interface Sentences {
 
 /**
  * The messages about pictures that were sent, saved or added to a collection. `count` is null if the user has chosen a
- * single picture, because a number would be odd then. `place` is the name of a TV or collection.
+ * single picture, because the message then needs no number. `place` is the name of a TV or collection.
  */
 const sentences: Record<'sent' | 'saved', Sentences> = {
   sent: {

@@ -4,7 +4,7 @@ import { collageImageKey } from './collagePictures'
 import type { CollageSlot } from './collageSlots'
 
 /**
- * A collage in the form that the page stores. It leaves out the photos with which the editor was opened, because there
+ * The form in which the page stores a collage. It leaves out the photos with which the editor was opened, because there
  * can be thousands.
  */
 interface PackedCollage extends Omit<Collage, 'tray' | 'slots'> {
@@ -14,16 +14,16 @@ interface PackedCollage extends Omit<Collage, 'tray' | 'slots'> {
 }
 
 /**
- * Returns functions that convert a collage to its stored form and back. `opened` is the collage with which the editor
- * was opened.
+ * Returns functions that convert a collage to its stored form and back. `initialCollage` is the collage with which the
+ * editor was opened.
  */
-export const collagePacker = (opened: Pick<Collage, 'tray'>) => ({
+export const createCollageSerializer = (initialCollage: Pick<Collage, 'tray'>) => ({
   pack(collage: Collage): PackedCollage {
     const { tray, slots, ...others } = collage
     const keys = tray.map(collageImageKey)
     return {
       ...others,
-      added: tray.slice(opened.tray.length),
+      added: tray.slice(initialCollage.tray.length),
       slots: slots.map((slot) => {
         if (!slot) return null
         const { image, ...crop } = slot
@@ -34,7 +34,7 @@ export const collagePacker = (opened: Pick<Collage, 'tray'>) => ({
 
   unpack(stored: unknown): Collage {
     const { added, slots, ...others } = stored as PackedCollage
-    const tray = [...opened.tray, ...added]
+    const tray = [...initialCollage.tray, ...added]
     return {
       ...others,
       tray,
