@@ -203,7 +203,7 @@ describe('Quitting', () => {
     await soon(() => expect(titles()).toEqual(['Restart Orvella?', 'Quit Orvella?']))
     expect(desktop.exitCode).toBeNull()
     await setBusy(false)
-    const end = host.collectionSyncRuns.start({ collectionId: 'sea', tvKey: '10.0.0.1' } as never)
+    const end = host.collectionSyncRuns.registerActiveRun({ collectionId: 'sea', tvKey: '10.0.0.1' } as never)
     expect(await ask('updater.install')).toEqual({ ok: true, action: 'cancelled' })
     end()
     desktop.quit()

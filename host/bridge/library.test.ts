@@ -71,7 +71,7 @@ test('the window gets the progress of a conversion, and sees which sync is runni
   // The list is sorted by time. Without a pause, both updates could have the same time.
   await pause(2)
   await library.updateTvSyncStatus('local-1', run.tvKey, { state: 'syncing' })
-  collectionSyncRuns.start({ ...run, tvName: null, startedAt: '' })
+  collectionSyncRuns.registerActiveRun({ ...run, tvName: null, startedAt: '' })
   expect(await ask('collections.getActiveTvSyncs')).toMatchObject([
     { tvKey: 'hall', isRunning: true },
     { tvKey: 'attic', isRunning: false },

@@ -14,7 +14,7 @@ export const tvArtHandlers = ({
 
   return {
     'tvArt.getArtList': async (_context, tv) => {
-      const { tv: listedBy, artList } = await sentArtReconciler.readListAndReconcile(on(tv))
+      const { tv: listedBy, artList } = await sentArtReconciler.readArtListAndRemoveMissing(on(tv))
       return sentArt.addDisplayTitles(listedBy, artList)
     },
     'tvArt.getCurrentArt': async (_context, tv) => {

@@ -16,7 +16,7 @@ export const tvTrackingHandlers = ({ sentArt, sentArtReconciler, settings, pool 
   const compareWithConnectedTv = async (failure: string): Promise<void> => {
     const connection = authorizedConnection()
     try {
-      if (connection) await sentArtReconciler.readListAndReconcile(connection)
+      if (connection) await sentArtReconciler.readArtListAndRemoveMissing(connection)
     } catch (error) {
       console.warn(`[TVTracking] ${failure}:`, messageOf(error))
     }

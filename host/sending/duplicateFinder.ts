@@ -35,8 +35,8 @@ export class DuplicateFinder {
   ) {}
 
   /**
-   * Returns the upload ledger's entry for the file with this hash, or null if there is none. If the TV no longer has
-   * the piece, this removes the entry and returns null.
+   * Returns the upload ledger's entry for the file with this hash. Null if there is none, or if the TV no longer has
+   * the piece. In the second case, the entry is removed.
    */
   async findUploadedFile(
     tv: TrackedTv,
@@ -52,8 +52,8 @@ export class DuplicateFinder {
   }
 
   /**
-   * Asks the account whether another device has sent this artwork, and returns its piece. Null if there is none, if it is
-   * framed, or if it is no longer on the TV.
+   * Asks the account whether another device has sent this artwork, and returns the piece on the TV. Null if there is
+   * none, if the artwork is framed, or if the piece is no longer on the TV.
    */
   async findPieceFromOtherDevice(
     tv: TrackedTv,
@@ -65,7 +65,7 @@ export class DuplicateFinder {
     const copy = await this.sentArtCloudSync.findUnframedPiece(tv, artwork)
     if (!copy) return null
     const { contentId, categoryId, sentAt } = copy
-    // The account may not know yet that this computer has sent another picture, which has got the same id.
+    // This computer may have sent another picture that got the same id, and the account may not know it yet.
     const uploads = Object.values(await this.uploadLedger.getEntries(tv))
     if (uploads.some((upload) => upload.contentId === contentId && isLater(upload, sentAt))) return null
     const entry = { contentId, categoryId, uploadedAt: sentAt || new Date().toISOString() }
@@ -83,8 +83,8 @@ const isLater = ({ uploadedAt }: LedgerEntry, sentAt: string | null) =>
 const idOf = ({ content_id }: TvArtItem) => content_id
 
 /**
- * Returns the TV's list if it contains the piece, and otherwise null. The cached list is searched first. It may lack a
- * piece that was just sent, so a new list is requested before the piece counts as missing.
+ * Returns the TV's list if it contains the piece, and otherwise null. The cached list may lack a piece that was just
+ * sent, so a new list is requested before the piece counts as missing.
  */
 async function readListWith(
   entry: LedgerEntry,

@@ -18,7 +18,7 @@ for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).
 
 const hall = { ip: '192.168.77.21', customName: 'Hall' }
 const attic = { ip: '192.168.77.22', name: 'Attic' }
-/** The record that a search returns for the TV `hall`. It has a device id, which the record that is saved first lacks. */
+/** The record that a search for TVs returns for `hall`. Unlike the saved record, it has a device id. */
 const foundHall = { ...hall, deviceInfo: { id: 'uuid:5f0c1a8e-3d52-4c6b-9e7a-a4307a0b1c15' } }
 const hills: Artwork = { id: 7, source: 'met', title: 'Hills' }
 const sea: Artwork = { id: 8, source: 'met', title: 'Sea' }
@@ -128,7 +128,7 @@ test('two pictures that are sent at the same time both arrive, and a repeated on
   const { tv, upload } = await openWindow({ confirmsWithId: false, confirmAfterMs: 30, pieces: 0 })
   const [first, second] = [await pictureFile(), await pictureFile()]
   const sent = await Promise.all([first, second, first].map(({ path }) => upload(path)))
-  // Which of the two equal pictures is uploaded depends on which file was read first.
+  // Either of the two identical pictures may be uploaded first. The other one is skipped.
   expect(sent.filter((result) => result.skippedDuplicate)).toHaveLength(1)
   expect([sent[1]!.skippedDuplicate, sent[2]!.content_id]).toEqual([false, sent[0]!.content_id])
   expect(await tv.pictures.original(tv.gallery.find(sent[1]!.content_id)!)).toEqual(second.data)
@@ -285,7 +285,7 @@ test('between two attempts, the TV gets the pictures of other callers', async ()
   const slow = host.uploads.send(first.path, hall, { attempts: 3 })
   await soon(() => expect(transfer).toHaveBeenCalledTimes(1))
   const other = upload(second.path)
-  // The file is read before the picture waits for its turn.
+  // Gives `upload` the time to read the file and to join the queue.
   await new Promise((resolve) => setTimeout(resolve, 100))
   fail(codedError('UPLOAD_TIMEOUT', 'No answer'))
   await Promise.all([slow, other])

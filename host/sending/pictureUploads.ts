@@ -35,16 +35,16 @@ interface Context {
 
 export interface SendOptions {
   artwork?: Artwork | null
-  /** Why the picture is sent. By default, it is sent on its own, and not for a collection. */
+  /** The collection for which the picture is sent. Null if it is sent on its own. */
   purpose?: Purpose | null
-  /** The purposes of an older copy that was deleted from the TV so that the picture could be sent again. */
+  /** The purposes of the picture's old copy, if this copy was deleted from the TV to be replaced. */
   formerPurposes?: Purposes | null
   /**
-   * How often the picture is tried if the TV doesn't take it. By default once, because the user waits for the error.
-   * After a lost connection, it is always tried at least twice.
+   * The maximum number of attempts. The default is 1, because the user waits for the error. After a lost connection,
+   * there are always at least two.
    */
   attempts?: number
-  /** Returns true once the user wants to stop. */
+  /** Returns true if the user has stopped the send. */
   shouldAbort?: () => boolean
 }
 
@@ -58,7 +58,9 @@ interface Sending extends Pick<SendOptions, 'artwork' | 'purpose' | 'formerPurpo
 const OWN_PREVIEW_WIDTH = 360
 const OWN_PREVIEW_QUALITY = 85
 
-/** Sends picture files to TVs, unless a TV already has the picture. All code that sends pictures uses this class. */
+/**
+ * Sends picture files to TVs, and skips those that the TV already has. All code that sends pictures uses this class.
+ */
 export class PictureUploads {
   private readonly duplicates: DuplicateFinder
   /** Each TV gets one picture at a time, because some TVs don't say which picture they confirm. */
@@ -69,8 +71,8 @@ export class PictureUploads {
   }
 
   /**
-   * Sends a picture, and connects the TV first if necessary. Failed attempts are repeated only here, as often as
-   * `attemptsFor` says, so callers must not repeat them.
+   * Sends a picture, and connects the TV first if necessary. Callers must not retry failed sends, because this method
+   * does it (see `attemptsFor`).
    */
   async send(
     imagePath: string,
@@ -84,7 +86,8 @@ export class PictureUploads {
         // Each attempt waits for its own turn, so that other callers' pictures can be sent between two attempts.
         const result = await this.queueOf(tv).run(async () => {
           if (shouldAbort()) throw codedError('SYNC_CANCELLED', 'Sync cancelled')
-          // This wakes a sleeping TV. If it fails, no attempt follows, because it has already waited for the TV.
+          // Wakes a sleeping TV. If this fails, the picture isn't tried again, because `reach` has already waited for
+          // the TV.
           await tvConnections.reach(tv)
           const connection = tvConnections.to(tv)
           const picture = {
@@ -117,7 +120,7 @@ export class PictureUploads {
     if (duplicate) return duplicate
 
     const transfer = await this.context.transfers.uploadToTV(imagePath, tv, connection, hash)
-    // This waits for the preview, because the caller may delete the file as soon as the method returns.
+    // The thumbnail must be finished before this method returns, because the caller may then delete the file.
     await this.savePortraitThumbnail(imagePath, tv, transfer)
     await this.recordTransfer(sending, transfer)
     return { ...transfer, skippedDuplicate: false, image_hash: hash }
@@ -162,14 +165,15 @@ export class PictureUploads {
     const { uploadLedger, sentArt, tvConnections, pushes } = this.context
     const uploadedAt = new Date().toISOString()
     const entry = { contentId, categoryId: category_id ?? null, uploadedAt, ...(version && { version }) }
-    // The TV may have reused the id of a deleted piece, whose records are now wrong.
+    // The TV may have given the new piece the id of a deleted one, so old records with this id are removed.
     await uploadLedger.removeByContentId(tv, contentId)
-    await sentArt.removeFormerPiece(tv, contentId)
+    await sentArt.removeRecordOfReusedId(tv, contentId)
     await uploadLedger.saveEntry(tv, hash, { ...entry, ...addPurpose(purpose, formerPurposes) })
     const listed = { content_id: contentId, category_id, image_date: version, width, height }
     connection.addCachedArtListItem(listed, tv.ip)
     await this.recordPresent(sending, entry, false)
-    // The TV has already reported the new piece, but the window may have read the list before the piece was added above.
+    // The window loads the TV's list when the TV reports a new piece. That may have happened before the piece was added
+    // to the cached list above, so the window must load it again.
     pushes.toActiveWindow('walls.onArtChanged', { tvKey: tvConnections.keyOf(tv), pieces: [] })
   }
 
@@ -232,7 +236,7 @@ export const isRetryableUploadError = (error: unknown): boolean =>
     'TRANSFER_FAILED',
   )
 
-/** How often a picture is tried in total if its attempts end with this error. */
+/** The maximum number of attempts after this error. */
 function attemptsFor(error: unknown, attempts: number): number {
   if (!isRetryableUploadError(error)) return 1
   // A TV that has just fallen asleep still looks connected for some seconds. The second attempt wakes it.
@@ -241,8 +245,8 @@ function attemptsFor(error: unknown, attempts: number): number {
 }
 
 /**
- * Runs `look`, which checks whether the TV already has the picture. An unreadable art list stops the upload with an
- * error. After any other error, the result is null, as if the TV didn't have the picture.
+ * Runs `look`, which checks whether the TV already has the picture. If the TV's art list can't be read, this throws,
+ * and the upload ends. After any other error, the result is null, as if the TV didn't have the picture.
  */
 async function unlessUnavailable<T>(problem: string, look: () => Promise<T>): Promise<T | null> {
   try {

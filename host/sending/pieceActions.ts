@@ -22,7 +22,7 @@ interface Context {
 export interface ShownPiece {
   contentId: string
   categoryId?: string | null
-  /** The piece's date in the TV's list. If it is given, a later piece with the same id isn't shown instead. */
+  /** The piece's date in the TV's list. With it, the TV doesn't show another piece that has the same id now. */
   version?: string | null
   title?: string
 }
@@ -38,12 +38,12 @@ export class PieceActions {
     connection: SimpleTvConnection,
     { contentId, categoryId = null, version, title }: ShownPiece,
   ): Promise<TvAnswer | null> {
-    // A scene that was chosen earlier and is still being sent must not replace this piece.
+    // Cancels scenes that were chosen earlier and are still being sent. Otherwise, they would replace this piece.
     this.context.artChoices.begin()(connection.getTvKey())
     const tvIp = connection.currentTv?.ip ?? null
     const answer = await connection.selectImage(contentId, categoryId, true, version)
-    // Some TVs show the piece without confirming it, so a missing answer is only an error if the TV answers nothing
-    // else.
+    // Some TVs show the piece without confirming it. So a missing answer is only an error if the TV doesn't answer
+    // other requests either.
     if (!answer && !(await isAnswering(connection))) throw notConnectedError()
     const currentArt = { content_id: contentId, category_id: categoryId, title }
     this.context.pushes.broadcastTvCurrentArtChanged({ tvIp, currentArt })
@@ -62,7 +62,7 @@ export class PieceActions {
     return result
   }
 
-  /** Deletes one piece and returns the TV's answer. It can be null although the piece was deleted. */
+  /** Deletes one piece and returns the TV's answer. A null answer doesn't mean that the deletion failed. */
   async deleteOne(
     connection: SimpleTvConnection,
     contentId: string,
@@ -75,8 +75,8 @@ export class PieceActions {
   }
 
   /**
-   * Removes the records of the deleted pieces, and the thumbnails of all requested pieces. If a piece is still on the
-   * TV, its thumbnail can be loaded again.
+   * Removes the records of the deleted pieces, and the thumbnails of all pieces that should be deleted. If a piece is
+   * still on the TV, its thumbnail can be loaded again.
    */
   private async forget(
     tv: TvRecord | null,

@@ -1,10 +1,13 @@
-/** The collection for which a picture is sent, and the picture's id in the syncs of this collection. */
+/** A collection for which a picture is sent, and the picture's id in the syncs of this collection. */
 export interface Purpose {
   collectionId: string
   syncItemId: string
 }
 
-/** Why a picture is on a TV. Without `collections`, it was only sent on its own. */
+/**
+ * Why a picture is on a TV: for which collections, or because the user sent it on its own. Without `collections`, it
+ * was only sent on its own.
+ */
 export interface Purposes {
   /** For each collection that was synced with this picture: the ids that the picture had in these syncs. */
   collections?: Readonly<Record<string, readonly string[]>>
@@ -15,8 +18,8 @@ export interface Purposes {
 }
 
 /**
- * Adds the purpose for which a picture is sent now to its earlier ones. `purpose` is null if the picture is sent on its
- * own. `earlier` is null if the TV doesn't have the picture yet.
+ * Adds a new purpose to a picture's earlier ones. `purpose` is null if the picture is now sent on its own. `earlier` is
+ * null if the TV doesn't have the picture yet.
  */
 export function addPurpose(purpose: Purpose | null, earlier: Purposes | null): Purposes {
   const { collections } = earlier ?? {}

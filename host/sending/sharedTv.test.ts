@@ -83,7 +83,7 @@ test.each<TvOptions>([{ confirmsWithId: true }, { confirmsWithId: false }])(
 
 test.each([
   { dates: 'none', reads: 1 },
-  // The list is read after each picture, to find the date that the TV has given it.
+  // Orvella reads the list after each picture, to find the date that the TV has given to the new piece.
   { dates: 'own clock', clockOffBySeconds: 3 * 3600, reads: 11 },
 ] as const)(
   'a TV that doesn’t list the dates of uploads gets each picture once, and its list is read only when needed: %o',
@@ -109,7 +109,7 @@ test.each([{ hasDeleted: false }, { hasDeleted: true }])(
     await send()
     for (const shade of ['1', '5', '9', 'd']) {
       const [picture, phones] = await Promise.all([`#${shade}48`, `#4${shade}c`].map(coloured))
-      // After another device's change, Orvella's last list of the TV's art is outdated.
+      // Orvella's cached list of the TV's art is outdated after a deletion by another device.
       if (hasDeleted) tv.deletePiece(tv.gallery.pieces[0]!.contentId)
       await new Promise((resolve) => setTimeout(resolve, 30))
       const before = tv.gallery.pieces.length
@@ -139,7 +139,7 @@ test.each<TvOptions & { isFirst: boolean }>([
     expect(await tv.pictures.original(tv.gallery.find(id)!)).toEqual(kept)
     expect(await picturesOnTv()).toEqual([...expected, phones, kept])
 
-    // This time, only the phone's photo arrives.
+    // The TV drops Orvella's picture, so only the phone's photo arrives.
     tv.behaviour.uploadFault = 'drops the channel'
     const sending = send(lost).catch(() => null)
     await soon(() => expect(tv.receivedRequests('send_image').length).toBeGreaterThan(isFirst ? 1 : 2))
@@ -193,7 +193,7 @@ test('a phone’s photo with the id of a deleted piece doesn’t get the deleted
   })
   await host.sentArtCloudSync.flush()
   expect([(await listed(id))?.display_title, await isHeld(hills)]).toEqual(['Uploaded photo', false])
-  // The account's entry stays, because it may describe the phone's photo.
+  // The account keeps its entry for this id, because it may describe the phone's photo.
   expect(anna.tvArt[tv.id]).toMatchObject([{ contentId: id }])
 
   expect(await send(picture, hills)).toMatchObject({ skippedDuplicate: false })

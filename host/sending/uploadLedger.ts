@@ -22,9 +22,9 @@ export interface LedgerEntry extends Purposes {
   version?: string
 }
 
-/** A piece of a collection, as earlier versions have stored it in the status of a sync. */
+/** A synced piece that an earlier version of Orvella has stored in the status of a sync. */
 export interface OldSyncedPiece {
-  /** The SHA-256 hash of its file. */
+  /** The SHA-256 hash of the piece's file. */
   hash: string
   entry: LedgerEntry
   purpose: Purpose
@@ -79,8 +79,8 @@ export class UploadLedger {
   }
 
   /**
-   * Notes that pieces were sent or synced again although the TV had them already. `purpose` is null if the piece wasn't
-   * sent for a collection.
+   * Records that these pieces were sent or synced again, although the TV had them already. `purpose` is null for a
+   * piece that wasn't sent for a collection.
    */
   addPurposes(
     tv: TvIdentity,
@@ -97,7 +97,10 @@ export class UploadLedger {
     })
   }
 
-  /** Adds pieces that earlier versions have stored elsewhere. Entries with the same content ids are newer and stay. */
+  /**
+   * Adds pieces that earlier versions have stored elsewhere. Existing entries with the same content ids are newer, so
+   * they aren't replaced.
+   */
   addOldSyncedPieces(tv: TvIdentity, pieces: readonly OldSyncedPiece[]): Promise<boolean> {
     return this.change(tv, (uploads) => {
       const all: Record<string, LedgerEntry> = { ...uploads }
@@ -142,9 +145,9 @@ export class UploadLedger {
   }
 
   /**
-   * Removes pieces that were sent before `sentBefore` and are no longer on the TV. Some TVs list only a part of their
-   * pieces for a moment. So a missing piece whose date is known is kept until the TV lists its id with another date. A
-   * piece without a date is removed at once, because a later piece with the same id couldn't be told from it.
+   * Removes pieces that were sent before `sentBefore` and are no longer on the TV. Some TVs briefly list only a part of
+   * their pieces, so a missing piece with a known date is kept until the TV lists its id with another date. A missing
+   * piece without a date is removed at once, because it couldn't be told from a later piece with the same id.
    */
   removeMissing(tv: TvIdentity, artList: readonly TvArtItem[], sentBefore: number): Promise<boolean> {
     const listed = new Map(artList.map((item) => [item.content_id, item]))

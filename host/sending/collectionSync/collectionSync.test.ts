@@ -83,7 +83,7 @@ test('A sync sends each picture once, and a repeated sync sends only what is mis
   expect(await sync()).toMatchObject({ state: 'completed', uploadedCount: 0, skippedDuplicateCount: 5 })
   expect(sent()).toEqual([5, 0])
 
-  // A piece is deleted on the TV, and a photo from a phone gets its id.
+  // Deletes a synced piece from the TV. The TV then gives its id to a photo from a phone.
   const tv = home.tvs[0]!
   tv.behaviour.reusesIds = true
   const missing = tv.gallery.pieces.at(-2)!.contentId
@@ -193,7 +193,7 @@ test('A portrait TV gets portrait pictures, also if the general setting is lands
   await host.settings.updateTvPreferences({
     selectedTVs: selectedTVs.map((tv) => ({ ...tv, orientation: 'portrait' })),
   })
-  // One of the pictures has a crop for a landscape TV.
+  // The first picture has a crop for a landscape TV, but the TV hangs upright.
   const crop = { xPct: 0, yPct: 0.2, widthPct: 1, heightPct: 0.5 }
   const recipe = { recipeVersion: 1, orientationMode: 'landscape', cropPct: crop } as const
   const [cropped, ...others] = remoteImages

@@ -22,7 +22,7 @@ import { PreparedPictures, type PreparedPicture } from './preparedPictures'
 import {
   datesOfAllPieces,
   findItemsOnTv,
-  findPiecesThatLeft,
+  findPiecesRemovedFromCollection,
   datesOfPieces,
   findPiecesStillToClear,
   type ItemOnTv,
@@ -56,8 +56,8 @@ function clearScopeOf(
 }
 
 /**
- * Sends a collection to the requested TV, which `connect` connects first. Resolves with the status, even if some pictures
- * have failed. The user can stop a sync and resume it later.
+ * Sends a collection to a TV, after `connect` has connected it. Resolves with the status, even if some pictures have
+ * failed. The user can stop a sync and resume it later.
  */
 export async function syncCollectionToTv(
   host: Host,
@@ -73,7 +73,7 @@ export async function syncCollectionToTv(
     tvName: tvNameOf(tv),
     startedAt: new Date().toISOString(),
   }
-  const endRun = host.collectionSyncRuns.start(target)
+  const endRun = host.collectionSyncRuns.registerActiveRun(target)
   try {
     await connect(tv)
     return await new CollectionSync(host, tv, request, target).run()
@@ -90,15 +90,15 @@ class CollectionSync {
   private uploadTotalItems = 0
   private processed = 0
   private isStored = false
-  /** What still has to be deleted. Null if this sync deletes nothing. */
+  /** The old pieces that this sync still has to delete from the TV. Null if it deletes none. */
   private toClear: PiecesToClear | null = null
 
   constructor(
     private readonly host: Host,
-    /** The last known record of the TV. It identifies the TV after its key has changed. */
+    /** The TV's last known record. If the TV's key has changed, the TV is found by this record. */
     private record: TvRecord,
     private readonly request: CollectionSyncRequest,
-    /** The ids in it change if the collection or the TV gets another id. */
+    /** The collection and the TV of this sync. `CollectionSyncRuns` updates their ids if they change. */
     private readonly target: CollectionSyncRun & { tvName: string },
   ) {}
 
@@ -132,7 +132,8 @@ class CollectionSync {
     const artList = await host.tvConnections.to(tv).getArtList({ forceRefresh: true, throwOnError: true })
     const listed = new Map(artList.filter(isMyPhotosArtItem).map((item) => [item.content_id, item]))
     const earlier = await host.library.getTvSyncStatus(collectionId, tvKey)
-    // The last sync may have deleted these pieces, and their ids may belong to a phone's photos by now.
+    // If the last sync was interrupted while it deleted pieces, the TV may have given their ids to photos from a phone.
+    // So the upload ledger forgets these ids.
     await host.uploadLedger.removeByContentIds(tv, earlier?.toClear?.uncertain ?? [])
     const situation = { collectionId, items, listed, uploads: await host.uploadLedger.getEntries(tv) }
     const onTv = findItemsOnTv(situation)
@@ -140,8 +141,8 @@ class CollectionSync {
     this.toClear = await this.findPiecesToClear(clearScope, situation, onTv, earlier)
     const hasOldCopy = ({ entry }: ItemOnTv) => Object.hasOwn(this.toClear?.pieces ?? {}, entry.contentId!)
     const oldCopies = new Map(onTv.filter(hasOldCopy).map((one) => [one.item, one]))
-    // After a complete sync, the sizes in the TV's list are ignored. Some TVs list wrong sizes, and would get the same
-    // pictures in each sync.
+    // After a complete sync, the sizes in the TV's list are ignored. Otherwise, TVs that list wrong sizes would get the
+    // same pictures again in each sync.
     const mayBeTurned = earlier?.state !== 'completed' || earlier.orientationMode !== orientationMode
     const isTurned = ({ item, entry }: ItemOnTv) =>
       mayBeTurned && mustBeReoriented(item, listed.get(entry.contentId!)!, orientationMode)
@@ -210,9 +211,9 @@ class CollectionSync {
       return { confirmedAt, pieces: datesOfAllPieces(situation.listed) }
     const syncs = await this.host.library.listTvSyncStatuses()
     const others = syncs.filter(({ tvKey }) => tvKey === target.tvKey).map(({ collectionId }) => collectionId)
-    const { toKeep, toDelete } = findPiecesThatLeft(situation, onTv, new Set(others))
-    // Otherwise, a picture that was removed from two collections would never be deleted, because the sync of each would
-    // keep it for the other one.
+    const { toKeep, toDelete } = findPiecesRemovedFromCollection(situation, onTv, new Set(others))
+    // Records that these pictures have left the collection. Otherwise, a picture that was removed from two collections
+    // would never be deleted: the sync of each collection would keep it for the other one.
     await this.host.uploadLedger.removeCollectionFromEntries(
       this.tv,
       target.collectionId,
@@ -222,8 +223,8 @@ class CollectionSync {
     const current = datesOfPieces(onTv, situation.listed)
     if (!request.resume || !earlier?.toClear) return { confirmedAt, pieces: { ...current, ...left } }
     const isConfirmedAgain = Boolean(request.clearScope) && request.clearScope !== 'none'
-    // Since the user confirmed the deletion, pictures may have been removed from this collection that others still have.
-    // The TV keeps these.
+    // Pictures may have left this collection after the user confirmed the deletion. They stay on the TV if they are
+    // also in another collection.
     const mayBeDeleted = ([id]: [string, unknown]) => clearScope === 'all' || Object.hasOwn(current, id)
     const waiting = Object.entries(findPiecesStillToClear(earlier.toClear, situation)).filter(mayBeDeleted)
     return {
@@ -232,7 +233,7 @@ class CollectionSync {
     }
   }
 
-  /** Records that pictures are on the TV already, and returns their results. */
+  /** Records that the TV already has these pictures, and returns their entries for the sync's status. */
   private async skip(present: readonly ItemOnTv[]): Promise<SyncStatusItem[]> {
     if (present.length === 0) return []
     const { host, tv } = this
@@ -285,12 +286,12 @@ class CollectionSync {
           ...this.counts,
         } as const
         if (isCleared) this.tell(told)
-        const prepared = await pictures.take(index)
+        const prepared = await pictures.takeOrPrepare(index)
         try {
           if (this.isStopped()) {
             throw new SyncEnded('interrupted', this.processed > 0 ? stoppedText : this.stoppedEarlyText())
           }
-          // A library file that could be read is still in the collection. Other pictures may have been removed from it.
+          // A readable library file is still in the collection, so only other pictures are checked.
           const mayHaveLeft = !prepared.ok || prepared.picture.isTemporary
           if (mayHaveLeft && (await this.hasLeft(item))) {
             await this.countAsRemoved()
@@ -319,7 +320,7 @@ class CollectionSync {
     }
   }
 
-  /** Deletes the pieces that don't get a new copy. */
+  /** Deletes old pieces before the first upload. Pieces that get a new copy are deleted later, by `upload`. */
   private async clear(contentIds: readonly string[]): Promise<void> {
     const totalDeleteCount = contentIds.length
     await this.host.tvConnections.reach(this.tv).catch(() => {
@@ -334,8 +335,8 @@ class CollectionSync {
   private async delete(contentIds: readonly string[]): Promise<void> {
     const { pieces } = this.toClear!
     const connection = this.host.tvConnections.to(this.tv)
-    // These ids are stored before the request, because Orvella may quit or the connection may break before the TV
-    // confirms the deletion.
+    // Stores the ids of pieces without a date before they are deleted. If Orvella quits before the TV confirms the
+    // deletion, the next sync can't tell whether these ids belong to other pieces now.
     const uncertain = contentIds.filter((id) => !pieces[id])
     if (uncertain.length > 0) await this.store({ toClear: { ...this.toClear!, uncertain } })
     const { deleted, failed } = await this.host.pieceActions
@@ -377,8 +378,8 @@ class CollectionSync {
   ): Promise<void> {
     const { counts, host, target } = this
     const oldId = oldCopy?.entry.contentId ?? ''
-    // Two pictures of the collection may have had the same piece, which is deleted only once. Its id may also belong to
-    // another photo by now.
+    // Two pictures of the collection may share one old piece, which can be deleted only once. After that, the TV may
+    // have given its id to another photo.
     const known = oldCopy && (await host.uploadLedger.getEntry(this.tv, oldCopy.hash))
     const isReplaced = known?.contentId === oldId && Object.hasOwn(this.toClear?.pieces ?? {}, oldId)
     try {
@@ -462,13 +463,16 @@ class CollectionSync {
     await this.store({ ...this.counts, items: { [record.syncItemId]: record } })
   }
 
-  /** Updates the stored status. Ends the sync if the collection was deleted, because that has deleted the status too. */
+  /**
+   * Updates the stored status of this sync. The status is deleted together with its collection, so a missing status
+   * ends the sync.
+   */
   private async store(patch: Partial<TvSyncStatus>): Promise<TvSyncStatus> {
     const { host, target } = this
     const { collectionId, tvKey } = target
     const status = await host.library.continueTvSyncStatus(collectionId, tvKey, patch)
     if (status) return status
-    // One of the ids has changed while the update was waiting.
+    // The id of the collection or the TV has changed during the update, so the update is repeated with the new id.
     if (target.collectionId !== collectionId || target.tvKey !== tvKey) return this.store(patch)
     this.isStored = false
     throw new SyncEnded('cancelled')
@@ -537,7 +541,7 @@ class CollectionSync {
   }
 }
 
-/** Returns the pictures of a collection that the TV should get. Throws while the collection is being converted. */
+/** Returns the pictures that a sync of this collection sends. Throws while the collection is being converted. */
 export async function loadSyncItems(
   { library }: Pick<Host, 'library'>,
   { collectionId = '', remoteImages }: Pick<CollectionSyncRequest, 'collectionId' | 'remoteImages'>,

@@ -10,23 +10,23 @@ const run = (collectionId: string, tvName: string | null = 'Hall') => ({
 
 it('only one sync can run at a time', () => {
   const runs = new CollectionSyncRuns()
-  const end = runs.start(run('a'))
-  expect(() => runs.start(run('a'))).toThrow('This collection is already syncing.')
-  expect(() => runs.start(run('b'))).toThrow(
+  const end = runs.registerActiveRun(run('a'))
+  expect(() => runs.registerActiveRun(run('a'))).toThrow('This collection is already syncing.')
+  expect(() => runs.registerActiveRun(run('b'))).toThrow(
     'Another collection is already syncing to Hall. Wait for it to finish or stop it first.',
   )
   end()
-  runs.start(run('b', null))
+  runs.registerActiveRun(run('b', null))
   end()
   expect(runs.getActiveRun()?.collectionId).toBe('b')
-  expect(() => runs.start(run('a'))).toThrow('already syncing to your TV.')
+  expect(() => runs.registerActiveRun(run('a'))).toThrow('already syncing to your TV.')
 })
 
 it('a request to stop a sync doesn’t stop the next one', () => {
   const runs = new CollectionSyncRuns()
   const target = { collectionId: 'a', tvKey: 'tv' }
   expect(runs.requestStop(target)).toEqual({ ok: true, running: false })
-  const end = runs.start(run('a'))
+  const end = runs.registerActiveRun(run('a'))
   expect(runs.isStopRequested('a', 'tv')).toBe(false)
   expect(runs.requestStop(target)).toEqual({ ok: true, running: true })
   expect(runs.isStopRequested('a', 'tv')).toBe(true)

@@ -5,7 +5,7 @@ import type { TvKey } from '../../../shared/tvKeys'
 export interface CollectionSyncRun extends SyncTarget {
   tvName: string | null
   startedAt: string
-  /** The collection's entries on the account, if they have changed since the start. */
+  /** The collection's current entries on the account. Missing if they haven't changed since the sync started. */
   remoteImages?: readonly Artwork[]
 }
 
@@ -24,10 +24,10 @@ export class CollectionSyncRuns {
   }
 
   /**
-   * Begins a sync, or throws if another one is running. Call the returned function when the sync has ended. `run` is
-   * updated if the collection or the TV gets another id.
+   * Registers a sync that is about to start, or throws if another one is running. Call the returned function when the
+   * sync has ended. If the collection or the TV gets another id, `run` is updated.
    */
-  start(run: CollectionSyncRun): () => void {
+  registerActiveRun(run: CollectionSyncRun): () => void {
     if (this.active?.collectionId === run.collectionId) throw new Error('This collection is already syncing.')
     if (this.active) {
       throw new Error(
@@ -54,7 +54,9 @@ export class CollectionSyncRuns {
     if (this.active?.tvKey === from) this.change(this.active, { tvKey: to })
   }
 
-  /** Call this when pictures were added to a collection or removed from it. */
+  /**
+   * Call this when pictures were added to a collection or removed from it. A running sync then skips the removed ones.
+   */
   updateRemoteImages(collectionId: string, remoteImages: readonly Artwork[]): void {
     if (this.active?.collectionId === collectionId) this.active.remoteImages = remoteImages
   }
@@ -78,7 +80,7 @@ export class CollectionSyncRuns {
     return { ok: true, running: this.active?.collectionId === collectionId && this.active.tvKey === tvKey }
   }
 
-  /** Changes ids of a run, and keeps the user's request to stop it. */
+  /** Changes the ids of a running sync. If the user has asked this sync to stop, it still stops. */
   private change(run: CollectionSyncRun, change: Partial<SyncTarget>): void {
     const isStopRequested = this.isStopRequested(run.collectionId, run.tvKey)
     this.forgetStopRequest(run.collectionId, run.tvKey)

@@ -15,10 +15,7 @@ export interface PreparedPicture {
 
 export type Preparation = { ok: true; picture: PreparedPicture } | { ok: false; error: unknown }
 
-/**
- * Returns the files to send to the TV, and makes those that don't exist yet. While one picture is being sent, only the
- * next one is prepared.
- */
+/** Makes the files that a sync sends to the TV. While one picture is being sent, only the next one is prepared. */
 export class PreparedPictures {
   private ahead: { index: number; work: Promise<Preparation> } | null = null
 
@@ -26,12 +23,12 @@ export class PreparedPictures {
     private readonly tools: Tools,
     private readonly items: readonly SyncItem[],
     private readonly orientation: OrientationMode,
-    /** The collection may get another id during the sync. */
+    /** An object and not a string, because the collection's id may change during the sync. */
     private readonly collection: { readonly collectionId: string },
   ) {}
 
   /** Returns the file for the item at this index. Makes it now if it wasn't prepared in advance. */
-  take(index: number): Promise<Preparation> {
+  takeOrPrepare(index: number): Promise<Preparation> {
     const { ahead } = this
     this.ahead = null
     return ahead?.index === index ? ahead.work : this.prepare(index)
@@ -82,7 +79,10 @@ export class PreparedPictures {
     return { path: await this.tools.panelFiles.makeForPanel(fitting, { orientationMode }), isTemporary: true }
   }
 
-  /** Reads the path again, because a sync can take an hour and the library may have moved in the meantime. */
+  /**
+   * Reads the file's path from the library again: a sync can take an hour, and the library may have moved in the
+   * meantime.
+   */
   private async currentPathOf({ missingFile, assetId }: LocalSyncItem): Promise<string> {
     if (missingFile) throw new Error(MISSING_PHOTO_MESSAGE)
     const artifacts = await this.tools.library.getLocalArtifacts(this.collection.collectionId)

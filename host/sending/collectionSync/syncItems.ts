@@ -13,22 +13,24 @@ interface SyncItemBase {
   itemId: string
 }
 
-/** A file of the library that is sent. */
+/** A picture of the collection that has a file in the library. */
 export interface LocalSyncItem extends SyncItemBase {
   sourceKind: 'local'
   assetId: string
   artifact: LocalArtifact
-  /** The hash of the file that the TV gets. Null if it isn't known before that file is made. */
+  /** The hash of the file that the TV gets. Null if this file hasn't been made yet. */
   fileHash: string | null
   missingFile: boolean
-  /** The ids of the account's entries for this picture. In earlier syncs, the item may have had one of them. */
+  /**
+   * The ids that this picture would have as a `RemoteSyncItem`. Earlier syncs may have recorded it under one of them.
+   */
   supersedesSyncItemIds: string[]
   accountRow: Artwork | null
-  /** True if the file has another orientation than the TV. */
+  /** True if the file has another orientation than the TV, so that a new file must be made. */
   needsReorient?: boolean
 }
 
-/** An entry of the account's collection, whose picture is downloaded. */
+/** A picture of the collection that has no library file. It is downloaded during the sync. */
 export interface RemoteSyncItem extends SyncItemBase {
   sourceKind: 'remote'
   sourceItemId: string | null
@@ -37,7 +39,7 @@ export interface RemoteSyncItem extends SyncItemBase {
 
 export type SyncItem = LocalSyncItem | RemoteSyncItem
 
-/** The artwork that is stored in the record of sent art. */
+/** The artwork to store in the record of sent art. */
 export const artworkOf = (item: SyncItem): Artwork =>
   item.sourceKind === 'local' ? { ...item.artifact, isLocal: true } : item.sourceImage
 
@@ -61,15 +63,12 @@ function buildRemoteSyncItemId(row: Artwork, index: number): string {
 
 interface CollectionContents {
   artifacts?: readonly LocalArtifact[]
-  /** The artifacts whose files are missing. */
+  /** Those of `artifacts` whose files are missing. */
   missing?: readonly LocalArtifact[]
   remoteImages?: readonly Artwork[]
 }
 
-/**
- * Returns the pictures of a collection that a TV gets. These are the pictures in the collection's grid, without
- * duplicates.
- */
+/** Returns the pictures that a sync of a collection sends: those in the collection's grid, without duplicates. */
 export function listSyncItems({
   artifacts = [],
   missing = [],

@@ -29,7 +29,7 @@ export async function markFilesToReorient(
         return false
       },
     )
-    // Another file will be sent, so the stored hash doesn't apply.
+    // The stored hash belongs to the old file, and a new one will be sent.
     marked.push(mustTurn ? { ...item, needsReorient: true, fileHash: null } : item)
   }
   return marked

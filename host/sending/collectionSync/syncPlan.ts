@@ -6,11 +6,11 @@ import { wasSentOnItsOwn } from '../purposes'
 import type { LedgerEntry, TvUploads } from '../uploadLedger'
 import type { SyncItem } from './syncItems'
 
-/** What is known when a sync starts. */
+/** The state of a collection and a TV when a sync starts. */
 export interface SyncSituation {
   collectionId: string
   items: readonly SyncItem[]
-  /** The user's own photos on the TV, by their ids. */
+  /** The pieces in the TV's "My Photos", by their content ids. */
   listed: ReadonlyMap<string, TvArtItem>
   /** The upload ledger's entries for this TV. */
   uploads: TvUploads
@@ -28,7 +28,10 @@ export interface ItemOnTv extends UploadedFile {
 
 type Pieces = PiecesToClear['pieces']
 
-/** Finds the pictures of the collection that the TV has: by their files, or by their ids in earlier syncs. */
+/**
+ * Finds the pictures of the collection that the TV already has. They are recognised by their file's hash, or by an id
+ * from an earlier sync.
+ */
 export function findItemsOnTv({ collectionId, items, listed, uploads }: SyncSituation): ItemOnTv[] {
   const held = Object.entries(uploads)
     .filter(([, entry]) => isStillListed(listed, entry))
@@ -44,10 +47,10 @@ export function findItemsOnTv({ collectionId, items, listed, uploads }: SyncSitu
 }
 
 /**
- * Finds the pictures on the TV that were removed from the collection. The TV should keep those that were also sent on
- * their own or for one of the other collections.
+ * Finds the pictures on the TV that were removed from the collection. `toKeep` has those that were also sent on their
+ * own or for one of `otherCollections`.
  */
-export function findPiecesThatLeft(
+export function findPiecesRemovedFromCollection(
   { collectionId, listed, uploads }: SyncSituation,
   current: readonly ItemOnTv[],
   otherCollections: ReadonlySet<string>,
@@ -67,7 +70,7 @@ export function findPiecesThatLeft(
   return { toKeep: left.filter(hasOtherPurpose), toDelete: left.filter((one) => !hasOtherPurpose(one)) }
 }
 
-/** The dates of the pieces that these files became, by their content ids. */
+/** For each of these files: the content id of its piece on the TV, and the piece's date. */
 export const datesOfPieces = (
   files: readonly UploadedFile[],
   listed: ReadonlyMap<string, TvArtItem>,

@@ -76,7 +76,8 @@ test('"Re-send" deletes only pictures that no other collection has, also after a
   await sync([first, second, third])
   await sync([third, fourth], { collectionId: 'winter' })
   expect(onTv()).toEqual({ old: 3, sent: 4 })
-  // The second and the third picture leave the collection. The other collection still has the third one.
+  // The second and the third picture are removed from the first collection. The other collection still has the third
+  // one.
   const mend = art.fault('GET /*', { status: 503 })
   expect(await sync([first], { clearScope: 'collection' })).toMatchObject({ state: 'failed' })
   expect(onTv()).toEqual({ old: 3, sent: 4 })
@@ -86,7 +87,7 @@ test('"Re-send" deletes only pictures that no other collection has, also after a
   await sync([], { clearScope: 'collection' })
   expect(onTv()).toEqual({ old: 3, sent: 2 })
 
-  // A picture that can't be made again stays on the TV.
+  // The old copy of a picture stays on the TV if its new file can't be made.
   const broken = { ...fourth, urls: { full: 'http://127.0.0.1:9/x.jpg' } }
   await sync([third, broken], { collectionId: 'winter', clearScope: 'collection' })
   expect(onTv()).toEqual({ old: 3, sent: 2 })

@@ -30,8 +30,7 @@ export function accountIdentityOf(artwork: Artwork): ArtworkIdentity | null {
 }
 
 /**
- * The key of the artwork's crop or mat. Empty if the user hasn't framed it; framing that Orvella has applied
- * automatically doesn't count.
+ * The key of the artwork's crop or mat. Empty if the user hasn't framed the artwork; automatic framing doesn't count.
  */
 function variantKeyOf({ defaultFraming, variantKey, recipe }: Artwork): string {
   if (defaultFraming) return ''

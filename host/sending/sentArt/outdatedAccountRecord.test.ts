@@ -17,7 +17,7 @@ for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).
 const hills = { id: 7, image_id: '7', source: 'met', title: 'Hills' }
 const lakes = { id: 8, image_id: '8', source: 'met', title: 'Lakes' }
 
-/** A TV to which a laptop has sent "Hills". The account knows that. */
+/** Starts a TV to which a laptop has sent "Hills", and an account that has recorded it. */
 async function start(options: TvOptions = {}) {
   const home = await startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', pieces: 2, ...options }] })
   const server = await startAccountServer({ people: [{ email: 'ada@example.com' }] })
@@ -60,7 +60,7 @@ test('the account hears later of pieces that were sent or deleted while it was s
   const { laptop, computer, id, known, fail, server } = await start()
   const mend = fail()
   await laptop.remove(id)
-  // This photo gets the id of the deleted piece.
+  // The TV gives this photo the id of the deleted piece.
   expect(await laptop.send(20)).toMatchObject({ content_id: id })
   await laptop.send(30, lakes)
   await laptop.idle()

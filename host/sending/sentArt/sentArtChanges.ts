@@ -28,7 +28,7 @@ export function withPiece(
   const unframed = isFramed && !accountIdentityOf(snapshot) ? { ...snapshot, recipe: null } : snapshot
   for (const key of artworkKeys.keys) {
     const recorded = artworks[key]
-    // Some keys have only the picture's id, so the record may be of another museum's picture.
+    // Two museums may use the same picture id, so the existing record may be of another museum's picture.
     const isOther = recorded && areDifferentCatalogues(recorded.source, artworkKeys.source)
     const known = isOther ? undefined : recorded
     artworks[key] = {
@@ -47,7 +47,7 @@ export function withPiece(
   return { ...state, artworks, contentIndex: withListed(state, tvKey, listed) }
 }
 
-/** Removes pieces that are no longer on a TV. Returns the same state if none of them was recorded. */
+/** Removes pieces from the records of a TV. Returns the same state if none of them was recorded. */
 export function withoutPieces(
   state: SentArtState,
   tvKey: TvKey,
@@ -82,14 +82,14 @@ export function withoutMissingPieces(
       replaced.push(contentId)
     }
   }
-  return withoutReplacedPieces(withoutPresences(state, tvKey, gone), tvKey, replaced)
+  return withPiecesMarkedReplaced(withoutPresences(state, tvKey, gone), tvKey, replaced)
 }
 
 /**
- * Removes deleted pieces, whose ids the TV gives to other pieces. Stores when they were sent, because the account's record
- * may still contain them, and is ignored then.
+ * Removes deleted pieces whose ids the TV gives to other pieces, and stores when they were sent. The account may still
+ * list them, and these entries are recognised by that time.
  */
-export function withoutReplacedPieces(
+export function withPiecesMarkedReplaced(
   state: SentArtState,
   tvKey: TvKey,
   contentIds: readonly string[],
@@ -105,7 +105,7 @@ export function withoutReplacedPieces(
   }
 }
 
-/** Moves the records of a TV whose key has changed. */
+/** Moves a TV's records to its new key. */
 export function withTvKeyChanged(state: SentArtState, from: TvKey, to: TvKey): SentArtState {
   const artworks = Object.entries(state.artworks).map(([key, artwork]) => {
     if (!artwork.tvs[from]) return [key, artwork]

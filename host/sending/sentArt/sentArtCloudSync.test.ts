@@ -76,8 +76,8 @@ const entry = (contentId: string, imageId = contentId) => ({
 test('the account learns about sent and deleted pieces in the right order', async () => {
   const { sentArt, record } = openRecord()
   for (let i = 0; i < 1200; i++)
-    record.pieceSent({ id: i + 1, source: 'met' }, hall, { contentId: `MY_F${i}` })
-  record.pieceSent(hills, hall, { contentId: 'MY_F0', lastSentAt: minutesAgo(1) })
+    record.onPieceSent({ id: i + 1, source: 'met' }, hall, { contentId: `MY_F${i}` })
+  record.onPieceSent(hills, hall, { contentId: 'MY_F0', lastSentAt: minutesAgo(1) })
   await soon(() => expect(held()).toHaveLength(1200))
   const bodies = asked().map(({ json }) => json as { sentFrom: string; items: { title: string }[] })
   expect(bodies.map(({ items }) => items.length)).toEqual([500, 500, 200])
@@ -117,8 +117,8 @@ test.each<[string, Artwork]>([
 test('no requests are sent while nobody is signed in, or for a TV of unknown device id', async () => {
   for (const { record, deviceIds } of [openRecord({ user: null }), openRecord()]) {
     delete deviceIds[hall.ip]
-    record.pieceSent(hills, hall, { contentId: 'MY_F0001' })
-    record.piecesRemoved(hall, ['MY_F0001'])
+    record.onPieceSent(hills, hall, { contentId: 'MY_F0001' })
+    record.onPiecesRemoved(hall, ['MY_F0001'])
     record.syncAfterListRead(hall, ['MY_F0001'])
     expect(await record.findUnframedPiece(hall, hills)).toBeNull()
     await record.flush()
@@ -138,7 +138,7 @@ test('after the TV’s list was read, this computer and the account have the sam
   })
   sentArt.setListener(record)
   server.person(anna.email).tvArt[hallKey] = [entry('phone'), entry('left'), entry('late')]
-  // This piece was sent while the list was being read, so the TV doesn't list it yet.
+  // Sends a piece while the TV's list is being read, so the list doesn't contain it yet.
   await sentArt.recordPresent({ id: 'late', source: 'met' }, hall, { contentId: 'late' })
 
   await reconcile(['ours', 'phone'])
@@ -178,8 +178,8 @@ test('after a change of user, waiting requests of the previous user are dropped'
   const { sentArt, storage, record, become } = openRecord()
   server.fault('/api/user-tv-art/remove', { delayMs: 30 })
   await sentArt.recordPresent(hills, hall, { contentId: 'ours', fromCloud: true })
-  record.piecesRemoved(hall, ['something'])
-  record.pieceSent(hills, hall, { contentId: 'sent' })
+  record.onPiecesRemoved(hall, ['something'])
+  record.onPieceSent(hills, hall, { contentId: 'sent' })
   record.syncAfterListRead(hall, ['ours'])
   await soon(() => expect(paths()).toEqual(['/remove']))
   become(ben)
@@ -232,7 +232,7 @@ test('an artwork that another device has sent is found, but not with a crop or m
   expect(await record.findUnframedPiece(hall, hills)).toBeNull()
   server.fault('/api/user-tv-art/check', { silent: 'at once', times: 1 })
   expect(await record.findUnframedPiece(hall, hills)).toBeNull()
-  // After the timeout, the next lookup doesn't wait for the server.
+  // The server didn't answer the last lookup in time, so this one isn't sent.
   expect(await record.findUnframedPiece(hall, hills)).toBeNull()
   expect(asked()).toHaveLength(4)
   passed = 61_000

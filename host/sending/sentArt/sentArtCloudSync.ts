@@ -17,7 +17,7 @@ interface Options {
   account: AccountCloudSyncService
   sentArt: SentArtRecord
   storage: AtomicStorageService
-  /** The last device id that a TV at this address has sent. Null if it isn't known. */
+  /** Returns the last device id that the TV at this address has reported. Null if it isn't known. */
   deviceIdForIp(ip: string): string | null
   platform?: NodeJS.Platform
   now?: () => number
@@ -31,7 +31,7 @@ interface AccountTv {
   deviceKey: TvKey
 }
 
-/** When pieces were deleted, by their content ids. */
+/** For each deleted piece, its content id and the time of the deletion. */
 type Removals = Readonly<Record<string, string>>
 
 export type CloudCopy = Omit<TvArtMatch, 'variantKey'>
@@ -41,7 +41,8 @@ const REMOVED_KEY = 'tvArtOwedRemovals'
 const MOST_ITEMS = 500
 const SAME_LIST_MS = 5 * 60 * 1000
 /**
- * After a timeout, lookups are skipped for this time. Otherwise each picture of a collection would wait for the server.
+ * If the account server doesn't answer, Orvella sends it no lookups for this time. Otherwise, each picture of a
+ * collection would wait for the server.
  */
 const SILENT_FOR_MS = 60 * 1000
 
@@ -59,18 +60,18 @@ export class SentArtCloudSync implements SentArtListener {
   private readonly pending = new Map<string, AccountTv & { items: Map<string, TvArtCloudItem> }>()
   private timer: NodeJS.Timeout | null = null
   private silentUntil = 0
-  /** The TVs for which a request to the account has failed, so that the account may lack changes. */
+  /** The TVs for which a request to the account has failed. The account may lack changes of their art. */
   private readonly missed = new Set<string>()
   private readonly reconciling = new Set<string>()
   private readonly reconciled = new Map<string, { at: number; signature: string }>()
-  /** The times until which the account isn't asked for a TV's art again, because it didn't answer. */
+  /** For each TV whose art the account didn't return: the time at which Orvella may ask again. */
   private readonly unansweredUntil = new Map<string, number>()
 
   constructor(private readonly options: Options) {
     this.now = options.now ?? Date.now
   }
 
-  pieceSent(artwork: Artwork, tv: TrackedTv, piece: SentPiece): void {
+  onPieceSent(artwork: Artwork, tv: TrackedTv, piece: SentPiece): void {
     const accountTv = this.accountTvOf(tv)
     const item = toItem(artwork, piece)
     if (!accountTv || !item) return
@@ -82,7 +83,7 @@ export class SentArtCloudSync implements SentArtListener {
     this.timer ??= setTimeout(() => void this.flush(), this.options.flushDelayMs ?? 400).unref()
   }
 
-  piecesRemoved(tv: TrackedTv, contentIds: readonly string[]): void {
+  onPiecesRemoved(tv: TrackedTv, contentIds: readonly string[]): void {
     const accountTv = this.accountTvOf(tv)
     const gone = uniqueContentIds(contentIds)
     if (!accountTv || gone.length === 0) return
@@ -97,7 +98,7 @@ export class SentArtCloudSync implements SentArtListener {
     ).then((answer) => answer !== null && this.settleRemovals(accountTv, gone))
   }
 
-  /** Sends everything that is waiting, and resolves when all requests have ended. */
+  /** Sends all waiting changes to the account now. Resolves when all requests have ended. */
   flush(): Promise<void> {
     if (this.timer) clearTimeout(this.timer)
     this.timer = null
@@ -110,8 +111,8 @@ export class SentArtCloudSync implements SentArtListener {
   }
 
   /**
-   * Call this after a TV's list was read. It synchronises this computer's record with the account in the background. An
-   * empty list is ignored, because it is more likely a failed read than a TV without art.
+   * Call this after a TV's art list was read. It synchronises this computer's record with the account in the
+   * background. An empty list is ignored, because it is more likely a failed read than a TV without art.
    */
   syncAfterListRead(tv: TrackedTv, liveContentIds: readonly string[]): void {
     const accountTv = this.accountTvOf(tv)
@@ -135,8 +136,8 @@ export class SentArtCloudSync implements SentArtListener {
   }
 
   /**
-   * Asks the account which piece on the TV shows this artwork unframed. Null if there is none, or if the account
-   * doesn't answer in time. The caller must check that the TV still has the piece.
+   * Asks the account which piece on the TV shows this artwork without a crop or mat. Null if there is none, or if the
+   * account doesn't answer in time. The caller must check that the TV still has the piece.
    */
   async findUnframedPiece(tv: TrackedTv, artwork: Artwork): Promise<CloudCopy | null> {
     const accountTv = this.accountTvOf(tv)
@@ -178,7 +179,7 @@ export class SentArtCloudSync implements SentArtListener {
     const isBackfilled = await this.backfill(accountTv, tv, live)
     await this.flush()
     await this.ask(accountTv, 'prune', async (account) => {
-      // The TV's list may not contain pieces yet that were just sent.
+      // Pieces that were just sent may be missing from the TV's list, but the account must keep them.
       const sent = (await sentArt.getArtworksOnTv(tv)).filter(
         ({ trackedLastSentAt }) => Date.parse(trackedLastSentAt) > listedAt - NEW_PIECE_LISTED_WITHIN_MS,
       )
@@ -210,7 +211,7 @@ export class SentArtCloudSync implements SentArtListener {
       if (sentArt.wasReplaced(tv, contentId, sentAt) || this.wasRemoved(accountTv, contentId, sentAt))
         continue
       const ours = known.get(contentId)
-      // A piece with a date was found in the TV's list, so it is certainly there.
+      // This computer has seen pieces with a date in the TV's list, so its own record is right.
       if (ours && (ours.trackedVersion || !isLaterThan(sentAt, ours.trackedLastSentAt))) continue
       if (ours) await sentArt.removeDeletedElsewhere(tv, [contentId])
       const piece = { contentId, categoryId, lastSentAt: sentAt, fromCloud: true }
@@ -219,7 +220,9 @@ export class SentArtCloudSync implements SentArtListener {
     return merged
   }
 
-  /** Tells the account what it has missed: pieces that were sent, and pieces whose ids now belong to other pieces. */
+  /**
+   * Corrects the account's record: adds pieces that it lacks, and removes those whose ids now belong to other pieces.
+   */
   private async correct(
     accountTv: AccountTv,
     tv: TrackedTv,
@@ -254,7 +257,7 @@ export class SentArtCloudSync implements SentArtListener {
     return new Map(pieces.map((piece) => [piece.trackedContentId, piece]))
   }
 
-  /** True if the piece that was sent at this time was deleted, and the account may not know it yet. */
+  /** True if this computer has recorded that the piece was deleted after `sentAt`. The account may not know it yet. */
   private wasRemoved(accountTv: AccountTv, contentId: string, sentAt: string | null): boolean {
     const removedAt = this.removals(accountTv)[contentId]
     return removedAt !== undefined && !isLaterThan(sentAt, removedAt)
@@ -307,7 +310,7 @@ export class SentArtCloudSync implements SentArtListener {
     return this.ask(accountTv, label, (account) => account.recordTvArt({ deviceKey, sentFrom, items }))
   }
 
-  /** Returns null if the request fails, or if the user has signed out before it is sent. */
+  /** Sends a request to the account. Null if the request fails, or if the user has signed out before it is sent. */
   private ask<T>(
     accountTv: AccountTv,
     label: string,
@@ -343,7 +346,7 @@ export class SentArtCloudSync implements SentArtListener {
   }
 }
 
-/** The device id that the TV itself has reported. Null if the record has only keys that Orvella has generated. */
+/** The device id that the TV itself has reported. Null if the record only has keys that Orvella has generated. */
 function deviceKeyFor({ deviceKey, deviceInfo }: TrackedTv): TvKey | null {
   const isOfTheTv = (key: unknown) =>
     typeof key === 'string' && key.trim() !== '' && !/^\s*(manual:|samsung-)/i.test(key)

@@ -3,18 +3,18 @@ import { areDifferentCatalogues, catalogueIdsOf } from '../../../shared/artworkR
 import type { ArtworkPresence, TrackedArtwork, TvPresence } from '../../../shared/bridge/sending'
 import type { TvKey } from '../../../shared/tvKeys'
 import { artworkKeysOf, normalizedUrlOf, normalizeUrl, type ArtworkKeys } from '../../../shared/artworkKeys'
-import { artworkFromAddress } from './storedArtwork'
+import { artworkFromUrlOrAssetId } from './storedArtwork'
 import type { ArtworkOnTvs, SentArtState } from './sentArtState'
 
-/** The TVs that have each artwork with exactly this crop and mat. */
+/** For each artwork, the TVs that have it with exactly this crop and mat. */
 export const findTvsWithSameFraming = (
   state: SentArtState,
   artworks: readonly Artwork[],
 ): ArtworkPresence[] => artworks.map((artwork) => ({ tvs: tvsUnderKeys(state, artworkKeysOf(artwork)) }))
 
 /**
- * The TVs that have each artwork with any crop or mat. Each framing of an artwork has its own keys, so the framed ones are
- * found by the picture from which they were made.
+ * For each artwork, the TVs that have it with any crop or mat. Each framing of an artwork has its own keys, so framed
+ * copies are found by the original picture.
  */
 export function findTvsWithAnyFraming(
   state: SentArtState,
@@ -38,7 +38,7 @@ export function listArtworksOnTv(state: SentArtState, tvKey: TvKey): TrackedArtw
   const pieces = new Map<string, { artwork: Artwork; presence: TvPresence }>()
   for (const record of Object.values(state.artworks)) {
     const presence = record.tvs[tvKey]
-    const artwork = record.artwork ?? artworkFromAddress(record)
+    const artwork = record.artwork ?? artworkFromUrlOrAssetId(record)
     if (presence?.state !== 'present' || !artwork) continue
     const piece = presence.contentId || record.key
     if (wasSentLater(presence, pieces.get(piece)?.presence)) pieces.set(piece, { artwork, presence })
@@ -54,7 +54,7 @@ export function listArtworksOnTv(state: SentArtState, tvKey: TvKey): TrackedArtw
     }))
 }
 
-/** True also if there is no other piece. False if both were sent at the same time, so that the first one found is kept. */
+/** True if the first piece was sent later than `other`, or if `other` is missing. */
 export const wasSentLater = (
   { lastSentAt }: { lastSentAt: string | null },
   other: { lastSentAt: string | null } | null | undefined,
@@ -84,7 +84,10 @@ function addLater(held: Map<TvKey, TvPresence>, presences: readonly TvPresence[]
  */
 export class RecordsBySource {
   private artworks: SentArtState['artworks'] = {}
-  /** The keys of the records that come from each source. Some may be outdated; `find` skips them. */
+  /**
+   * For each original picture, the keys of the records that were made from it. Some keys may be outdated; `find` skips
+   * them.
+   */
   private readonly keysBySource = new Map<string, Set<string>>()
 
   update({ artworks }: SentArtState): void {
@@ -114,8 +117,8 @@ export class RecordsBySource {
 }
 
 /**
- * The sources of each artwork. They are cached, because normalising addresses is slow. A send keeps the objects of all
- * artworks that it doesn't change, so their cached sources stay valid.
+ * Caches the original pictures of each artwork, because normalising addresses is slow. A send doesn't replace the
+ * objects of unchanged artworks, so they stay in the cache.
  */
 const sourcesOfArtworks = new WeakMap<Artwork, readonly string[]>()
 

@@ -19,15 +19,18 @@ interface Context {
 }
 
 /**
- * Removes pieces from Orvella's records once they have left a TV, and tells the window when the record of sent art has
- * changed.
+ * Removes pieces from Orvella's records if a TV no longer has them, and tells the window when the record of sent art
+ * has changed.
  */
 export class SentArtReconciler {
   private timer: NodeJS.Timeout | undefined
 
   constructor(private readonly context: Context) {}
 
-  /** Tells the window that other art is on the TVs now. Waits a little, so that several changes update its grids once. */
+  /**
+   * Tells the window that the art on the TVs has changed. Waits a moment, so that several changes cause only one
+   * update.
+   */
   notifyWindowSoon(): void {
     clearTimeout(this.timer)
     this.timer = setTimeout(
@@ -37,8 +40,9 @@ export class SentArtReconciler {
   }
 
   /**
-   * Removes pieces from the records that aren't in `artList`, except those that were just sent. Call this only with a list
-   * that was read from the TV, because an empty list removes all older pieces from the record of sent art.
+   * Removes all pieces from the records that `artList` doesn't contain, except those that were just sent. Call this
+   * only with a list that was read from the TV, because an empty list removes all older pieces from the record of sent
+   * art.
    */
   async removeMissing(tv: TrackedTv, artList: readonly TvArtItem[]): Promise<boolean> {
     const liveContentIds = uniqueContentIds(artList.map((item) => item.content_id))
@@ -59,10 +63,11 @@ export class SentArtReconciler {
   }
 
   /**
-   * Reads the TV's list, and removes pieces from the records that it doesn't contain. The TV is determined before the request, because the connection
-   * may change to another TV meanwhile. If the list can't be read, this throws and doesn't change the records.
+   * Reads the TV's art list, and removes pieces from the records that the list doesn't contain. If the list can't be
+   * read, this throws and doesn't change the records. The returned `tv` is the one that was asked, even if the
+   * connection changes to another TV meanwhile.
    */
-  async readListAndReconcile(
+  async readArtListAndRemoveMissing(
     connection: SimpleTvConnection,
   ): Promise<{ tv: TvRecord | null; artList: TvArtItem[] }> {
     const tv = this.tvRecordOf(connection)
@@ -72,8 +77,8 @@ export class SentArtReconciler {
   }
 
   /**
-   * The record of a connection's TV: the saved one, or the connection's own if the TV isn't saved. Null if the
-   * connection has no TV.
+   * Returns the saved record of the connection's TV. If this TV isn't saved, returns the connection's own record. Null
+   * if the connection has no TV.
    */
   tvRecordOf({ currentTv }: SimpleTvConnection): TvRecord | null {
     return currentTv && asSavedTv(currentTv, this.context.settings.current().tv.selectedTVs)

@@ -13,7 +13,7 @@ function openRecord({ minute = 0 } = {}) {
   const clock = { minute }
   const storage = testStore()
   const sentArt = new SentArtRecord(storage, () => clock.minute * 60_000)
-  const listener = { pieceSent: vi.fn(), piecesRemoved: vi.fn() }
+  const listener = { onPieceSent: vi.fn(), onPiecesRemoved: vi.fn() }
   sentArt.setListener(listener)
   const heldBy = async (artwork: Artwork) =>
     (await sentArt.findTvsWithSameFraming([artwork]))[0]!.tvs.map(({ name }) => name)
@@ -96,12 +96,12 @@ test('pieces that the TV doesn’t list are removed, except those that were just
     ['Hall'],
   ])
   expect(await sentArt.removeMissing(hall, ['listed'])).toBe(false)
-  expect(listener.piecesRemoved).not.toHaveBeenCalled()
+  expect(listener.onPiecesRemoved).not.toHaveBeenCalled()
 })
 
 test('the listener is informed about all pieces except those from the account, and its errors don’t stop a send', async () => {
   const { sentArt, listener } = openRecord()
-  listener.pieceSent.mockImplementation(() => {
+  listener.onPieceSent.mockImplementation(() => {
     throw new Error('No')
   })
   const log = vi.spyOn(console, 'warn').mockImplementation(() => {})
@@ -109,10 +109,10 @@ test('the listener is informed about all pieces except those from the account, a
   expect(log).toHaveBeenCalledWith('[TvArtworkTracking] mirror present failed:', 'No')
   await sentArt.recordPresent(hills, hall, { contentId: 'MY_F0001', fromCloud: true })
   await sentArt.recordPresent(hills, hall, { contentId: null })
-  expect(listener.pieceSent).toHaveBeenCalledTimes(1)
+  expect(listener.onPieceSent).toHaveBeenCalledTimes(1)
 
   expect(await sentArt.removeByContentIds(hall, ['never tracked'])).toBe(false)
-  expect(listener.piecesRemoved).toHaveBeenCalledWith(hall, ['never tracked'])
+  expect(listener.onPiecesRemoved).toHaveBeenCalledWith(hall, ['never tracked'])
 })
 
 test('the record of an earlier version can be read, and is split into parts at the next change', async () => {
@@ -136,9 +136,9 @@ test('the record of an earlier version can be read, and is split into parts at t
 test('if a TV reuses the id of a piece, the old piece is removed from the record', async () => {
   const { sentArt, listener, heldBy } = openRecord()
   await sentArt.recordPresent(hills, hall, { contentId: 'MY_F0001' })
-  await sentArt.removeFormerPiece(hall, 'MY_F0002')
-  expect(listener.piecesRemoved).not.toHaveBeenCalled()
-  await sentArt.removeFormerPiece(hall, 'MY_F0001')
+  await sentArt.removeRecordOfReusedId(hall, 'MY_F0002')
+  expect(listener.onPiecesRemoved).not.toHaveBeenCalled()
+  await sentArt.removeRecordOfReusedId(hall, 'MY_F0001')
   expect(await heldBy(hills)).toEqual([])
 })
 

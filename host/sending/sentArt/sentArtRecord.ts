@@ -9,7 +9,7 @@ import {
   withTvKeyChanged,
   withoutPieces,
   withoutMissingPieces,
-  withoutReplacedPieces,
+  withPiecesMarkedReplaced,
   withPiece,
 } from './sentArtChanges'
 import { artworkKeysOf } from '../../../shared/artworkKeys'
@@ -40,16 +40,15 @@ export interface SentPiece {
   version?: string | null
 }
 
-/** Is told about each piece that is sent to a TV or removed from it. `SentArtCloudSync` tells the account. */
+/** Called for each piece that is sent to a TV or removed from it. `SentArtCloudSync` then tells the account. */
 export interface SentArtListener {
-  pieceSent(artwork: Artwork, tv: TrackedTv, piece: SentPiece): void
-  piecesRemoved(tv: TrackedTv, contentIds: readonly string[]): void
+  onPieceSent(artwork: Artwork, tv: TrackedTv, piece: SentPiece): void
+  onPiecesRemoved(tv: TrackedTv, contentIds: readonly string[]): void
 }
 
 /**
- * The record of sent art: stores which artworks are on which TVs, so that the window can mark them and show their titles.
- * An artwork is recognised by its ids and addresses, from wherever it is sent. Which files were sent is stored in
- * `UploadLedger`.
+ * Stores which artworks are on which TVs, so that the window can mark them and show their titles. An artwork is
+ * recognised by its ids and addresses. Which files were sent is stored in `UploadLedger`.
  */
 export class SentArtRecord {
   private readonly changes = new SerialQueue()
@@ -77,7 +76,10 @@ export class SentArtRecord {
     return this.store.write(state)
   }
 
-  /** Records that an artwork is on a TV. If `fromCloud` is true, the account knows it already, so the listener isn't told. */
+  /**
+   * Records that an artwork is on a TV. Set `fromCloud` if the account has reported the piece, so that the listener
+   * doesn't tell the account again.
+   */
   recordPresent(
     artwork: Artwork,
     tv: TrackedTv,
@@ -124,12 +126,15 @@ export class SentArtRecord {
     })
   }
 
-  /** Removes pieces that are no longer on a TV. The listener is told even if they weren't recorded here. */
+  /**
+   * Removes pieces that are no longer on a TV. Tells the listener even if they weren't recorded here, because the
+   * account may know them.
+   */
   removeByContentIds(tv: TrackedTv, contentIds: readonly string[]): Promise<boolean> {
     return this.changes.run(() => {
       const tvKey = tvKeyOf(tv)
       if (!tvKey || contentIds.length === 0) return false
-      this.tell('removed', (listener) => listener.piecesRemoved(tv, contentIds))
+      this.tell('removed', (listener) => listener.onPiecesRemoved(tv, contentIds))
       return this.change((state) => withoutPieces(state, tvKey, contentIds))
     })
   }
@@ -141,12 +146,14 @@ export class SentArtRecord {
   removeDeletedElsewhere(tv: TvIdentity, contentIds: readonly string[]): Promise<boolean> {
     return this.changes.run(() => {
       const tvKey = tvKeyOf(tv)
-      return tvKey ? this.change((state) => withoutReplacedPieces(state, tvKey, contentIds)) : false
+      return tvKey ? this.change((state) => withPiecesMarkedReplaced(state, tvKey, contentIds)) : false
     })
   }
 
-  /** Removes the old record of an id that the TV has given to a new piece. TVs reuse the ids of deleted pieces. */
-  async removeFormerPiece(tv: TrackedTv, contentId: string): Promise<void> {
+  /**
+   * Call this when a TV has given this id to a new piece. Removes the record of the deleted piece that had it before.
+   */
+  async removeRecordOfReusedId(tv: TrackedTv, contentId: string): Promise<void> {
     const tvKey = tvKeyOf(tv)
     if (tvKey && this.store.read().contentIndex[tvKey]?.[contentId])
       await this.removeByContentIds(tv, [contentId])
@@ -168,7 +175,7 @@ export class SentArtRecord {
     })
   }
 
-  /** True if the piece that was sent at this time is no longer on the TV, and its id belongs to another piece now. */
+  /** True if the piece that was sent at `sentAt` was deleted, and the TV may have given its id to another piece. */
   wasReplaced(tv: TvIdentity, contentId: string, sentAt: string | null): boolean {
     const tvKey = tvKeyOf(tv)
     const ours = tvKey && this.store.read().replaced?.[tvKey]?.[contentId]
@@ -230,7 +237,7 @@ export class SentArtRecord {
   ): void {
     if (!contentId) return
     const piece = { contentId, categoryId: categoryId || null, lastSentAt: lastSentAt || null }
-    this.tell('present', (listener) => listener.pieceSent(artwork, tv, piece))
+    this.tell('present', (listener) => listener.onPieceSent(artwork, tv, piece))
   }
 
   private async change(edit: (state: SentArtState) => SentArtState): Promise<boolean> {

@@ -25,8 +25,8 @@ const KEPT_TAGS = 8
 const first = <T>(...values: (T | null | undefined)[]): T | null => values.find(Boolean) ?? null
 
 /**
- * Returns the fields of a sent artwork that are stored. They are enough to show its title, to recognise it and to make
- * its file again.
+ * Returns only those fields of an artwork that are stored after a send. They are enough to show its title, to recognise
+ * it and to make its file again.
  */
 export function storedFieldsOf(artwork: Artwork): Artwork {
   const { urls, originalRemoteEntry: entry, recipe } = artwork
@@ -74,7 +74,12 @@ export function storedFieldsOf(artwork: Artwork): Artwork {
 /**
  * Makes an artwork from the web address or asset id of a record that contains no artwork. Null if the record has neither.
  */
-export function artworkFromAddress({ kind, source, assetId, remoteUrl: url }: ArtworkOnTvs): Artwork | null {
+export function artworkFromUrlOrAssetId({
+  kind,
+  source,
+  assetId,
+  remoteUrl: url,
+}: ArtworkOnTvs): Artwork | null {
   if (!url && !assetId) return null
   return {
     ...storedFieldsOf({}),
