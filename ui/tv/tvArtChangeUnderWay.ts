@@ -16,7 +16,7 @@ export async function withTvArtChangeUnderWay<T>(work: () => Promise<T>): Promis
   }
 }
 
-/** @internal Only for tests. Components use `useConnectionInUse`. */
+/** @internal Only for tests. Components use `useIsTvArtChangeUnderWay`. */
 export const isTvArtChangeUnderWay = () => works.get() > 0
 
 export const useIsTvArtChangeUnderWay = () => useObservable(works) > 0

@@ -1,7 +1,7 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { DisplayLabels } from '../../../shared/bridge/tv'
 import type { TvKey } from '../../../shared/tvKeys'
-import { isMyPhotosArtItem } from '../../tv/art/artItemRules'
+import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
 import { isSamePiece } from '../../tv/art/samePiece'
 import { isObject } from '../../../shared/jsonObject'
 import { wasSentLater } from './sentArtLookups'

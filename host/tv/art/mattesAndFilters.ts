@@ -7,13 +7,8 @@ import type {
 } from '../../../shared/bridge/tv'
 import { hasCode } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
-import {
-  filterIdOf,
-  matteIdOf,
-  isMyPhotosArtItem,
-  normalizeContentIds,
-  supportsMattesForArtItem,
-} from './artItemRules'
+import { isMyPhotosArtItem, supportsMattesForArtItem } from '../../../shared/tvArtItemRules'
+import { filterIdOf, matteIdOf, normalizeContentIds } from './artItemRules'
 import { isInArtMode } from './isInArtMode'
 import { isReplaced } from './samePiece'
 import type { SimpleTvConnection } from '../connection/simpleTvConnection'

@@ -1,6 +1,6 @@
 import type { TvArtItem } from '../../../shared/bridge/tv'
 import type { SharpLoader } from '../../images/sharpLoader'
-import { isMyPhotosArtItem } from '../art/artItemRules'
+import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
 import { uniqueTvArt } from '../art/artCategories'
 
 type Images = Pick<SharpLoader, 'getSharp'>

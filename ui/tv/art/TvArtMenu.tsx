@@ -1,7 +1,8 @@
 import { useEffect } from 'react'
 import { Monitor, Trash2 } from 'lucide-react'
 import { Menu } from '../../parts/Menu'
-import { isOwnPhoto, type TvPiece } from './tvPieces'
+import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
+import { type TvPiece } from './tvPieces'
 
 export interface MenuPlace {
   items: readonly TvPiece[]
@@ -47,7 +48,7 @@ export function TvArtMenu({
   const items = place?.items ?? []
   const [single] = items.length === 1 ? items : []
   const isOnTv = single !== undefined && single.content_id === currentId
-  const deletable = items.filter(isOwnPhoto).length
+  const deletable = items.filter(isMyPhotosArtItem).length
   return (
     <Menu
       isOpen={isOpen}

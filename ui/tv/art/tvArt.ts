@@ -15,7 +15,8 @@ import { showPiece } from '../showPiece'
 import { Observable } from '../observable'
 import { DEFAULT_TV_ART_FILTERS, piecesInScope, type TvArtFilters, type TvArtScope } from './tvArtFilters'
 import { getTvArtDisplayTitle } from './tvArtTexts'
-import { isOwnPhoto, isFullFrameArtItem, type TvPiece } from './tvPieces'
+import { isMyPhotosArtItem, supportsMattesForArtItem } from '../../../shared/tvArtItemRules'
+import { type TvPiece } from './tvPieces'
 import { TvArtItemSettings } from './tvArtItemSettings'
 import { TvArtThumbnails } from './tvArtThumbnails'
 
@@ -194,7 +195,7 @@ export class TvArt {
 
   /** Deletes pieces after the user has confirmed. Art from Samsung's store can't be deleted and is skipped. */
   async delete(pieces: readonly TvPiece[]): Promise<void> {
-    const chosen = pieces.filter(isOwnPhoto)
+    const chosen = pieces.filter(isMyPhotosArtItem)
     if (chosen.length === 0) return
     try {
       const removedSince = this.followRemovals()
@@ -229,7 +230,7 @@ export class TvArt {
     const matteId = typeId !== 'none' && colorId ? `${typeId}_${colorId}` : typeId
     this.update({ isApplyingMatte: true })
     await this.changeSelected('mat', {
-      accepts: isFullFrameArtItem,
+      accepts: supportsMattesForArtItem,
       change: (contentIds, dates) => hostBridge.tvArt.applyMatteBulk(this.tv, contentIds, matteId, ...dates),
       changed: (contentIds) => {
         const changed = new Set(contentIds)
@@ -399,7 +400,7 @@ export class TvArt {
     const answer = await hostBridge.tvArt.getCurrentArt(this.tv).catch(() => null)
     if (read !== this.currentArtRead) return
     const piece = answer?.content_id === told.content_id ? (answer as LabelledTvArtItem) : null
-    if (piece && isOwnPhoto(piece)) this.addPieces([{ ...piece, id: piece.content_id }])
+    if (piece && isMyPhotosArtItem(piece)) this.addPieces([{ ...piece, id: piece.content_id }])
     this.setCurrentArt(piece ?? told)
   }
 

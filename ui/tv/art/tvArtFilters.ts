@@ -1,5 +1,6 @@
 import type { PhotoFilter } from '../../../shared/bridge/tv'
-import { isOwnPhoto, isStoreArt, listedMatteIdOf, type SettingsByContentId, type TvPiece } from './tvPieces'
+import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
+import { isStoreArt, listedMatteIdOf, type SettingsByContentId, type TvPiece } from './tvPieces'
 import { splitMatteId, formatMatteLabel } from '../mattes/mattes'
 import { photoFilterOptions } from './photoFilters'
 
@@ -37,7 +38,7 @@ export const DEFAULT_TV_ART_FILTERS: TvArtFilters = {
 }
 
 export const piecesInScope = (items: readonly TvPiece[], scope: TvArtScope): TvPiece[] =>
-  items.filter(scope === 'my_photos' ? isOwnPhoto : isStoreArt)
+  items.filter(scope === 'my_photos' ? isMyPhotosArtItem : isStoreArt)
 
 /**
  * Changes one filter. Choosing a type or colour of mattes also limits the list to pieces with a matte. Choosing "no

@@ -2,10 +2,9 @@ import type { ArtItemSettings, PhotoFilter } from '../../../shared/bridge/tv'
 import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 import { Observable } from '../observable'
+import { isMyPhotosArtItem, supportsMattesForArtItem } from '../../../shared/tvArtItemRules'
 import {
-  isOwnPhoto,
   listedMatteIdOf,
-  isFullFrameArtItem,
   withMatteForIds,
   type SettingsByContentId,
   type TvPiece,
@@ -33,8 +32,8 @@ const listedSettings = (item: TvPiece): ArtItemSettings => ({
   matteId: listedMatteIdOf(item),
   filterId: null,
   filterResolved: false,
-  supportsMattes: isFullFrameArtItem(item),
-  isDeletable: isOwnPhoto(item),
+  supportsMattes: supportsMattesForArtItem(item),
+  isDeletable: isMyPhotosArtItem(item),
   filterError: null,
 })
 

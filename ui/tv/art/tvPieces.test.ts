@@ -1,12 +1,5 @@
 import { expect, test } from 'vitest'
-import { moveCurrentArtFirst, isFullFrameArtItem, withMatteForIds } from './tvPieces'
-
-test('only pieces as large as the TV panel support mattes', () => {
-  expect(isFullFrameArtItem({ width: '3840', height: 2160 })).toBe(true)
-  expect(isFullFrameArtItem({ width: 2160, height: 3840 })).toBe(true)
-  expect(isFullFrameArtItem({ width: 3840, height: 3840 })).toBe(false)
-  expect(isFullFrameArtItem({})).toBe(false)
-})
+import { moveCurrentArtFirst, withMatteForIds } from './tvPieces'
 
 test('a changed matte is stored, also for a piece whose settings were unknown', () => {
   const before = new Map([['a', { contentId: 'a', filterId: 'Ink' }]])

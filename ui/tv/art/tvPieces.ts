@@ -8,19 +8,7 @@ export type TvPieceSettings = Pick<ArtItemSettings, 'contentId'> & Partial<ArtIt
 
 export type SettingsByContentId = ReadonlyMap<string, TvPieceSettings>
 
-type Listed = Pick<TvArtItem, 'content_id' | 'category_id'>
-
-/** Pieces that a user sent to the TV, as opposed to Samsung's art store. Only these can be deleted. */
-export const isOwnPhoto = ({ content_id: id, category_id: category }: Listed) =>
-  !isStoreArt({ content_id: id }) && (/^MY[_-]/.test(id) || (category ?? '').startsWith('MY-C'))
-
-export const isStoreArt = ({ content_id: id }: Listed) => id.startsWith('SAM-')
-
-/** True for pieces with the resolution of the TV's screen (4K). Only for these can the TV draw a matte. */
-export function isFullFrameArtItem({ width, height }: Pick<TvArtItem, 'width' | 'height'>): boolean {
-  const [w, h] = [width, height].map((side) => parseInt(String(side ?? 0), 10))
-  return (w === 3840 && h === 2160) || (w === 2160 && h === 3840)
-}
+export const isStoreArt = ({ content_id: id }: Pick<TvArtItem, 'content_id'>) => id.startsWith('SAM-')
 
 /** The id of a piece's matte according to the TV's list. "none" if the list has no matte for it. */
 export const listedMatteIdOf = (item: Pick<TvArtItem, 'matte_id' | 'portrait_matte_id'>): string =>

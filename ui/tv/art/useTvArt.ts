@@ -7,7 +7,8 @@ import { useIsTvArtChangeUnderWay } from '../tvArtChangeUnderWay'
 import { useObservable } from '../observable'
 import { buildTvArtFilterOptions, filterTvArt, piecesInScope, resetMissingFilters } from './tvArtFilters'
 import { buildTvArtInspectorState } from './tvArtInspectorState'
-import { isOwnPhoto, isStoreArt, moveCurrentArtFirst, type TvPiece } from './tvPieces'
+import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
+import { isStoreArt, moveCurrentArtFirst, type TvPiece } from './tvPieces'
 import { withLatestDetails, TvArt } from './tvArt'
 import type { TvConnection } from './useTvConnection'
 
@@ -61,7 +62,10 @@ export function useTvArt(tv: WindowTv, { isKnown, isUsable }: TvConnection) {
     [selected, settings.selected],
   )
   const counts = useMemo(
-    () => ({ myPhotos: artList.filter(isOwnPhoto).length, storeArt: artList.filter(isStoreArt).length }),
+    () => ({
+      myPhotos: artList.filter(isMyPhotosArtItem).length,
+      storeArt: artList.filter(isStoreArt).length,
+    }),
     [artList],
   )
 

@@ -70,7 +70,7 @@ function useUnfinishedSync() {
     if (!isAllowed || isFollowing()) return
     let isCurrent = true
     void getActiveTvSyncs().then((syncs) => {
-      // The host also knows the syncs of other users of this computer.
+      // Ignores the syncs of other users of this computer, which the host reports too.
       const own = new Set(getState().userCollections.collections.map(({ id }) => String(id)))
       const stopped = syncs.filter(({ collectionId }) => own.has(String(collectionId)))
       const found = syncs.find(({ isRunning }) => isRunning) ?? stopped[0]

@@ -1,0 +1,22 @@
+import type { TvArtItem } from './bridge/tv'
+
+const FRAME_TV_WIDTH = 3840
+const FRAME_TV_HEIGHT = 2160
+
+/** Whether a piece is one of the user's own photos, and not Samsung's art. TVs delete only the user's photos. */
+export function isMyPhotosArtItem(item: Partial<TvArtItem> | null | undefined): boolean {
+  const contentId = item?.content_id ?? ''
+  if (contentId.startsWith('SAM-')) return false
+  return /^MY[_-]/.test(contentId) || Boolean(item?.category_id?.startsWith('MY-C'))
+}
+
+/**
+ * Whether a piece can have a matte. TVs draw mattes only around pictures that have exactly the size of their panel,
+ * upright or not.
+ */
+export function supportsMattesForArtItem(item: Partial<TvArtItem>): boolean {
+  const [short, long] = [item.width, item.height]
+    .map((side) => Number.parseInt(String(side), 10))
+    .sort((a, b) => a - b)
+  return short === FRAME_TV_HEIGHT && long === FRAME_TV_WIDTH
+}
