@@ -2,7 +2,7 @@ import { closeSync, fsyncSync, mkdtempSync, openSync, renameSync, rmSync, writeF
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { AuthSessionStore } from '../host/signIn/authSessionStore'
-import { createComputer } from '../host/testComputer'
+import { createTestComputer } from '../host/testComputer'
 import type { Automation } from '../shared/bridge/automations'
 import { startAccountServer } from '../simulators/account/accountServer'
 import { startWebServer } from '../simulators/web/webServer'
@@ -28,7 +28,7 @@ export async function measureSessionReport(): Promise<Comparison> {
       body: JSON.stringify(person),
     })
     const accessToken = ((await login.json()) as { session: { access_token: string } }).session.access_token
-    const { session } = createComputer({ accountServer: server.origin, folder })
+    const { session } = createTestComputer({ accountServer: server.origin, folder })
     const report = () => session.syncAuthenticatedSession({ user: { id }, accessToken })
     const bare = async (path: string) =>
       (await fetch(server.origin + path, { headers: { Authorization: `Bearer ${accessToken}` } })).json()

@@ -89,7 +89,10 @@ export async function measureRecordingSyncedPicture(): Promise<Comparison> {
           status: 'uploaded',
           ...piece,
         } as SyncStatusItem
-        await library.continueTvSyncStatus(ids[0]!, tvKey, { uploadedCount: sent, items: { [sent]: item } })
+        await library.updateExistingTvSyncStatus(ids[0]!, tvKey, {
+          uploadedCount: sent,
+          items: { [sent]: item },
+        })
         await uploadLedger.saveEntry(tv, randomBytes(32).toString('hex'), piece)
         await sentArt.recordPresent(artwork, tv, piece)
       },

@@ -8,7 +8,7 @@ export interface Computer {
 }
 
 /** The system's folder for the application data of the current user. */
-export function applicationData({
+export function applicationDataFolder({
   platform = process.platform,
   env = process.env,
   home = homedir(),
@@ -21,8 +21,8 @@ export function applicationData({
 }
 
 /** The default data folder. Other programs, such as the adapter for AI apps, look for a running Orvella there. */
-export const usualDataFolder = ({
+export const defaultDataFolder = ({
   developmentMode,
   ...computer
 }: Computer & { developmentMode: boolean }): string =>
-  join(applicationData(computer), developmentMode ? 'Orvella Dev' : 'Orvella')
+  join(applicationDataFolder(computer), developmentMode ? 'Orvella Dev' : 'Orvella')

@@ -1,4 +1,4 @@
 import { fileURLToPath } from 'node:url'
-import { start } from './start'
+import { startWithEnvironment } from './start'
 
-await start(process.env, fileURLToPath(new URL('.', import.meta.url)))
+await startWithEnvironment(process.env, fileURLToPath(new URL('.', import.meta.url)))

@@ -8,20 +8,20 @@ import { createSimulatedLan } from '../platform/lan/simulated'
 import { allowOnlyLoopbackConnections } from '../platform/lan/loopbackOnly'
 import { FeedUpdater } from '../platform/updater/feedUpdater'
 import { readConfiguration, type Configuration } from './configuration'
-import { usualDataFolder } from './dataFolder'
+import { defaultDataFolder } from './dataFolder'
 import { guardAgainstBrokenOutputPipe } from './desktop/brokenOutputGuard'
 import { readPackagedSettings } from './packagedSettings'
 import { loggable } from './storage/loggable'
 
 /**
- * Starts Orvella with the environment variables `given`. `later` resolves to further variables that aren't known yet,
+ * Starts Orvella with these environment variables. `laterEnvironment` resolves to further variables that aren't known yet,
  * such as the address of a simulated home that is still starting.
  */
-export async function start(
-  given: NodeJS.ProcessEnv,
+export async function startWithEnvironment(
+  environment: NodeJS.ProcessEnv,
   /** The folder with the built files. */
   app: string,
-  later: Promise<NodeJS.ProcessEnv> = Promise.resolve({}),
+  laterEnvironment: Promise<NodeJS.ProcessEnv> = Promise.resolve({}),
   tell?: (text: string) => void,
 ): Promise<void> {
   guardAgainstBrokenOutputPipe(process.stdout, process.stderr)
@@ -31,7 +31,7 @@ export async function start(
   )
   const argv = process.argv.slice(2)
   const packaged = readPackagedSettings(app)
-  const env = { ...packaged, ...given }
+  const env = { ...packaged, ...environment }
   const { developmentMode, opensRealNetwork, smokeTest } = readConfiguration(env)
   if (!opensRealNetwork) allowOnlyLoopbackConnections()
   const desktop = new ChromiumDesktop({
@@ -39,7 +39,7 @@ export async function start(
     isPackaged: packaged !== null,
     app,
     source: developmentMode ? await developmentPage(join(app, '..')) : builtPage(join(app, 'ui')),
-    userData: env.ORVELLA_DATA || usualDataFolder({ developmentMode, env }),
+    userData: env.ORVELLA_DATA || defaultDataFolder({ developmentMode, env }),
     home: env.ORVELLA_HOME,
     downloads: env.ORVELLA_DOWNLOADS,
     loopbackOnly: !opensRealNetwork,
@@ -50,7 +50,7 @@ export async function start(
   // Most of the program is loaded only here, while the browser is starting.
   const { startOrvella } = await import('./main')
 
-  const all = { ...env, ...(await later) }
+  const all = { ...env, ...(await laterEnvironment) }
   const configuration = readConfiguration(all)
   // The real home network has to be requested; the default is a simulated home.
   const lan = opensRealNetwork ? createRealLan() : await createSimulatedLan(all.ORVELLA_LAN || null)

@@ -2,15 +2,15 @@ import { expect, onTestFinished } from 'vitest'
 import { startAccountServer } from '../simulators/account/accountServer'
 import { testFolder } from './storage/testFolder'
 import { soon } from './testWait'
-import { createComputer } from './testComputer'
+import { createTestComputer } from './testComputer'
 
 export const anna = { email: 'anna@home.example', password: 'gallery' }
 export const ben = { email: 'ben@home.example', password: 'sunset' }
 
-export type Computer = ReturnType<typeof createComputer>
+export type Computer = ReturnType<typeof createTestComputer>
 
 /** Starts a simulated account server. `computer` adds a computer that syncs with it. */
-export async function startAccounts() {
+export async function startTestAccountServer() {
   const server = await startAccountServer({ people: [anna, ben] })
   onTestFinished(() => server.close())
   const asked = () =>
@@ -29,8 +29,8 @@ export async function startAccounts() {
     asked,
     anna: server.person(anna.email),
     ben: server.person(ben.email),
-    computer: (options: Partial<Parameters<typeof createComputer>[0]> = {}) =>
-      createComputer({ accountServer: server.origin, folder: testFolder(), ...options }),
+    computer: (options: Partial<Parameters<typeof createTestComputer>[0]> = {}) =>
+      createTestComputer({ accountServer: server.origin, folder: testFolder(), ...options }),
     accountTvs: () => server.person(anna.email).tvList.tvs.map(({ deviceKey }) => deviceKey),
     /** Reports a sign-in or a token refresh to the host, as the window does. */
     async report(here: Computer, person = anna) {

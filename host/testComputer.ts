@@ -22,7 +22,7 @@ import { OwedAutomations } from './automations/owedAutomations'
 import { OwedTvs } from './account/owedTvs'
 
 /** All services of a host that take part in the sync with an account, and no others. */
-export function createComputer({
+export function createTestComputer({
   accountServer,
   folder,
   timeoutMs = 10_000,

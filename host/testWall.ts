@@ -16,7 +16,7 @@ export const panels: WallPanel[] = [
 ]
 
 /** A test window that is connected to the three TVs of a wall. */
-export async function openWall(...tvs: TvOptions[]) {
+export async function createHostWithWall(...tvs: TvOptions[]) {
   const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 2 }
   const home = await startHome({ tvs: panels.map((_, index) => ({ ...usual, ...tvs[index] })) })
   const window = createTestHostWithWindow(home.lan, { limits: { answer: 3000, artList: 3000 } })
@@ -58,7 +58,7 @@ export async function openWall(...tvs: TvOptions[]) {
  * A picture that gets redder to the right and greener to the bottom, so that a pixel's colour tells its place in the
  * picture.
  */
-export async function gradient(width = 1600, height = 900): Promise<string> {
+export async function createGradientPicture(width = 1600, height = 900): Promise<string> {
   const pixels = Buffer.alloc(width * height * 3, 40)
   for (let y = 0; y < height; y++)
     for (let x = 0; x < width; x++) {

@@ -7,9 +7,9 @@ import { createInterface } from 'node:readline'
 import { Writable } from 'node:stream'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
-import { usualDataFolder } from '../host/dataFolder'
+import { defaultDataFolder } from '../host/dataFolder'
 import { launcherPath } from '../host/assistant/launcher'
-import { start } from '../host/start'
+import { startWithEnvironment } from '../host/start'
 import { findBrowser } from '../platform/chromium/browser/findBrowser'
 import { showRunningInstance } from '../platform/chromium/system/singleInstance'
 import { profilesFolder } from '../platform/chromium/browser/snapStore'
@@ -23,16 +23,21 @@ if (dev) env.ORVELLA_DEV = '1'
 if (lan) {
   if (fresh) fail('--fresh begins a simulated home anew. Your own data stays as it is.')
   env.ORVELLA_LAN = 'real'
-  const data = env.ORVELLA_DATA || usualDataFolder({ developmentMode: env.ORVELLA_DEV === '1', env })
+  const data = env.ORVELLA_DATA || defaultDataFolder({ developmentMode: env.ORVELLA_DEV === '1', env })
   await endIfRunning(data)
   logToFile(join(app, 'output.log'))
-  await start(env, app, env.API_BASE_URL ? undefined : startAccount(join(data, 'simulated')), say)
+  await startWithEnvironment(
+    env,
+    app,
+    env.API_BASE_URL ? undefined : startAccount(join(data, 'simulated')),
+    say,
+  )
 } else {
   // Only --lan gives access to the real home network, even if ORVELLA_LAN is set in the user's shell.
   delete env.ORVELLA_LAN
   const folder = await openSimulatedFolder()
   logToFile(join(folder, '..', 'output.log'))
-  await start(env, app, startHome(folder), say)
+  await startWithEnvironment(env, app, startHome(folder), say)
 }
 
 function readOptions() {

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest'
 import type { Automation } from '../../shared/bridge/automations'
 import type { Fault } from '../../simulators/web/faults'
 import { testFolder } from '../storage/testFolder'
-import { startAccounts as start, type Computer } from '../testAccounts'
+import { startTestAccountServer as start, type Computer } from '../testAccounts'
 
 const [a, b, c, d] = ['a', 'b', 'c', 'd'].map((deviceKey, index) => ({
   deviceKey,

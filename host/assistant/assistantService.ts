@@ -6,7 +6,7 @@ import type { SceneItemSource } from '../../shared/bridge/scenesAndWalls'
 import { bestUrlOf } from '../../shared/artworkReaders'
 import type { JsonObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
-import { usualDataFolder } from '../dataFolder'
+import { defaultDataFolder } from '../dataFolder'
 import type { Host } from '../host'
 import { makeTvFileFromSource } from '../scenes/sceneSources'
 import { AssistantTv } from './assistantTv'
@@ -90,7 +90,7 @@ export class AssistantService {
 /** The data folder, or null if it is the default one. A simulated home has its own folder, for example. */
 function ownDataFolder({ desktop, configuration }: Pick<Host, 'configuration' | 'desktop'>): string | null {
   const { userData } = desktop.paths
-  return userData === usualDataFolder(configuration) ? null : userData
+  return userData === defaultDataFolder(configuration) ? null : userData
 }
 
 function makeLaunch(host: Pick<Host, 'configuration' | 'desktop'>): AssistantLaunch {

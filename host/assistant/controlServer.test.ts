@@ -3,7 +3,7 @@ import { connect, type Socket } from 'node:net'
 import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AssistantActivity } from '../../shared/bridge/assistant'
-import { testFolder, testSocket } from '../storage/testFolder'
+import { testFolder, testSocketAddress } from '../storage/testFolder'
 import { soon } from '../testWait'
 import { AssistantControlServer, type ToolHandlers } from './controlServer'
 import { LineReader } from './lineReader'
@@ -31,7 +31,7 @@ const open = () =>
   new AssistantControlServer({
     userDataDir,
     appVersion: '1.2.3',
-    socketPath: testSocket(userDataDir),
+    socketPath: testSocketAddress(userDataDir),
     handlers,
     onActivity: (event) => activity.push(event),
     touchMs: 20,
@@ -84,11 +84,11 @@ test('while access is off, the server only says that it exists and refuses all t
   const { ask } = client()
   expect(JSON.parse(readFileSync(join(userDataDir, 'assistant.json'), 'utf8'))).toEqual({
     protocol: 1,
-    socketPath: testSocket(userDataDir),
+    socketPath: testSocketAddress(userDataDir),
     pid: process.pid,
     appVersion: '1.2.3',
   })
-  if (hasFile) expect(statSync(testSocket(userDataDir)).mode & 0o777).toBe(0o600)
+  if (hasFile) expect(statSync(testSocketAddress(userDataDir)).mode & 0o777).toBe(0o600)
   expect(await ask('hello')).toEqual({ protocol: 1, appVersion: '1.2.3', enabled: false })
   expect(await ask('describe', [])).toMatchObject({ connectorVersion: 2, tools: { length: 22 } })
   expect(await ask('callTool', call('list_tvs'))).toContain('"Allow AI Agents"')
@@ -196,12 +196,12 @@ test.runIf(hasFile)('the server listens elsewhere if another user’s file is in
   server.stop()
   // Creates a folder at the socket's path. It stands for another user's file, because the server can't delete it
   // either.
-  mkdirSync(testSocket(userDataDir))
+  mkdirSync(testSocketAddress(userDataDir))
   server = open()
   server.start()
   await soon(() => expect(server.getStatus().listening).toBe(true))
   const { socketPath } = server.getStatus()
-  expect(socketPath).not.toBe(testSocket(userDataDir))
+  expect(socketPath).not.toBe(testSocketAddress(userDataDir))
   await soon(() => expect(readFileSync(join(userDataDir, 'assistant.json'), 'utf8')).toContain(socketPath))
 })
 
@@ -210,7 +210,7 @@ test.runIf(hasFile)(
   async () => {
     const before = client()
     await before.ask('hello')
-    const socketPath = testSocket(userDataDir)
+    const socketPath = testSocketAddress(userDataDir)
     utimesSync(socketPath, 0, 0)
     await soon(() => expect(statSync(socketPath).mtimeMs).toBeGreaterThan(0))
     rmSync(socketPath)

@@ -1,6 +1,6 @@
 import { posix } from 'node:path'
 import { homedir } from 'node:os'
-import { usualDataFolder, type Computer } from '../dataFolder'
+import { defaultDataFolder, type Computer } from '../dataFolder'
 
 export const DISCOVERY_FILE = 'assistant.json'
 
@@ -26,8 +26,8 @@ export function candidateDataDirs({
 }: Computer = {}): string[] {
   if (env.ORVELLA_DATA) return [env.ORVELLA_DATA]
   const computer = { env, platform, home }
-  const installed = usualDataFolder({ ...computer, developmentMode: false })
-  const development = usualDataFolder({ ...computer, developmentMode: true })
+  const installed = defaultDataFolder({ ...computer, developmentMode: false })
+  const development = defaultDataFolder({ ...computer, developmentMode: true })
   const sandboxed = posix.join(
     home,
     'Library/Containers',

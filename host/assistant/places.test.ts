@@ -2,7 +2,7 @@ import { execFileSync } from 'node:child_process'
 import { mkdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { usualDataFolder } from '../dataFolder'
+import { defaultDataFolder } from '../dataFolder'
 import { testFolder } from '../storage/testFolder'
 import { createTestHost } from '../testHost'
 import { claudeDesktopExtensionState, readInstalledExtension } from './claudeDesktop'
@@ -59,7 +59,7 @@ onUnix('the launcher contains XDG_CONFIG_HOME, because AI apps don’t pass it o
   vi.stubEnv('XDG_CONFIG_HOME', folder)
   onTestFinished(() => void vi.unstubAllEnvs())
   const host = createTestHost({ platform: 'linux' })
-  const userData = usualDataFolder({ ...host.configuration, platform: 'linux' })
+  const userData = defaultDataFolder({ ...host.configuration, platform: 'linux' })
   Object.assign(host.desktop.paths, { userData })
   const { command } = host.assistant.getAssistantStatus(host).launch
   expect(readFileSync(command, 'utf8')).toContain(`export XDG_CONFIG_HOME='${folder}'`)

@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
 import type { Automation } from '../../shared/bridge/automations'
 import type { AutomationField } from './owedAutomations'
-import { startAccounts, type Computer } from '../testAccounts'
+import { startTestAccountServer, type Computer } from '../testAccounts'
 import { soon } from '../testWait'
 import { AccountRuns } from './accountRuns'
 import { nextCronTime } from './cronTimes'
@@ -46,7 +46,7 @@ function randomFrom(seed: number) {
 async function live(seed: number, days: number, isLaptopAway: boolean) {
   const any = randomFrom(seed)
   const clock = new TestClock('2026-05-04T00:00:30Z')
-  const { computer, report } = await startAccounts()
+  const { computer, report } = await startTestAccountServer()
   const runs: string[] = []
   const open = async (aheadMs: number, isAway = false) => {
     const here = computer({ clock: { now: () => clock.now() + aheadMs, wait: clock.wait.bind(clock) } })

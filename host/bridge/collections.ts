@@ -85,7 +85,7 @@ export const collectionsHandlers = (host: Host): Handlers => {
         }))
     },
     'collections.dismissTvSync': async (_context, { collectionId, tvKey }) => {
-      await library.continueTvSyncStatus(collectionId, tvKey, { isDismissed: true })
+      await library.updateExistingTvSyncStatus(collectionId, tvKey, { isDismissed: true })
     },
     'collections.picturesChanged': (_context, collectionId, remoteImages) =>
       collectionSyncRuns.updateRemoteImages(collectionId, remoteImages),

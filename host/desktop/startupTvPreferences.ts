@@ -2,7 +2,7 @@ import type { TvPreferences } from '../../shared/bridge/settings'
 import type { PageStorage } from '../window/pageStorage'
 import type { HostWindows } from '../window/hostWindows'
 import type { AppSettingsService } from '../storage/appSettingsService'
-import { parseErrorWithoutQuote } from '../storage/loggable'
+import { safeJsonErrorMessage } from '../storage/loggable'
 
 /**
  * The TVs to which Orvella reconnects at start. If the settings contain none, they are read from the copy in the page's
@@ -32,7 +32,7 @@ export class StartupTvPreferences {
       // Checks the settings again, because the user may have added a TV while the page's storage was read.
       return this.known() ?? (await this.settings.updateTvPreferences(patch)).tv
     } catch (error) {
-      console.warn(`Failed to migrate renderer TV settings: ${parseErrorWithoutQuote(error)}`)
+      console.warn(`Failed to migrate renderer TV settings: ${safeJsonErrorMessage(error)}`)
       return null
     }
   }

@@ -123,7 +123,7 @@ test.each<[string, (from: { localPath: string; url: string }) => Artwork, object
   const artwork = artworkFrom({ localPath: await photo(), url: `${origin}/a.jpg` })
   const files = [
     await panelFiles.makeForPanel(artwork, { orientationMode: 'portrait' }),
-    await panelFiles.fillPanel(artwork, 'portrait'),
+    await panelFiles.makeForPanelWithoutRecipe(artwork, 'portrait'),
     await panelFiles.fetchOriginal(artwork),
   ]
   expect(await Promise.all(files.map((file) => pictures.getImageDimensions(file)))).toEqual([

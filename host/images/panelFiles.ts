@@ -56,19 +56,19 @@ export class PanelFiles {
   constructor(private readonly context: PanelFilesContext) {}
 
   /** Makes a file in the size of a TV's panel, by the artwork's recipe if it has one. */
-  async makeForPanel(artwork: Artwork, wish: PanelOptions = {}): Promise<string> {
+  async makeForPanel(artwork: Artwork, options: PanelOptions = {}): Promise<string> {
     const { localPath, recipe } = artwork
-    if (!localPath && isCollageRecipe(recipe)) return this.renderCollage(recipe, wish.artifactsDir)
-    return this.render(await this.fetchOriginal(artwork), isCollageRecipe(recipe) ? null : recipe, wish)
+    if (!localPath && isCollageRecipe(recipe)) return this.renderCollage(recipe, options.artifactsDir)
+    return this.render(await this.fetchOriginal(artwork), isCollageRecipe(recipe) ? null : recipe, options)
   }
 
   /** Fills a TV's panel with the picture, without the crop or mat of its recipe. */
-  async fillPanel(artwork: Artwork, orientation?: OrientationMode | null): Promise<string> {
-    return this.fitToPanel(await this.fetchOriginal(artwork), orientation)
+  async makeForPanelWithoutRecipe(artwork: Artwork, orientation?: OrientationMode | null): Promise<string> {
+    return this.fitOriginalToPanel(await this.fetchOriginal(artwork), orientation)
   }
 
   /** Fills a TV's panel with a file from `fetchOriginal`, which is deleted. */
-  fitToPanel(original: string, orientation?: OrientationMode | null): Promise<string> {
+  fitOriginalToPanel(original: string, orientation?: OrientationMode | null): Promise<string> {
     return this.render(original, null, { orientationMode: orientation ?? undefined })
   }
 

@@ -32,7 +32,7 @@ export function rewriteArtifactPaths(
   })
 }
 
-export interface OwnFiles {
+export interface CollectionFiles {
   collectionDir: string
   artifactsDir: string
   /** The names of the files in `artifactsDir`. */
@@ -42,7 +42,10 @@ export interface OwnFiles {
 }
 
 /** Whether all paths of an entry lead into the collection's folder. */
-export const isOwnFile = ({ localPath, thumbnailPath, localUrl }: LocalArtifact, collectionDir: string) =>
+export const isInCollectionFolder = (
+  { localPath, thumbnailPath, localUrl }: LocalArtifact,
+  collectionDir: string,
+) =>
   isPathInside(collectionDir, localPath) &&
   (thumbnailPath === localPath || isPathInside(collectionDir, thumbnailPath)) &&
   localUrl === localFileUrl(localPath)
@@ -53,12 +56,12 @@ export const isOwnFile = ({ localPath, thumbnailPath, localUrl }: LocalArtifact,
  * replaced by the file with the same name inside it. If there is no such file, the path only stays if this computer's
  * store has it too.
  */
-export function toOwnFile(artifact: LocalArtifact, own: OwnFiles): LocalArtifact {
+export function withPathsInCollectionFolder(artifact: LocalArtifact, folder: CollectionFiles): LocalArtifact {
   const { assetId, localPath, thumbnailPath } = artifact
   const name = fileNameOf(localPath)
   const stays =
-    isPathInside(own.collectionDir, localPath) ||
-    (!own.names.has(name) && own.recordedPaths.get(assetId) === localPath)
-  const path = stays ? localPath : join(own.artifactsDir, name)
-  return withPaths(artifact, path, isPathInside(own.collectionDir, thumbnailPath) ? thumbnailPath : path)
+    isPathInside(folder.collectionDir, localPath) ||
+    (!folder.names.has(name) && folder.recordedPaths.get(assetId) === localPath)
+  const path = stays ? localPath : join(folder.artifactsDir, name)
+  return withPaths(artifact, path, isPathInside(folder.collectionDir, thumbnailPath) ? thumbnailPath : path)
 }

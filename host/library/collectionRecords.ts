@@ -97,11 +97,11 @@ export function fromManifest(manifest: unknown, collectionId: string): Collectio
  * Combines a collection's manifest with the state in the store. The manifest may be newer, so its fields replace those
  * of the store. But only the store lists the pictures that a conversion still has to make.
  */
-export const mergeManifest = (runtime: CollectionState, manifest: CollectionState): CollectionState => ({
-  ...runtime,
+export const mergeManifest = (stored: CollectionState, manifest: CollectionState): CollectionState => ({
+  ...stored,
   ...manifest,
-  pendingRemoteImages: runtime.pendingRemoteImages,
-  pendingLocalInputs: runtime.pendingLocalInputs,
+  pendingRemoteImages: stored.pendingRemoteImages,
+  pendingLocalInputs: stored.pendingLocalInputs,
 })
 
 /** Whether a collection needs a folder on this computer. False for an account's collection without files here. */
@@ -135,7 +135,10 @@ export const compareSummaries = (one: CollectionSummary, other: CollectionSummar
   Number(other.isSystemCollection) - Number(one.isSystemCollection) || byName.compare(one.name, other.name)
 
 /** Returns the fields that the Downloads collection must have, or null if it already has them all. */
-export function missingDownloadsFields(state: CollectionState, now: string): Partial<CollectionState> | null {
+export function missingFieldsOfDownloadsCollection(
+  state: CollectionState,
+  now: string,
+): Partial<CollectionState> | null {
   const complete: Partial<CollectionState> = {
     name: state.name || 'Downloads',
     emoji: state.emoji || '⬇️',
@@ -167,7 +170,7 @@ const META_FIELDS = [
 ] as const
 
 /** Returns only the fields that the request has, so that a missing one doesn't overwrite a stored value. */
-export const givenFields = (meta: ConversionRequest['collectionMeta']): Partial<CollectionState> =>
+export const definedMetadataFields = (meta: ConversionRequest['collectionMeta']): Partial<CollectionState> =>
   Object.fromEntries(
     META_FIELDS.filter((field) => meta?.[field] !== undefined).map((field) => [field, meta?.[field]]),
   )
@@ -176,7 +179,7 @@ export const givenFields = (meta: ConversionRequest['collectionMeta']): Partial<
  * The changes to a collection that gets a new list of files. An empty list also clears the error of a failed
  * conversion.
  */
-export const withArtifacts = (
+export const patchForNewArtifactList = (
   state: CollectionState,
   localArtifacts: LocalArtifact[],
 ): Partial<CollectionState> => ({

@@ -5,7 +5,7 @@ import type { LocalArtifact } from '../../shared/bridge/library'
 import { buildCollageRecipe } from '../../shared/collageLayouts'
 import { FileSystemService } from '../storage/fileSystemService'
 import { testFolder } from '../storage/testFolder'
-import { contentOf, guest, writeLibrary, startLibrary, takePhoto } from './testLibrary'
+import { readAllFiles, guest, writeLibrary, startLibrary, createNumberedPhoto } from './testLibrary'
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -37,14 +37,16 @@ describe('A library’s folder is enough to read it', () => {
     const next = await startLibrary({ root, saveFolder })
     const after = await next.library.getCollectionSummaries()
     expect(after).toEqual(before)
-    expect(contentsOf(after[1]!.localArtifacts)).toEqual(await Promise.all([3, 1, 2].map(takePhoto)))
+    expect(contentsOf(after[1]!.localArtifacts)).toEqual(
+      await Promise.all([3, 1, 2].map(createNumberedPhoto)),
+    )
   })
 
   test('when the user has copied it: the copy shows and deletes its own files, not the original ones', async () => {
     const { library, saveFolder } = await withHolidays()
     const copy = testFolder()
     cpSync(saveFolder, copy, { recursive: true })
-    const first = contentOf(saveFolder)
+    const first = readAllFiles(saveFolder)
 
     await library.updateLibraryPreferences({ saveFolderPath: copy, moveExistingLibrary: false })
     const { localArtifacts } = await library.getCollectionState('local-1')
@@ -56,7 +58,7 @@ describe('A library’s folder is enough to read it', () => {
     const { assetId, localPath } = localArtifacts[1]!
     await library.removeLocalArtifact('local-1', assetId)
     expect(existsSync(localPath)).toBe(false)
-    expect(contentOf(saveFolder)).toEqual(first)
+    expect(readAllFiles(saveFolder)).toEqual(first)
   })
 
   test('when Windows has written it; a listed file outside the library is neither shown nor deleted', async () => {
@@ -78,7 +80,10 @@ describe('A library’s folder is enough to read it', () => {
     writeFileSync(manifest, JSON.stringify({ localArtifacts: [stray, null, { assetId: 'no path' }] }))
 
     const { trip, trap } = await library.getCollectionStates(['trip', 'trap'])
-    expect(contentsOf(trip!.localArtifacts)).toEqual([await takePhoto(1), await takePhoto(2)])
+    expect(contentsOf(trip!.localArtifacts)).toEqual([
+      await createNumberedPhoto(1),
+      await createNumberedPhoto(2),
+    ])
     for (const path of [localPath, encodeURIComponent(localPath)]) {
       expect(JSON.stringify(trap)).not.toContain(path)
     }
@@ -127,9 +132,9 @@ describe('The list of collections', () => {
 
   test('is read without writing anything', async () => {
     const { library, saveFolder } = await withHolidays()
-    const before = contentOf(saveFolder)
+    const before = readAllFiles(saveFolder)
     await library.getCollectionSummaries()
-    expect(contentOf(saveFolder)).toEqual(before)
+    expect(readAllFiles(saveFolder)).toEqual(before)
   })
 
   test('is empty without a save folder', async () => {
@@ -159,7 +164,7 @@ describe('A collection id', () => {
     'like %j is invalid: reading returns the defaults, everything else throws',
     async (id) => {
       const { library, saveFolder, pictures: imageProcessor } = await withHolidays()
-      const before = contentOf(saveFolder)
+      const before = readAllFiles(saveFolder)
       const bad = id as string
       expect(await library.getCollectionState(bad)).toMatchObject({ type: 'remote', localArtifacts: [] })
       const refused = [
@@ -179,7 +184,7 @@ describe('A collection id', () => {
           reason: { message: expect.stringMatching(/^Invalid collection id$|^Missing collection/) },
         })
       }
-      expect(contentOf(saveFolder)).toEqual(before)
+      expect(readAllFiles(saveFolder)).toEqual(before)
     },
   )
 
@@ -208,7 +213,7 @@ test('a metadata update changes only the given fields', async () => {
 test('a photo in the temporary folder isn’t deleted while a collage uses it', async () => {
   const { library, files, desktop, storage, pictures: imageProcessor, photos } = await withHolidays()
   const [used, unused] = await Promise.all(
-    [4, 5].map(async (number) => files.writeTempFromBytes('photo.jpg', await takePhoto(number))),
+    [4, 5].map(async (number) => files.writeTempFromBytes('photo.jpg', await createNumberedPhoto(number))),
   )
   const cells = [{ image: { id: used!, isLocal: true, localPath: used! } }]
   const localInputs = (await photos(6)).map((photo) => ({ ...photo, recipe: buildCollageRecipe({ cells }) }))

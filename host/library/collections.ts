@@ -9,11 +9,11 @@ import type {
 import { isCollageRecipe } from '../../shared/collageLayouts'
 import type { DeepReadonly } from '../storage/atomicStorageService'
 import { toFolderId } from '../storage/folderId'
-import { isOwnFile, toOwnFile } from './artifactPaths'
+import { isInCollectionFolder, withPathsInCollectionFolder } from './artifactPaths'
 import {
   buildCollectionSummary,
   compareSummaries,
-  missingDownloadsFields,
+  missingFieldsOfDownloadsCollection,
   createDefaultCollectionState,
   mergeManifest,
   normalizeCollectionState,
@@ -141,7 +141,7 @@ export class Collections {
     )
     const listed = states.filter((state) => state !== null)
     const downloads = listed.find(({ collectionId }) => collectionId === this.defaultDownloadsCollectionId)
-    if (!downloads || missingDownloadsFields(downloads, this.context.isoNow())) {
+    if (!downloads || missingFieldsOfDownloadsCollection(downloads, this.context.isoNow())) {
       if (downloads) listed.splice(listed.indexOf(downloads), 1)
       listed.push(await this.ensureDefaultDownloadsCollection())
     }
@@ -169,20 +169,23 @@ export class Collections {
   async ensureDefaultDownloadsCollectionUnlocked(): Promise<CollectionState> {
     const id = this.defaultDownloadsCollectionId
     const { state, isWhereItBelongs } = await this.read(id)
-    const missing = missingDownloadsFields(state, this.context.isoNow())
+    const missing = missingFieldsOfDownloadsCollection(state, this.context.isoNow())
     if (!missing && isWhereItBelongs) return state
     return this.setCollectionStateUnlocked(id, missing ?? {})
   }
 
   /**
-   * Deletes the files of the removed pictures in `gone`, except files that a picture in `listed` or a collage still uses.
+   * Deletes the files of the removed pictures, except those that a remaining picture or a collage still uses.
    * Files outside the library always stay, because a manifest could name any file of this computer.
    */
-  async deleteFilesOf(gone: readonly LocalArtifact[], listed: readonly LocalArtifact[]): Promise<void> {
+  async deleteFilesOf(removed: readonly LocalArtifact[], remaining: readonly LocalArtifact[]): Promise<void> {
     const { folder } = this.context
-    const kept = new Set(listed.flatMap(pathsOf))
+    const kept = new Set(remaining.flatMap(pathsOf))
     const isShown = await this.findInCollages()
-    const paths = new Set([...gone.flatMap(pathsOf), ...(await this.findUnlistedPhotos(photosIn(gone)))])
+    const paths = new Set([
+      ...removed.flatMap(pathsOf),
+      ...(await this.findUnlistedPhotos(photosIn(removed))),
+    ])
     await Promise.all(
       [...paths].map(async (path) => {
         if (!kept.has(path) && !isShown(path) && (await folder.contains(path)))
@@ -274,13 +277,13 @@ export class Collections {
   ): Promise<LocalArtifact[]> {
     const { folder } = this.context
     const collectionDir = folder.getCollectionDir(collectionId)
-    if (artifacts.every((artifact) => isOwnFile(artifact, collectionDir))) return artifacts
+    if (artifacts.every((artifact) => isInCollectionFolder(artifact, collectionDir))) return artifacts
     const artifactsDir = folder.getArtifactsDir(collectionId)
     const names = await folder.withAccess(() => readdir(artifactsDir)).catch(() => [])
     const recorded = normalizeCollectionState(stored, collectionId).localArtifacts
     const recordedPaths = new Map(recorded.map(({ assetId, localPath }) => [assetId, localPath]))
     const own = { collectionDir, artifactsDir, names: new Set(names), recordedPaths }
-    return artifacts.map((artifact) => toOwnFile(artifact, own))
+    return artifacts.map((artifact) => withPathsInCollectionFolder(artifact, own))
   }
 }
 

@@ -7,7 +7,7 @@ import type { ConversionProgress } from '../../shared/bridge/library'
 import { startWebServer } from '../../simulators/web/webServer'
 import { testFolder } from '../storage/testFolder'
 import { soon } from '../testWait'
-import { contentOf, guest, refuseWrites, startLibrary, takePhoto } from './testLibrary'
+import { readAllFiles, guest, refuseWrites, startLibrary, createNumberedPhoto } from './testLibrary'
 
 const ID = 'c1'
 const NOT_SAVED = "Orvella couldn't save your collection changes. Try again."
@@ -25,7 +25,7 @@ async function createStudio(start: Parameters<typeof startLibrary>[0] = {}) {
   const held = new Map<string, Promise<void>>()
   const catalogue = await startWebServer(async ({ path }) => {
     await held.get(path)
-    return { body: await takePhoto(Number(path.slice(1))) }
+    return { body: await createNumberedPhoto(Number(path.slice(1))) }
   })
   onTestFinished(() => catalogue.close())
   const saveFolder = start.saveFolder ?? testFolder()
@@ -71,7 +71,7 @@ async function createStudio(start: Parameters<typeof startLibrary>[0] = {}) {
     litter: async () => {
       const { localArtifacts } = await library.getCollectionState(ID)
       const listed = localArtifacts.map(({ localPath }) => basename(localPath))
-      return Object.keys(existsSync(folder) ? contentOf(folder) : {}).filter(
+      return Object.keys(existsSync(folder) ? readAllFiles(folder) : {}).filter(
         (path) => path !== 'manifest.json' && !listed.includes(basename(path)),
       )
     },

@@ -10,7 +10,7 @@ import type {
 import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { Artifacts } from './artifacts'
-import { givenFields } from './collectionRecords'
+import { definedMetadataFields } from './collectionRecords'
 import { requireCollectionId } from './collections'
 import type { Collections } from './collections'
 import type { LibraryAccessCheck } from './location/libraryAccess'
@@ -63,7 +63,7 @@ export class Conversions {
   async appendToLocalCollection(conversion: Conversion): Promise<CollectionState> {
     const id = checkedId(conversion)
     const { collections, artifacts, writes } = this.context
-    return writes.write(id, async (write) => {
+    return writes.runWrite(id, async (write) => {
       const before = await collections.getCollectionState(id)
       return this.add(
         write,
@@ -93,7 +93,7 @@ export class Conversions {
     const { access, collections, artifacts, writes } = this.context
     await access.requireLibraryAccess()
     const collectionId = collections.defaultDownloadsCollectionId
-    return writes.write(collectionId, async (write) => {
+    return writes.runWrite(collectionId, async (write) => {
       const { localArtifacts } = await collections.ensureDefaultDownloadsCollection()
       const source = {
         collectionId,
@@ -122,7 +122,9 @@ export class Conversions {
     // Runs the conversions of a collection one after another. Two at the same time could add the same pictures twice.
     const queue = this.queues.get(id) ?? new SerialQueue()
     this.queues.set(id, queue)
-    return this.context.writes.write(id, (write) => queue.run(() => convert(write)), { isConversion: true })
+    return this.context.writes.runWrite(id, (write) => queue.run(() => convert(write)), {
+      isConversion: true,
+    })
   }
 
   private async convert(write: PhotoWrite, conversion: Conversion): Promise<CollectionState> {
@@ -245,7 +247,7 @@ function metaUnlessChanged(
   before: CollectionState,
   live: CollectionState,
 ): Partial<CollectionState> {
-  const given = Object.entries(givenFields(collectionMeta)) as [keyof CollectionState, unknown][]
+  const given = Object.entries(definedMetadataFields(collectionMeta)) as [keyof CollectionState, unknown][]
   return Object.fromEntries(given.filter(([field]) => isDeepStrictEqual(live[field], before[field])))
 }
 

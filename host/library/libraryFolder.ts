@@ -8,7 +8,7 @@ import { toFolderId } from '../storage/folderId'
 import { makeFolder } from '../storage/makeFolder'
 import { isPathInside } from '../storage/isPathInside'
 import { pathExists } from '../storage/pathExists'
-import { isLeftover } from './location/moveFolder'
+import { isLeftoverFolderName } from './location/moveFolder'
 
 const ARTIFACTS = 'artifacts'
 
@@ -33,7 +33,7 @@ function nothingIfGone(error: NodeJS.ErrnoException): [] {
 export async function listCollections(baseDir: string): Promise<string[]> {
   const entries = await listFolder(baseDir)
   return entries
-    .filter((entry) => entry.isDirectory() && !isLeftover(entry.name))
+    .filter((entry) => entry.isDirectory() && !isLeftoverFolderName(entry.name))
     .flatMap(({ name }) => toFolderId(name) ?? [])
 }
 

@@ -88,24 +88,24 @@ export class LocalCollectionService {
 
   /** Asks the user for access to the save folder, even if they have just refused it. */
   requestAccess(): Promise<LibraryAccess> {
-    this.access.forgetPrompt()
+    this.access.allowPromptAgain()
     return this.ensureLibraryAccess({ promptIfMissing: true })
   }
 
   // Methods that read or describe collections. Those that read the library's folder wait until it is no longer moved.
 
   getCollectionState: Collections['getCollectionState'] = async (collectionId) => {
-    await this.writes.whenNothingMoves()
+    await this.writes.waitUntilNothingMoves()
     return this.collections.getCollectionState(collectionId)
   }
 
   getCollectionStates: Collections['getCollectionStates'] = async (collectionIds) => {
-    await this.writes.whenNothingMoves()
+    await this.writes.waitUntilNothingMoves()
     return this.collections.getCollectionStates(collectionIds)
   }
 
   getCollectionSummaries: Collections['getCollectionSummaries'] = async () => {
-    await this.writes.whenNothingMoves()
+    await this.writes.waitUntilNothingMoves()
     return this.collections.getCollectionSummaries()
   }
 
@@ -122,7 +122,7 @@ export class LocalCollectionService {
   /** Returns the current path of a library picture whose stored path may be outdated. Returns other paths unchanged. */
   async currentPathOf(path: string): Promise<string> {
     if (await this.folder.exists(path)) return path
-    await this.writes.whenNothingMoves()
+    await this.writes.waitUntilNothingMoves()
     return this.folder.currentPathOf(path)
   }
 
@@ -149,7 +149,7 @@ export class LocalCollectionService {
   // Methods that remove pictures and collections, or match them with the account.
 
   findMissingArtifacts: Removals['findMissingArtifacts'] = async (collectionId) => {
-    await this.writes.whenNothingMoves()
+    await this.writes.waitUntilNothingMoves()
     return this.removals.findMissingArtifacts(collectionId)
   }
 
@@ -166,8 +166,8 @@ export class LocalCollectionService {
 
   updateTvSyncStatus: TvSyncStatuses['updateTvSyncStatus'] = (...args) =>
     this.syncs.updateTvSyncStatus(...args)
-  continueTvSyncStatus: TvSyncStatuses['continueTvSyncStatus'] = (...args) =>
-    this.syncs.continueTvSyncStatus(...args)
+  updateExistingTvSyncStatus: TvSyncStatuses['updateExistingTvSyncStatus'] = (...args) =>
+    this.syncs.updateExistingTvSyncStatus(...args)
   getTvSyncStatus: TvSyncStatuses['getTvSyncStatus'] = (...args) => this.syncs.getTvSyncStatus(...args)
   listTvSyncStatuses: TvSyncStatuses['listTvSyncStatuses'] = (...args) =>
     this.syncs.listTvSyncStatuses(...args)

@@ -16,7 +16,7 @@ export class PhotoWrites {
   private readonly moves = new SerialQueue()
 
   /** Runs a task that writes pictures. It starts when no folder is being moved. */
-  async write<T>(
+  async runWrite<T>(
     collectionId: string,
     task: (write: PhotoWrite) => Promise<T>,
     { isConversion = false } = {},
@@ -32,20 +32,20 @@ export class PhotoWrites {
   }
 
   /** Resolves when no folder is being moved. */
-  async whenNothingMoves(): Promise<void> {
+  async waitUntilNothingMoves(): Promise<void> {
     while (this.moves.size > 0) await this.moves.idle()
   }
 
   /**
-   * Runs a task that may move folders. Before it moves one, it must call `refuseWhileWriting`. New writes wait until
+   * Runs a task that may move folders. Before it moves one, it must call `throwIfWriting`. New writes wait until
    * the task ends.
    */
-  move<T>(task: () => Promise<T>): Promise<T> {
+  runMove<T>(task: () => Promise<T>): Promise<T> {
     return this.moves.run(task)
   }
 
   /** Throws while pictures are written, into the given collection or into any. */
-  refuseWhileWriting(collectionId?: string): void {
+  throwIfWriting(collectionId?: string): void {
     const writes = [...this.running]
     if (writes.some((write) => collectionId === undefined || write.collectionId === collectionId)) {
       throw codedError('PHOTOS_BEING_SAVED', photosAreBeingSaved)
@@ -56,7 +56,7 @@ export class PhotoWrites {
     return [...this.running].some((write) => write.isConversion && write.collectionId === collectionId)
   }
 
-  collectionDeleted(collectionId: string): void {
+  markWritesAsOrphans(collectionId: string): void {
     for (const write of this.running) if (write.collectionId === collectionId) write.isOrphan = true
   }
 }

@@ -37,8 +37,8 @@ export async function promoteLocalOnlyCollection(
   if (source === target) throw new Error('Collection promotion requires a new server id')
 
   const { writes, record, collections } = context
-  return writes.move(() => {
-    writes.refuseWhileWriting(source)
+  return writes.runMove(() => {
+    writes.throwIfWriting(source)
     return record.runExclusive(async () => {
       const state = await collections.getCollectionState(source)
       refuseUnlessPromotable(state, restoreMissing)

@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import type { CollectionState, LocalArtifact } from '../../shared/bridge/library'
 import { testFolder } from '../storage/testFolder'
-import { contentOf, guest, writeLibrary, refuseWrites, startLibrary } from './testLibrary'
+import { readAllFiles, guest, writeLibrary, refuseWrites, startLibrary } from './testLibrary'
 
 type Library = Awaited<ReturnType<typeof startLibrary>>['library']
 const ID = 'local-1'
@@ -36,9 +36,9 @@ test('a guest’s collection stays when its last picture is removed', async () =
   const [first, ...others] = state.localArtifacts
   expect(titlesOf(await library.removeLocalArtifact(ID, first!.assetId))).toEqual(['Photo 2', 'Photo 3'])
   expect(files.map(existsSync)).toEqual([false, true, true])
-  const before = contentOf(saveFolder)
+  const before = readAllFiles(saveFolder)
   await library.removeLocalArtifact(ID, first!.assetId)
-  expect(contentOf(saveFolder)).toEqual(before)
+  expect(readAllFiles(saveFolder)).toEqual(before)
 
   await library.matchWithAccount(ID, { removedAssetIds: others.map(({ assetId }) => assetId) })
   expect(files.map(existsSync)).toEqual([false, false, false])
@@ -113,11 +113,11 @@ test('A collection is deleted with its folder and its syncs; Downloads never is'
   expect(await library.listTvSyncStatuses()).toEqual([])
   expect(await library.deleteCollection(ID)).toBe(true)
 
-  const before = contentOf(saveFolder)
+  const before = readAllFiles(saveFolder)
   await expect(library.deleteCollection('system-downloads')).rejects.toThrow(
     'This collection is managed by Orvella and cannot be deleted.',
   )
-  expect(contentOf(saveFolder)).toEqual(before)
+  expect(readAllFiles(saveFolder)).toEqual(before)
 })
 
 /** A library from an untrusted source could contain links to other folders of this computer. */
@@ -134,14 +134,14 @@ test.each(['', 'artifacts'])(
     if (link) copyFileSync(join(target, 'manifest.json'), join(place, 'manifest.json'))
     symlinkSync(join(target, link), join(place, link), 'junction')
     const photos = join(target, 'artifacts')
-    const before = contentOf(photos)
+    const before = readAllFiles(photos)
 
     const { library } = await startLibrary({ saveFolder })
     const [artifact] = await library.getLocalArtifacts('trip')
     await library.removeLocalArtifact('trip', artifact!.assetId)
     expect(await library.getLocalArtifacts('trip')).toHaveLength(1)
     await library.deleteCollection('trip')
-    expect(contentOf(photos)).toEqual(before)
+    expect(readAllFiles(photos)).toEqual(before)
     expect(existsSync(join(target, 'manifest.json'))).toBe(true)
   },
 )
@@ -181,7 +181,7 @@ describe('A guest’s collection joins the account', () => {
       pictures: imageProcessor,
       photos,
     } = await withGuestCollection()
-    const before = contentOf(saveFolder)
+    const before = readAllFiles(saveFolder)
     const record = storage.view('localCollectionsState')
 
     const stop = refuseWrites(storage, (write) => write === 1)
@@ -195,7 +195,7 @@ describe('A guest’s collection joins the account', () => {
       'Collection directory already exists for account-1',
     )
     rmSync(taken, { recursive: true })
-    expect(contentOf(saveFolder)).toEqual(before)
+    expect(readAllFiles(saveFolder)).toEqual(before)
     expect(storage.view('localCollectionsState')).toEqual(record)
     expect(await library.getCollectionState(ID)).toEqual(state)
 

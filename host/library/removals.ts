@@ -1,5 +1,5 @@
 import type { CollectionState, LocalArtifact, ReconcileRequest } from '../../shared/bridge/library'
-import { withArtifacts } from './collectionRecords'
+import { patchForNewArtifactList } from './collectionRecords'
 import { requireCollectionId } from './collections'
 import type { Collections } from './collections'
 import type { LibraryFolder } from './libraryFolder'
@@ -76,7 +76,7 @@ export class Removals {
       await collections.deleteFilesOf(state.localArtifacts, [])
       await collections.deleteFolderOf(id)
       // Called last, so that it also covers tasks that began to write pictures during the deletion.
-      writes.collectionDeleted(id)
+      writes.markWritesAsOrphans(id)
       return true as const
     })
   }
@@ -96,7 +96,7 @@ export class Removals {
         const edited = edit(current)
         if (!edited) return null
         before = current.localArtifacts
-        return withArtifacts(current, edited)
+        return patchForNewArtifactList(current, edited)
       })
       await collections.deleteFilesOf(before, state.localArtifacts)
       return state

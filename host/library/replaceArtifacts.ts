@@ -10,22 +10,22 @@ const sourceOf = ({ sourceItemId, assetId, variantKey }: LocalArtifact) =>
  * stay, and the new file of a picture that was removed meanwhile is left out.
  */
 export function replaceArtifacts(
-  live: readonly LocalArtifact[],
+  current: readonly LocalArtifact[],
   made: readonly LocalArtifact[],
   replaced: readonly LocalArtifact[],
 ): LocalArtifact[] {
-  const liveIds = idsOf(live)
+  const liveIds = idsOf(current)
   const replacedIds = idsOf(replaced)
   const removed = new Set(replaced.filter(({ assetId }) => !liveIds.has(assetId)).map(sourceOf))
   return [
     ...made.filter((artifact) => !removed.has(sourceOf(artifact))),
-    ...live.filter(({ assetId }) => !replacedIds.has(assetId)),
+    ...current.filter(({ assetId }) => !replacedIds.has(assetId)),
   ]
 }
 
 /** Undoes `replaceArtifacts`: removes the new files and puts the old ones back in their places. */
 export function undoReplacement(
-  live: readonly LocalArtifact[],
+  current: readonly LocalArtifact[],
   before: readonly LocalArtifact[],
   made: readonly LocalArtifact[],
   replaced: readonly LocalArtifact[],
@@ -35,8 +35,8 @@ export function undoReplacement(
   const wanted = new Map(
     [
       ...before.filter(({ assetId }) => replacedIds.has(assetId)),
-      ...live.filter(({ assetId }) => !madeIds.has(assetId)),
+      ...current.filter(({ assetId }) => !madeIds.has(assetId)),
     ].map((artifact) => [artifact.assetId, artifact]),
   )
-  return [...idsOf([...before, ...live])].flatMap((assetId) => wanted.get(assetId) ?? [])
+  return [...idsOf([...before, ...current])].flatMap((assetId) => wanted.get(assetId) ?? [])
 }

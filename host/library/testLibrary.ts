@@ -11,7 +11,7 @@ import { realDisks } from './location/moveFolder'
 import type { Disks } from './location/moveFolder'
 
 /** A small JPEG. Each number gives another colour. */
-export const takePhoto = (number: number): Promise<Buffer> =>
+export const createNumberedPhoto = (number: number): Promise<Buffer> =>
   sharp({ create: { width: 32, height: 18, channels: 3, background: `hsl(${number * 47}, 70%, 50%)` } })
     .jpeg()
     .toBuffer()
@@ -49,7 +49,7 @@ export async function startLibrary({ root = testFolder(), saveFolder, disks, scr
       const taken = []
       for (const number of numbers) {
         const localPath = join(pictures, `photo-${number}.jpg`)
-        writeFileSync(localPath, await takePhoto(number))
+        writeFileSync(localPath, await createNumberedPhoto(number))
         taken.push({ id: localPath, isLocal: true, localPath, title: `Photo ${number}` })
       }
       return taken
@@ -77,7 +77,7 @@ export async function writeLibrary(
     const localArtifacts = []
     for (const [order, number] of photos.entries()) {
       const name = `${number}.jpg`
-      writeFileSync(join(folder, 'artifacts', name), await takePhoto(number))
+      writeFileSync(join(folder, 'artifacts', name), await createNumberedPhoto(number))
       const separator = writtenAt?.includes('\\') ? '\\' : '/'
       const localPath = [writtenAt ?? folder, 'artifacts', name].join(separator)
       localArtifacts.push({
@@ -116,7 +116,7 @@ export const otherDisks: Disks = {
 }
 
 /** Returns the content of every file under a folder, so that tests can check that nothing has changed. */
-export const contentOf = (folder: string): Record<string, string> =>
+export const readAllFiles = (folder: string): Record<string, string> =>
   Object.fromEntries(
     readdirSync(folder, { recursive: true, withFileTypes: true })
       .filter((entry) => entry.isFile())

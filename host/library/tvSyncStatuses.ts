@@ -5,7 +5,7 @@ import { isObject } from '../../shared/jsonObject'
 import { requireCollectionId } from './collections'
 import type { LibraryRecord } from './libraryRecord'
 import { ownPropertyOrNull } from './libraryRecord'
-import { withKeyRenamed } from '../storage/withMoved'
+import { withKeyRenamed } from '../storage/changedTvKeys'
 
 export interface StatusUpdate {
   /** Replace all stored items by the given ones. */
@@ -33,7 +33,7 @@ export class TvSyncStatuses {
   }
 
   /** Updates a running sync. Returns null if its status no longer exists, because the collection was deleted. */
-  continueTvSyncStatus(
+  updateExistingTvSyncStatus(
     collectionId: string,
     tvKey: TvKey,
     patch: Partial<TvSyncStatus>,

@@ -11,7 +11,7 @@ import {
 import { basename, dirname, join } from 'node:path'
 import type { SavedSession, SessionToSave, SignedOutMarker } from '../../shared/bridge/application'
 import { replaceFileSync } from '../storage/replaceFile'
-import { parseErrorWithoutQuote } from '../storage/loggable'
+import { safeJsonErrorMessage } from '../storage/loggable'
 
 /**
  * Keeps the window's sign-in on disk. All methods are synchronous: the account server accepts each refresh token only
@@ -32,7 +32,7 @@ export class AuthSessionStore {
       return isRecord ? (value as SavedSession | SignedOutMarker) : null
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
-        console.error(`[AuthSessionStore] Could not read saved session: ${parseErrorWithoutQuote(error)}`)
+        console.error(`[AuthSessionStore] Could not read saved session: ${safeJsonErrorMessage(error)}`)
       }
       return null
     }

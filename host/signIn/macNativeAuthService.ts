@@ -3,7 +3,7 @@ import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import type { Desktop } from '../../platform/desktop'
 import type { AuthCallbackPayload } from '../../shared/bridge/application'
-import { parseErrorWithoutQuote } from '../storage/loggable'
+import { safeJsonErrorMessage } from '../storage/loggable'
 import { AUTH_CALLBACK_SCHEME } from './signInLinks'
 
 const PROGRAM = join('OrvellaNativeAuth.app', 'Contents', 'MacOS', 'OrvellaNativeAuth')
@@ -80,6 +80,6 @@ function parseOutput(output: string): Record<string, unknown> {
   try {
     return { ...(JSON.parse(output) as object | null) }
   } catch (error) {
-    throw new Error(`Failed to parse native auth helper output: ${parseErrorWithoutQuote(error)}`)
+    throw new Error(`Failed to parse native auth helper output: ${safeJsonErrorMessage(error)}`)
   }
 }

@@ -10,7 +10,7 @@ import type {
 } from '../../shared/bridge/settings'
 import { isSameTv, tvKeyOf } from '../../shared/tvKeys'
 import type { AtomicStorageService } from './atomicStorageService'
-import { normalizeLibrary, normalizeSettings } from './settingsRecord'
+import { normalizeLibraryPreferences, normalizeSettings } from './settingsRecord'
 
 const KEY = 'appSettings'
 
@@ -78,7 +78,7 @@ export class AppSettingsService {
 
   updateLibraryPreferences(patch: LibraryPreferencesPatch): Promise<AppSettings> {
     const settings = this.current()
-    return this.writeSettings({ ...settings, library: normalizeLibrary(patch, settings.library) })
+    return this.writeSettings({ ...settings, library: normalizeLibraryPreferences(patch, settings.library) })
   }
 
   /** A list of presets in the patch replaces the whole stored list. */

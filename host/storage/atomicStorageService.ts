@@ -4,13 +4,13 @@ import { readWithRetriesSync, renameWithRetriesSync } from '../../platform/busyF
 import { ChangeLog } from './changeLog'
 import { replaceFileSync } from './replaceFile'
 import {
-  fileHeader,
-  openEntries,
-  sealEntry,
-  sealKeyFrom,
-  type OpenedEntry,
-  type SealKey,
-} from './sealedEntries'
+  storeFileHeader,
+  decryptStoreFile,
+  encryptEntry,
+  encryptionKeyFrom,
+  type DecryptedEntry,
+  type EncryptionKey,
+} from './encryptedEntries'
 
 /**
  * Describes which values are valid. "object" includes lists. A function accepts a value by returning something truthy.
@@ -37,7 +37,7 @@ export interface StorageOptions {
 interface Entry {
   /** The value as JSON. It shows whether a write changes anything, and gives each reader a separate copy. */
   text: string
-  sealed: Buffer
+  encrypted: Buffer
   /** The object that `view` returns: the written one if the writer wanted that, otherwise parsed at the first call. */
   held?: unknown
 }
@@ -54,7 +54,7 @@ const DELETED = ''
 export class AtomicStorageService {
   private readonly file: string
   private readonly temp: string
-  private readonly key: SealKey
+  private readonly key: EncryptionKey
   private readonly now: () => number
   private readonly changes: ChangeLog
   private entries: Map<string, Entry> | null = null
@@ -63,7 +63,7 @@ export class AtomicStorageService {
   constructor({ folder, key, now = Date.now }: StorageOptions) {
     this.file = join(folder, FILE_NAME)
     this.temp = `${this.file}.tmp`
-    this.key = sealKeyFrom(key)
+    this.key = encryptionKeyFrom(key)
     this.now = now
     this.changes = new ChangeLog(`${this.file}.changes`, this.key, now)
   }
@@ -164,9 +164,9 @@ export class AtomicStorageService {
         const text = JSON.stringify(value) as string | undefined
         if (text === undefined) throw new Error('The value has no JSON form')
         if (entries.get(key)?.text === text) continue
-        const sealed = this.seal(key, text)
-        changed.set(key, { text, sealed, ...(isHeld && { held: value }) })
-        news.push(sealed)
+        const encrypted = this.encrypt(key, text)
+        changed.set(key, { text, encrypted, ...(isHeld && { held: value }) })
+        news.push(encrypted)
       }
       if (news.length > 0) this.save(changed, news)
       return true
@@ -179,7 +179,7 @@ export class AtomicStorageService {
   private delete(key: string): boolean {
     try {
       const entries = new Map(this.current())
-      if (entries.delete(key)) this.save(entries, [this.seal(key, DELETED)])
+      if (entries.delete(key)) this.save(entries, [this.encrypt(key, DELETED)])
       return true
     } catch (error) {
       console.error(`[Storage] Could not delete "${key}":`, error)
@@ -194,27 +194,27 @@ export class AtomicStorageService {
   private readEntries(): Map<string, Entry> {
     const stored = this.readFile()
     const entries = new Map<string, Entry>()
-    for (const { text: line, sealed } of [...stored, ...this.changes.read(stored)]) {
+    for (const { text: line, encrypted } of [...stored, ...this.changes.readChanges(stored)]) {
       const lineEnd = line.indexOf('\n')
       const key = JSON.parse(line.slice(0, lineEnd)) as string
       const text = line.slice(lineEnd + 1)
       if (text === DELETED) entries.delete(key)
-      else entries.set(key, { text, sealed })
+      else entries.set(key, { text, encrypted })
     }
     return entries
   }
 
-  private readFile(): OpenedEntry[] {
+  private readFile(): DecryptedEntry[] {
     try {
-      return openEntries(readWithRetriesSync(this.file), this.key)
+      return decryptStoreFile(readWithRetriesSync(this.file), this.key)
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code === 'ENOENT') return []
       throw error
     }
   }
 
-  private seal(key: string, text: string): Buffer {
-    return sealEntry(`${JSON.stringify(key)}\n${text}`, this.key)
+  private encrypt(key: string, text: string): Buffer {
+    return encryptEntry(`${JSON.stringify(key)}\n${text}`, this.key)
   }
 
   /** Stores `entries`. Only `news` differ from what is stored already. */
@@ -228,12 +228,12 @@ export class AtomicStorageService {
   private replaceAll(entries: Map<string, Entry>): void {
     mkdirSync(dirname(this.file), { recursive: true })
     replaceFileSync(this.file, this.temp, (file) => {
-      writeFileSync(file, fileHeader(entries.size))
-      for (const { sealed } of entries.values()) writeFileSync(file, sealed)
+      writeFileSync(file, storeFileHeader(entries.size))
+      for (const { encrypted } of entries.values()) writeFileSync(file, encrypted)
       // The changes are deleted next, so the new file must not get lost in a power cut.
       if (this.changes.exists) fsyncSync(file)
     })
-    this.changes.clear([...entries.values()].map(({ sealed }) => sealed))
+    this.changes.clearAfterStoreWrite([...entries.values()].map(({ encrypted }) => encrypted))
   }
 
   /** Renames a damaged file instead of overwriting it, because it may still be possible to rescue its content. */

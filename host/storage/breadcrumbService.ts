@@ -1,5 +1,5 @@
 import { writeFileSync } from 'node:fs'
-import { createLogFolder, logFile, logText, newest } from './logFolder'
+import { createLogFolder, logFilePath, logText, newestEntries } from './logFolder'
 import { loggable } from './loggable'
 
 export type BreadcrumbLevel = 'debug' | 'info' | 'warning' | 'error' | 'fatal'
@@ -64,7 +64,7 @@ export class BreadcrumbService {
       platform: process.platform,
       arch: process.arch,
     }
-    this.trail = newest([...this.trail, stored])
+    this.trail = newestEntries([...this.trail, stored])
     console.log(`${SYMBOLS[stored.level] ?? SYMBOLS.info} [${stored.category}] ${stored.message}`)
     if (stored.data != null) console.log('  ', stored.data)
     this.unsaved = true
@@ -73,7 +73,7 @@ export class BreadcrumbService {
   }
 
   getFullContext(): { breadcrumbs: StoredBreadcrumb[]; timestamp: string } {
-    return { breadcrumbs: newest(this.trail, 20), timestamp: new Date(this.now()).toISOString() }
+    return { breadcrumbs: newestEntries(this.trail, 20), timestamp: new Date(this.now()).toISOString() }
   }
 
   private saveAndPause(): void {
@@ -88,7 +88,7 @@ export class BreadcrumbService {
     if (!this.unsaved) return
     this.unsaved = false
     try {
-      writeFileSync(logFile(this.folder, 'breadcrumbs', this.now()), logText(this.trail))
+      writeFileSync(logFilePath(this.folder, 'breadcrumbs', this.now()), logText(this.trail))
     } catch (error) {
       console.error('[Logs] Could not write the breadcrumbs:', error)
     }

@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import { closeSync, constants, existsSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { readWithRetriesSync } from '../../platform/busyFiles'
-import { entriesIn, type OpenedEntry, type SealKey } from './sealedEntries'
+import { decryptEntries, type DecryptedEntry, type EncryptionKey } from './encryptedEntries'
 
 const MARK = Buffer.from('orvella-changes-1\n')
 const ID_SIZE = 32
@@ -24,7 +24,7 @@ export class ChangeLog {
 
   constructor(
     private readonly file: string,
-    private readonly key: SealKey,
+    private readonly key: EncryptionKey,
     private readonly now: () => number,
   ) {}
 
@@ -34,8 +34,8 @@ export class ChangeLog {
   }
 
   /** Returns the changes after `entries`, which are all entries of the store's file. */
-  read(entries: readonly OpenedEntry[]): OpenedEntry[] {
-    const header = this.begin(entries.map(({ sealed }) => sealed))
+  readChanges(entries: readonly DecryptedEntry[]): DecryptedEntry[] {
+    const header = this.begin(entries.map(({ encrypted }) => encrypted))
     let content: Buffer
     try {
       content = readWithRetriesSync(this.file)
@@ -55,7 +55,7 @@ export class ChangeLog {
       while (start < content.length) {
         const end = start + 4 + content.readUInt32LE(start)
         if (end === start + 4 || end > content.length) break
-        changes.push(...entriesIn(content.subarray(start + 4, end), this.key))
+        changes.push(...decryptEntries(content.subarray(start + 4, end), this.key))
         start = end
       }
     } catch (error) {
@@ -69,11 +69,11 @@ export class ChangeLog {
   }
 
   /** Returns false if the store's file has to be written instead. */
-  append(sealed: readonly Buffer[]): boolean {
+  append(entries: readonly Buffer[]): boolean {
     const length = Buffer.alloc(4)
-    const size = sealed.reduce((sum, { length }) => sum + length, 0)
+    const size = entries.reduce((sum, { length }) => sum + length, 0)
     length.writeUInt32LE(size)
-    const group = Buffer.concat([...(this.header ? [this.header] : []), length, ...sealed])
+    const group = Buffer.concat([...(this.header ? [this.header] : []), length, ...entries])
     if (group.length > this.room) return false
     try {
       // Without a header to write, the file must exist.
@@ -94,8 +94,8 @@ export class ChangeLog {
   }
 
   /** Call this when the store's file was written with these entries. */
-  clear(sealed: readonly Buffer[]): void {
-    this.begin(sealed)
+  clearAfterStoreWrite(entries: readonly Buffer[]): void {
+    this.begin(entries)
     try {
       if (this.mustKeep) renameSync(this.file, `${this.file}.damaged-${this.now()}`)
       else rmSync(this.file, { force: true })
@@ -109,14 +109,14 @@ export class ChangeLog {
   /** Call this when the store's file was damaged and has been renamed. Its changes are kept too. */
   setAside(): void {
     this.mustKeep = existsSync(this.file)
-    this.clear([])
+    this.clearAfterStoreWrite([])
   }
 
-  private begin(sealed: readonly Buffer[]): Buffer {
+  private begin(entries: readonly Buffer[]): Buffer {
     const id = createHash('sha256')
     // Each encryption uses another random start, so the first bytes tell all contents apart.
-    for (const entry of sealed) id.update(entry.subarray(0, 32))
-    const size = sealed.reduce((sum, { length }) => sum + length, 0)
+    for (const entry of entries) id.update(entry.subarray(0, 32))
+    const size = entries.reduce((sum, { length }) => sum + length, 0)
     this.room = size < SMALLEST_STORE ? 0 : size
     return (this.header = Buffer.concat([MARK, id.digest()]))
   }

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync, statSync, unlinkSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import type { TvRecord } from '../../shared/bridge/tv'
-import { createLogFolder, logFile, logText, newest } from './logFolder'
+import { createLogFolder, logFilePath, logText, newestEntries } from './logFolder'
 import { loggable } from './loggable'
 
 export type ErrorLogKind = 'tv-connection-errors' | 'general-errors' | 'scheduler-events'
@@ -103,9 +103,9 @@ export class ErrorLogService {
     try {
       const entries: unknown[] = []
       for (let day = 0; day < Math.max(Number(days) || 1, 1); day++) {
-        entries.push(...readEntries(logFile(this.folder, kind, this.now() - day * DAY_MS)))
+        entries.push(...readEntries(logFilePath(this.folder, kind, this.now() - day * DAY_MS)))
       }
-      return newest(entries.sort(byTimestamp), count)
+      return newestEntries(entries.sort(byTimestamp), count)
     } catch (error) {
       console.error('[Logs] Could not read the recent errors:', error)
       return []
@@ -127,8 +127,8 @@ export class ErrorLogService {
 
   private append(kind: ErrorLogKind, entry: unknown): void {
     try {
-      const file = logFile(this.folder, kind, this.now())
-      writeFileSync(file, logText(newest([...readEntries(file), entry])))
+      const file = logFilePath(this.folder, kind, this.now())
+      writeFileSync(file, logText(newestEntries([...readEntries(file), entry])))
     } catch (error) {
       console.error(`[Logs] Could not write to ${kind}:`, error)
     }

@@ -19,11 +19,11 @@ export function createLogFolder(home: string): string {
 }
 
 /** The path of the log file for one day (UTC). */
-export function logFile(folder: string, kind: string, time: number): string {
+export function logFilePath(folder: string, kind: string, time: number): string {
   return join(folder, `${kind}-${new Date(time).toISOString().slice(0, 10)}.json`)
 }
 
-export const newest = <T>(entries: T[], count = MOST_ENTRIES): T[] =>
+export const newestEntries = <T>(entries: T[], count = MOST_ENTRIES): T[] =>
   entries.slice(Math.max(entries.length - count, 0))
 
 export const logText = (entries: unknown[]): string => JSON.stringify(entries, null, 2)

@@ -10,13 +10,13 @@ export const withoutTokens = (text: string): string =>
  * Returns a copy of a value that is safe to log, because users send their logs to the developers. Tokens are hidden.
  * Errors keep only name, message, code and stack, and not the request that some of them contain.
  */
-export function loggable(value: unknown, around: readonly object[] = []): unknown {
+export function loggable(value: unknown, ancestors: readonly object[] = []): unknown {
   if (typeof value === 'string') return withoutTokens(value)
   if (typeof value === 'bigint') return String(value)
   if (typeof value !== 'object' || value === null) return value
-  if (around.includes(value)) return '[circular]'
+  if (ancestors.includes(value)) return '[circular]'
   if (value instanceof Date) return value.toJSON()
-  const inner = [...around, value]
+  const inner = [...ancestors, value]
   if (Array.isArray(value)) return value.map((entry) => loggable(entry, inner))
   return Object.fromEntries(
     Object.entries(value instanceof Error ? essenceOf(value) : value).map(([name, member]) => [
@@ -38,7 +38,7 @@ export function loggableMessageOf(error: unknown): string {
 }
 
 /** The message of a failed `JSON.parse`, without its quotation from the parsed text, which may contain a token. */
-export function parseErrorWithoutQuote(error: unknown): string {
+export function safeJsonErrorMessage(error: unknown): string {
   const message = messageOf(error)
   return message.replace(/[,\s]*(\.{3})?".*"(\.{3})?\s*/s, ' ').trim()
 }

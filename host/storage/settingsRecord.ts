@@ -29,7 +29,7 @@ export function normalizeSettings(value: unknown): AppSettings {
       startHidden: typeof startHidden === 'boolean' ? startHidden : true,
     },
     auth: { sessionUser: normalizeSessionUser(membersOf(auth).sessionUser) },
-    library: normalizeLibrary(library),
+    library: normalizeLibraryPreferences(library),
     mat: normalizeMat(mat),
     walls: normalizeWalls(walls),
   }
@@ -90,15 +90,15 @@ const NO_LIBRARY: LibraryPreferences = {
  * Returns valid preferences. Missing and invalid members keep their value from `before`. Only null clears the save
  * folder.
  */
-export function normalizeLibrary(value: unknown, before = NO_LIBRARY): LibraryPreferences {
+export function normalizeLibraryPreferences(value: unknown, fallback = NO_LIBRARY): LibraryPreferences {
   const { saveFolderPath, defaultDownloadsCollectionId, migrationVersion } = membersOf(value)
   return {
-    saveFolderPath: saveFolderPath === null ? null : trimmedText(saveFolderPath) || before.saveFolderPath,
+    saveFolderPath: saveFolderPath === null ? null : trimmedText(saveFolderPath) || fallback.saveFolderPath,
     defaultDownloadsCollectionId:
-      trimmedText(defaultDownloadsCollectionId) || before.defaultDownloadsCollectionId,
+      trimmedText(defaultDownloadsCollectionId) || fallback.defaultDownloadsCollectionId,
     migrationVersion: Number.isFinite(migrationVersion)
       ? (migrationVersion as number)
-      : before.migrationVersion,
+      : fallback.migrationVersion,
   }
 }
 

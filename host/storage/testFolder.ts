@@ -11,5 +11,5 @@ export function testFolder(): string {
 }
 
 /** An address at which a test's server can listen: a named pipe on Windows, a socket file elsewhere. */
-export const testSocket = (folder: string): string =>
+export const testSocketAddress = (folder: string): string =>
   process.platform === 'win32' ? `\\\\.\\pipe\\${basename(folder)}` : join(folder, 'a.sock')

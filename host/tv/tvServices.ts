@@ -81,7 +81,7 @@ export function createTvConnectionPool(host: PoolServices): TvConnectionPool {
     push: (name, ...payload) => pushes.toActiveWindow(name, ...payload),
     stateChanged: () => void tray.updateTrayContextMenu(),
     connectedTvChanged: (change) => pushes.toActiveWindow('tvConnection.onConnectionChange', change),
-    message: (message) => pushes.tvMessage(message),
+    message: (message) => pushes.sendTvMessage(message),
     lookElsewhere: () => void discovery.lookForMovedTvs().catch(warn),
     async orvellaPreview(connection, contentId) {
       const piece = (await connection.getArtList()).find((item) => item.content_id === contentId)

@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { SceneItem } from '../../shared/bridge/scenesAndWalls'
 import type { Wall } from '../../shared/bridge/settings'
 import type { Fault } from '../../simulators/web/faults'
-import { ben, startAccounts, type Computer } from '../testAccounts'
+import { ben, startTestAccountServer, type Computer } from '../testAccounts'
 import { settingsHandlers } from '../bridge/settings'
 import { testFolder } from '../storage/testFolder'
 import { soon } from '../testWait'
@@ -32,7 +32,7 @@ const moved = (one: Wall, y: number): Wall => ({
 })
 
 async function start() {
-  const accounts = await startAccounts()
+  const accounts = await startTestAccountServer()
   const { server } = accounts
   return {
     ...accounts,

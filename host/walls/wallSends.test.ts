@@ -7,7 +7,7 @@ import { splitImageAcrossWall } from '../../shared/wallGeometry'
 import type { SimulatedTv } from '../../simulators/tv/simulatedTv'
 import { openPixels } from '../images/testPictures'
 import { soon } from '../testWait'
-import { gradient, openWall, panels } from '../testWall'
+import { createGradientPicture, createHostWithWall, panels } from '../testWall'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
@@ -17,9 +17,12 @@ const shownAt = (tv: SimulatedTv) =>
   tv.eventLog.events.filter(({ request }) => request?.request === 'select_image').map(({ at }) => at)
 
 test('a picture is split across all TVs, which show it together once the slowest TV has its part', async () => {
-  const { tvs, send, listScenesAndSends, heard, host, desktop } = await openWall({}, { confirmAfterMs: 400 })
+  const { tvs, send, listScenesAndSends, heard, host, desktop } = await createHostWithWall(
+    {},
+    { confirmAfterMs: 400 },
+  )
   const framing = { zoom: 1.5, cx: 0.4, cy: 0.6 }
-  const results = await send({ imagePath: await gradient(), framing, setupName: 'Evening' })
+  const results = await send({ imagePath: await createGradientPicture(), framing, setupName: 'Evening' })
   expect(results.map(({ success }) => success)).toEqual([true, true, true])
 
   const moments = tvs.flatMap(shownAt)
@@ -42,8 +45,8 @@ test('a picture is split across all TVs, which show it together once the slowest
 })
 
 test('a failure on one TV doesn’t affect the others, and a retry sends only what is missing', async () => {
-  const { tvs, send, reconnect } = await openWall({}, { uploadFault: 'drops the channel' })
-  const request: WallSendRequest = { mode: 'same', imagePath: await gradient() }
+  const { tvs, send, reconnect } = await createHostWithWall({}, { uploadFault: 'drops the channel' })
+  const request: WallSendRequest = { mode: 'same', imagePath: await createGradientPicture() }
   const sent = await send(request)
   expect(sent.map(({ success }) => success)).toEqual([true, false, true])
   expect(shownAt(tvs[1]!)).toEqual([])
@@ -55,9 +58,9 @@ test('a failure on one TV doesn’t affect the others, and a retry sends only wh
 })
 
 test('each TV gets the pictures assigned to it and shows the first; a TV without any keeps its picture', async () => {
-  const { tvs, send, host, ask } = await openWall()
+  const { tvs, send, host, ask } = await createHostWithWall()
   const hills: Artwork = { id: 7, source: 'met', title: 'Hills' }
-  const imagePath = await gradient()
+  const imagePath = await createGradientPicture()
   const results = await send({
     mode: 'assign',
     assignments: [
@@ -83,15 +86,15 @@ test('each TV gets the pictures assigned to it and shows the first; a TV without
 })
 
 test('a recent send is shown again without an upload, and fails on TVs that no longer have their part', async () => {
-  const { tvs, send, listScenesAndSends, ask } = await openWall()
-  const first = await send({ imagePath: await gradient(), setupName: 'First' })
-  await send({ mode: 'same', imagePath: await gradient(800, 600), setupName: 'Second' })
+  const { tvs, send, listScenesAndSends, ask } = await createHostWithWall()
+  const first = await send({ imagePath: await createGradientPicture(), setupName: 'First' })
+  await send({ mode: 'same', imagePath: await createGradientPicture(800, 600), setupName: 'Second' })
   const pieces = () => tvs.map(({ gallery }) => gallery.pieces.length)
   const [left, middle, right] = tvs as [SimulatedTv, SimulatedTv, SimulatedTv]
 
   // A picture from a phone gets the id of the deleted piece.
   middle.deletePiece('MY_F0003')
-  await middle.receivePictureFromPhone(await sharp(await gradient(90, 160)).jpeg().toBuffer()) // prettier-ignore
+  await middle.receivePictureFromPhone(await sharp(await createGradientPicture(90, 160)).jpeg().toBuffer()) // prettier-ignore
   right.setPower('off')
   const before = pieces()
   const { id } = (await listScenesAndSends()).find(({ name }) => name === 'First')!

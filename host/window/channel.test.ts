@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import type { DesktopPage, DesktopWindow } from '../../platform/desktop'
 import { decodeFrame, encodeMessage } from '../../shared/bridge/wire'
 import type { Message } from '../../shared/bridge/wire'
-import { answerRequestsOfPages, push } from './channel'
+import { answerRequestsOfPages, pushEvent } from './channel'
 
 function openPage() {
   const received: Message[] = []
@@ -45,8 +45,8 @@ describe('what pages ask the host', () => {
     const { page, received } = openPage()
     page.destroyed = true
     await ask(page, 'echo')
-    push(page, 'tv.onFound', 1)
-    push(null, 'tv.onFound', 1)
+    pushEvent(page, 'tv.onFound', 1)
+    pushEvent(null, 'tv.onFound', 1)
     expect(received).toEqual([])
   })
 

@@ -45,6 +45,6 @@ export function answerRequestsOfPages(
 }
 
 /** Sends an event to a page. Does nothing if the page is closed: events aren't kept for later. */
-export function push(page: DesktopPage | null | undefined, name: string, ...payload: unknown[]): void {
+export function pushEvent(page: DesktopPage | null | undefined, name: string, ...payload: unknown[]): void {
   if (page && !page.destroyed) page.send(encodeMessage(['push', name, payload] satisfies Message))
 }

@@ -8,7 +8,7 @@ export class PageQuestions<Answer> {
   }
 
   /** `put` sends the question with its number. It may throw if there is no page to ask. */
-  async ask(put: (id: number) => void, timeoutMs: number): Promise<Answer> {
+  async ask(sendQuestion: (id: number) => void, timeoutMs: number): Promise<Answer> {
     const id = (this.lastId += 1)
     let timer: NodeJS.Timeout | undefined
     try {
@@ -16,7 +16,7 @@ export class PageQuestions<Answer> {
         const giveUp = () => reject(new Error("Orvella's window didn't answer in time."))
         timer = setTimeout(giveUp, timeoutMs)
         this.waiting.set(id, resolve)
-        put(id)
+        sendQuestion(id)
       })
     } finally {
       clearTimeout(timer)

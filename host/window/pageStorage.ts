@@ -1,5 +1,5 @@
 import type { DesktopPage } from '../../platform/desktop'
-import { push } from './channel'
+import { pushEvent } from './channel'
 import { PageQuestions } from './pageQuestions'
 
 /** Reads entries of a page's local storage. */
@@ -9,7 +9,7 @@ export class PageStorage {
   constructor(private readonly timeoutMs = 5000) {}
 
   read(page: DesktopPage, keys: string[]): Promise<(string | null)[]> {
-    return this.questions.ask((id) => push(page, 'page.onStorageWanted', id, keys), this.timeoutMs)
+    return this.questions.ask((id) => pushEvent(page, 'page.onStorageWanted', id, keys), this.timeoutMs)
   }
 
   answer(id: number, values: (string | null)[]): void {

@@ -2,7 +2,7 @@ import type { Desktop, DesktopPage, DesktopWindow } from '../../platform/desktop
 import type { EventName, EventPayload } from '../../shared/bridge'
 import type { CurrentArtChange, TvMessage } from '../../shared/bridge/tv'
 import type { HostWindows } from './hostWindows'
-import { push } from './channel'
+import { pushEvent } from './channel'
 
 export type MenuEvent = Extract<EventName, `menu.${string}`>
 
@@ -17,17 +17,17 @@ export class Pushes {
 
   /** Sends an event to the main window, or to the onboarding window while there is no main window. */
   toActiveWindow<N extends EventName>(name: N, ...payload: EventPayload<N>): void {
-    push(this.windows.getActiveWindow()?.page, name, ...payload)
+    pushEvent(this.windows.getActiveWindow()?.page, name, ...payload)
   }
 
   /** Sends an event to the page whose request is being answered. */
   toAskingPage<N extends EventName>(page: DesktopPage | null, name: N, ...payload: EventPayload<N>): void {
-    push(page, name, ...payload)
+    pushEvent(page, name, ...payload)
   }
 
   /** Sends an event to the window for which a service was made. */
   toWindow<N extends EventName>(window: DesktopWindow, name: N, ...payload: EventPayload<N>): void {
-    push(window.page, name, ...payload)
+    pushEvent(window.page, name, ...payload)
   }
 
   setHearsTvMessages(page: DesktopPage | null, hears: boolean): void {
@@ -39,13 +39,13 @@ export class Pushes {
    * Sends a TV's message only to pages that have asked for such messages, because a list of art can have half a
    * megabyte.
    */
-  tvMessage(message: TvMessage): void {
+  sendTvMessage(message: TvMessage): void {
     const page = this.windows.getActiveWindow()?.page
-    if (page && this.tvMessageListeners.has(page)) push(page, 'tvConnection.onMessage', message)
+    if (page && this.tvMessageListeners.has(page)) pushEvent(page, 'tvConnection.onMessage', message)
   }
 
   toAllWindows<N extends EventName>(name: N, ...payload: EventPayload<N>): void {
-    for (const window of this.desktop.windows()) push(window.page, name, ...payload)
+    for (const window of this.desktop.windows()) pushEvent(window.page, name, ...payload)
   }
 
   broadcastTvCurrentArtChanged(change: Omit<CurrentArtChange, 'updatedAt'> & { updatedAt?: number }): void {

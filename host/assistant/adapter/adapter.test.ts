@@ -3,7 +3,7 @@ import { once } from 'node:events'
 import { createServer } from 'node:net'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { testFolder, testSocket } from '../../storage/testFolder'
+import { testFolder, testSocketAddress } from '../../storage/testFolder'
 import { previewsThatFitIntoAnswer, type Thumbnail } from '../previewThumbnails'
 import { callApplication } from './runningApplication'
 import { appThatStartedAdapter, reportedClientName } from './clientName'
@@ -64,7 +64,7 @@ test('image files and the app’s name are read outside the sandbox, because pro
 
 test('a call fails when Orvella quits during it', async () => {
   const folder = testFolder()
-  const socketPath = testSocket(folder)
+  const socketPath = testSocketAddress(folder)
   const orvella = createServer((socket) => socket.once('data', () => socket.destroy())).listen(socketPath)
   await once(orvella, 'listening')
   onTestFinished(() => void orvella.close())
@@ -76,7 +76,7 @@ test('a call fails when Orvella quits during it', async () => {
 
 test.runIf(process.getuid)('no request goes to a socket of another user', async () => {
   const folder = testFolder()
-  const socketPath = testSocket(folder)
+  const socketPath = testSocketAddress(folder)
   const received = vi.fn()
   const stranger = createServer(received).listen(socketPath)
   await once(stranger, 'listening')

@@ -46,7 +46,7 @@ export class LibraryAccessCheck {
     throw Object.assign(codedError('LIBRARY_ACCESS_DENIED', message), { path, reason })
   }
 
-  forgetPrompt(): void {
+  allowPromptAgain(): void {
     this.askedFor = null
   }
 }

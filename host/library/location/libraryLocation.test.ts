@@ -5,7 +5,7 @@ import { libraryIsAway } from '../../../shared/bridge/library'
 import { testFolder } from '../../storage/testFolder'
 import { realDisks } from './moveFolder'
 import type { Disks } from './moveFolder'
-import { contentOf, guest, writeLibrary, otherDisks, startLibrary } from '../testLibrary'
+import { readAllFiles, guest, writeLibrary, otherDisks, startLibrary } from '../testLibrary'
 
 const ID = 'local-1'
 
@@ -78,35 +78,35 @@ describe.each([
   test('completely, and all paths are updated', async () => {
     const household = await createHousehold(disks)
     const { saveFolder, next, move, storage, root } = household
-    const before = Object.keys(contentOf(saveFolder))
+    const before = Object.keys(readAllFiles(saveFolder))
     mkdirSync(collectionsIn(next), { recursive: true })
 
     expect((await move()).library.saveFolderPath).toBe(next)
     expect(existsSync(collectionsIn(saveFolder))).toBe(false)
-    expect(Object.keys(contentOf(next))).toEqual(before)
+    expect(Object.keys(readAllFiles(next))).toEqual(before)
     expect(readdirSync(next)).toEqual(['Collections'])
     expect(await shownFrom(household, next)).toEqual(['Photo 1', 'Photo 2'])
     const record = JSON.stringify(storage.view('localCollectionsState'))
     expect(record).not.toContain(saveFolder)
     expect(record).not.toContain('pendingLibraryRebase')
-    expect(Object.values(contentOf(next)).some((file) => atob(file).includes(saveFolder))).toBe(false)
+    expect(Object.values(readAllFiles(next)).some((file) => atob(file).includes(saveFolder))).toBe(false)
 
-    const settled = contentOf(next)
+    const settled = readAllFiles(next)
     await startLibrary({ root, disks })
-    expect(contentOf(next)).toEqual(settled)
+    expect(readAllFiles(next)).toEqual(settled)
   })
 
   test('not at all if the settings can’t be saved', async () => {
     const household = await createHousehold(disks)
     const { saveFolder, next, move, storage, savedFolder } = household
-    const before = contentOf(saveFolder)
+    const before = readAllFiles(saveFolder)
     const write = storage.atomicWrite.bind(storage)
     const refusing = vi
       .spyOn(storage, 'atomicWrite')
       .mockImplementation(async (key, ...rest) => key !== 'appSettings' && write(key, ...rest))
     await expect(move()).rejects.toThrow("Orvella couldn't save your settings. Try again.")
     refusing.mockRestore()
-    expect(contentOf(saveFolder)).toEqual(before)
+    expect(readAllFiles(saveFolder)).toEqual(before)
     expect(existsSync(collectionsIn(next))).toBe(false)
     expect(savedFolder()).toBe(saveFolder)
 
@@ -118,9 +118,9 @@ describe.each([
     const household = await createHousehold(disks)
     const { saveFolder, next, move, savedFolder } = household
     await writeLibrary(next, { other: { photos: [5] } })
-    const both = [contentOf(saveFolder), contentOf(next)]
+    const both = [readAllFiles(saveFolder), readAllFiles(next)]
     await expect(move()).rejects.toThrow('The new save folder already has a Collections library.')
-    expect([contentOf(saveFolder), contentOf(next)]).toEqual(both)
+    expect([readAllFiles(saveFolder), readAllFiles(next)]).toEqual(both)
     expect(savedFolder()).toBe(saveFolder)
   })
 })
@@ -163,9 +163,9 @@ test('if the new disk is full, the library stays at its old place and leaves no 
     },
   })
   const { saveFolder, next, move, savedFolder } = household
-  const before = contentOf(saveFolder)
+  const before = readAllFiles(saveFolder)
   await expect(move()).rejects.toThrow('ENOSPC')
-  expect(contentOf(saveFolder)).toEqual(before)
+  expect(readAllFiles(saveFolder)).toEqual(before)
   expect(readdirSync(next)).toEqual([])
   expect(savedFolder()).toBe(saveFolder)
 
@@ -231,7 +231,7 @@ describe('When the host ends after the whole library was copied to another disk,
     void move()
     await arrived
     const restart = () => startLibrary({ root, disks: otherDisks })
-    return { saveFolder, next, restart, files: Object.keys(contentOf(saveFolder)) }
+    return { saveFolder, next, restart, files: Object.keys(readAllFiles(saveFolder)) }
   }
 
   test.each(['before the settings', 'before the deletion'] as const)(
@@ -241,7 +241,7 @@ describe('When the host ends after the whole library was copied to another disk,
       const restarted = await restart()
       expect(restarted.settings.current().library.saveFolderPath).toBe(next)
       expect(await shownFrom(restarted, next)).toEqual(['Photo 1', 'Photo 2'])
-      expect([readdirSync(saveFolder), Object.keys(contentOf(next))]).toEqual([[], files])
+      expect([readdirSync(saveFolder), Object.keys(readAllFiles(next))]).toEqual([[], files])
     },
   )
 
@@ -269,7 +269,7 @@ describe('While the drive with the library is disconnected', () => {
   ])('nothing is written, deleted or forgotten: %s', async (_how, hasMountPoint, isStart) => {
     const household = await createHousehold()
     const { saveFolder, root } = household
-    const before = contentOf(saveFolder)
+    const before = readAllFiles(saveFolder)
     const drive = join(testFolder(), 'drive')
     renameSync(saveFolder, drive)
     if (hasMountPoint) mkdirSync(saveFolder)
@@ -307,7 +307,7 @@ describe('While the drive with the library is disconnected', () => {
 
     rmSync(saveFolder, { recursive: true, force: true })
     renameSync(drive, saveFolder)
-    expect(contentOf(saveFolder)).toEqual(before)
+    expect(readAllFiles(saveFolder)).toEqual(before)
     expect(await shownFrom(computer, saveFolder)).toEqual(['Photo 1', 'Photo 2'])
     await library.appendToLocalCollection({ collectionId: ID, localInputs: [photo!], imageProcessor })
     expect(await shownFrom(computer, saveFolder)).toEqual(['Photo 1', 'Photo 2', 'Photo 3'])
@@ -369,7 +369,7 @@ describe('A collection from before the user chose a save folder', () => {
   test('stays at its old place if the library has it too or the move fails; others still move', async () => {
     const { root, legacy } = await withoutSaveFolder()
     for (const name of ['another', 'stuck']) mkdirSync(join(legacy, name))
-    const before = contentOf(legacy)
+    const before = readAllFiles(legacy)
     const saveFolder = testFolder()
     await writeLibrary(saveFolder, { 'system-downloads': { photos: [1] } })
     const rename: Disks['rename'] = async (from, to) => {
@@ -380,7 +380,7 @@ describe('A collection from before the user chose a save folder', () => {
     const downloads = await library.getLocalArtifacts('system-downloads')
     expect(downloads.map(({ localPath }) => existsSync(localPath))).toEqual([true, true])
     expect(readdirSync(legacy).sort()).toEqual(['stuck', 'system-downloads'])
-    expect(contentOf(legacy)).toEqual(before)
+    expect(readAllFiles(legacy)).toEqual(before)
     expect(existsSync(join(collectionsIn(saveFolder), 'another'))).toBe(true)
   })
 })

@@ -36,7 +36,7 @@ export class LibraryLocation {
 
   configureLibrary(library: Partial<LibraryPreferences> = {}): Promise<void> {
     const { writes, record } = this.context
-    return writes.move(() => record.runExclusive(() => this.configureUnlocked(library)))
+    return writes.runMove(() => record.runExclusive(() => this.configureUnlocked(library)))
   }
 
   /**
@@ -46,10 +46,10 @@ export class LibraryLocation {
     const { writes, record, settings, files } = this.context
     const given = patch.saveFolderPath?.trim()
     const chosen = given && (await saveFolderFor(files, given))
-    return writes.move(() => {
+    return writes.runMove(() => {
       const current = settings.current().library.saveFolderPath
       const next = patch.saveFolderPath === null ? null : chosen || current
-      if (!isSameFolder(current, next)) writes.refuseWhileWriting()
+      if (!isSameFolder(current, next)) writes.throwIfWriting()
       return record.runExclusive(() => this.change(patch, current, next))
     })
   }
@@ -121,7 +121,7 @@ export class LibraryLocation {
   ): Promise<void> {
     const { folder, access, collections, settings } = this.context
     const saveFolderPath = library.saveFolderPath?.trim() || null
-    if (saveFolderPath !== folder.saveFolderPath) access.forgetPrompt()
+    if (saveFolderPath !== folder.saveFolderPath) access.allowPromptAgain()
     folder.saveFolderPath = saveFolderPath
     collections.defaultDownloadsCollectionId =
       library.defaultDownloadsCollectionId?.trim() || DEFAULT_DOWNLOADS_COLLECTION_ID

@@ -46,7 +46,7 @@ const UUID = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/
 const leftoverName = (target: string) => `${target}.${randomUUID()}.tmp`
 
 /** Whether a folder's name shows that it is left over from an interrupted copy or deletion. */
-export function isLeftover(name: string): boolean {
+export function isLeftoverFolderName(name: string): boolean {
   const [end, id = ''] = name.split('.').reverse()
   return end === 'tmp' && UUID.test(id)
 }
@@ -69,7 +69,7 @@ export async function moveOrCopyFolder(
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EXDEV') throw error
   }
-  await deleteLeftovers(target)
+  await deleteLeftoversBeside(target)
   const copy = leftoverName(target)
   try {
     await disks.copyFolder(source, copy)
@@ -82,23 +82,25 @@ export async function moveOrCopyFolder(
 }
 
 /** Deletes what interrupted copies to `target` have left beside it. */
-export async function deleteLeftovers(target: string): Promise<void> {
+export async function deleteLeftoversBeside(target: string): Promise<void> {
   const names = await readdir(dirname(target)).catch(() => [])
-  const leftovers = names.filter((name) => name.startsWith(`${basename(target)}.`) && isLeftover(name))
+  const leftovers = names.filter(
+    (name) => name.startsWith(`${basename(target)}.`) && isLeftoverFolderName(name),
+  )
   for (const name of leftovers) {
     await rm(join(dirname(target), name), { recursive: true, force: true }).catch(() => {})
   }
 }
 
 export async function moveDirectoryContents(source: string, target: string, disks: Disks): Promise<void> {
-  if ((await moveOrCopyFolder(source, target, disks)) === 'copied') await deleteSpareFolder(source, disks)
+  if ((await moveOrCopyFolder(source, target, disks)) === 'copied') await deleteCopiedFolder(source, disks)
 }
 
 /**
  * Deletes a folder of which another copy exists. It is renamed first, so that a half-deleted folder is never taken for a
  * complete one. A failure is only logged, because the folder then merely takes up space.
  */
-export async function deleteSpareFolder(folder: string, disks: Disks): Promise<void> {
+export async function deleteCopiedFolder(folder: string, disks: Disks): Promise<void> {
   try {
     const nameless = leftoverName(folder)
     await disks.rename(folder, nameless)

@@ -6,7 +6,7 @@ import { pageTraffic } from '../../bridge/page'
 import { createTestHostWithHandlers } from '../../bridge/testHostWindow'
 import { makeTvFileFromSource } from '../../scenes/sceneSources'
 import { testFolder } from '../../storage/testFolder'
-import { guest, takePhoto } from '../testLibrary'
+import { guest, createNumberedPhoto } from '../testLibrary'
 
 beforeEach(() => {
   vi.spyOn(console, 'warn').mockImplementation(() => {})
@@ -19,7 +19,7 @@ test('automations, scenes and the window find a photo after its library or its c
   const { ask, ...host } = createTestHostWithHandlers()
   const { library, files } = host
   const collectionId = 'local-1'
-  const localPath = await files.writeTempFromBytes('photo.jpg', await takePhoto(1))
+  const localPath = await files.writeTempFromBytes('photo.jpg', await createNumberedPhoto(1))
   await ask('settings.updateLibraryPreferences', { saveFolderPath: testFolder() })
   await ask('collections.convertToLocal', { collectionId, collectionMeta: guest })
   await ask('collections.appendToLocal', { collectionId, localInputs: [{ localPath }] })

@@ -7,7 +7,7 @@ import { collectionsFolder } from '../libraryFolder'
 import type { LibraryFolder } from '../libraryFolder'
 import type { LibraryRecord, PendingLibraryRebase } from '../libraryRecord'
 import type { Manifests } from '../manifests'
-import { deleteLeftovers, deleteSpareFolder } from './moveFolder'
+import { deleteLeftoversBeside, deleteCopiedFolder } from './moveFolder'
 import type { Disks } from './moveFolder'
 
 export interface RebaseContext {
@@ -51,8 +51,8 @@ export class PathRebase {
     if (hasMoved) {
       await this.rebaseCollectionPaths(from)
       // The old library is deleted last, when all paths lead to the new one.
-      if (isCopied) await folder.withAccess(() => deleteSpareFolder(collectionsFolder(from), disks), from)
-    } else await folder.withAccess(() => deleteLeftovers(collectionsFolder(to)), to).catch(() => {})
+      if (isCopied) await folder.withAccess(() => deleteCopiedFolder(collectionsFolder(from), disks), from)
+    } else await folder.withAccess(() => deleteLeftoversBeside(collectionsFolder(to)), to).catch(() => {})
     await this.setPendingLibraryRebase()
     return hasMoved
   }

@@ -6,7 +6,7 @@ import { messageOf } from '../../../shared/messageOf'
 import type { FileSystemService } from '../../storage/fileSystemService'
 import { pathExists } from '../../storage/pathExists'
 import { collectionsFolder, listCollections, listFolder } from '../libraryFolder'
-import { moveOrCopyFolder, deleteSpareFolder } from './moveFolder'
+import { moveOrCopyFolder, deleteCopiedFolder } from './moveFolder'
 import { MANIFEST_FILE_NAME } from '../manifests'
 import type { Disks } from './moveFolder'
 
@@ -84,7 +84,7 @@ export function moveCollectionLibraryRoot(
     const isCopy = (await moveOrCopyFolder(from, to, disks)) === 'copied'
     return {
       isCopy,
-      undo: () => withAccess(() => (isCopy ? deleteSpareFolder(to, disks) : disks.rename(to, from))),
+      undo: () => withAccess(() => (isCopy ? deleteCopiedFolder(to, disks) : disks.rename(to, from))),
     }
   })
 }

@@ -470,7 +470,7 @@ class CollectionSync {
   private async store(patch: Partial<TvSyncStatus>): Promise<TvSyncStatus> {
     const { host, target } = this
     const { collectionId, tvKey } = target
-    const status = await host.library.continueTvSyncStatus(collectionId, tvKey, patch)
+    const status = await host.library.updateExistingTvSyncStatus(collectionId, tvKey, patch)
     if (status) return status
     // The id of the collection or the TV has changed during the update, so the update is repeated with the new id.
     if (target.collectionId !== collectionId || target.tvKey !== tvKey) return this.store(patch)

@@ -69,7 +69,7 @@ export class PreparedPictures {
     if (item.needsReorient && row && bestUrlOf(row)) return this.download(row)
     const localPath = await this.currentPathOf(item)
     if (!item.needsReorient) return { path: localPath, isTemporary: false }
-    const path = await this.tools.panelFiles.fillPanel({ localPath }, this.orientation)
+    const path = await this.tools.panelFiles.makeForPanelWithoutRecipe({ localPath }, this.orientation)
     return { path, isTemporary: true }
   }
 

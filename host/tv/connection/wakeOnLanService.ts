@@ -2,7 +2,7 @@ import type { Lan, LanInterface } from '../../../platform/lan'
 import type { AtomicStorageService } from '../../storage/atomicStorageService'
 import { isObject, type JsonObject } from '../../../shared/jsonObject'
 import { tvKeyOf, type TvIdentity, type TvKey } from '../../../shared/tvKeys'
-import { withKeyRenamed } from '../../storage/withMoved'
+import { withKeyRenamed } from '../../storage/changedTvKeys'
 
 /**
  * The name is from earlier versions, which stored each MAC address under the TV's IP address. Now it is stored under

@@ -10,18 +10,19 @@ const IV_SIZE = 12
 const TAG_SIZE = 16
 const CIPHER = 'aes-256-gcm'
 
-export type SealKey = Buffer
+export type EncryptionKey = Buffer
 
-export const sealKeyFrom = (secret: string): SealKey => createHash('sha256').update(secret).digest()
+export const encryptionKeyFrom = (secret: string): EncryptionKey =>
+  createHash('sha256').update(secret).digest()
 
-export function fileHeader(entryCount: number): Buffer {
+export function storeFileHeader(entryCount: number): Buffer {
   const header = Buffer.alloc(HEADER_SIZE)
   MARK.copy(header)
   header.writeUInt32LE(entryCount, MARK.length)
   return header
 }
 
-export function sealEntry(text: string, key: SealKey): Buffer {
+export function encryptEntry(text: string, key: EncryptionKey): Buffer {
   const iv = randomBytes(IV_SIZE)
   const cipher = createCipheriv(CIPHER, key, iv)
   // Passed as bytes, because for a string the cipher would reserve three times its length.
@@ -32,23 +33,23 @@ export function sealEntry(text: string, key: SealKey): Buffer {
   return Buffer.concat([size, iv, cipher.getAuthTag(), content])
 }
 
-export interface OpenedEntry {
+export interface DecryptedEntry {
   text: string
   /** The entry in its encrypted form. */
-  sealed: Buffer
+  encrypted: Buffer
 }
 
 /** Decrypts all entries of a file. Throws if any byte is missing, added or changed. */
-export function openEntries(file: Buffer, key: SealKey): OpenedEntry[] {
+export function decryptStoreFile(file: Buffer, key: EncryptionKey): DecryptedEntry[] {
   if (!file.subarray(0, MARK.length).equals(MARK)) throw new Error('Not a store of this application')
   const count = file.readUInt32LE(MARK.length)
-  const entries = entriesIn(file.subarray(HEADER_SIZE), key)
+  const entries = decryptEntries(file.subarray(HEADER_SIZE), key)
   if (entries.length !== count) throw new Error(`The store has ${entries.length} entries instead of ${count}`)
   return entries
 }
 
 /** Decrypts entries that follow each other. Throws if they don't fill the bytes exactly. */
-export function entriesIn(bytes: Buffer, key: SealKey): OpenedEntry[] {
+export function decryptEntries(bytes: Buffer, key: EncryptionKey): DecryptedEntry[] {
   const entries = []
   for (let start = 0; start < bytes.length;) {
     const ivStart = start + 4
@@ -59,7 +60,7 @@ export function entriesIn(bytes: Buffer, key: SealKey): OpenedEntry[] {
     decipher.setAuthTag(bytes.subarray(tagStart, contentStart))
     const content = decipher.update(bytes.subarray(contentStart, end))
     decipher.final()
-    entries.push({ text: content.toString('utf8'), sealed: bytes.subarray(start, end) })
+    entries.push({ text: content.toString('utf8'), encrypted: bytes.subarray(start, end) })
     start = end
   }
   return entries
