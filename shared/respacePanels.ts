@@ -199,7 +199,10 @@ function placeInBand(
   return places
 }
 
-/** Whether two TVs are neighbours on the other axis, with no TV between them. */
+/**
+ * Whether two TVs hang above each other (for the x axis) or beside each other (for the y axis), with no TV between
+ * them.
+ */
 function isNextTo(axis: Axis, screens: readonly Screen[], one: Screen, other: Screen): boolean {
   const cross = crossOf[axis]
   const areInLine = (one: Screen, other: Screen) => neighbourAxis(one, other) === cross

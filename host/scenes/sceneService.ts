@@ -205,7 +205,10 @@ export class SceneService {
       .then((scene) => (scene?.items.some((item) => item.tvKey === tvKey) ? scene : null))
   }
 
-  /** Makes a scene from a wall's recent send, with the same id, because the account may know it by that id. */
+  /**
+   * Makes a scene from a wall's recent send. The scene keeps the send's id, because the account may already have it
+   * under that id.
+   */
   createFromRecentSend(
     send: RecentSend & { cloudSyncedAt?: string },
     name?: string | null,

@@ -31,7 +31,7 @@ export class SignInCallbacks {
     this.pendingAuthCallbackPayload = payload
     const window = this.windows.getActiveWindow()
     if (!window || window.destroyed) return
-    // A closed window gets a new page when it opens, and that page asks for the result.
+    // A closed window doesn't need the event: it gets a new page when it opens, and that page asks for the result.
     if (window.visible && window.loaded) this.pushes.toActiveWindow('auth.onOAuthCallback', payload)
     bringForward(window)
   }

@@ -28,7 +28,7 @@ export interface LayoutOptions {
 
 const SCENE_LABEL_PX = 28
 const SCENE_MARGIN_PX = 48
-/** The gaps are in centimetres, like all values here that aren't in pixels. */
+/** The gaps between blocks and between rows, in centimetres. */
 const SCENE_BLOCK_GAP = 24
 const SCENE_ROW_GAP = 14
 /**

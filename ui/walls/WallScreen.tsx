@@ -63,7 +63,7 @@ function OpenWall({ wall, edits, isEditing }: WallProps & { isEditing: boolean }
   return <ShowWall {...{ wall, edits, tvs, openArt, nameOf, sending }} />
 }
 
-/** Takes over the art with which another screen has opened this one. */
+/** Puts art into the tray that the previous screen has passed in the navigation state. */
 function useArrivingArt(stage: (artworks: readonly Artwork[]) => Promise<void>) {
   const { pathname, state } = useLocation() as {
     pathname: string

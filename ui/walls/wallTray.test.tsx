@@ -87,7 +87,7 @@ async function openTray() {
   }
 }
 
-/** Gives a picture of the tray to a TV, like a user without a mouse. */
+/** Gives a picture of the tray to a TV by keyboard. */
 function give(picture: string, tv: string) {
   fireEvent.click(screen.getAllByRole('button', { name: picture })[0]!)
   fireEvent.keyDown(screen.getByRole('button', { name: tv }), { key: 'Enter' })

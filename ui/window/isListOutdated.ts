@@ -1,4 +1,4 @@
-/** Lists from the account server are loaded anew if they are opened after this time. */
+/** A list from the account server is loaded again when it is opened, if it is older than this. */
 const outdatedAfterMs = 3_600_000
 
 /** Whether a list must be loaded before it is shown. `loadedAt` is null if it hasn't been loaded yet. */

@@ -13,8 +13,8 @@ interface Packing<T> {
  * current place in the window's history, so it is still there after "Go back" or "Go forward", and after the window was
  * closed.
  *
- * Call the third function before leaving a screen whose work is done or cancelled. With a value, the user finds that
- * value when they return.
+ * Call the third returned function before leaving a screen whose work is done or cancelled. If you pass a value to it,
+ * the user finds that value when they return.
  */
 export function useUnfinished<T>(
   name: string,

@@ -21,7 +21,10 @@ interface ArrangeTvsProps {
 
 interface Held {
   panel: WallPanel
-  /** The TVs as they were when the drag began. The view fits them, so it doesn't move during the drag. */
+  /**
+   * The TVs as they were when the drag began. The view is fitted to these positions, so it doesn't move during the
+   * drag.
+   */
   among: readonly WallPanel[]
 }
 
