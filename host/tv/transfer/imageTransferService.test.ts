@@ -87,7 +87,8 @@ test.each([
     const { limits } = link.services
     if (error.source.startsWith('^Upload timeout')) limits.uploadConfirmation = 200
     const { path } = await pictureFile(uploadFault === 'never reads' ? 8_000_000 : 500_000)
-    await expect(send(path)).rejects.toThrow(error)
+    const code = error.source.startsWith('^Upload timeout') ? 'UPLOAD_TIMEOUT' : 'TRANSFER_FAILED'
+    await expect(send(path)).rejects.toMatchObject({ message: expect.stringMatching(error) as string, code })
     limits.uploadConfirmation = limits.sideTransfer = 10_000
     tv.behaviour.uploadFault = null
     expect(await send(path)).toMatchObject({ success: true })

@@ -20,6 +20,9 @@ export interface SideTransfer {
   signal?: AbortSignal
 }
 
+/** All failures have the same code, because another attempt may succeed after each of them. */
+const transferError = (message: string) => codedError('TRANSFER_FAILED', message)
+
 /** Sends a picture to the socket that a TV has opened for it. Resolves when the whole picture is sent. */
 export function sendOverSideSocket(transfer: SideTransfer): Promise<void> {
   const { lan, connInfo, header, picture, limits, record } = transfer
@@ -30,7 +33,7 @@ export function sendOverSideSocket(transfer: SideTransfer): Promise<void> {
 
   return new Promise((resolve, reject) => {
     if (!isValidTvAddress(host) || !(port >= 1 && port <= 65535)) {
-      return reject(new Error(`Invalid upload address from TV: ${target}`))
+      return reject(transferError(`Invalid upload address from TV: ${target}`))
     }
     let isTransmitted = false
     const written = (error?: Error | null) => {
@@ -48,9 +51,9 @@ export function sendOverSideSocket(transfer: SideTransfer): Promise<void> {
       record('socket-write-start', { fileSize: picture.length })
       socket?.write(picture, written)
     })
-    if (!socket) return reject(new Error(`Transfer to ${target} failed: nothing answers there`))
+    if (!socket) return reject(transferError(`Transfer to ${target} failed: nothing answers there`))
     let timer = setTimeout(() => {
-      reject(new Error(`Transfer to ${target} timed out (TV-reported address)`))
+      reject(transferError(`Transfer to ${target} timed out (TV-reported address)`))
       socket.destroy()
     }, limits.sideTransfer)
     transfer.signal?.addEventListener('abort', () => socket.destroy())
@@ -59,13 +62,13 @@ export function sendOverSideSocket(transfer: SideTransfer): Promise<void> {
     socket.on('error', (error: NodeJS.ErrnoException) => {
       const reason = messageOf(error) || error.code || 'socket error'
       record('socket-error', { host, port, error: reason })
-      reject(codedError('TRANSFER_FAILED', `Transfer to ${target} failed: ${reason}`))
+      reject(transferError(`Transfer to ${target} failed: ${reason}`))
     })
     socket.on('close', (hadError: boolean) => {
       clearTimeout(timer)
       record('socket-close', { hadError, dataTransmitted: isTransmitted })
       if (isTransmitted) resolve()
-      else reject(codedError('TRANSFER_FAILED', `Connection to ${target} closed before data was fully sent`))
+      else reject(transferError(`Connection to ${target} closed before data was fully sent`))
     })
   })
 }

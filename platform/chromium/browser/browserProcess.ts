@@ -225,6 +225,10 @@ export class BrowserProcess {
   private newTargetAt(addresses: string[]): Promise<TargetInfo> {
     return new Promise((resolve, reject) => {
       const timer = setTimeout(() => reject(new Error('The browser opened no window')), NEW_WINDOW_MS)
+      void this.exited.then(() => {
+        clearTimeout(timer)
+        reject(new Error('The browser has ended'))
+      })
       const look = (target: TargetInfo) => {
         const isNew = this.tabs.every(({ targetId }) => targetId !== target.targetId)
         if (!isNew || !addresses.includes(target.url)) return
