@@ -26,7 +26,7 @@ export function toDisplayImageUrl(url: string | null | undefined, { source }: Ar
 
 /**
  * Like `toDisplayImageUrl`, but uses the proxy only for pictures that are known to need it, because the direct way is
- * faster. Used for search results, which say whether they need the proxy, and for large pictures.
+ * faster. Used for search results, which say whether they need the proxy, for AI paintings and for large pictures.
  */
 const toDirectImageUrl = (url: string | null, image: Artwork): string | null =>
   image.needsProxy || shownSourceOf(image)?.toLowerCase() === 'smithsonian' || isArticImageUrl(url)
