@@ -16,7 +16,7 @@ export function applicationDataFolder({
   if (platform === 'win32') return env.APPDATA || win32.join(home, 'AppData', 'Roaming')
   if (platform === 'darwin') return posix.join(home, 'Library', 'Application Support')
   const { XDG_CONFIG_HOME: chosen = '' } = env
-  // A relative path must be ignored, because it would lead elsewhere in each program.
+  // Relative paths are ignored, because they would lead to a different folder in each program.
   return posix.isAbsolute(chosen) ? chosen : posix.join(home, '.config')
 }
 

@@ -113,7 +113,7 @@ export function createTestComputer({
     /** Resolves when all requested syncs with the account have ended. */
     async settled() {
       await accountDataSync.settled()
-      // Saved scenes are stored before their upload is requested.
+      // Uploads are sent one after another, so this also waits for those that were requested before.
       await walls.pushScene('')
       await walls.settled()
     },

@@ -4,7 +4,7 @@ import { AuthSessionStore } from '../signIn/authSessionStore'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 
-/** The window waits for an answer for the same time. */
+/** How long the host waits for the account server. The window waits just as long for the host. */
 const TIMEOUT_MS = 30_000
 
 export const authHandlers = ({

@@ -58,5 +58,5 @@ const handlerTables: ((host: Host) => Handlers)[] = [
 ]
 
 export function registerHandlers(host: Host): void {
-  for (const table of handlerTables) host.handlers.handleAll(table(host))
+  for (const table of handlerTables) host.handlers.registerAll(table(host))
 }

@@ -29,7 +29,7 @@ export const imageHandlers = ({ pictures, panelFiles, library, errorLog }: Host)
       recorded(
         'getImageDimensions',
         imagePath,
-        // A collage can show photos whose stored paths are outdated, because the library has moved.
+        // Finds the picture's current path first: paths in a collage are outdated after the library has moved.
         library.currentPathOf(imagePath).then((path) => pictures.getImageDimensions(path)),
       ),
     'image.createThumbnail': (_context, imagePath, maxEdge) =>

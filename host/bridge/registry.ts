@@ -21,7 +21,7 @@ export type Handler<N extends AnyHandlerName> = (
   ...args: HandlerArguments<N>
 ) => HandlerAnswer<N> | Promise<HandlerAnswer<N>>
 
-/** Handlers by the names of bridge members. The members of a group can be spread over several such tables. */
+/** A table of handlers by the names of the requests that they answer, such as "scenes.list". */
 export type Handlers = { readonly [N in AnyHandlerName]?: Handler<N> }
 
 type AnyHandler = (context: RequestContext, ...args: unknown[]) => unknown
@@ -30,15 +30,15 @@ type AnyHandler = (context: RequestContext, ...args: unknown[]) => unknown
 export class HandlerRegistry {
   private readonly handlers = new Map<string, AnyHandler>()
 
-  handle<N extends AnyHandlerName>(name: N, handler: Handler<N>): void {
+  register<N extends AnyHandlerName>(name: N, handler: Handler<N>): void {
     if (this.handlers.has(name)) throw new Error(`${name} has a handler already`)
-    // The types of arguments aren't checked at run time. Handlers check what matters to them.
+    // Nothing checks the types of arguments at run time, so each handler checks those that could do harm.
     this.handlers.set(name, handler as AnyHandler)
   }
 
-  handleAll(handlers: Handlers): void {
+  registerAll(handlers: Handlers): void {
     for (const [name, handler] of Object.entries(handlers)) {
-      this.handle(name as AnyHandlerName, handler as Handler<AnyHandlerName>)
+      this.register(name as AnyHandlerName, handler as Handler<AnyHandlerName>)
     }
   }
 

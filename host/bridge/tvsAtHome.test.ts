@@ -10,7 +10,7 @@ import { createTestHostWithWindow } from './testHostWindow'
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
 const tvKey = 'uuid:5f0c1a8e-3d52-4c6b-9e7a-a4307a0b1c15'
-/** The window knows the TV's device id, which the record that is saved first lacks. */
+/** The TV's record in the window. It has the device id, while the saved record at first has only the address. */
 const known = { ip: '192.168.77.21', name: 'Living Room', deviceInfo: { id: tvKey } }
 
 async function openWindow(tv: TvOptions) {

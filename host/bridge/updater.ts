@@ -10,7 +10,7 @@ export const updaterHandlers = (host: Host): Handlers => {
   const { autoUpdater, desktop } = host
   return {
     'updater.check': async ({ page }) => {
-      // The page shows most results in its window. While the window is closed, the host has to show them.
+      // The page can't show the result while its window is closed, so the host shows it instead.
       const isUnseen = page?.window.visible === false
       try {
         const state = await autoUpdater.check()
@@ -29,11 +29,14 @@ export const updaterHandlers = (host: Host): Handlers => {
   }
 }
 
-/** Shows a result while the window is closed. The page itself opens a box for "idle" (no update) and "available". */
+/**
+ * Shows the result of an update check while the window is closed. Does nothing for "idle" (no update) and "available",
+ * because the page opens a message box for these.
+ */
 function showOutcome(host: Host, { status, error }: UpdaterState): void {
   if (status === 'error') showFailure(host.desktop, error)
   else if (status === 'unsupported') showFailure(host.desktop, 'This copy does not update itself.')
-  // For the other states, the window is opened, because it shows the progress of an update.
+  // All other states are steps of a running update. The window shows its progress, so it is opened.
   else if (status !== 'idle' && status !== 'available') showMainWindow(host)
 }
 

@@ -51,10 +51,10 @@ export const isInCollectionFolder = (
   localUrl === localFileUrl(localPath)
 
 /**
- * Corrects the path of an entry in a manifest. A copied library still names the files of the original one, and a
- * library from an untrusted source could name any file of this computer. So a path outside the collection's folder is
- * replaced by the file with the same name inside it. If there is no such file, the path only stays if this computer's
- * store has it too.
+ * Corrects the paths of an entry in a manifest. A path outside the collection's folder is replaced by the file with the
+ * same name inside the folder. This is necessary because a copied library still names the files of the original one,
+ * and a library from an untrusted source could name any file of this computer. The path stays only if the folder has no
+ * such file and this computer's store has the same path.
  */
 export function withPathsInCollectionFolder(artifact: LocalArtifact, folder: CollectionFiles): LocalArtifact {
   const { assetId, localPath, thumbnailPath } = artifact

@@ -213,7 +213,8 @@ export class Collections {
   private async findInCollages(): Promise<(path: string) => boolean> {
     const { folder, manifests, record } = this.context
     const known = record.readState().collections
-    // If another computer has made the library, or Orvella was installed again, the store doesn't know all collections.
+    // Also reads the manifests of collections that this computer's store lacks, for example after Orvella was installed
+    // again.
     const others = (await folder.listCollections().catch(() => [])).filter((id) => !Object.hasOwn(known, id))
     const found = await Promise.all(others.map((id) => manifests.readManifest(id)))
     const photos = found.flatMap((state) => photosIn(state?.localArtifacts ?? []))
@@ -221,7 +222,10 @@ export class Collections {
     return (path) => names.has(basename(path))
   }
 
-  /** Finds the library's photos that were removed from their collection. They only stayed because a collage showed them. */
+  /**
+   * Returns those of the photos that no collection lists any more. Their files were kept only because a collage showed
+   * them.
+   */
   private async findUnlistedPhotos(photos: readonly string[]): Promise<string[]> {
     const { folder, manifests } = this.context
     const paths = await Promise.all(
@@ -252,8 +256,8 @@ export class Collections {
   /** Combines the store's state of a collection with its manifest, if it has one. */
   async combineWithManifest(id: string, manifest: CollectionState | null): Promise<CollectionState> {
     const stored = this.context.record.readCollection(id)
-    // Copies the store's object, because it must not change. If there is a manifest, its list of files is used, so the
-    // store's list isn't copied: it can be long.
+    // Makes a copy, because the store's own object must not be changed. The store's list of files can be long, so it is
+    // left out if the manifest has one.
     const runtime = structuredClone(manifest ? { ...stored, localArtifacts: [] } : stored)
     const state = normalizeCollectionState(runtime, id)
     return this.present(manifest ? mergeManifest(state, manifest) : state, stored)

@@ -241,7 +241,9 @@ export class Conversions {
   }
 }
 
-/** The name and other facts that the window has sent, except those that were changed since the start. */
+/**
+ * The name and other facts that the window has sent, except those that somebody has changed since the conversion began.
+ */
 function metaUnlessChanged(
   { collectionMeta }: Conversion,
   before: CollectionState,

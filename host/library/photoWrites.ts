@@ -10,7 +10,7 @@ export interface PhotoWrite {
   isOrphan: boolean
 }
 
-/** Makes sure that no folder is moved while pictures are written into it. */
+/** Makes sure that no folder of the library is moved while pictures are written into it. */
 export class PhotoWrites {
   private readonly running = new Set<PhotoWrite>()
   private readonly moves = new SerialQueue()

@@ -56,12 +56,12 @@ export class AppSettingsService {
     return settings
   }
 
-  /** A patch can also name the primary TV by its address. */
+  /** Changes the given preferences of TVs. The patch may name the primary TV by its address instead of its key. */
   updateTvPreferences(patch: TvPreferencesPatch): Promise<AppSettings> {
     const settings = this.current()
     const { primaryTvKey, ...tv } = settings.tv
     const primary = tv.selectedTVs.find(({ deviceKey }) => deviceKey === primaryTvKey)
-    // The primary TV may have got another key.
+    // Keeps the primary TV, even if it has another key in the new list.
     const now = patch.selectedTVs?.find((other) => isSameTv(other, primary)) ?? primary
     const kept = patch.primaryTvIp === undefined ? { primaryTvKey: tvKeyOf(now) } : {}
     return this.writeSettings({ ...settings, tv: { ...tv, ...kept, ...givenMembers(patch) } })

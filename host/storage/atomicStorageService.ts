@@ -35,7 +35,9 @@ export interface StorageOptions {
 }
 
 interface Entry {
-  /** The value as JSON. It shows whether a write changes anything, and gives each reader a separate copy. */
+  /**
+   * The value as JSON. A write that wouldn't change it is skipped, and each reader gets a copy that is parsed from it.
+   */
   text: string
   encrypted: Buffer
   /** The object that `view` returns: the written one if the writer wanted that, otherwise parsed at the first call. */
@@ -217,7 +219,7 @@ export class AtomicStorageService {
     return encryptEntry(`${JSON.stringify(key)}\n${text}`, this.key)
   }
 
-  /** Stores `entries`. Only `news` differ from what is stored already. */
+  /** Stores all `entries`. `news` are the encrypted ones that have changed, because usually only these are written. */
   private save(entries: Map<string, Entry>, news: readonly Buffer[]): void {
     if (!this.writable) throw new Error('The store is closed to writing')
     if (!this.changes.append(news)) this.replaceAll(entries)

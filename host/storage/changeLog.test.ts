@@ -13,9 +13,15 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { AtomicStorageService } from './atomicStorageService'
 import { testFolder } from './testFolder'
 
-/** The number of changes on the disk until the process "is killed". A killed process changes nothing any more. */
+/**
+ * How many more times the simulated process may write to the disk before it is "killed". After that, all its writes
+ * fail.
+ */
 let life = Infinity
-/** How often each function still fails for a file, because another program holds that file. */
+/**
+ * How many more times a disk operation fails, as if another program had locked the file. The keys are like "read
+ * orvella-storage".
+ */
 let held: Record<string, number> = {}
 const throwIfHeld = (name: string, path: unknown) => {
   const key = `${name} ${basename(String(path))}`

@@ -10,14 +10,14 @@ const HEADER_SIZE = MARK.length + ID_SIZE
 const SMALLEST_STORE = 64 * 1024
 
 /**
- * The changes since the store's own file was written, in a second file beside it. So a small change of a large store
- * writes little. The file begins with the id of the store's content to which the changes belong. Each group of changes
- * is one write, and counts completely or not at all.
+ * A second file beside the store's own file. It has the changes that were made since the store's file was written, so
+ * that a small change of a large store writes only a few bytes. It begins with a hash of the store's content to which
+ * the changes belong. Changes that are written together are read back completely or not at all.
  */
 export class ChangeLog {
   /** How many bytes may still be appended. */
   private room = 0
-  /** What the file must begin with. Null if it has been written already. */
+  /** The header that the next write must put at the start of the file. Null if the file has it already. */
   private header: Buffer | null = MARK
   /** True if the file is renamed instead of deleted, because it may still be possible to rescue its content. */
   private mustKeep = false
@@ -33,7 +33,7 @@ export class ChangeLog {
     return this.header === null
   }
 
-  /** Returns the changes after `entries`, which are all entries of the store's file. */
+  /** Returns the changes that the store's file lacks. `entries` are all entries of that file. */
   readChanges(entries: readonly DecryptedEntry[]): DecryptedEntry[] {
     const header = this.begin(entries.map(({ encrypted }) => encrypted))
     let content: Buffer
@@ -47,7 +47,7 @@ export class ChangeLog {
       this.room = 0
       return []
     }
-    // These changes are in the store's file already.
+    // Another header means that the store's file was written after these changes, so it contains them already.
     if (!content.subarray(0, HEADER_SIZE).equals(header)) return []
     const changes = []
     let start = HEADER_SIZE
@@ -63,12 +63,15 @@ export class ChangeLog {
     }
     this.header = null
     this.mustKeep = content.subarray(start).some((byte) => byte !== 0)
-    // Nothing may be appended after a change that a power cut has broken off.
+    // If a power cut has left half a change at the end, nothing more is appended, because it couldn't be read.
     this.room = start === content.length ? this.room - content.length : 0
     return changes
   }
 
-  /** Returns false if the store's file has to be written instead. */
+  /**
+   * Appends changed entries. Returns false if this fails or the file is large already. The caller must then write the
+   * store's own file.
+   */
   append(entries: readonly Buffer[]): boolean {
     const length = Buffer.alloc(4)
     const size = entries.reduce((sum, { length }) => sum + length, 0)
@@ -76,7 +79,7 @@ export class ChangeLog {
     const group = Buffer.concat([...(this.header ? [this.header] : []), length, ...entries])
     if (group.length > this.room) return false
     try {
-      // Without a header to write, the file must exist.
+      // If the header was written already, the file must exist. It isn't created, because it would then have no header.
       const flags = this.header ? constants.O_CREAT | constants.O_TRUNC : constants.O_APPEND
       const file = openSync(this.file, constants.O_WRONLY | flags, 0o600)
       try {
@@ -93,14 +96,14 @@ export class ChangeLog {
     return true
   }
 
-  /** Call this when the store's file was written with these entries. */
+  /** Deletes the changes. Call this when the store's own file was written with these entries, and so contains them. */
   clearAfterStoreWrite(entries: readonly Buffer[]): void {
     this.begin(entries)
     try {
       if (this.mustKeep) renameSync(this.file, `${this.file}.damaged-${this.now()}`)
       else rmSync(this.file, { force: true })
     } catch (error) {
-      // The changes in this file no longer count, because the store's content has a new id.
+      // This does no harm: the store's content has a new hash, so the changes in this file are ignored.
       console.warn('[Storage] The file with the earlier changes could not be removed:', error)
     }
     this.mustKeep = false
@@ -114,7 +117,7 @@ export class ChangeLog {
 
   private begin(entries: readonly Buffer[]): Buffer {
     const id = createHash('sha256')
-    // Each encryption uses another random start, so the first bytes tell all contents apart.
+    // The first 32 bytes are enough, because each encrypted entry begins with random bytes.
     for (const entry of entries) id.update(entry.subarray(0, 32))
     const size = entries.reduce((sum, { length }) => sum + length, 0)
     this.room = size < SMALLEST_STORE ? 0 : size

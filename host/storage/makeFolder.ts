@@ -1,8 +1,8 @@
 import { mkdir } from 'node:fs/promises'
 
 /**
- * Creates a folder, but not its parents. If the parents are missing, their drive is probably disconnected. Files that
- * were saved in its place would seem to be lost once the drive is connected again.
+ * Creates a folder, but not its parents. If these are missing, their drive is probably disconnected, and new folders
+ * would be created on another disk. Files in them would seem to be lost once the drive is connected again.
  */
 export async function makeFolder(path: string): Promise<void> {
   try {

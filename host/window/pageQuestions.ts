@@ -1,4 +1,4 @@
-/** Asks pages questions, and matches their answers by number. */
+/** Sends questions to pages. Each question has a number, and the page returns it with the answer. */
 export class PageQuestions<Answer> {
   private readonly waiting = new Map<number, (answer: Answer) => void>()
   private lastId = 0
@@ -7,7 +7,10 @@ export class PageQuestions<Answer> {
     return this.waiting.size > 0
   }
 
-  /** `put` sends the question with its number. It may throw if there is no page to ask. */
+  /**
+   * Resolves with the answer. `sendQuestion` must send the question with the given number; it may throw if there is no
+   * page.
+   */
   async ask(sendQuestion: (id: number) => void, timeoutMs: number): Promise<Answer> {
     const id = (this.lastId += 1)
     let timer: NodeJS.Timeout | undefined

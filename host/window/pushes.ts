@@ -25,7 +25,7 @@ export class Pushes {
     pushEvent(page, name, ...payload)
   }
 
-  /** Sends an event to the window for which a service was made. */
+  /** Sends an event to one window, whichever window is active. */
   toWindow<N extends EventName>(window: DesktopWindow, name: N, ...payload: EventPayload<N>): void {
     pushEvent(window.page, name, ...payload)
   }

@@ -65,7 +65,7 @@ test('a folder in which nothing can be saved is refused, and a library’s own f
   const collections = collectionsIn(saveFolder)
   expect(await other.library.inspectLibraryFolder(collections)).toMatchObject({ hasLibrary: true })
   expect((await choose(collections)).library.saveFolderPath).toBe(savedFolder())
-  // Any folder can be called "Collections".
+  // This folder is called "Collections", too, but it isn't a library. So it becomes the save folder itself.
   const stamps = collectionsIn(testFolder())
   mkdirSync(join(stamps, 'Europe'), { recursive: true })
   expect((await choose(stamps)).library.saveFolderPath).toBe(stamps)
@@ -176,8 +176,8 @@ test('if the new disk is full, the library stays at its old place and leaves no 
 
 describe('When the host ends in the middle of a move, the next start', () => {
   /**
-   * Simulates a host that ended during a move, and starts it again. The move is already recorded, and `happens` moves
-   * the files as far as the host came.
+   * Simulates a host that ended during a move, and starts it again. `happens` moves those files that the host had moved
+   * before it ended.
    */
   async function cutOff(happens: (from: string, to: string) => void) {
     const household = await createHousehold()
