@@ -18,8 +18,8 @@ import {
 import type { ImageProcessor } from './imageProcessor'
 
 /**
- * The picture operations that the library uses. An operation that makes a new file from another one deletes the other
- * one.
+ * The picture operations that the library uses. An operation that makes a new file from an existing one deletes the
+ * existing one.
  */
 export type PictureOperations = Pick<
   ImageProcessor,
@@ -64,12 +64,12 @@ export class PanelFiles {
 
   /** Fills a TV's panel with the picture, without the crop or mat of its recipe. */
   async makeForPanelWithoutRecipe(artwork: Artwork, orientation?: OrientationMode | null): Promise<string> {
-    return this.fitOriginalToPanel(await this.fetchOriginal(artwork), orientation)
+    return this.resizeOriginalToFillPanel(await this.fetchOriginal(artwork), orientation)
   }
 
-  /** Fills a TV's panel with a file from `fetchOriginal`, which is deleted. */
-  fitOriginalToPanel(original: string, orientation?: OrientationMode | null): Promise<string> {
-    return this.render(original, null, { orientationMode: orientation ?? undefined })
+  /** Resizes a file from `fetchOriginal` so that it fills a TV's panel. Deletes the original. */
+  resizeOriginalToFillPanel(originalFile: string, orientation?: OrientationMode | null): Promise<string> {
+    return this.render(originalFile, null, { orientationMode: orientation ?? undefined })
   }
 
   /** Returns a file with the whole picture at its original size. A collage is rendered in the size of a panel. */
@@ -87,7 +87,7 @@ export class PanelFiles {
    * so these are the same steps as in the crop dialog.
    */
   private async render(
-    original: string,
+    originalFile: string,
     recipe: ArtworkRecipe | null | undefined,
     { orientationMode, artifactsDir = this.context.tempDir, isCentred = false }: PanelOptions,
   ): Promise<string> {
@@ -95,7 +95,7 @@ export class PanelFiles {
     const orientation = recipe?.orientationMode ?? orientationMode
     const panel = getTargetDimensions(orientation)
     /** The file that has to be deleted if the next step fails. */
-    let file = original
+    let file = originalFile
     try {
       const { width, height } = await pictures.getImageDimensions(file)
       const middle = isCentred ? computeCoverCropPct(width, height, panel.width, panel.height) : null
