@@ -38,7 +38,7 @@ export interface PanelFilesContext {
 }
 
 export interface PanelOptions {
-  /** Only used if the artwork's recipe has no orientation. */
+  /** The panel's orientation if the artwork's recipe has none. */
   orientationMode?: OrientationMode
   /** The folder for the result; `tempDir` by default. */
   artifactsDir?: string

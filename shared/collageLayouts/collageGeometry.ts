@@ -107,7 +107,7 @@ function roundRect(left: number, top: number, width: number, height: number): Re
   }
 }
 
-/** Returns null while the container has no size. */
+/** Scales a collage to fit a container in the window. Null while the container has no size. */
 export function getCollagePreviewLayout(
   containerWidth: number,
   containerHeight: number,

@@ -39,7 +39,7 @@ export const LOCAL_SOURCES: readonly string[] = ['', 'local', 'collage']
 
 const firstFilled = <T>(...values: T[]) => values.find(Boolean)
 
-/** Identifies a photo by its source and its id there. */
+/** Returns a photo's source and its id in this source. */
 export function normalizeCellSourceRef(photo: Artwork): { source: string; id: string | null } {
   const { source, source_name, image_source, isLocal, localPath } = photo
   const id = firstFilled(

@@ -163,7 +163,10 @@ const stableStringify = (value: unknown): string =>
       : part,
   )
 
-/** Identifies a collage by its layout, photos and crops. Collections store this key, so its input must never change. */
+/**
+ * Returns a key that identifies a collage by its layout, photos and crops. Collections store this key, so its input
+ * must never change.
+ */
 export function buildCollageVariantKey(recipe: unknown): string | null {
   if (!isCollageRecipe(recipe)) return null
   const { orientationMode, collage, cells } = recipe

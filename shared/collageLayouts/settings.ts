@@ -19,13 +19,13 @@ export interface CollageSettings {
   mat: MatSettings
   /** The positions of the dividers that the user has moved. */
   splits?: CollageSplits
-  /** Set if `splits` refers to the second of the template's two trees (`altLayout`). */
+  /** "alt" if `splits` refers to the second of the template's two trees (`altLayout`). */
   flow?: 'alt'
   /** The photos' corner radius, in per cent of the canvas's short side. */
   cornerPct?: number
   /**
-   * Set if a single photo is spread over all slots. `cropPct` is the part of the photo that lies behind the whole
-   * canvas, also behind the mat.
+   * The single photo that is spread over all slots, if there is one. `cropPct` is the part of the photo that lies
+   * behind the whole canvas, also behind the mat.
    */
   span?: { cropPct: CropPct }
 }

@@ -14,7 +14,7 @@ export interface MatGeometry {
   mat: MatSettings
   /** The rectangle that the picture fills, in whole pixels. */
   opening: Rect
-  /** Missing if the mat is disabled. */
+  /** The mat's shadows and bevel. Missing if the mat is disabled. */
   detail?: MatDetail
 }
 

@@ -12,8 +12,8 @@ interface NewCollageButtonProps {
   /** Names the pictures in the tooltip, for example "this collection's images". */
   contents?: string
   /**
-   * False if a single selected picture starts an ordinary collage instead of a polyptych (one picture across several
-   * panels).
+   * Whether a single selected picture becomes a polyptych (one picture across several panels). Otherwise, it starts an
+   * ordinary collage.
    */
   makesPolyptychs?: boolean
   onOpen(): void

@@ -20,15 +20,15 @@ import { useBatchActions } from './useBatchActions'
 import { useSaveOrSendPicture } from './useSaveOrSendPicture'
 
 interface ArtActionOptions {
-  /** False to hide the marks of pictures that the user already has in a collection or has downloaded. */
+  /** Whether tiles show that the user already has the picture in a collection or has downloaded it. */
   showCollectionStatus?: boolean
-  /** Keeps pictures selected after they were added to a collection. */
+  /** Whether pictures stay selected after they were added to a collection. */
   keepsSelection?: boolean
-  /** False if several pictures can be sent to a TV without choosing a collection for them first. */
+  /** Whether the user must choose a collection before several pictures are sent to a TV. */
   asksForCollection?: boolean
-  /** False if a single picture can't be made into a polyptych (spread across several openings). */
+  /** Whether a single picture can be made into a polyptych (one picture across several panels). */
   makesPolyptychs?: boolean
-  /** Set if the screen shows one of the user's own collections. */
+  /** The user's own collection that the screen shows, if it shows one. */
   ownCollection?: OwnCollection
 }
 

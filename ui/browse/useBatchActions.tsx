@@ -11,14 +11,14 @@ import type { WindowTv } from '../window/savedTvs'
 
 interface Waiting {
   images: Artwork[]
-  /** Null for a download. */
+  /** The TV that gets the pictures. Null if they are only downloaded. */
   tv: WindowTv | null
 }
 
 interface BatchActionsOptions {
-  /** False if the pictures can be sent to a TV without choosing a collection for them first. */
+  /** Whether the user must choose a collection before the pictures are sent to a TV. */
   asksForCollection?: boolean
-  /** False if a collage needs at least two pictures. */
+  /** Whether a single picture can be made into a polyptych (one picture across several panels). */
   makesPolyptychs?: boolean
   onDone(images: Artwork[]): void
 }

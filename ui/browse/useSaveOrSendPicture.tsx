@@ -13,7 +13,7 @@ import type { WindowTv } from '../window/savedTvs'
 
 interface Picked {
   image: Artwork
-  /** Null for a download. */
+  /** The TV that gets the picture. Null if it is only downloaded. */
   tv: WindowTv | null
   /** A new key for each picture, so that React creates new dialogs for it. */
   key: number

@@ -39,7 +39,7 @@ interface VariantThumbnail {
 
 interface CollectionRows {
   rows: AccountCollectionImage[]
-  /** False if the answer may lack rows. Then a missing row doesn't mean that it was deleted. */
+  /** False if some rows may be missing in the answer. A missing row then doesn't mean that it was deleted. */
   isComplete: boolean
 }
 

@@ -139,7 +139,7 @@ export function createCommunityState(): Community {
       const { staff, trending, search } = getState().lists
       const card = [staff, trending, search].flatMap(({ items }) => items).find((one) => one.id === id)
       if (card) actions.patchItem({ id, delta: { saveCount: card.saveCount + 1 } })
-      // This isn't awaited, because the copy is already saved and loading many collections takes long.
+      // The reload isn't awaited, because the copy is already saved and loading many collections takes long.
       void getStoreActions()
         .userCollections.loadUserCollections()
         .catch((error: unknown) => console.warn('Could not load the collections:', error))

@@ -12,7 +12,7 @@ import styles from './CuratedList.module.css'
 
 interface CuratedListProps {
   openCollection(collection: CuratedCollection): void
-  /** Gets the museum's user name on Unsplash. */
+  /** Called with the museum's user name on Unsplash. */
   openMuseum(username: string): void
 }
 

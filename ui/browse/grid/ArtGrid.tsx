@@ -42,7 +42,7 @@ export interface ArtGridProps {
   onPreview?: ForOne
   onDownload?: ForOne
   onBatchDownload?: ForMany
-  /** Called after the user has chosen a TV. */
+  /** Called with the TV that the user has chosen for the picture. */
   onSendToTV?(image: Artwork, tv: WindowTv): void
   onBatchSendToTV?(images: Artwork[], tv: WindowTv): void
   onAddToCollection?: ForOne
@@ -53,7 +53,10 @@ export interface ArtGridProps {
   onRemove?: ForOne
   onBatchRemove?: ForMany
   removeLabel?: string
-  /** Called during a drag, with the selection keys of the pictures that the frame has newly reached or left. */
+  /**
+   * Called while the user drags a selection frame, with the selection keys of the pictures that the frame has newly
+   * reached or left.
+   */
   onDragSelect?(added: string[], removed: string[], images: readonly Artwork[]): void
   onResetSelection?(): void
   /** Whether tiles show that the user already has the picture in a collection or has downloaded it. */

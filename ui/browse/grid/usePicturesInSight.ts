@@ -90,7 +90,7 @@ export function usePicturesInSight(
     }
   }, [container, scroller, seen])
 
-  /** Keeps the picture that is at this point of the window in its place while the columns change. */
+  /** Keeps the picture at this point of the window in place while the number of columns changes. */
   const holdAt = useCallback(
     (point: Point | null) => {
       const box = container.current?.getBoundingClientRect()

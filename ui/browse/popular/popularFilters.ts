@@ -14,7 +14,7 @@ export interface PopularListFilters {
 /** The pictures that the user already has. */
 interface Possessions {
   downloaded: ReadonlySet<string>
-  /** Null while the user is signed out. */
+  /** The pictures in the user's collections. Null while the user is signed out. */
   collected: CollectionMembershipIndex | null
 }
 

@@ -22,7 +22,7 @@ interface PreviewModalProps {
   onClose(): void
   /** The dialog has a button for each of these actions that has a callback. */
   onDownload?(image: Artwork): void
-  /** Called after the user has chosen a TV. */
+  /** Called with the TV that the user has chosen for the picture. */
   onSendToTV?(image: Artwork, tv: WindowTv): void
   onAddToCollection?(image: Artwork): void
 }

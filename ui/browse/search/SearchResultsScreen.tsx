@@ -86,7 +86,7 @@ type NothingFoundProps = Pick<
   'search' | 'source' | 'loading' | 'isOpen' | 'hasFailed' | 'haveAllFailed' | 'found'
 >
 
-/** Shown instead of pictures. Says why there are none. */
+/** The message that there are no results, and why. */
 function NothingFound(props: NothingFoundProps) {
   const { search, source, loading, isOpen, hasFailed, haveAllFailed, found } = props
   if (!search) {

@@ -23,7 +23,7 @@ interface FoundPage {
 /** How to search one source page by page. */
 interface SourceRules {
   name: string
-  /** Used if there is little space. */
+  /** A short form of the source's name, for narrow places. */
   shortName: string
   /** The position at which the first page starts: 0 or 1. */
   first: number

@@ -10,7 +10,7 @@ export type Suggestion = {
   name: string
   subtitle?: string
   image?: string | null
-  /** Shown if there is no picture. */
+  /** The emoji that is shown if the suggestion has no picture. */
   emoji?: string | null
   /** Collections have square pictures, people and museums round ones. */
   square?: boolean

@@ -29,11 +29,11 @@ export interface AddToCollectionModalProps {
   mode?: 'add' | 'select'
   onClose(): void
   /**
-   * Called when adding begins. The caller must keep the pictures' files until `done` is settled, even if the dialog is
-   * closed earlier.
+   * Called when the dialog begins to add the pictures. The caller must keep the pictures' files until `done` is
+   * settled, even if the dialog is closed earlier.
    */
   onAdding?(done: Promise<unknown>): void
-  /** Called when at least one picture was added. */
+  /** Called after at least one picture was added. */
   onSuccess?(): void
   onSelectCollection?(collection: UserCollection): void
 }

@@ -16,7 +16,7 @@ interface PublishCollectionModalProps {
   /** The number of the collection's pictures on the account. */
   imageCount: number
   isPublishing: boolean
-  /** Throws `NameRefused` if the server requires another name. */
+  /** Publishes the collection under this name. Throws `NameRefused` if the server requires another name. */
   onPublish(name: string): Promise<void>
   onClose(): void
 }

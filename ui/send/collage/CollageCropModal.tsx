@@ -13,7 +13,7 @@ import styles from './CollageCropModal.module.css'
 export interface CroppedPhoto {
   photo: Artwork
   imageSize: Size
-  /** Null if the photo hasn't been cropped, so that its middle is shown. */
+  /** The crop with which the dialog opens. Null if the photo hasn't been cropped, so that its middle is shown. */
   cropPct: CropPct | null
   /** The aspect ratio of the slot, or of the whole collage if the photo is spread over all slots. */
   aspect: number

@@ -139,7 +139,7 @@ export const CollageSlotView = memo(function CollageSlotView({
                 label="Remove from collage"
                 icon={<X />}
                 onClick={() => {
-                  // This button disappears together with the photo, so the focus moves to the slot.
+                  // The "remove" button disappears together with the photo, so the focus moves to the slot.
                   choose.current?.focus()
                   actions.clearSlot(slotIndex)
                 }}

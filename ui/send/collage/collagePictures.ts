@@ -48,7 +48,10 @@ export const artworkOfPhotoFile = (localPath: string, title = fileNameOf(localPa
   title,
 })
 
-/** Identifies a picture in the tray and in the slots. `fallback` is the key of a picture without any id. */
+/**
+ * Returns a key that identifies a picture in the tray and in the slots. `fallback` is the key of a picture without any
+ * id.
+ */
 export const collageImageKey = (image: Artwork, fallback: string | number): string =>
   String(image.assetId || image.image_id || image.id || image.localPath || fallback)
 

@@ -11,7 +11,7 @@ export interface CollageSlot {
    * narrow slot would stay zoomed in.
    */
   cropPct: CropPct | null
-  /** Undefined until the photo's size is known. */
+  /** The photo's size in pixels. Undefined until it is known. */
   imageSize?: Size | null
 }
 

@@ -14,8 +14,8 @@ const slotIndexBelow = ({ over }: DragOverEvent | DragEndEvent) =>
   (over?.data.current?.slotIndex ?? null) as number | null
 
 /**
- * Defined outside the hook so that it stays the same object. Otherwise, every photo in the tray would render again each
- * time.
+ * These options are defined outside the hook, so that they stay the same object. Otherwise, every photo in the tray
+ * would render again each time.
  */
 const pointerOptions = { activationConstraint: { distance: 6 } }
 

@@ -46,9 +46,12 @@ interface TvComposerProps {
   footer?: ReactNode
   /** The margin around the screen in pixels. */
   inset?: number
-  /** With "tile", the drawn TV screen fills the whole element. */
+  /** "tile" makes the drawn TV screen fill the whole element. */
   variant?: 'tile'
-  /** Called for each step of a drag, and for arrow keys. The distances are fractions of the picture's width and height. */
+  /**
+   * Moves the crop. Called for each step of a drag, and for arrow keys. The distances are fractions of the picture's
+   * width and height.
+   */
   onPan?(dx: number, dy: number): void
   onZoom?(factor: number): void
 }

@@ -7,7 +7,7 @@ import styles from './ZoomControl.module.css'
 interface ZoomControlProps {
   zoom: number
   disabled?: boolean
-  /** Called with the factor for the current zoom. A factor below 1 zooms out. */
+  /** Called with the factor by which the zoom changes. A factor below 1 zooms out. */
   onZoom(factor: number): void
 }
 

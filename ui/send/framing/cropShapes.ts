@@ -21,7 +21,7 @@ export type CropShape = 'fill' | 'whole' | '1:1' | '4:5' | '2:3' | '3:2' | '4:3'
 interface ShapeChoice {
   id: CropShape
   label: string
-  /** Null for shapes that depend on the screen, the picture or a drawn crop. */
+  /** The fixed aspect ratio of the shape. Null for shapes that depend on the screen, the picture or a drawn crop. */
   aspect: number | null
   hint: string
 }

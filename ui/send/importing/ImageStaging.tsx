@@ -16,7 +16,7 @@ export interface ImageStagingProps {
   preferredCollectionId?: string
   /** True if the picture is sent without being saved on this computer. */
   tempOnlyTvSend?: boolean
-  /** Called if the user wants to adjust the pictures by hand. The caller closes this dialog. */
+  /** Called if the user wants to adjust the pictures by hand. The caller then closes this dialog. */
   onSelectManual(choice: StagingChoice): void
   onSelectAuto(choice: StagingChoice): void
   onClose(): void

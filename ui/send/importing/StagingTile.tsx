@@ -18,7 +18,7 @@ import styles from './StagingTile.module.css'
 interface StagingTileProps {
   file: StagedFile
   index: number
-  /** Undefined until the photo's size is known. */
+  /** Whether the photo can be used. Undefined until its size is known. */
   review?: PhotoReview
   skipped: boolean
   adjustment: ImageAdjustment | null

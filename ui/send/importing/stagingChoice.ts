@@ -20,6 +20,6 @@ export interface StagingChoice {
   collection: CollectionReference | null
   /** True if the pictures are sent without being saved on this computer. */
   tempOnlyTvSend?: true
-  /** Only for an import: the photos to use, with their adjustments. */
+  /** The photos of an import, with their adjustments. Missing for a catalogue picture. */
   files?: StagedFile[]
 }

@@ -9,7 +9,7 @@ import { useStoreActions, useStoreState } from '../../appStore'
 import { isSameTv, tvKeyOf } from '../../../shared/tvKeys'
 
 export interface StagingTarget {
-  /** Null if there are no saved TVs, or if none can be suggested yet. */
+  /** The TV that the pictures are sent to. Null if there are no saved TVs, or if none can be suggested yet. */
   tv: WindowTv | null
   name: string
   state: 'connected' | 'connecting' | 'none'

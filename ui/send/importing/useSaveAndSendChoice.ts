@@ -167,7 +167,7 @@ export function useSaveAndSendChoice(
     canSave: canCollect && !given,
     canSend: canCollect && !onlySaves && target.tv !== null,
     isLoading: isLoading && !hasCollections,
-    /** False until the collections are loaded. Nothing can be saved before that. */
+    /** Whether the collections are loaded. Nothing can be saved before that. */
     hasCollections,
     offered,
     collection,

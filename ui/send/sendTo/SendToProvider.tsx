@@ -44,8 +44,8 @@ export function SendToProvider({ children }: { children: ReactNode }) {
       if (!entry) {
         if (!isSecondClick) onSendToTv(images, tv)
       }
-      // This also shows the card after the second click of a double-click, because that click has closed the card of
-      // the first one.
+      // The card also appears after the second click of a double-click, because that click has closed the card of the
+      // first one.
       else if (own === turn.current) setAlready({ tv, entry, request, turn: own })
       // The user has already begun to send something else, so only a message appears instead of the card.
       else if (chosen.current.get(choice) === own) announceSendResults([{ tv, skippedDuplicate: true }])

@@ -27,6 +27,6 @@ export function groupSendTargets(tvs: readonly WindowTv[], walls: readonly Wall[
   return { ...groups, walls: groups.walls.filter(({ tvs }) => tvs.length > 0) }
 }
 
-/** False for a single collage, which can't be split over several TVs. */
+/** Whether the pictures can be sent to a wall. A single collage can't, because it can't be split over several TVs. */
 export const canHangOnWall = (images: readonly Artwork[]): boolean =>
   images.length !== 1 || !isCollageRecipe(images[0]!.recipe)

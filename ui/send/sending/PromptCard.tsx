@@ -5,7 +5,7 @@ import styles from './SendCards.module.css'
 interface PromptCardProps extends StepProgressProps {
   /** While true, the card can't be closed. */
   busy: boolean
-  /** Called for the Escape key and for a click outside the card. */
+  /** Closes the card. Called for the Escape key and for a click outside the card. */
   onClose(): void
 }
 
@@ -14,7 +14,7 @@ export function PromptCard({ busy, onClose, ...progress }: PromptCardProps) {
   const card = useRef<HTMLDivElement>(null)
   useFocusUnlessTyping(card)
 
-  // A layout effect, because Escape must not close the card between the rendering of `busy` and a normal effect.
+  // Escape must not close the card between the rendering of `busy` and a normal effect, so this is a layout effect.
   useLayoutEffect(() => {
     if (busy) return
     const onKey = (event: KeyboardEvent) => event.key === 'Escape' && !event.defaultPrevented && onClose()

@@ -18,7 +18,7 @@ import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { announceBatchResult, countOutcomes, type BatchResult, type Outcome } from './sendResults'
 
 interface Batch {
-  /** Null if the pictures are only saved. */
+  /** The TV that gets the pictures. Null if they are only saved. */
   tv: WindowTv | null
   /** The collection that the saved pictures are added to. */
   collection?: ChosenCollection | null

@@ -124,7 +124,7 @@ export function announceSendResults(uploads: readonly SentUpload[]): void {
 }
 
 interface BatchEnd {
-  /** Null for pictures that were only saved. */
+  /** The TV that got the pictures. Null if they were only saved. */
   sentTo: NamedTv | null
   /** The collection that the saved pictures are in. */
   collectionName?: string | null

@@ -9,13 +9,13 @@ export interface StepProgressState {
   completeText?: string
   tvName?: string | null
   kind?: 'send' | 'save'
-  /** Null if nothing has failed. An empty text is an error without an explanation. */
+  /** Why the work failed. Null if nothing has failed. An empty text is an error without an explanation. */
   error?: string | null
   /** The detail text if there is no step or error to show. */
   hint?: string
   /** True if the TV already had the picture. */
   alreadyThere?: boolean
-  /** Replaces the usual heading. */
+  /** A heading that replaces the usual one. */
   eyebrowText?: string | null
 }
 

@@ -107,7 +107,7 @@ export function PictureEditor({
 }
 
 interface FooterProps {
-  /** Null if the crop can't be moved. */
+  /** The crop's zoom. Null if the crop can't be moved. */
   zoom: number | null
   warning: OutputSharpness | null
   disabled: boolean

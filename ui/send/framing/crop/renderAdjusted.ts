@@ -19,7 +19,7 @@ export interface Rendered {
   filePath: string
   /** The artwork, with the recipe from which this file can be made again. */
   artwork: Artwork
-  /** Null if the picture has no mat. */
+  /** The mat in the file. Null if the picture has none. */
   mat: MatSettings | null
 }
 

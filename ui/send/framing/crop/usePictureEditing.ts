@@ -27,7 +27,9 @@ import {
 import { usePicturePreview } from './usePicturePreview'
 
 interface State {
-  /** Identifies the opened picture. When it changes, `createEditing` returns the first choices for the new picture. */
+  /**
+   * Identifies the opened picture. When another picture is opened, `createEditing` returns the first choices for it.
+   */
   key: string
   orientationMode: Orientation
   editing: Editing

@@ -5,7 +5,7 @@ import { tvOrientationOr } from '../../../tv/tvOrientation'
 import { isSameTv } from '../../../../shared/tvKeys'
 
 interface TvAndOrientation {
-  /** Null if the picture isn't sent. */
+  /** The TV that gets the picture. Null if the picture isn't sent. */
   tv: WindowTv | null
   orientationMode: Orientation
 }

@@ -49,7 +49,7 @@ export function useMatPreferences() {
       })
 
     return {
-      /** Returns null if the preset couldn't be stored. */
+      /** Stores a new preset. Returns null if that fails. */
       async savePreset(name: string, settings: MatSettings): Promise<MatPreset | null> {
         const preset = createPreset(name, settings)
         const isSaved = await change(({ presets }) => ({ presets: [...presets, preset] }))
