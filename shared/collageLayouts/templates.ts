@@ -98,7 +98,7 @@ export const getCollageTemplates = (
   orientationMode: OrientationMode = 'landscape',
 ): readonly CollageTemplate[] => (orientationMode === 'portrait' ? PORTRAIT_TEMPLATES : LANDSCAPE_TEMPLATES)
 
-/** Returns "two-up" for an unknown id. */
+/** Returns the template with this id, or "two-up" if there is none. */
 export function getCollageTemplate(
   templateId: unknown,
   orientationMode: OrientationMode = 'landscape',

@@ -45,7 +45,7 @@ let library: ReturnType<typeof createTestLibrary>
 let host: FakeBridge
 /** Finishes the uploads that have begun, one after another. */
 let arrivals: Array<() => void>
-/** Lets the latest upload fail. */
+/** Makes the latest upload fail. */
 let refuse: () => void
 
 beforeEach(() => {
@@ -162,7 +162,7 @@ test('the crop of a picture that couldn’t be sent is there when the user tries
   act(() => editor.onSendOrSave(crop, hall))
   await eventually(() => expect(arrivals).toHaveLength(2))
   await act(async () => arrivals[1]!())
-  // The first attempt has saved the picture too.
+  // The first attempt has saved the picture too, so there are two messages.
   await eventually(() => expect(toast.success).toHaveBeenCalledTimes(2))
   await act(async () => {})
   expect(order(hall)).toBeUndefined()

@@ -19,7 +19,7 @@ interface Picked {
   key: number
   /** The user's choice in the first dialog, if they want to frame the picture in the second one. */
   choice?: StagingChoice
-  /** The framing of the last attempt, if it failed. */
+  /** The framing that the user chose in the last attempt to send this picture, if the attempt failed. */
   lastAdjustment?: ImageAdjustment
 }
 

@@ -47,8 +47,9 @@ export function toCollectionImage(row: AccountCollectionImage, fallback?: Fallba
 }
 
 /**
- * Makes the record from which other devices can render the picture themselves, so that no file has to be uploaded. Null
- * if that is impossible: for the user's own photos, for collages with such a photo, and for files without a recipe.
+ * Makes a record from which other devices can render the picture themselves, so that no file has to be uploaded.
+ * Returns null if that is impossible: for the user's own photos, for collages with such a photo, and for files without
+ * a recipe.
  */
 export function toReproducibleReference(image: Artwork): Artwork | null {
   const { originalRemoteEntry: entry, recipe, variantKey = null } = image

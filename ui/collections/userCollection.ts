@@ -23,7 +23,7 @@ export interface UserCollection extends Partial<Publication> {
   lastConvertedAt?: string | null
   shareDisabled: boolean
   userId: string | null
-  /** Milliseconds since 1970. */
+  /** When the collection was created, in milliseconds since 1970. */
   createdAt: number
   updatedAt: number
   isSystemCollection: boolean
@@ -40,7 +40,7 @@ export interface UserCollection extends Partial<Publication> {
 /** The data about a collection's publication in the community. */
 export interface Publication {
   isPublic: boolean
-  /** Milliseconds since 1970. */
+  /** When the collection was published, in milliseconds since 1970. */
   publishedAt: number | null
   moderationStatus: string
   /** The community collection that this one was saved from. */

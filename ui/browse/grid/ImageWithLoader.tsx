@@ -13,14 +13,14 @@ import styles from './ImageWithLoader.module.css'
 
 interface ImageWithLoaderProps extends Omit<StatusBadges, 'badges'> {
   src?: string | null
-  /** A smaller copy, shown until `src` has arrived. */
+  /** The address of a smaller copy of the picture, shown until `src` has loaded. */
   preview?: string | null
   alt?: string
   /** Screen readers read it after `alt`, because `alt` is the same for all pictures of an artist. */
   title?: string | null
   /** The id by which zooming and the keyboard control find the tile. */
   imageId?: string
-  /** Width divided by height. */
+  /** The picture's width divided by its height. */
   aspect?: number
   selected?: boolean
   /** The server's text for the quality, such as "4K". */

@@ -86,7 +86,7 @@ test('after a failure, a source isn’t asked for ten seconds, and then for the 
   await vi.advanceTimersByTimeAsync(500)
   expect([pages(), standing().loading]).toEqual([[0, 0], false])
 
-  // The next pause is twice as long.
+  // After the second failure, the pause is twice as long.
   await latest('wikimedia')(offline)
   await vi.advanceTimersByTimeAsync(19_999)
   expect(pages()).toHaveLength(2)

@@ -7,7 +7,7 @@ interface SourceState {
   /** The position at which the next page starts. Null after the last page. */
   next: number | null
   isAsking: boolean
-  /** The last request for a page has failed. */
+  /** Whether the last request for a page has failed. */
   hasFailed: boolean
   /** True while `images` are still those of an earlier search. */
   isStale: boolean

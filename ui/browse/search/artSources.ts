@@ -20,7 +20,7 @@ interface FoundPage {
   next: number | null
 }
 
-/** How to search one source page by page. */
+/** How one source is searched, page by page. */
 interface SourceRules {
   name: string
   /** A short form of the source's name, for narrow places. */

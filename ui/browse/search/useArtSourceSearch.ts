@@ -24,13 +24,13 @@ export function searchStatusOf({ query, source, sources }: ArtSearchState) {
   const { isAsking, hasFailed, isStale } = sources[source]
   const haveAllFailed = searchedTogether.every((one) => sources[one].hasFailed)
   return {
-    /** At least one source has answered, or all have failed. */
+    /** True if at least one source has answered, or if all have failed. */
     searched: query !== '' && (searchedTogether.some(hasAnswered) || haveAllFailed),
-    /** The chosen source is being searched, and this isn't a retry. */
+    /** True while the chosen source is being searched, except during a retry. */
     loading: isAsking && !hasFailed,
-    /** The shown pictures are still those of the previous search. */
+    /** True while the shown pictures are still those of the previous search. */
     isStale,
-    /** At least one source is still searching. */
+    /** True while at least one source is still searching. */
     isOpen: searchedTogether.some((one) => sources[one].isAsking && !sources[one].hasFailed),
     hasFailed,
     haveAllFailed,

@@ -214,8 +214,8 @@ export class CollectionLoad {
       await this.still(actions.reconcileSyncedLocalArtifacts({ collection, rowsReadAt }).catch(() => null))
       const latest = find()
       if (!latest) continue
-      // Only files that never had a row get one. If a file had a row that is missing now, another device has removed
-      // it.
+      // Adds rows to the account only for files that never had one. If a file's row is missing now, another device has
+      // removed the picture.
       const images = latest.localArtifacts.filter(({ serverSync }) => serverSync?.state !== 'synced')
       await this.still(actions.syncReproducibleReferences({ collection: latest, images }))
     }

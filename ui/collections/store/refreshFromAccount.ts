@@ -79,7 +79,10 @@ async function isListOutdated(shown: readonly UserCollection[]): Promise<boolean
   })
 }
 
-/** Returns the same object if nothing has changed, which is the usual case, so that nothing is rendered again. */
+/**
+ * Updates a collection's rows. Returns the same object if nothing has changed, which is the usual case, so that nothing
+ * is rendered again.
+ */
 function withRows(now: UserCollection, then: UserCollection, read: Artwork[]): UserCollection {
   const present = accountRowsOf(now)
   const rows = addChangesMadeWhileReading(accountRowsOf(then), present, read)

@@ -8,16 +8,19 @@ export interface ActiveSync extends SyncTarget, Partial<Counts> {
   state: SyncState | NonNullable<CollectionSyncProgress['state']>
   itemId?: string | null
   lastError?: string | null
-  /** An ISO 8601 date. */
+  /** When the sync ended, as an ISO 8601 date. */
   finishedAt?: string | null
-  /** Milliseconds since 1970. */
+  /** When the host last reported the sync, in milliseconds since 1970. */
   updatedAt: number
   /** The stopped sync that this one continues. If this one can't start, the window shows the stopped sync again. */
   resumed?: ActiveSync | null
 }
 
 export interface CollectionSync {
-  /** Stays set after the end of the sync, until the card in the sidebar clears it or another sync starts. */
+  /**
+   * The current or last sync. It is kept after its end, until the user closes its card in the sidebar or another sync
+   * starts.
+   */
   active: ActiveSync | null
   setActive: Action<CollectionSync, ActiveSync | null>
   clear: Action<CollectionSync>

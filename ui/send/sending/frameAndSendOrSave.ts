@@ -8,7 +8,10 @@ import { appStore } from '../../appStore'
 import { withWorkUnderWay } from '../../window/workUnderWay'
 import type { ImageAdjustment } from '../framing/adjustment'
 import { renderAdjusted, renderAutomatically, type Rendered } from '../framing/crop/renderAdjusted'
-import { addSavedToCollection, type ChosenCollection } from './addSavedToCollection'
+import {
+  addToCollectionAndDeleteUnwantedCopies,
+  type ChosenCollection,
+} from './addToCollectionAndDeleteUnwantedCopies'
 import { savePicture, saveAndSendPicture, sendPicture } from './saveAndSendPicture'
 import { announceSaveFailure } from './localCopies'
 import type { SendCard } from './sendCard'
@@ -53,7 +56,7 @@ export const frameAndSendOrSave = (job: PictureJob, card: SendCard): Promise<boo
       toast.error(sendFailureMessage(failure, tv, tv ? 'send picture' : 'frame picture'))
     }
     if (saveFailure && upload) announceSaveFailure(saveFailure, collection !== null)
-    if (saved && (await addSavedToCollection([saved], collection)) && (collection || !tv)) {
+    if (saved && (await addToCollectionAndDeleteUnwantedCopies([saved], collection)) && (collection || !tv)) {
       announceCounts('saved', { done: 1, place: collection?.name, isSingle: true })
     }
     return !failure

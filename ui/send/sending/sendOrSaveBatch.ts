@@ -7,7 +7,10 @@ import { withTvArtChangeUnderWay } from '../../tv/tvArtChangeUnderWay'
 import type { WindowTv } from '../../window/savedTvs'
 import { withWorkUnderWay } from '../../window/workUnderWay'
 import { withoutFraming } from '../framing/pictureRecipes'
-import { addSavedToCollection, type ChosenCollection } from './addSavedToCollection'
+import {
+  addToCollectionAndDeleteUnwantedCopies,
+  type ChosenCollection,
+} from './addToCollectionAndDeleteUnwantedCopies'
 import { connectAndAwaitOrientation } from './connectAndAwaitOrientation'
 import { announceSaveFailure } from './localCopies'
 import { normalizeArtItem } from './normalizeArtItem'
@@ -101,7 +104,7 @@ async function runAfterEarlierBatches(
     }
     const result = countOutcomes(outcomes)
     const { savedImages, uploadCount, duplicateCount, failure, saveFailure } = result
-    const isCollected = await addSavedToCollection(savedImages, collection)
+    const isCollected = await addToCollectionAndDeleteUnwantedCopies(savedImages, collection)
     const arrived = tv ? uploadCount + duplicateCount : savedImages.length
     const error = arrived > 0 ? null : sendFailureMessage(failure, tv, 'send pictures')
     const end = { isProcessing: false, currentStep: 'Complete', onCancel: null }

@@ -15,7 +15,7 @@ interface CommonProps {
 
 /** For a dialog that only returns how the picture should be framed. */
 interface ChoiceProps {
-  /** The caller closes the dialog. */
+  /** Called with the user's choices. The caller then closes the dialog. */
   onApply(adjustment: ImageAdjustment, options: { matForAll: boolean }): void
 }
 

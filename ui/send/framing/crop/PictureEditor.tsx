@@ -20,7 +20,7 @@ interface PictureEditorProps {
   onClose(): void
   picture: PictureEditing
   orientationMode: Orientation
-  /** Disables all controls except "Cancel". */
+  /** While true, all controls except "Cancel" are disabled. */
   isBusy?: boolean
   /** The buttons on the right of the header, such as "Send to TV". */
   buttons: ReactNode

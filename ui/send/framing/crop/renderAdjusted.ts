@@ -56,7 +56,7 @@ export async function renderAutomatically(image: Artwork, orientationMode: Orien
   const matSettings = usesSavedMat ? await readInitialMat(orientationMode) : editing.matSettings
   const original = await fetchOriginal(image)
   if (isCollageRecipe(image.recipe)) {
-    // A collage already has a mat.
+    // A collage already has its own mat, so it is only resized.
     const filePath = await resizeToScreen(original, getTargetDimensions(orientationMode))
     return { filePath, mat: null, artwork: image }
   }

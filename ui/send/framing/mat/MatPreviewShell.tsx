@@ -7,7 +7,7 @@ import styles from './MatPreviewShell.module.css'
 
 interface MatPreviewShellProps {
   children: ReactNode
-  /** A new value resets the zoom. */
+  /** The zoom is reset when this value changes. */
   resetKey?: string | number | null
 }
 

@@ -9,7 +9,7 @@ interface MatThumbProps {
   size?: number
   /** The width of the visible border, as a fraction of `size`. By default it follows the mat's own border. */
   insetFrac?: number
-  /** Draws stronger shadows than the mat has. */
+  /** Whether to draw stronger shadows than the mat has. */
   emphasize?: boolean
 }
 

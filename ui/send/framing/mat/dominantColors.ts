@@ -1,7 +1,7 @@
 export interface PaletteColor {
   /** The angle on the colour wheel, in degrees. */
   hue: number
-  /** From 0 to 1, like `lightness`. */
+  /** The saturation, from 0 to 1, like `lightness`. */
   saturation: number
   lightness: number
 }

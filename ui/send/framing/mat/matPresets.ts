@@ -48,7 +48,7 @@ export const createPreset = (name: string, settings: MatSettings): MatPreset => 
 })
 
 export interface PresetChange {
-  /** An empty name is ignored. */
+  /** The preset's new name. An empty one is ignored. */
   name?: string
   settings?: MatSettings
 }

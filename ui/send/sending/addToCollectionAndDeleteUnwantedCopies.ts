@@ -17,13 +17,13 @@ const additions = new SerialQueue()
  * Adds saved pictures to the collection that the user has chosen, if there is one. Then deletes the local copies that
  * the user doesn't want to keep. If the pictures couldn't be added, shows an error message and returns false.
  */
-export async function addSavedToCollection(
-  saved: readonly Artwork[],
+export async function addToCollectionAndDeleteUnwantedCopies(
+  savedPictures: readonly Artwork[],
   collection: ChosenCollection | null,
 ): Promise<boolean> {
-  if (saved.length === 0) return true
+  if (savedPictures.length === 0) return true
   try {
-    if (collection) await additions.run(() => add(saved, collection.id))
+    if (collection) await additions.run(() => add(savedPictures, collection.id))
   } catch (error) {
     console.error('Failed to add saved images to their collection:', error)
     const { name } = collection!
@@ -31,25 +31,25 @@ export async function addSavedToCollection(
       `Image saved, but couldn't be added to ${name}`,
       `Saved images could not be added to ${name}`,
     ]
-    toast.error(fixableReasonOr(error, saved.length === 1 ? one : several))
+    toast.error(fixableReasonOr(error, savedPictures.length === 1 ? one : several))
     return false
   } finally {
     void reloadCollections()
   }
-  await deleteUnwantedLocalCopies(saved)
+  await deleteUnwantedLocalCopies(savedPictures)
   return true
 }
 
 /**
  * Adds only the pictures that aren't in the collection yet. A picture that is sent to a second TV may be there already.
  */
-async function add(saved: readonly Artwork[], collectionId: string): Promise<void> {
+async function add(savedPictures: readonly Artwork[], collectionId: string): Promise<void> {
   const findMissing = () => {
     const collection = appStore.getState().userCollections.collections.find(({ id }) => id === collectionId)
-    return saved.filter((picture) => !collection || !hasCataloguePicture(collection, picture))
+    return savedPictures.filter((picture) => !collection || !hasCataloguePicture(collection, picture))
   }
   // Reloads the collections, because another device may have removed the pictures that seem to be there already.
-  if (findMissing().length < saved.length) await reloadCollections()
+  if (findMissing().length < savedPictures.length) await reloadCollections()
   const imagesArray = findMissing()
   if (imagesArray.length === 0) return
   await appStore.getActions().userCollections.addImagesBulkThunk({ collectionId, imagesArray })
