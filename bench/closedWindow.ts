@@ -24,7 +24,7 @@ export async function measureClosedWindow(): Promise<(Comparison & { name: strin
     const window = orvella.host.windows.mainWindow!
     window.close()
     // Ends the window's page now. Orvella itself does this an hour after the window was closed.
-    window.rest()
+    window.unloadPage()
     while (window.loaded) await pause(100)
     await pause(3000)
     const [all, host] = [usage(processesBelow(process.pid)), usage([process.pid])]

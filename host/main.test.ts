@@ -55,7 +55,7 @@ describe('The first window', () => {
 
     await first.ask('window.finishOnboarding')
     expect(first.window.options).toMatchObject({ ...MAIN, show: true })
-    expect(first.desktop.traffic!.pageValues(first.window)).toMatchObject({
+    expect(first.desktop.pageHandlers!.pageValues(first.window)).toMatchObject({
       flags: { onboardingComplete: true },
     })
 

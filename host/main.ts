@@ -2,7 +2,7 @@ import { messageOf } from '../shared/messageOf'
 import { registerAuthProtocolClient } from './signIn/signInScheme'
 import { startScheduler } from './automations/startScheduler'
 import { registerHandlers } from './bridge/handlers'
-import { pageTraffic } from './bridge/page'
+import { createPageHandlers } from './bridge/page'
 import { createMenu } from './desktop/applicationMenu'
 import {
   answerSmokeTest,
@@ -52,7 +52,7 @@ const loadSteps: Step[] = [
 ]
 
 const readySteps: Step[] = [
-  { name: 'serve the page', run: (host) => host.desktop.handlePages(pageTraffic(host)) },
+  { name: 'serve the page', run: (host) => host.desktop.setPageHandlers(createPageHandlers(host)) },
   { name: 'register the address scheme of sign-ins', run: registerAuthProtocolClient },
   {
     name: 'mark collection syncs that were cut off',

@@ -46,7 +46,7 @@ export async function startWithEnvironment(
     tell,
     devToolsPort: env.ORVELLA_DEVTOOLS_PORT ? Number(env.ORVELLA_DEVTOOLS_PORT) : undefined,
   })
-  if (!smokeTest) await desktop.startAhead(argv)
+  if (!smokeTest) await desktop.startBrowserEarly(argv)
   // Most of the program is loaded only here, while the browser is starting.
   const { startOrvella } = await import('./main')
 

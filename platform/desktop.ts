@@ -93,9 +93,9 @@ export interface DesktopWindow {
   show(): void
   hide(): void
   /** Ends the page of a hidden window, which frees its memory. Does nothing while the window is visible. */
-  rest(): void
+  unloadPage(): void
   /** Loads the page again after `rest`, without showing the window. */
-  wake(): void
+  loadPageAgain(): void
   focus(): void
   minimize(): void
   restore(): void
@@ -118,7 +118,7 @@ export interface SmallCopy {
 }
 
 /** How the host handles requests of pages. */
-export interface PageTraffic {
+export interface PageHandlers {
   /** Called for each message of a page, in order. */
   onFrame(page: DesktopPage, frame: string | Uint8Array): void
   onPageClosed?(page: DesktopPage): void
@@ -267,7 +267,7 @@ export interface Desktop {
   exit(code: number): void
 
   /** Call this before the first window opens. */
-  handlePages(traffic: PageTraffic): void
+  setPageHandlers(handlers: PageHandlers): void
   createWindow(options: WindowOptions): DesktopWindow
   windows(): DesktopWindow[]
 

@@ -96,7 +96,7 @@ it('an automation shows another picture at its time, also while the window is cl
   sea!.images = [added]
   // An hour after the window was closed, its page ends. Some time later, the access token is no longer valid.
   const window = host.windows.mainWindow!
-  window.rest()
+  window.unloadPage()
   await eventually(() => expect(window.loaded).toBe(false))
   state.secret = 'new'
   const sent = vi.spyOn(host.uploads, 'send')

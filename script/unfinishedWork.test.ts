@@ -32,7 +32,7 @@ async function reopen(page: Page, { rests }: { rests: boolean }): Promise<Page> 
   const window = orvella.host.windows.mainWindow!
   await page.close()
   await eventually(() => expect([window.visible, window.page !== null]).toEqual([false, true]))
-  if (rests) window.rest()
+  if (rests) window.unloadPage()
   else window.show()
   // The page that was hidden has ended.
   await eventually(() => expect(window.page).toBeNull())

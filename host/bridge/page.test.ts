@@ -2,9 +2,9 @@ import { mkdirSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import sharp from 'sharp'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import type { PageTraffic } from '../../platform/desktop'
+import type { PageHandlers } from '../../platform/desktop'
 import { grantFor } from '../../platform/scripted/desktop'
-import { pageTraffic } from './page'
+import { createPageHandlers } from './page'
 import { createTestHostWithHandlers } from './testHostWindow'
 
 beforeEach(() => {
@@ -25,7 +25,11 @@ describe('Pictures from disk', () => {
     writeFileSync(picture, 'a picture')
     const show = async (path = picture) => {
       let served: string | null = null
-      const answer = await pageTraffic(host).onLocalFile(path, async (file) => void (served = file), null)
+      const answer = await createPageHandlers(host).onLocalFile(
+        path,
+        async (file) => void (served = file),
+        null,
+      )
       return answer?.status ?? served
     }
     return { ...host, folder, picture, show }
@@ -43,12 +47,12 @@ describe('Pictures from disk', () => {
     await sharp({ create: { width: 900, height: 600, channels: 3, background: '#2F6B80' } }).toFile(photo)
     const sizes: unknown[] = []
     for (const [path, part] of [[photo], [photo, '0.1,0.2,0.5,0.5'], [picture]] as const) {
-      const serve: Parameters<PageTraffic['onLocalFile']>[1] = async (_file, shrink) => {
+      const serve: Parameters<PageHandlers['onLocalFile']>[1] = async (_file, shrink) => {
         const copy = await shrink!()
         const { width, height } = copy ? await sharp(copy.bytes).metadata() : {}
         sizes.push(width && `${width} × ${height}`)
       }
-      await pageTraffic(host).onLocalFile(path, serve, 480, part)
+      await createPageHandlers(host).onLocalFile(path, serve, 480, part)
     }
     expect(sizes).toEqual(['480 × 320', '450 × 300', undefined])
   })

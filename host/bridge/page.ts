@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { PageTraffic } from '../../platform/desktop'
+import type { PageHandlers } from '../../platform/desktop'
 import type { ServedPageValues } from '../../shared/bridge/client'
 import { isOnboardingDone } from '../desktop/onboardingFlag'
 import { serveLocalPictures } from '../desktop/localPictures'
@@ -9,14 +9,14 @@ import type { Host } from '../host'
 import { answerRequestsOfPages } from '../window/channel'
 
 /** What the host serves to pages: answers to requests, pictures from disk, and the values that `hostBridge` has without a request. */
-export function pageTraffic({
+export function createPageHandlers({
   handlers,
   files,
   pictures,
   library,
   desktop,
   configuration,
-}: Pick<Host, 'configuration' | 'desktop' | 'files' | 'handlers' | 'library' | 'pictures'>): PageTraffic {
+}: Pick<Host, 'configuration' | 'desktop' | 'files' | 'handlers' | 'library' | 'pictures'>): PageHandlers {
   const run = randomUUID()
   return {
     ...answerRequestsOfPages(handlers),

@@ -1,6 +1,6 @@
 import { access } from 'node:fs/promises'
 import { normalizeCropPct, type CropPct } from '../../shared/frameMatting'
-import type { PageTraffic } from '../../platform/desktop'
+import type { PageHandlers } from '../../platform/desktop'
 import type { ImageProcessor } from '../images/imageProcessor'
 import type { LocalCollectionService } from '../library/localCollectionService'
 import type { FileSystemService } from '../storage/fileSystemService'
@@ -13,7 +13,7 @@ export function serveLocalPictures(
   files: Pick<FileSystemService, 'withScopedAccess'>,
   pictures: Pick<ImageProcessor, 'createSmallCopy'>,
   library: Pick<LocalCollectionService, 'currentPathOf'>,
-): PageTraffic['onLocalFile'] {
+): PageHandlers['onLocalFile'] {
   // Returns null if no small copy can be made. The browser then gets the original, which it may be able to show.
   const shrink = (path: string, width: number, part: CropPct | null) => () =>
     pictures.createSmallCopy(path, width, part).then(

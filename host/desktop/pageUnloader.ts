@@ -35,7 +35,7 @@ export class PageUnloader {
   /** Loads the page if it was unloaded. Call this before each use of the page. */
   loadIfUnloaded(window: DesktopWindow): void {
     if (window.visible) return
-    window.wake()
+    window.loadPageAgain()
     this.unloadAfter(AFTER_USE_MS)
   }
 
@@ -49,7 +49,7 @@ export class PageUnloader {
     if (!window || window.visible) return
     if (window.page && this.context.isBusy(window.page))
       return this.plan(LOOK_AGAIN_MS, () => this.unloadNow())
-    window.rest()
+    window.unloadPage()
     this.plan(LOAD_EVERY_MS, () => this.loadForAMoment())
   }
 

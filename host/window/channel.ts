@@ -1,4 +1,4 @@
-import type { DesktopPage, PageTraffic } from '../../platform/desktop'
+import type { DesktopPage, PageHandlers } from '../../platform/desktop'
 import { decodeFrame, encodeMessage, failureMessageOf } from '../../shared/bridge/wire'
 import type { Message } from '../../shared/bridge/wire'
 
@@ -15,7 +15,7 @@ export interface PageCalls {
 /** Passes the requests of pages on to their handlers, and sends the results back. */
 export function answerRequestsOfPages(
   calls: PageCalls,
-): Pick<PageTraffic, 'onFrame' | 'onSynchronousRequest'> {
+): Pick<PageHandlers, 'onFrame' | 'onSynchronousRequest'> {
   return {
     onFrame(page, frame) {
       const message = decodeFrame(frame)

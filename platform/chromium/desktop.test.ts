@@ -45,7 +45,7 @@ describe('a window', () => {
 
   beforeAll(async () => {
     opened = await openTestDesktop(html, {
-      traffic: { onOutsideAddress: outside, pageValues: () => ({ text: '</script><b>' }) },
+      pageHandlers: { onOutsideAddress: outside, pageValues: () => ({ text: '</script><b>' }) },
     })
     opened.desktop.createWindow(plainWindow).on('load-finished', loaded)
     await eventually(() => expect(loaded).toHaveBeenCalled())
@@ -328,8 +328,7 @@ describe('without a display', () => {
     expect(await status('/ask', admitted, 'POST')).toBe(403)
     expect(await status('/launch', {}, 'POST')).toBe(403)
 
-    // The server must not read this as an address with the host "x" and the path "/local-file/a.png", and must not open
-    // that file.
+    // The server must not take this path for a full address, whose host is "x" and whose path is "/local-file/a.png".
     const folder = join(opened.folder, 'f')
     mkdirSync(`${folder}@x/local-file`, { recursive: true })
     writeFileSync(`${folder}@x/local-file/a.png`, picture)
@@ -444,14 +443,14 @@ describe('a hidden window', () => {
     }
     const { page } = await drive()
     await page.evaluate("localStorage.setItem('tv', 'Living Room')")
-    window.rest()
+    window.unloadPage()
     expect(window.loaded).toBe(true)
     window.hide()
-    window.rest()
+    window.unloadPage()
     await eventually(() => expect(fetch(`${devToolsAddress(opened.folder)}/json/list`)).rejects.toThrow())
     expect(window.loaded).toBe(false)
 
-    window.wake()
+    window.loadPageAgain()
     const hidden = await drive()
     expect(await hidden.page.evaluate("localStorage.getItem('tv')")).toBe('Living Room')
     expect(window.visible).toBe(false)

@@ -14,7 +14,7 @@ import type {
   MenuItem,
   MessageBoxOptions,
   OpenDialogOptions,
-  PageTraffic,
+  PageHandlers,
   PlatformName,
   Remover,
   SaveDialogOptions,
@@ -75,7 +75,7 @@ export class ChromiumDesktop implements Desktop {
   private readonly overlays: Overlays
   private readonly menus: Menus
   private readonly dialogs: Dialogs
-  private traffic: PageTraffic | null = null
+  private pageHandlers: PageHandlers | null = null
   private about: AboutPanel | null = null
   private launchKey = ''
   private isOnly: Promise<boolean> | null = null
@@ -95,12 +95,14 @@ export class ChromiumDesktop implements Desktop {
       if (!this.quitting) this.events.fire('window-all-closed')
     })
     this.overlays = new Overlays({
-      onLoaded: (window) => window.noteLoaded(),
+      onLoaded: (window) => window.onPageLoaded(),
       onMoved: (window) => this.openWindows.readBounds(window),
       onChosen: (key, window) => this.menus.runItem(key, window),
-      onOutsideAddress: (address) => this.traffic?.onOutsideAddress(address),
+      onOutsideAddress: (address) => this.pageHandlers?.onOutsideAddress(address),
       answerRequest: (request) =>
-        request.about === 'tray-menu' ? this.menus.drawTrayMenu() : this.dialogs.answerFileRequest(request),
+        request.about === 'tray-menu'
+          ? this.menus.createTrayMenuItems()
+          : this.dialogs.answerFileRequest(request),
     })
     this.menus = new Menus(this.overlays, {
       quit: () => this.quit(),
@@ -113,7 +115,7 @@ export class ChromiumDesktop implements Desktop {
       source,
       app,
       loopbackOnly,
-      traffic: () => this.traffic!,
+      pageHandlers: () => this.pageHandlers!,
       windowFor: (id) => this.openWindows.find(id),
       onOverlay: (window, socket) => this.overlays.connect(window, socket),
       onLaunch: (message) => this.answerLaunch(message),
@@ -137,12 +139,12 @@ export class ChromiumDesktop implements Desktop {
   }
 
   /** Starts the browser for the first window while the host is still starting. */
-  async startAhead(argv: string[]): Promise<void> {
+  async startBrowserEarly(argv: string[]): Promise<void> {
     if (wasOpenedAtLogin(argv)) return
     try {
       if (!(await this.requestSingleInstance(argv))) return
       await this.whenReady()
-      this.openWindows.startAhead()
+      this.openWindows.startBrowserEarly()
     } catch {
       // Ignored here, because the host gets the same error later and shows it to the user.
     }
@@ -162,10 +164,10 @@ export class ChromiumDesktop implements Desktop {
   }
 
   private async prepare(): Promise<void> {
-    // In a smoke test, the server isn't started, and no browser is needed.
+    // In a smoke test, the server isn't started, so no browser is needed.
     if (!this.server.isListening) return
     mkdirSync(this.paths.temp, { recursive: true, mode: 0o700 })
-    if (!wasOpenedAtLogin()) this.loginItem.refresh()
+    if (!wasOpenedAtLogin()) this.loginItem.updatePaths()
     const program = this.hasDisplay ? requireBrowser() : findBrowser()
     if (this.display === 'screen') this.watchForWakeAndUnlock()
     this.createBrowsers(program)
@@ -184,7 +186,7 @@ export class ChromiumDesktop implements Desktop {
       ...{ origin, cookie, startPages },
       onUpdate: () => this.overlays.endUnseenQuestions(),
       onOutsideAddress: (address: string, opensWindow?: boolean) => {
-        if (!opensWindow || !this.links.openIfReturned(address)) this.traffic?.onOutsideAddress(address)
+        if (!opensWindow || !this.links.openIfReturned(address)) this.pageHandlers?.onOutsideAddress(address)
       },
     }
     const setup = { ...page, program, display, platform, userData, loopbackOnly }
@@ -224,8 +226,8 @@ export class ChromiumDesktop implements Desktop {
 
   // Windows
 
-  handlePages(traffic: PageTraffic): void {
-    this.traffic = traffic
+  setPageHandlers(handlers: PageHandlers): void {
+    this.pageHandlers = handlers
   }
 
   createWindow(options: WindowOptions): ChromiumWindow {
@@ -334,7 +336,10 @@ export class ChromiumDesktop implements Desktop {
     return () => {}
   }
 
-  /** Always true on macOS, because this application can update itself in any folder. */
+  /**
+   * Always true on macOS. The host asks because some builds can only update themselves in the Applications folder, but
+   * this one can do it in any folder.
+   */
   isInApplicationsFolder(): boolean | null {
     return this.platform === 'darwin' ? true : null
   }

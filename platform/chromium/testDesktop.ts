@@ -6,7 +6,7 @@ import { fileURLToPath } from 'node:url'
 import { chromium } from 'playwright-core'
 import type { Browser, Page } from 'playwright-core'
 import { patienceMs } from '../../script/patience'
-import type { PageTraffic, WindowOptions } from '../desktop'
+import type { PageHandlers, WindowOptions } from '../desktop'
 import { ChromiumDesktop } from './desktop'
 import type { ChromiumOptions } from './desktop'
 
@@ -22,7 +22,7 @@ export const plainWindow: WindowOptions = {
 }
 
 /** A simple host: it answers each message with the same text, and serves every file. */
-const plainTraffic: PageTraffic = {
+const plainHandlers: PageHandlers = {
   onFrame: (page, frame) => page.send(frame),
   onSynchronousRequest: (_window, text) => text,
   onOutsideAddress: () => {},
@@ -33,7 +33,7 @@ const plainTraffic: PageTraffic = {
 /** Opens a desktop with its own folders and with invisible windows. */
 export async function openTestDesktop(
   html: string,
-  options: Partial<ChromiumOptions> & { traffic?: Partial<PageTraffic> } = {},
+  options: Partial<ChromiumOptions> & { pageHandlers?: Partial<PageHandlers> } = {},
 ) {
   const folder = options.userData ?? (await mkdtemp(join(tmpdir(), 'chromium-desktop-')))
   const ended = { code: null as number | null }
@@ -54,7 +54,7 @@ export async function openTestDesktop(
   })
   const isOnly = await desktop.requestSingleInstance(['--first'])
   if (isOnly) await desktop.whenReady()
-  desktop.handlePages({ ...plainTraffic, ...options.traffic })
+  desktop.setPageHandlers({ ...plainHandlers, ...options.pageHandlers })
   return {
     desktop,
     folder,

@@ -10,7 +10,7 @@ export function allowOnlyLoopbackConnections(): void {
       const host = hostIn(args)
       if (isHere(host)) return Reflect.apply(connect, socket, args)
       const error = new Error(`${host} is not on this machine. Only --lan opens the way to it.`)
-      // Waits for a moment, because the caller adds its error listener only after this call.
+      // The socket fails a moment later, because the caller adds its error listener only after this call.
       process.nextTick(() => socket.destroy(error))
       return socket
     },
@@ -18,8 +18,8 @@ export function allowOnlyLoopbackConnections(): void {
 }
 
 /**
- * Returns the host to which `connect` was asked to connect. `connect` takes options, or a port and a host. Node.js's
- * own modules pass them in an array.
+ * Returns the host in the arguments of `connect`. These are options, or a port and a host. Node.js's own modules pass
+ * them in an array.
  */
 function hostIn(args: unknown[]): string | undefined {
   const [first, second] = args.flat()

@@ -13,7 +13,7 @@ import type {
   MenuItem,
   MessageBoxOptions,
   OpenDialogOptions,
-  PageTraffic,
+  PageHandlers,
   PlatformName,
   Remover,
   SaveDialogOptions,
@@ -28,7 +28,7 @@ export interface Script {
   version: string
   /** The folder that contains all others, such as data and home. By default, a new temporary one. */
   root: string
-  /** Another copy runs already. */
+  /** Simulates another running copy of the application. */
   otherCopyRuns: boolean
   refusesTray: boolean
   loginItem: LoginItemSettings | null
@@ -37,7 +37,7 @@ export interface Script {
   inApplicationsFolder: boolean | null
   /** Return false to simulate a system that refuses the move. */
   onMoveToApplications: (() => boolean) | null
-  /** What the user answers. A dialog without a function here is cancelled. */
+  /** The functions from here on return the user's answers. A dialog without a function is cancelled. */
   onMessageBox: (options: MessageBoxOptions) => number | Promise<number>
   onOpenDialog: (options: OpenDialogOptions) => string[] | null
   onSaveDialog: (options: SaveDialogOptions) => string | null
@@ -70,7 +70,7 @@ export class ScriptedDesktop implements Desktop {
   readonly moveToApplicationsFolder: (() => boolean) | null
   applicationMenu: MenuItem[] = []
   tray: ScriptedTray | null = null
-  traffic: PageTraffic | null = null
+  pageHandlers: PageHandlers | null = null
   /** Set once the application has ended. */
   exitCode: number | null = null
   private readonly events = new EventListeners<DesktopEvents>()
@@ -139,8 +139,8 @@ export class ScriptedDesktop implements Desktop {
     this.exitCode = code
   }
 
-  handlePages(traffic: PageTraffic): void {
-    this.traffic = traffic
+  setPageHandlers(handlers: PageHandlers): void {
+    this.pageHandlers = handlers
   }
 
   createWindow(options: WindowOptions): ScriptedWindow {
@@ -152,7 +152,7 @@ export class ScriptedDesktop implements Desktop {
         this.open.splice(this.open.indexOf(closed), 1)
         if (this.open.length === 0 && !this.quitting) this.events.fire('window-all-closed')
       },
-      (page) => this.traffic?.onPageClosed?.(page),
+      (page) => this.pageHandlers?.onPageClosed?.(page),
     )
     this.open.push(window)
     return window

@@ -54,13 +54,13 @@ export class ScriptedWindow implements DesktopWindow {
     this.visible = false
   }
 
-  rest(): void {
+  unloadPage(): void {
     if (this.visible) return
     this.loaded = false
     this.dropPage()
   }
 
-  wake(): void {
+  loadPageAgain(): void {
     if (!this.page) this.finishLoading()
   }
 

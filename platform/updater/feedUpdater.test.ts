@@ -222,7 +222,7 @@ test.each([
     await once(swap.stdout, 'data')
     expect(readFileSync(join(folder, 'app.mjs'), 'utf8')).toContain('1.0.80')
   } else {
-    // An application that doesn't restart may end before the swap script reports anything.
+    // Simulates an application that ends before the swap script has reported anything.
     swap.stdout.destroy()
   }
   swap.stdin.end()

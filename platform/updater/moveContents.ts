@@ -2,9 +2,8 @@ import { mkdirSync, readdirSync, renameSync } from 'node:fs'
 import { join } from 'node:path'
 
 /**
- * Moves all that is in a folder into another one. Windows can't rename a folder while a program in it is running, for
- * example the connector that an AI app has started, but it can rename the program's file. If a file can't be moved, all
- * are moved back.
+ * Moves everything in a folder into another one. Unlike renaming the folder, this works on Windows while a program in
+ * it is running, such as the connector that an AI app has started. If a file can't be moved, all files are moved back.
  */
 export function moveContents(from: string, to: string, rename = renameSync): void {
   const moved: [from: string, to: string][] = []
@@ -28,7 +27,8 @@ export function moveContents(from: string, to: string, rename = renameSync): voi
       try {
         rename(place, path)
       } catch {
-        // A virus scanner may just be reading this file. The others still have to go back, and the caller tries again.
+        // This file can't be moved back now, for example because a virus scanner is reading it. The other files are
+        // still moved back, and the caller tries again.
       }
     }
     throw error

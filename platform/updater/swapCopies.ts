@@ -7,12 +7,13 @@ import { moveContents } from './moveContents'
 
 export interface SwapOrder {
   folder: string
-  /** Contains the new copy, and the old one while they are exchanged. */
+  /** Contains the new copy. The old copy is moved here too, and deleted after the swap. */
   updateFolder: string
   command: [program: string, script: string]
   restarts: boolean
   /**
-   * Added to the command line if the old copy restarts. It isn't imported, because this script has to be a single file.
+   * Added to the command line if the installation fails and the old copy is started again. Passed as an option, because
+   * this script is a single file and can't import the flag.
    */
   failedFlag: string
 }
@@ -24,7 +25,7 @@ const TRY_AGAIN_MS = 100
 const { folder, updateFolder, command, restarts, failedFlag } = JSON.parse(process.argv[2]!) as SwapOrder
 const [newCopy, oldCopy] = [join(updateFolder, 'new'), join(updateFolder, `old-${process.pid}`)]
 
-// The application may have ended already. Then writing fails, which doesn't matter, because nobody reads the text.
+// Ignores errors of the next line: the application may have ended already, and then nobody reads the text.
 process.stdout.on('error', () => {})
 process.stdout.write('waiting\n')
 process.stdin.resume()
@@ -53,7 +54,7 @@ try {
 
 /**
  * Renames a folder. Tries again for ten seconds, because an ending process or a virus scanner may still use its files.
- * After the first seconds, it also tries to move them one by one, because a program may keep running in the folder.
+ * After three seconds, it also tries to move the files one by one, because a program may keep running in the folder.
  */
 async function moveWithRetries(from: string, to: string): Promise<void> {
   for (let tries = 1; ; tries++) {
@@ -67,7 +68,9 @@ async function moveWithRetries(from: string, to: string): Promise<void> {
   }
 }
 
-/** The file of a program that is still running can't be deleted on Windows. The next update deletes it. */
+/**
+ * Deletes a folder. On Windows, this fails while a program in it is running. The next update then deletes the folder.
+ */
 function removeQuietly(path: string): void {
   try {
     rmSync(path, { recursive: true, force: true })

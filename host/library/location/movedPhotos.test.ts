@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ArtworkSnapshot } from '../../../shared/bridge/automations'
 import { downloadStepArtwork } from '../../automations/stepArtwork'
-import { pageTraffic } from '../../bridge/page'
+import { createPageHandlers } from '../../bridge/page'
 import { createTestHostWithHandlers } from '../../bridge/testHostWindow'
 import { makeTvFileFromSource } from '../../scenes/sceneSources'
 import { testFolder } from '../../storage/testFolder'
@@ -28,7 +28,7 @@ test('automations, scenes and the window find a photo after its library or its c
 
   const isFound = async () => {
     let shown: string | null = null
-    await pageTraffic(host).onLocalFile(photo!.localPath, async (path) => void (shown = path), null)
+    await createPageHandlers(host).onLocalFile(photo!.localPath, async (path) => void (shown = path), null)
     const source = { kind: 'local', localPath: photo!.localPath, recipe: null, title: null } as const
     const panel = await makeTvFileFromSource(host, source, null)
     const original = await downloadStepArtwork(host, photo as unknown as ArtworkSnapshot)

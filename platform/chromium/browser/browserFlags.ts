@@ -87,7 +87,7 @@ export function browserFlags(
   ]
 }
 
-/** The flags for opening a link outside Orvella, if Orvella runs as root. */
+/** If Orvella runs as root, links to other sites open in a separate browser with these flags. */
 export const flagsForOutsideLink = (address: string, profile: string, loopbackOnly: boolean): string[] => [
   `--user-data-dir=${profile}`,
   ...QUIET,

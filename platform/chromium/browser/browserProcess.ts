@@ -24,8 +24,8 @@ export interface BrowserEvents {
   /** The user has tried to close the page, but it still has work to finish. */
   onLeavingRefused(tab: Tab): void
   /**
-   * The page or another program has tried to open an address in this browser that isn't one of Orvella's pages.
-   * `opensWindow` is true if the address was to get a new window.
+   * Called when the page or another program tries to open an address in this browser that isn't one of Orvella's pages.
+   * `opensWindow` is true if it would open in a new window.
    */
   onOutsideAddress(address: string, opensWindow?: boolean): void
   onExit(crashed: boolean): void
@@ -37,7 +37,7 @@ interface TargetInfo {
   url: string
 }
 
-// Long enough for a slow or busy computer.
+// The time limit for opening a window. It is long, because the computer may be slow or busy.
 const NEW_WINDOW_MS = 120_000
 const END_MS = 10_000
 
@@ -68,7 +68,9 @@ export class BrowserProcess {
     this.listenToBrowser()
   }
 
-  /** Rejects if the browser ends at once, as it does while an earlier one still uses the profile. */
+  /**
+   * Starts a browser. Rejects if it ends at once, which happens while an earlier browser still uses the same profile.
+   */
   static async start(
     program: string,
     flags: string[],
@@ -144,14 +146,14 @@ export class BrowserProcess {
     })
   }
 
-  async bounds(tab: Tab): Promise<{ bounds: Bounds; state: WindowState }> {
+  async boundsAndStateOf(tab: Tab): Promise<{ bounds: Bounds; state: WindowState }> {
     const { bounds } = await this.window(tab)
     const { windowState, ...place } = bounds
     return { bounds: place, state: windowState }
   }
 
   /** The part of the screen that windows can use, which excludes taskbars. */
-  async screenOf(tab: Tab): Promise<Bounds> {
+  async usableScreenOf(tab: Tab): Promise<Bounds> {
     try {
       const { result } = await this.command<{ result: { value: Bounds } }>(tab, 'Runtime.evaluate', {
         expression:
@@ -160,8 +162,8 @@ export class BrowserProcess {
       })
       return result.value
     } catch (error) {
-      // The page has redirected before it could answer. So this asks the new page, which gives the same answer.
-      if (error instanceof Error && error.message.includes('navigated')) return this.screenOf(tab)
+      // The page was redirected before it could answer, so this asks again.
+      if (error instanceof Error && error.message.includes('navigated')) return this.usableScreenOf(tab)
       throw error
     }
   }
@@ -248,7 +250,7 @@ export class BrowserProcess {
       const before = this.targets.get(target.targetId)
       this.targets.set(target.targetId, target)
       this.awaited.forEach((look) => look(target))
-      // Closes a foreign page only once. While it closes, it still reports changes, such as a new title.
+      // Closes a foreign page only once, although it still reports changes while it is closing, such as a new title.
       const isLeaving = before && this.isForeign(before)
       if (this.isForeign(target) && !isLeaving) void this.closeForeign(target)
     }
@@ -266,7 +268,7 @@ export class BrowserProcess {
       void this.command(tab, 'Page.handleJavaScriptDialog', { accept }).catch(() => {})
       if (!accept && !this.reloading.delete(tab.sessionId)) this.events.onLeavingRefused(tab)
     })
-    // The tab has loaded another page, which may prevent the next attempt again.
+    // The tab has loaded a new page. This one can again prevent that the tab is closed or reloaded.
     this.onTab('Page.frameNavigated', (tab) => {
       this.leaving.delete(tab.sessionId)
       this.reloading.delete(tab.sessionId)
@@ -289,7 +291,10 @@ export class BrowserProcess {
     })
   }
 
-  /** Whether a page isn't Orvella's, as after Ctrl+N or if another program opens a link in this browser. */
+  /**
+   * True for a page that isn't Orvella's. It appears after Ctrl+N, for example, or if another program opens a link in
+   * this browser.
+   */
   private isForeign({ url }: TargetInfo): boolean {
     return !['', 'about:blank'].includes(url) && !url.startsWith(`${this.origin}/`) && !/^devtools:/.test(url)
   }

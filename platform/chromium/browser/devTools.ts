@@ -29,7 +29,7 @@ export class DevTools {
   ) {
     fromBrowser.on('data', (data: Buffer) => this.read(data))
     fromBrowser.on('close', () => this.end())
-    // A browser that is killed breaks both ends of the pipe.
+    // If the browser is killed, reading from the pipe or writing to it fails.
     fromBrowser.on('error', () => this.end())
     toBrowser.on('error', () => this.end())
   }

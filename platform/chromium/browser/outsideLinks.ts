@@ -17,7 +17,7 @@ export class OutsideLinks {
     this.returnedLinks = new ReturnedLinks(options.platform)
   }
 
-  /** Rejects if no application can open the address. */
+  /** Opens a link in the user's browser, or in another application. Rejects if none can open it. */
   async open(address: string): Promise<void> {
     const { href, protocol } = new URL(address)
     this.returnedLinks.noteOpened(href)
@@ -29,8 +29,8 @@ export class OutsideLinks {
   }
 
   /**
-   * If macOS has sent a link back to Orvella's browser, opens it in the user's own profile of that browser, and returns
-   * true.
+   * If macOS has opened a link in Orvella's browser by mistake, opens it in the user's own profile of that browser, and
+   * returns true.
    */
   openIfReturned(address: string): boolean {
     const browser = this.returnedLinks.hasReturned(address) ? findBrowser() : null

@@ -3,9 +3,8 @@ import type { PlatformName } from '../../desktop'
 const SOON_MS = 5000
 
 /**
- * Recognises links that macOS has sent back to Orvella. If Orvella's windows and the user's browser are both Chrome,
- * macOS may open the user's links in Orvella's Chrome. If Orvella then passed such a link to macOS again, this would
- * never end.
+ * Recognises links that Orvella has passed to macOS, and that macOS has then opened in Orvella's own browser. This can
+ * happen if Orvella and the user both use Chrome. Passing such a link to macOS again would start an endless loop.
  */
 export class ReturnedLinks {
   private readonly opened = new Map<string, number>()

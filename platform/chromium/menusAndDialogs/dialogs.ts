@@ -58,7 +58,7 @@ export class Dialogs {
     return { canceled: path === null, path }
   }
 
-  /** Answers what an open file dialog wants to know about files and folders. */
+  /** Answers a request of an open file dialog, for example for the content of a folder. */
   async answerFileRequest(request: FileRequest): Promise<unknown> {
     switch (request.about) {
       case 'folder':

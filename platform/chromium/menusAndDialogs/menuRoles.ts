@@ -1,7 +1,7 @@
 import type { MenuRole } from '../../desktop'
 import type { ChromiumWindow } from '../windows/window'
 
-/** What menu items can do with the whole application. */
+/** The actions of menu items that affect the whole application. */
 export interface Application {
   quit(): void
   showAbout(window: ChromiumWindow): void

@@ -12,7 +12,7 @@ const TRAY = 'tray:'
 export class Menus {
   private applicationMenu: MenuItem[] = []
   private buildTrayMenu: (() => MenuItem[] | Promise<MenuItem[]>) | null = null
-  /** The tray's menu as the user sees it, until it is built again. */
+  /** The tray's menu as it was last shown, to find the item that the user chooses. */
   private trayMenu: MenuItem[] = []
 
   constructor(
@@ -39,7 +39,7 @@ export class Menus {
         setMenu(build)
         icon?.setMenu(build)
       },
-      refreshMenu: () => icon?.refresh(),
+      refreshMenu: () => icon?.refreshMenu(),
       setToolTip: (text) => icon?.setToolTip(text),
       destroy() {
         setMenu(null)
@@ -56,8 +56,8 @@ export class Menus {
     return item?.id ?? null
   }
 
-  /** Builds the tray's menu for a window that is about to show it. */
-  async drawTrayMenu(): Promise<DrawnItem[]> {
+  /** Builds the tray's menu, and returns its items for a window that is about to show them. */
+  async createTrayMenuItems(): Promise<DrawnItem[]> {
     this.trayMenu = (await this.buildTrayMenu?.()) ?? []
     return toDrawnItems(this.trayMenu, TRAY)
   }

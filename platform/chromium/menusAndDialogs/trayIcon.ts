@@ -39,7 +39,7 @@ export class TrayIcon {
 
   setMenu(build: Build): void {
     this.build = build
-    this.refresh()
+    this.refreshMenu()
   }
 
   setToolTip(text: string): void {
@@ -50,7 +50,7 @@ export class TrayIcon {
     this.yad.stdin!.end()
   }
 
-  refresh(): void {
+  refreshMenu(): void {
     Promise.resolve(this.build())
       .then((menu) => {
         this.rows = flattenMenu(menu)

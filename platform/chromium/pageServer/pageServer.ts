@@ -5,7 +5,7 @@ import { join, normalize, sep } from 'node:path'
 import type { Duplex } from 'node:stream'
 import { WebSocketServer } from 'ws'
 import type { WebSocket } from 'ws'
-import type { DesktopPage, PageTraffic } from '../../desktop'
+import type { DesktopPage, PageHandlers } from '../../desktop'
 import { Admission } from './admission'
 import { StartPages } from '../windows/startPages'
 import { sendFile } from './sendFile'
@@ -43,7 +43,7 @@ export interface ServerParts {
   app: string
   /** Lets pages connect only to this computer, also in a browser that Orvella didn't start. */
   loopbackOnly: boolean
-  traffic(): PageTraffic
+  pageHandlers(): PageHandlers
   /** Returns the window with this id, or the newest window if the id is null. Null if there is no such window. */
   windowFor(id: string | null): ChromiumWindow | null
   onOverlay(window: ChromiumWindow, socket: WebSocket): void
@@ -53,7 +53,7 @@ export interface ServerParts {
   onLaunch(message: string): string | null
 }
 
-// A picture that the user drops on the window arrives in one message.
+// Large enough for a picture that the user drops on the window, because it arrives in one message.
 const LARGEST_FRAME = 512 * 1024 * 1024
 const LARGEST_QUESTION = 16 * 1024 * 1024
 
@@ -176,7 +176,7 @@ export class PageServer {
     } else if (pathname === '/ask' && request.method === 'POST' && window) {
       const question = await readText(request)
       response.writeHead(200, { 'content-type': 'application/json' })
-      response.end(parts.traffic().onSynchronousRequest(window, question))
+      response.end(parts.pageHandlers().onSynchronousRequest(window, question))
     } else if (pathname === '/overlay.js') {
       await sendFile(join(parts.app, 'overlay.js'), request, response)
     } else if (pathname === '/icon.svg') {
@@ -201,7 +201,7 @@ export class PageServer {
         addTitleAndScripts(pathname === QUESTION_PAGE ? dialogPage(html) : html, {
           nonce,
           title: window.options.title,
-          values: parts.traffic().pageValues(window),
+          values: parts.pageHandlers().pageValues(window),
         }),
       )
     } else {
@@ -224,7 +224,7 @@ export class PageServer {
     // A local file that is opened as a page must not have the rights of Orvella's page.
     const headers = { 'content-security-policy': "sandbox; default-src 'none'" }
     const refusal = await this.parts
-      .traffic()
+      .pageHandlers()
       .onLocalFile(
         path,
         (served, shrink) => sendFile(served, request, response, headers, shrink),
@@ -237,7 +237,8 @@ export class PageServer {
   }
 
   private upgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
-    // Checked before the address is read, because other programs may send addresses that make `new URL` throw.
+    // The request is checked before its address is read, because other programs may send addresses that make `new URL`
+    // throw.
     if (!this.admission.admits(request.headers, { fromScript: true })) {
       socket.destroy()
       return
@@ -254,13 +255,13 @@ export class PageServer {
   }
 
   private openPage(window: ChromiumWindow, socket: WebSocket): void {
-    const { traffic } = this.parts
+    const { pageHandlers } = this.parts
     const page = { destroyed: false, window, send: (frame: string | Uint8Array) => socket.send(frame) }
     window.page = page satisfies DesktopPage
     this.pages.add(page)
     socket.on('message', (data, isBinary) => {
       try {
-        traffic().onFrame(page, isBinary ? (data as Buffer) : (data as Buffer).toString())
+        pageHandlers().onFrame(page, isBinary ? (data as Buffer) : (data as Buffer).toString())
       } catch (error) {
         console.error('[Desktop] A message from a page could not be handled:', error)
       }
@@ -275,7 +276,7 @@ export class PageServer {
         window.page = [...this.pages].find((other) => other.window === window) ?? null
         window.loaded &&= window.page !== null
       }
-      traffic().onPageClosed?.(page)
+      pageHandlers().onPageClosed?.(page)
     })
   }
 }

@@ -40,7 +40,7 @@ it.each([
   writeFileSync(file, readFileSync(file, 'utf8') + addedByDesktop)
   const moved = new LoginItem('linux', home, ['/new/orvella'])
   expect(moved.isOn).toBe(isOn)
-  moved.refresh()
+  moved.updatePaths()
   expect(readFileSync(file, 'utf8').includes('/new/')).toBe(isOn)
   moved.set(false)
   expect(existsSync(file)).toBe(!isOn)
@@ -48,7 +48,7 @@ it.each([
 
 it('refresh doesn’t create a login item', () => {
   const item = new LoginItem('linux', newHome(), ['/new/orvella'])
-  item.refresh()
+  item.updatePaths()
   expect(item.isOn).toBe(false)
 })
 

@@ -14,7 +14,7 @@ export const wasOpenedAtLogin = (argv = process.argv) => argv.includes(LOGIN_FLA
  * settings.
  */
 export function loginItemOfThisCopy(platform: PlatformName, testHome?: string): LoginItem {
-  // The address of a sign-in is only valid now.
+  // Leaves out the address of a sign-in, which is only valid for this start.
   const command = [stableProgramPath(process.execPath), ...process.argv.slice(1)].filter(
     (part) => part !== LOGIN_FLAG && !part.includes('://'),
   )
@@ -60,7 +60,7 @@ export class LoginItem {
   }
 
   /** Updates the paths in the file, because Node.js or Orvella may have moved. */
-  refresh(): void {
+  updatePaths(): void {
     try {
       if (this.isOn && this.read() !== this.content) this.set(true)
     } catch (error) {

@@ -15,7 +15,7 @@ interface Running {
   port: number
   pid: number
   key: string
-  /** Missing in the files of earlier versions, whose running copies can't prove that they know the key. */
+  /** True if the running copy can prove that it knows the key. Earlier versions can't. */
   provesKey?: boolean
 }
 
@@ -99,13 +99,14 @@ function isOfThisSession(folder: string): boolean {
 type Answer = { text?: string } | null
 
 /**
- * Sends the command line to the running copy, after this has proved that it knows the key. Another user's program could
- * otherwise answer in its place and keep Orvella from starting.
+ * Sends the command line to the running copy, but first lets it prove that it knows the key. Otherwise, another user's
+ * program could answer in its place and keep Orvella from starting.
  */
 async function contact(running: Running, argv: string[]): Promise<Answer> {
   const { port, key, pid, provesKey } = running
   if (!provesKey) {
-    // Another program may accept any key. So the answer counts only if a wrong key is refused and the process exists.
+    // Another program may accept any key. So the answer only counts if a wrong key is refused and the running copy's
+    // process exists.
     const toWrongKey = await call(port, { key: 'wrong', argv: [] })
     return toWrongKey?.text === undefined && isProcessRunning(pid) ? call(port, { key, argv }) : {}
   }
@@ -137,8 +138,8 @@ function call(port: number, message: object): Promise<Answer> {
 }
 
 /**
- * Reads the message of another launch: its command line, or a question to which the proof is the answer. Null if the
- * message has the wrong key.
+ * Reads a message of another launch. It is either a command line, or a challenge, for which this returns the proof that
+ * this copy knows the key. Null for a command line with the wrong key.
  */
 export function readLaunchMessage(
   message: string,

@@ -25,19 +25,19 @@ export interface BrowserSetup extends Pick<
   loopbackOnly: boolean
 }
 
-/** Creates a `WindowBrowser` with its own profile. Its process starts when it has a window to show. */
+/** Creates a `WindowBrowser` with its own profile. It starts the browser when there is a window to show. */
 export function createWindowBrowser(
   { program, display, platform, userData, loopbackOnly, ...page }: BrowserSetup,
-  own: Pick<BrowserStart, 'profile' | 'devToolsPort'>,
+  profileOptions: Pick<BrowserStart, 'profile' | 'devToolsPort'>,
   onStartFailed: () => void,
 ): WindowBrowser {
   const flags = (start: Pick<BrowserStart, 'address' | 'headless' | 'bounds' | 'joins'>) =>
     browserFlags(
-      { ...start, ...own, headless: start.headless || display === 'headless', loopbackOnly },
+      { ...start, ...profileOptions, headless: start.headless || display === 'headless', loopbackOnly },
       { isRoot: process.getuid?.() === 0, platform },
     )
-  deleteStaleProfileLock(own.profile)
-  if (display !== 'none') disablePasswordManager(own.profile)
+  deleteStaleProfileLock(profileOptions.profile)
+  if (display !== 'none') disablePasswordManager(profileOptions.profile)
   return new WindowBrowser({
     ...page,
     start:

@@ -20,7 +20,7 @@ export class StartPages {
     return { path, open }
   }
 
-  /** The address of the real page, once it is known. Undefined if this path isn't a start page. */
+  /** Resolves with the address of the real page once it is known. Undefined if `path` isn't a start page. */
   targetOf(path: string): Promise<string> | undefined {
     return this.pages.get(path)
   }

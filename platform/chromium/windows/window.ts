@@ -7,9 +7,12 @@ export interface BrowserOfWindow {
   /** False if users open the pages in their own browser, where Orvella can't hide them. */
   readonly hasDisplay: boolean
   /** Makes the browser show the current windows. Call this after a window was shown, hidden or closed. */
-  update(): void
-  /** Runs a task with the window's tab, after earlier updates. Does nothing if the window has no tab then. */
-  withTab(window: ChromiumWindow, task: (browser: BrowserProcess, tab: Tab) => Promise<unknown>): void
+  showCurrentWindows(): void
+  /**
+   * Runs a task with the window's tab, once the browser shows all current windows. Does nothing if this window has no
+   * tab then.
+   */
+  runWithTab(window: ChromiumWindow, task: (browser: BrowserProcess, tab: Tab) => Promise<unknown>): void
   pathOfFile(window: ChromiumWindow, fileNumber: number): Promise<string | null>
   remove(window: ChromiumWindow): void
 }
@@ -23,7 +26,7 @@ export class ChromiumWindow implements DesktopWindow {
   loaded = false
   visible: boolean
   /** True if this hidden window has no page, so that no browser runs for it. */
-  resting = false
+  isPageUnloaded = false
   minimized = false
   maximized = false
   page: DesktopPage | null = null
@@ -48,31 +51,31 @@ export class ChromiumWindow implements DesktopWindow {
   show(): void {
     if (this.visible || this.destroyed) return
     this.visible = true
-    this.resting = false
-    this.browser.update()
+    this.isPageUnloaded = false
+    this.browser.showCurrentWindows()
   }
 
   hide(): void {
     if (!this.visible || this.destroyed || !this.browser.hasDisplay) return
     this.visible = false
-    this.browser.update()
+    this.browser.showCurrentWindows()
   }
 
-  rest(): void {
-    if (this.visible || this.resting) return
-    this.resting = true
-    this.browser.update()
+  unloadPage(): void {
+    if (this.visible || this.isPageUnloaded) return
+    this.isPageUnloaded = true
+    this.browser.showCurrentWindows()
   }
 
-  wake(): void {
-    if (!this.resting || this.destroyed) return
-    this.resting = false
-    this.browser.update()
+  loadPageAgain(): void {
+    if (!this.isPageUnloaded || this.destroyed) return
+    this.isPageUnloaded = false
+    this.browser.showCurrentWindows()
   }
 
   focus(): void {
-    this.browser.withTab(this, async (browser, tab) => {
-      const { state } = await browser.bounds(tab)
+    this.browser.runWithTab(this, async (browser, tab) => {
+      const { state } = await browser.boundsAndStateOf(tab)
       if (state === 'minimized') await browser.setBounds(tab, { windowState: 'normal' })
       await browser.command(tab, 'Page.bringToFront')
     })
@@ -95,28 +98,28 @@ export class ChromiumWindow implements DesktopWindow {
   }
 
   toggleFullScreen(): void {
-    this.browser.withTab(this, async (browser, tab) => {
-      const { state } = await browser.bounds(tab)
+    this.browser.runWithTab(this, async (browser, tab) => {
+      const { state } = await browser.boundsAndStateOf(tab)
       await browser.setBounds(tab, { windowState: state === 'fullscreen' ? 'normal' : 'fullscreen' })
     })
   }
 
   reload(): void {
-    this.browser.withTab(this, (browser, tab) => browser.reload(tab))
+    this.browser.runWithTab(this, (browser, tab) => browser.reload(tab))
   }
 
   /** Reloads the page unless it still has work to finish. */
   askToReload(): void {
-    this.browser.withTab(this, (browser, tab) => browser.askToReload(tab))
+    this.browser.runWithTab(this, (browser, tab) => browser.askToReload(tab))
   }
 
   openDevTools(): void {
-    this.browser.withTab(this, (browser, tab) => browser.openDevTools(tab))
+    this.browser.runWithTab(this, (browser, tab) => browser.openDevTools(tab))
   }
 
   /** Runs an editing command such as "paste", which scripts in a page may not run. */
   runEditCommand(command: string): void {
-    this.browser.withTab(this, (browser, tab) =>
+    this.browser.runWithTab(this, (browser, tab) =>
       browser.command(tab, 'Input.dispatchKeyEvent', { type: 'keyDown', commands: [command] }),
     )
   }
@@ -131,27 +134,27 @@ export class ChromiumWindow implements DesktopWindow {
     this.visible = false
     this.listeners.fire('closed')
     this.browser.remove(this)
-    this.browser.update()
+    this.browser.showCurrentWindows()
   }
 
   /** Closes the window as if the user did it: if its page still has work to finish, the window is minimised instead. */
   askToClose(): void {
     if (!this.tab) return this.close()
-    this.browser.withTab(this, (browser, tab) => browser.command(tab, 'Page.close'))
+    this.browser.runWithTab(this, (browser, tab) => browser.command(tab, 'Page.close'))
   }
 
-  /** Call this when the window's page is gone. The window may get a new one. */
-  loseTab(): void {
+  /** Call this when the window's tab was closed or has crashed. The window may get a new tab later. */
+  forgetTab(): void {
     this.tab = null
     this.loaded = false
   }
 
-  noteLoaded(): void {
+  onPageLoaded(): void {
     this.loaded = true
     this.listeners.fire('load-finished')
   }
 
-  noteState(state: WindowState): void {
+  onStateChanged(state: WindowState): void {
     this.minimized = state === 'minimized'
     const maximized = state === 'maximized' || (this.minimized && this.maximized)
     if (maximized === this.maximized) return
@@ -160,14 +163,14 @@ export class ChromiumWindow implements DesktopWindow {
   }
 
   private setState(state: WindowState): void {
-    this.browser.withTab(this, async (browser, tab) => {
-      const now = await browser.bounds(tab)
+    this.browser.runWithTab(this, async (browser, tab) => {
+      const now = await browser.boundsAndStateOf(tab)
       // Browsers can't change a window directly from one special state to another, such as from minimised to maximised.
       if (now.state !== 'normal' && state !== 'normal' && now.state !== state) {
         await browser.setBounds(tab, { windowState: 'normal' })
       }
       await browser.setBounds(tab, { windowState: state })
-      this.noteState(state)
+      this.onStateChanged(state)
     })
   }
 }

@@ -1,16 +1,16 @@
 import { describe, expect, it } from 'vitest'
-import { allowedSize, centred } from './windowBounds'
+import { allowedSize, centredBounds } from './windowBounds'
 
 describe('a window', () => {
   it('opens in the middle of the free part of the screen', () => {
     const screen = { left: 100, top: 20, width: 1000, height: 800 }
-    expect(centred({ width: 600, height: 400 }, screen)).toEqual({
+    expect(centredBounds({ width: 600, height: 400 }, screen)).toEqual({
       left: 300,
       top: 220,
       width: 600,
       height: 400,
     })
-    expect(centred({ width: 1400, height: 900 }, screen)).toEqual(screen)
+    expect(centredBounds({ width: 1400, height: 900 }, screen)).toEqual(screen)
   })
 
   it('can’t get smaller than its minimum size, or change a fixed size', () => {

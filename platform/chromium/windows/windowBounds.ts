@@ -8,8 +8,8 @@ export interface Size {
 }
 
 /**
- * What is saved about the last window that was opened, so that the next start can open its window at the right place
- * before the page can tell the size of the screen.
+ * The sizes of the last opened window and of its screen. They are saved so that the next start can open its window at
+ * the right place, before a page can report the size of the screen.
  */
 export interface LastWindow {
   /** The part of the screen that windows can use, which excludes taskbars. */
@@ -42,7 +42,7 @@ export function allowedSize(
 }
 
 /** Centres a window on the screen. A window that is too large gets the size of the screen. */
-export function centred({ width, height }: Size, screen: Bounds): Bounds {
+export function centredBounds({ width, height }: Size, screen: Bounds): Bounds {
   const size = { width: Math.min(width, screen.width), height: Math.min(height, screen.height) }
   return {
     left: screen.left + Math.round((screen.width - size.width) / 2),

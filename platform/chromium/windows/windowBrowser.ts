@@ -2,10 +2,10 @@ import type { BrowserStart } from '../browser/browserFlags'
 import type { Bounds, BrowserEvents, BrowserProcess, Tab } from '../browser/browserProcess'
 import type { StartPage, StartPages } from './startPages'
 import type { BrowserOfWindow, ChromiumWindow } from './window'
-import { allowedSize, centred, type LastWindow, type Size } from './windowBounds'
+import { allowedSize, centredBounds, type LastWindow, type Size } from './windowBounds'
 
 export interface WindowBrowserOptions {
-  /** Where the page's server is, and the cookie that it requires. */
+  /** The address of the page's server, and the cookie that the server requires. */
   origin: string
   cookie: { name: string; value: string }
   startPages: StartPages
@@ -48,7 +48,7 @@ export class WindowBrowser implements BrowserOfWindow {
   private browser: BrowserProcess | null = null
   private headless = false
   private updating: Promise<void> = Promise.resolve()
-  /** True from a call of `update` until its changes begin. */
+  /** True from a call of `showCurrentWindows` until its changes begin. */
   private isUpdateWaiting = false
   private restarts: number[] = []
   /** A browser that was started before the host has created its first window. */
@@ -64,10 +64,10 @@ export class WindowBrowser implements BrowserOfWindow {
   /**
    * Starts the browser before the host creates its first window, because browsers take longer to start than the host.
    */
-  startAhead(): void {
+  startBrowserEarly(): void {
     const last = this.options.lastWindow.read()
     if (!last || !this.hasDisplay || this.browser) return
-    const bounds = centred(last.size, last.screen)
+    const bounds = centredBounds(last.size, last.screen)
     const startPage = this.options.startPages.add()
     this.early = {
       browser: this.start(this.options.origin + startPage.path, bounds).catch(() => null),
@@ -78,14 +78,14 @@ export class WindowBrowser implements BrowserOfWindow {
 
   add(window: ChromiumWindow): void {
     this.windows.push(window)
-    this.update()
+    this.showCurrentWindows()
   }
 
   remove(window: ChromiumWindow): void {
     this.windows.splice(this.windows.indexOf(window), 1)
   }
 
-  update(): void {
+  showCurrentWindows(): void {
     this.options.onUpdate()
     if (this.isUpdateWaiting || !this.hasDisplay) return
     this.isUpdateWaiting = true
@@ -104,7 +104,7 @@ export class WindowBrowser implements BrowserOfWindow {
     await this.endBrowser()
   }
 
-  withTab(window: ChromiumWindow, task: (browser: BrowserProcess, tab: Tab) => Promise<unknown>): void {
+  runWithTab(window: ChromiumWindow, task: (browser: BrowserProcess, tab: Tab) => Promise<unknown>): void {
     this.updated()
       .then(() => (this.browser && window.tab ? task(this.browser, window.tab) : undefined))
       .catch((error: unknown) => console.warn('[Desktop] A window could not be changed:', error))
@@ -118,7 +118,7 @@ export class WindowBrowser implements BrowserOfWindow {
   async readBounds(window: ChromiumWindow): Promise<void> {
     const { browser } = this
     if (!browser || !window.tab || this.headless) return
-    const { bounds, state } = await browser.bounds(window.tab)
+    const { bounds, state } = await browser.boundsAndStateOf(window.tab)
     if (state === 'normal') {
       const size = allowedSize(window.options, bounds)
       window.bounds = { ...bounds, ...size }
@@ -126,7 +126,7 @@ export class WindowBrowser implements BrowserOfWindow {
         await browser.setBounds(window.tab, size)
       }
     }
-    window.noteState(state)
+    window.onStateChanged(state)
   }
 
   /** Resolves when the browser shows the result of all updates so far. */
@@ -137,7 +137,7 @@ export class WindowBrowser implements BrowserOfWindow {
 
   private async matchWindows(): Promise<void> {
     const visible = this.windows.filter((window) => window.visible)
-    const wanted = visible.length > 0 ? visible : this.windows.filter(({ resting }) => !resting)
+    const wanted = visible.length > 0 ? visible : this.windows.filter(({ isPageUnloaded }) => !isPageUnloaded)
     const headless = visible.length === 0
     if (this.browser && (wanted.length === 0 || headless !== this.headless)) await this.endBrowser()
     if (headless) await this.endEarly()
@@ -153,7 +153,7 @@ export class WindowBrowser implements BrowserOfWindow {
     for (const tab of browser.openTabs()) {
       const window = this.windowOf(tab)
       if (window && wanted.includes(window)) continue
-      window?.loseTab()
+      window?.forgetTab()
       await browser.closeTab(tab)
     }
   }
@@ -165,7 +165,9 @@ export class WindowBrowser implements BrowserOfWindow {
     const last = this.options.lastWindow.read()
     const { width, height } = window.options
     const opensAt: Size & Partial<Bounds> =
-      window.bounds ?? early?.bounds ?? (last ? centred(window.options, last.screen) : { width, height })
+      window.bounds ??
+      early?.bounds ??
+      (last ? centredBounds(window.options, last.screen) : { width, height })
     const started = await early?.browser
     const { path, open } = started ? early!.startPage : this.options.startPages.add()
     const address = this.options.origin + path
@@ -184,14 +186,14 @@ export class WindowBrowser implements BrowserOfWindow {
       if (headless) {
         await browser.hideHeadlessUserAgent(tab)
         open(page)
-        // Pages do less while `document.hidden` is true.
+        // Makes `document.hidden` true, so that the hidden page does less.
         await browser.setBounds(tab, { windowState: 'minimized' }).catch(() => {})
       } else {
         await this.place(browser, tab, window, joins ? null : opensAt)
       }
       if (window.options.openDevTools && !headless) await browser.openDevTools(tab)
     } catch (error) {
-      // If the user has closed the window meanwhile, the error doesn't matter.
+      // Errors are expected if the user has closed the window meanwhile.
       if (window.tab === tab) throw error
     }
   }
@@ -206,10 +208,10 @@ export class WindowBrowser implements BrowserOfWindow {
     let { bounds } = window
     if (!bounds) {
       const { width, height } = window.options
-      const screen = await browser.screenOf(tab)
+      const screen = await browser.usableScreenOf(tab)
       if (window.options.page !== QUESTION_PAGE)
         this.options.lastWindow.write({ screen, size: { width, height } })
-      bounds = centred(window.options, screen)
+      bounds = centredBounds(window.options, screen)
     }
     const isThere = openedAt?.left === bounds.left && openedAt.width === bounds.width
     if (!isThere) await browser.setBounds(tab, bounds)
@@ -240,11 +242,11 @@ export class WindowBrowser implements BrowserOfWindow {
   private async endBrowser(): Promise<void> {
     const { browser } = this
     this.browser = null
-    for (const window of this.windows) window.loseTab()
+    for (const window of this.windows) window.forgetTab()
     await browser?.end()
   }
 
-  /** Ends the browser that `startAhead` has started, if no window uses it yet. */
+  /** Ends the browser that `startBrowserEarly` has started, if no window uses it yet. */
   private async endEarly(): Promise<void> {
     const browser = await this.early?.browser
     this.early = null
@@ -267,8 +269,8 @@ export class WindowBrowser implements BrowserOfWindow {
       onExit: (crashed) => {
         const open = this.windows.filter((window) => window.tab)
         this.browser = null
-        for (const window of open) window.loseTab()
-        if (crashed && this.mayRestart()) this.update()
+        for (const window of open) window.forgetTab()
+        if (crashed && this.mayRestart()) this.showCurrentWindows()
         else open.forEach((window) => this.closedByUser(window))
       },
     }
@@ -279,10 +281,10 @@ export class WindowBrowser implements BrowserOfWindow {
   }
 
   private closedByUser(window: ChromiumWindow): void {
-    window.loseTab()
+    window.forgetTab()
     window.close()
     // If a listener has prevented the closing, the host still has this window. It opens again unless it is hidden.
-    if (!window.destroyed) this.update()
+    if (!window.destroyed) this.showCurrentWindows()
   }
 
   /** False if the browser or a page has crashed more than three times within a minute. */

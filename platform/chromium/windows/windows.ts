@@ -35,8 +35,8 @@ export class ChromiumWindows {
   }
 
   /** Starts the browser for the first window before the host creates this window. */
-  startAhead(): void {
-    this.mainBrowser?.startAhead()
+  startBrowserEarly(): void {
+    this.mainBrowser?.startBrowserEarly()
   }
 
   async endBrowsers(): Promise<void> {

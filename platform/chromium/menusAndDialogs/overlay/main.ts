@@ -78,7 +78,7 @@ socket.addEventListener('message', ({ data }: MessageEvent<string>) => {
   }
 })
 
-// Tells the user that Orvella has ended. The page only stays open then if it is in the user's own browser.
+// Tells the user that Orvella has ended. Only a page in the user's own browser stays open long enough to show this.
 socket.addEventListener('close', () => {
   const detail = 'Start it again, then open the address that it prints.'
   showMessageBox({ message: 'Orvella has stopped.', detail, buttons: ['OK'] }, () => {})

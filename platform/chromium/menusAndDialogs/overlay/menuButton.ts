@@ -5,7 +5,7 @@ import { createIsolatedElement } from './modal'
 
 const DOTS = 'M5 12h.01M12 12h.01M19 12h.01'
 
-// CSS anchors keep the button at its place in the page, even if the page adds, moves or replaces that place later.
+// CSS anchors keep the button over an element of the page, even if the page moves or replaces this element.
 const place = new CSSStyleSheet()
 place.replaceSync(`
   [data-desktop-menu] { anchor-name: --desktop-menu; }
