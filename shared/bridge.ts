@@ -79,7 +79,7 @@ import type {
   SceneShowProgress,
   SceneShowResult,
   SaveCurrentResult,
-  SceneTvLibrary,
+  SceneTvArt,
   WallSendProgress,
   WallSendRequest,
   WallSendResult,
@@ -330,7 +330,7 @@ export const bridgeGroups = {
   scenes: {
     list: request<() => Scene[]>(),
     save: request<(scene: SceneSaveRequest) => Scene>(),
-    tvLibrary: request<(tvKey: TvKey) => SceneTvLibrary>(),
+    tvLibrary: request<(tvKey: TvKey) => SceneTvArt>(),
     tvThumbnail: request<(tvKey: TvKey, contentId: string, version?: string | null) => string | null>(),
     show: request<(sceneId: string) => SceneShowResult[]>(),
     rename: request<(sceneId: string, name: string) => Scene | null>(),

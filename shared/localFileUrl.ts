@@ -1,6 +1,6 @@
 const SCHEME = 'local-file://'
 
-/** The address by which records refer to a file on this computer. `pictureAddress` makes one that the page can load. */
+/** The address by which records refer to a file on this computer. `loadableAddress` makes one that the page can load. */
 export const localFileUrl = (path: string | null | undefined): string | null =>
   path ? SCHEME + encodeURIComponent(path) : null
 

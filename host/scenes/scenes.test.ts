@@ -225,12 +225,12 @@ test('an automation doesn’t interrupt a film, and reports a missing photo file
 
 test('a scene can contain pieces that its TVs have already and art that is sent at the first showing', async () => {
   const { ask, tvs, photos } = await openScene()
-  const library = (await ask('scenes.tvLibrary', 'left')) as {
+  const tvArt = (await ask('scenes.tvLibrary', 'left')) as {
     current: string
     items: { contentId: string }[]
   }
-  expect(library.items).toHaveLength(tvs[0].gallery.pieces.length)
-  expect(library.items.at(-1)).toMatchObject({ contentId: library.current, title: 'For the left' })
+  expect(tvArt.items).toHaveLength(tvs[0].gallery.pieces.length)
+  expect(tvArt.items.at(-1)).toMatchObject({ contentId: tvArt.current, title: 'For the left' })
 
   const { imagePath: localPath } = photos[0]!
   const request: SceneSaveRequest = {

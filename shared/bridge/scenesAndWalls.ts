@@ -101,7 +101,7 @@ export interface SceneTvPiece {
   version: string | null
 }
 
-export interface SceneTvLibrary {
+export interface SceneTvArt {
   current: string | null
   items: SceneTvPiece[]
 }

@@ -22,7 +22,7 @@ type Scan = ReturnType<typeof useTvScan>
 
 export function AddTvStep({ onNext, onBack }: StepProps) {
   const adding = useAddTv({ isFirst: true })
-  const scan = useTvScan({ takesAnswer: false })
+  const scan = useTvScan({ addsFinalResult: false })
   const hasTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 0)
   const [isManual, setManual] = useState(false)
   // The number of found TVs when the user went back. The list opens again only when the scan finds another TV.

@@ -11,7 +11,7 @@ import { markWhatsNewSeen } from '../updates/releases'
 import { emailSignIn } from '../window/history'
 import { toUserMessage } from '../window/toUserMessage'
 import { Step, type StepProps } from './Step'
-import { orientationText, tvsText } from './summary'
+import { orientationAndResolution, tvCountAndNames } from './summary'
 import styles from './Steps.module.css'
 
 export function FinishStep({ onBack }: StepProps) {
@@ -38,11 +38,11 @@ export function FinishStep({ onBack }: StepProps) {
   const rows = [
     {
       name: 'Orientation',
-      value: orientationText(orientation),
+      value: orientationAndResolution(orientation),
       icon: orientation === 'landscape' ? <RectangleHorizontal /> : <RectangleVertical />,
     },
     { name: 'Downloads', value: folder ? shortenHomePath(folder) : 'Default', icon: <Folder /> },
-    { name: 'TVs', value: tvsText(tvs), icon: <Tv /> },
+    { name: 'TVs', value: tvCountAndNames(tvs), icon: <Tv /> },
     {
       name: 'Account',
       value: displayNameOrEmail(user, emailSignIn.isWanted() ? 'Sign in next' : 'Not signed in'),

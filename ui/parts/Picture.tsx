@@ -1,7 +1,7 @@
 import { useEffect, useState, type CSSProperties, type SyntheticEvent } from 'react'
 import { ImageOff } from 'lucide-react'
 import { classes } from './classes'
-import { pictureAddress, pictureSrcSet } from './pictureAddress'
+import { loadableAddress, pictureSrcSet } from './pictureAddress'
 import styles from './Picture.module.css'
 
 interface PictureProps {
@@ -54,7 +54,7 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
           {...shared}
           key={preview}
           ref={showIfReady}
-          src={pictureAddress(preview!)}
+          src={loadableAddress(preview!)}
           alt=""
           onLoad={fadeIn}
         />
@@ -66,7 +66,7 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
           ref={hasPreview ? fixSizes : showIfReadyAndFixSizes}
           sizes={copies && 'auto'}
           srcSet={copies}
-          src={pictureAddress(src)}
+          src={loadableAddress(src)}
           alt={alt}
           onLoad={hasPreview ? replacePreview : fadeIn}
           onError={() => setFailed({ src, isResting: true })}

@@ -1,5 +1,5 @@
 import type { Size } from '../../shared/bridge/pictures'
-import { pictureAddress } from './pictureAddress'
+import { loadableAddress } from './pictureAddress'
 
 /** The size of the picture at an address, or null if the picture can't be loaded. */
 export function measurePicture(address: string): Promise<Size | null> {
@@ -7,6 +7,6 @@ export function measurePicture(address: string): Promise<Size | null> {
     const picture = new Image()
     picture.onload = () => resolve({ width: picture.naturalWidth, height: picture.naturalHeight })
     picture.onerror = () => resolve(null)
-    picture.src = pictureAddress(address)
+    picture.src = loadableAddress(address)
   })
 }

@@ -5,7 +5,7 @@ const served = '/local-file/'
  * The address under which the page can load a picture. Browsers can't load the "local-file://" addresses in records, so
  * the host's server delivers these files.
  */
-export function pictureAddress(address: string): string {
+export function loadableAddress(address: string): string {
   return address.replace(/^local-file:\/\//, served)
 }
 
@@ -14,7 +14,7 @@ export function pictureAddress(address: string): string {
  * as 3840 pixels wide, like a TV's screen. Undefined for other pictures.
  */
 export function pictureSrcSet(address: string): string | undefined {
-  const file = pictureAddress(address)
+  const file = loadableAddress(address)
   if (file === address) return undefined
   return [...smallWidths.map((width) => `${file}?width=${width} ${width}w`), `${file} 3840w`].join(', ')
 }

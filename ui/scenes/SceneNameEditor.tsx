@@ -1,6 +1,6 @@
 import { NameField } from '../parts/NameField'
 import { tooltipWithNameIfCut } from '../parts/Tooltip'
-import { useRenaming } from '../parts/useRenaming'
+import { useIsRenaming } from '../parts/useIsRenaming'
 import styles from './SceneCard.module.css'
 
 interface SceneNameEditorProps {
@@ -25,7 +25,7 @@ export function SceneNameEditor({
   onRename,
   onClick,
 }: SceneNameEditorProps) {
-  const [isEditing, setEditing] = useRenaming(renameRequest)
+  const [isEditing, setEditing] = useIsRenaming(renameRequest)
 
   return (
     <span className={styles.name}>

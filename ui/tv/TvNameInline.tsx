@@ -1,6 +1,6 @@
 import { NameField } from '../parts/NameField'
 import { tooltip, tooltipWithNameIfCut } from '../parts/Tooltip'
-import { useRenaming } from '../parts/useRenaming'
+import { useIsRenaming } from '../parts/useIsRenaming'
 import type { WindowTv } from '../window/savedTvs'
 import { useStoreActions } from '../appStore'
 import title from '../parts/Title.module.css'
@@ -15,7 +15,7 @@ interface TvNameInlineProps {
 /** A TV's name as a heading. A click turns it into a text field. */
 export function TvNameInline({ tv, displayName, startEditing }: TvNameInlineProps) {
   const save = useStoreActions((actions) => actions.tvManagement.saveSelectedTV)
-  const [isEditing, setEditing] = useRenaming(startEditing)
+  const [isEditing, setEditing] = useIsRenaming(startEditing)
 
   if (!tv || !isEditing) {
     return (

@@ -49,14 +49,14 @@ test('a TV is asked once for its current piece, however many components show it'
   const sidebar = renderHook(() => useTvLiveStates())
   await settle()
   const wall = renderHook(() => useTvLiveStates())
-  const library = renderHook(() => useTvLiveStates({ withArt: false }))
+  const withoutArt = renderHook(() => useTvLiveStates({ withArt: false }))
   await settle()
   expect(callsTo('walls.getCurrentArt')).toEqual([['a']])
   expect(wall.result.current).toEqual({
     a: { state: 'authorized', ...art('picture') },
     b: { state: 'connecting' },
   })
-  expect(library.result.current).toEqual({ a: { state: 'authorized' }, b: { state: 'connecting' } })
+  expect(withoutArt.result.current).toEqual({ a: { state: 'authorized' }, b: { state: 'connecting' } })
 
   act(() => fire('walls.onArtChanged', { tvKey: 'b' }))
   act(() => fire('walls.onTvState', { tvKey: 'a', state: 'removed' }))

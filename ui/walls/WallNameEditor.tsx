@@ -2,7 +2,7 @@ import { Pencil } from 'lucide-react'
 import { IconButton } from '../parts/IconButton'
 import { NameField } from '../parts/NameField'
 import { tooltipWithNameIfCut } from '../parts/Tooltip'
-import { useRenaming } from '../parts/useRenaming'
+import { useIsRenaming } from '../parts/useIsRenaming'
 import title from '../parts/Title.module.css'
 import styles from './WallScreen.module.css'
 
@@ -15,7 +15,7 @@ interface WallNameEditorProps {
 
 /** A wall's name as a heading that the user can change. */
 export function WallNameEditor({ name, startEditing, onRename }: WallNameEditorProps) {
-  const [isEditing, setEditing] = useRenaming(startEditing)
+  const [isEditing, setEditing] = useIsRenaming(startEditing)
 
   if (isEditing) {
     return (

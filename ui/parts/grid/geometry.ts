@@ -48,7 +48,7 @@ export const scrollsVertically = (element: Element) =>
   /^(auto|scroll)$/.test(getComputedStyle(element).overflowY)
 
 /** The area in which a grid is visible: the box of its scrolling ancestor, limited to the window. */
-export function visibleBounds(element: Element): Box {
+export function visibleAreaAround(element: Element): Box {
   const inWindow = { left: 0, top: 0, right: window.innerWidth, bottom: window.innerHeight }
   const scroller = findAncestor(element, scrollsVertically)
   return scroller ? overlap(scroller.getBoundingClientRect(), inWindow) : inWindow

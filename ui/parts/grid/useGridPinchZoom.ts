@@ -6,7 +6,7 @@ import {
   motion,
   prefersReducedMotion,
   scaleAround,
-  visibleBounds,
+  visibleAreaAround,
   visibleFraction,
   type Box,
   type Point,
@@ -113,7 +113,7 @@ function begin(area: HTMLElement, event: WheelEvent, columns: PinchZoomOptions['
   cancelAnimations(elements)
   const point = { x: event.clientX, y: event.clientY }
   const place = grid.getBoundingClientRect()
-  const bounds = visibleBounds(grid)
+  const bounds = visibleAreaAround(grid)
   const items = elements
     .map((element) => ({ element, box: element.getBoundingClientRect() }))
     .filter(({ box }) => box.width > 0 && intersects(box, bounds))

@@ -7,7 +7,7 @@ import { Tabs } from '../../parts/Tabs'
 import { SceneCollectionsTab } from './SceneCollectionsTab'
 import type { ComposerTv, SceneSlot } from './sceneForm'
 import { SceneMacTab } from './SceneMacTab'
-import { SceneTvLibraryTab } from './SceneTvLibraryTab'
+import { SceneTvArtTab } from './SceneTvArtTab'
 import styles from './ScenePicker.module.css'
 
 type PickerTab = 'tv' | 'collections' | 'mac'
@@ -47,7 +47,7 @@ function Picker({ tv, connected, onChoosePiece, onChooseArt }: PickerProps) {
         {tab !== 'mac' && <GridZoom {...zoom} />}
       </div>
       <div className={styles.body}>
-        {tab === 'tv' && <SceneTvLibraryTab tv={tv} connected={connected} onChoose={onChoosePiece} />}
+        {tab === 'tv' && <SceneTvArtTab tv={tv} connected={connected} onChoose={onChoosePiece} />}
         {tab === 'collections' && <SceneCollectionsTab onChoose={onChooseArt} />}
         {tab === 'mac' && <SceneMacTab onChoose={onChooseArt} />}
       </div>

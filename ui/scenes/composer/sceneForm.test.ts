@@ -5,7 +5,7 @@ import { buildCollageRecipe } from '../../../shared/collageLayouts'
 import { fitToAdjustment } from '../../send/framing/adjustment'
 import { buildSceneItemSource, composerTvs, sceneRequestOf, type SceneSlots } from './sceneForm'
 import { photoAt } from './SceneMacTab'
-import { sortCurrentFirst } from './SceneTvLibraryTab'
+import { sortCurrentFirst } from './SceneTvArtTab'
 import { loadThumbnailInTurn } from './loadThumbnailInTurn'
 
 const hall = { ip: '10.0.0.1', deviceKey: 'hall', customName: 'Hall', orientation: 'portrait' as const }

@@ -4,7 +4,7 @@ import type { Size } from '../../../shared/bridge/pictures'
 import { localFileUrl } from '../../../shared/localFileUrl'
 import { hostBridge } from '../../bridge'
 import { measurePicture } from '../../parts/measurePicture'
-import { pictureAddress } from '../../parts/pictureAddress'
+import { loadableAddress } from '../../parts/pictureAddress'
 import { thumbnailUrlOf, toDisplayImageUrl } from '../../window/imageUrls'
 import { FULL_CROP } from '../framing/cropShapes'
 import { fileNameOf } from '../importing/stagedFiles'
@@ -27,7 +27,7 @@ const copyOf = ({ localPath, pictureArea }: Artwork, width: number): string | nu
   if (!file) return null
   const { xPct, yPct, widthPct, heightPct } = pictureArea ?? {}
   const part = pictureArea ? `&part=${[xPct, yPct, widthPct, heightPct].join()}` : ''
-  return `${pictureAddress(file)}?width=${width}${part}`
+  return `${loadableAddress(file)}?width=${width}${part}`
 }
 
 /** The address of the picture in a slot. */

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import type { TvConnectionState } from '../../../shared/bridge/tv'
 import { tvNameOf } from '../../../shared/tvName'
 import { useConnectedTv } from '../../tv/connectedTv'
-import { suggestTv } from '../../tv/suggestTv'
+import { suggestTvForImport } from '../../tv/suggestTvForImport'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { type WindowTv } from '../../window/savedTvs'
 import { useStoreActions, useStoreState } from '../../appStore'
@@ -36,7 +36,8 @@ export function useChosenOrSuggestedTv(given: WindowTv | null = null): StagingTa
   const saved = chosen && tvs.find((tv) => isSameTv(tv, chosen))
   // Before a TV is suggested, either the TV of the last send or the connected TV must be known.
   const canSuggest = isKnown || tvs.some((tv) => tvKeyOf(tv) === lastKey)
-  const suggestion = !given && !saved && canSuggest ? suggestTv(tvs, { lastKey, connectedKey }) : null
+  const suggestion =
+    !given && !saved && canSuggest ? suggestTvForImport(tvs, { lastKey, connectedKey }) : null
   if (suggestion) setOwn(suggestion)
 
   const tv = saved ?? suggestion ?? given

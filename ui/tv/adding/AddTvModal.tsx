@@ -36,7 +36,7 @@ type Adding = ReturnType<typeof useAddTv>
 function AddTv({ isOpen, onClose }: AddTvModalProps) {
   const [tab, setTab] = useState<'scan' | 'manual'>('scan')
   const adding = useAddTv()
-  const scan = useTvScan({ isFollowing: isOpen })
+  const scan = useTvScan({ listsTvsDuringScan: isOpen })
 
   if (adding.candidate) {
     const { name, ip } = adding.candidate

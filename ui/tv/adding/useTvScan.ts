@@ -7,24 +7,24 @@ const notBegun = { scanned: 0, total: 254, found: 0 }
 
 interface TvScanOptions {
   /** Whether TVs are listed while the scan still runs, also those that a scan elsewhere in the window finds. */
-  isFollowing?: boolean
+  listsTvsDuringScan?: boolean
   /** Also adds the TVs in the scan's final result, not only those that were announced while it ran. */
-  takesAnswer?: boolean
+  addsFinalResult?: boolean
 }
 
 /** Scans the home network and lists the TVs as they are found. */
-export function useTvScan({ isFollowing = true, takesAnswer = true }: TvScanOptions = {}) {
+export function useTvScan({ listsTvsDuringScan = true, addsFinalResult = true }: TvScanOptions = {}) {
   const [isScanning, setScanning] = useState(false)
   const [tvs, setTvs] = useState<DiscoveredTv[]>([])
   const [progress, setProgress] = useState(notBegun)
 
   useEffect(() => {
-    if (!isFollowing) return
+    if (!listsTvsDuringScan) return
     return followTvScan({
       found: (tv) => setTvs((known) => (known.some(({ ip }) => ip === tv.ip) ? known : [...known, tv])),
       progress: setProgress,
     })
-  }, [isFollowing])
+  }, [listsTvsDuringScan])
 
   const scan = async () => {
     setScanning(true)
@@ -32,7 +32,8 @@ export function useTvScan({ isFollowing = true, takesAnswer = true }: TvScanOpti
     setProgress(notBegun)
     try {
       const found = await hostBridge.tvDiscovery.startScan()
-      if (takesAnswer) setTvs((known) => [...new Map([...known, ...found].map((tv) => [tv.ip, tv])).values()])
+      if (addsFinalResult)
+        setTvs((known) => [...new Map([...known, ...found].map((tv) => [tv.ip, tv])).values()])
     } catch (error) {
       console.error('Scan failed:', error)
     }

@@ -408,7 +408,7 @@ export class TvArt {
     const listed = new Set(this.state.get().artList.map(({ id }) => id))
     const added = pieces.filter(({ id }) => !listed.has(id))
     if (added.length === 0) return
-    for (const piece of added) this.thumbnails.add(piece)
+    for (const piece of added) this.thumbnails.addPiece(piece)
     this.update({ artList: [...this.state.get().artList, ...added] })
     this.requestSettingsSoon()
   }

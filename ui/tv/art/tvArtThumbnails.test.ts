@@ -138,7 +138,7 @@ test('a deleted piece gets no thumbnail any more, and another request takes its 
   expect(asked()).toHaveLength(11)
 
   // The TV has reused the id of a deleted piece for a new photo.
-  thumbnails.add({ ...listed(5)[4]!, image_date: 'new' })
+  thumbnails.addPiece({ ...listed(5)[4]!, image_date: 'new' })
   thumbnails.request('MY_F4')
   await answer('MY_F0', 'picture')
   expect(callsTo('tvArt.getThumbnail')[11]).toEqual([tv, 'MY_F4', { version: 'new' }])

@@ -75,7 +75,7 @@ export class TvArtThumbnails {
   }
 
   /** Adds a piece that was sent after the list was read. It may have the id of a deleted piece. */
-  add({ content_id: contentId, image_date: version = null }: TvPiece): void {
+  addPiece({ content_id: contentId, image_date: version = null }: TvPiece): void {
     this.versions.set(contentId, version)
     this.round.givenUp.delete(contentId)
     if (this.watchers.has(contentId)) this.request(contentId)

@@ -3,7 +3,7 @@ import ReactCrop from 'react-image-crop'
 import 'react-image-crop/dist/ReactCrop.css'
 import { getContainedRect } from '../../../../shared/frameMatting'
 import type { CropPct } from '../../../../shared/bridge/pictures'
-import { pictureAddress } from '../../../parts/pictureAddress'
+import { loadableAddress } from '../../../parts/pictureAddress'
 import { useBoxSize } from '../useBoxSize'
 import type { PicturePreview } from './usePicturePreview'
 import styles from './CropDrawing.module.css'
@@ -47,7 +47,7 @@ export function CropDrawing({ preview, crop, aspect, disabled, onDraw }: CropDra
             }
           >
             <img
-              src={pictureAddress(src)}
+              src={loadableAddress(src)}
               alt="The whole picture"
               draggable={false}
               style={{ width: shown.width, height: shown.height }}

@@ -1,6 +1,6 @@
 import type { MatPresetSettings } from '../../../../shared/bridge/settings'
 import { classes } from '../../../parts/classes'
-import { pictureAddress } from '../../../parts/pictureAddress'
+import { loadableAddress } from '../../../parts/pictureAddress'
 import styles from './MatThumb.module.css'
 
 interface MatThumbProps {
@@ -23,7 +23,7 @@ export function MatThumb({ settings, imageSrc, size = 36, insetFrac, emphasize =
         className={classes(styles.picture, styles[settings.type], emphasize && styles.strong)}
         style={{ left: inset, top: inset }}
       >
-        {imageSrc && <img src={pictureAddress(imageSrc)} alt="" draggable={false} />}
+        {imageSrc && <img src={loadableAddress(imageSrc)} alt="" draggable={false} />}
       </span>
     </span>
   )

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { pictureAddress } from '../../../parts/pictureAddress'
+import { loadableAddress } from '../../../parts/pictureAddress'
 import { dominantColors, type PaletteColor } from './dominantColors'
 
 /** The saturation and lightness of the suggested colours, from light to dark. Greys are less saturated. */
@@ -57,7 +57,7 @@ export function useSuggestedMatColors(imageSrc: string | null | undefined): stri
     const picture = new Image()
     picture.crossOrigin = 'anonymous'
     picture.onload = () => setFound({ imageSrc, colors: suggestMatColors(picture) })
-    picture.src = pictureAddress(imageSrc)
+    picture.src = loadableAddress(imageSrc)
     return () => {
       picture.onload = null
     }

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from 'react'
 import type { Artwork } from '../../../shared/artwork'
-import type { SceneTvLibrary, SceneTvPiece } from '../../../shared/bridge/scenesAndWalls'
+import type { SceneTvArt, SceneTvPiece } from '../../../shared/bridge/scenesAndWalls'
 import { ArtGrid } from '../../browse/grid/ArtGrid'
 import { hostBridge } from '../../bridge'
 import { Spinner } from '../../parts/Spinner'
@@ -9,7 +9,7 @@ import type { ComposerTv, SceneSlot } from './sceneForm'
 import { loadThumbnailInTurn } from './loadThumbnailInTurn'
 import styles from './ScenePicker.module.css'
 
-interface SceneTvLibraryTabProps {
+interface SceneTvArtTabProps {
   tv: ComposerTv
   connected: boolean
   onChoose(slot: SceneSlot): void
@@ -19,7 +19,7 @@ interface SceneTvLibraryTabProps {
 const SHOWN_TOGETHER_MS = 120
 
 /** The art on a TV: first the current piece, then the others with the latest first. */
-export function SceneTvLibraryTab({ tv, connected, onChoose }: SceneTvLibraryTabProps) {
+export function SceneTvArtTab({ tv, connected, onChoose }: SceneTvArtTabProps) {
   const { tvKey, name } = tv
   const { pieces, current, failure, thumbnails } = useTvPieces(tvKey, connected)
   const images = useMemo(
@@ -67,7 +67,7 @@ export function SceneTvLibraryTab({ tv, connected, onChoose }: SceneTvLibraryTab
 }
 
 /** Sorts a TV's pieces: first the current one, then the others with the latest first. */
-export function sortCurrentFirst({ items, current }: SceneTvLibrary): SceneTvPiece[] {
+export function sortCurrentFirst({ items, current }: SceneTvArt): SceneTvPiece[] {
   const latestFirst = new Map([...items].reverse().map((piece) => [piece.contentId, piece]))
   const shown = current === null ? undefined : latestFirst.get(current)
   const others = [...latestFirst.values()].filter((piece) => piece !== shown)
@@ -75,12 +75,12 @@ export function sortCurrentFirst({ items, current }: SceneTvLibrary): SceneTvPie
 }
 
 function useTvPieces(tvKey: string, connected: boolean) {
-  const [library, setLibrary] = useState<{ pieces: SceneTvPiece[]; current: string | null } | null>(null)
+  const [tvArt, setTvArt] = useState<{ pieces: SceneTvPiece[]; current: string | null } | null>(null)
   const [failure, setFailure] = useState<string | null>(null)
   const [thumbnails, setThumbnails] = useState<ReadonlyMap<string, string>>(new Map())
 
   useEffect(() => {
-    setLibrary(null)
+    setTvArt(null)
     setFailure(null)
     setThumbnails(new Map())
     if (!connected) return
@@ -94,10 +94,10 @@ function useTvPieces(tvKey: string, connected: boolean) {
     }, SHOWN_TOGETHER_MS)
 
     hostBridge.scenes.tvLibrary(tvKey).then(
-      (library) => {
+      (tvArt) => {
         if (!isOpen) return
-        const pieces = sortCurrentFirst(library)
-        setLibrary({ pieces, current: library.current })
+        const pieces = sortCurrentFirst(tvArt)
+        setTvArt({ pieces, current: tvArt.current })
         for (const { contentId, version } of pieces) {
           void loadThumbnailInTurn(
             () => hostBridge.scenes.tvThumbnail(tvKey, contentId, version),
@@ -117,5 +117,5 @@ function useTvPieces(tvKey: string, connected: boolean) {
     }
   }, [tvKey, connected])
 
-  return { pieces: library?.pieces ?? null, current: library?.current ?? null, failure, thumbnails }
+  return { pieces: tvArt?.pieces ?? null, current: tvArt?.current ?? null, failure, thumbnails }
 }

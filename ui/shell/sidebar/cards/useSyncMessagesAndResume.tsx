@@ -10,7 +10,7 @@ import type { ActiveSync } from '../../../collections/sync/activeSync'
  * Shows a message when a sync ends, and returns a function that continues a stopped one. There is no message for a sync
  * that had already stopped when the window opened; only its card shows that.
  */
-export function useSyncOutcomes(sync: ActiveSync | null) {
+export function useSyncMessagesAndResume(sync: ActiveSync | null) {
   const store = useStore()
   const { setActive } = useStoreActions((actions) => actions.collectionSync)
   const last = useRef<ActiveSync | null>(null)

@@ -9,7 +9,7 @@ import { useStore, useStoreActions, useStoreState } from '../appStore'
  * host's folder is used. Until the host has answered, the result is "fine", because the window may have lost its own
  * copy.
  */
-export function useSaveFolderState(): 'fine' | 'missing' | 'out of reach' {
+export function useSyncedSaveFolderState(): 'fine' | 'missing' | 'out of reach' {
   const folder = useStoreState((state) => state.saveFolderPath.value)
   const setFolder = useStoreActions((actions) => actions.saveFolderPath.set)
   const { getState } = useStore()
@@ -40,15 +40,15 @@ export function useSaveFolderState(): 'fine' | 'missing' | 'out of reach' {
     }
   }, [getState, setFolder])
 
-  const isTvOutOfReach = isRead && isSameOrInsideFolder(folder, containerDataRoot(downloads))
+  const isInDataFolder = isRead && isSameOrInsideFolder(folder, containerDataRoot(downloads))
   useEffect(() => {
-    if (!isTvOutOfReach) return
+    if (!isInDataFolder) return
     setFolder(null)
     storeFolder(null, 'Failed to clear invalid save folder preference:')
     toast.error('Your save location was reset. Please choose a folder for your images.')
-  }, [isTvOutOfReach, setFolder])
+  }, [isInDataFolder, setFolder])
 
-  if (isTvOutOfReach) return 'out of reach'
+  if (isInDataFolder) return 'out of reach'
   return isRead && !folder?.trim() ? 'missing' : 'fine'
 }
 

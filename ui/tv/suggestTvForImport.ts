@@ -5,7 +5,7 @@ import type { WindowTv } from '../window/savedTvs'
  * The TV that is preselected for an import: the last one that got pictures. Otherwise the connected TV, or the first in
  * the list.
  */
-export function suggestTv(
+export function suggestTvForImport(
   tvs: readonly WindowTv[],
   { lastKey, connectedKey }: { lastKey: TvKey | null; connectedKey: TvKey | null },
 ): WindowTv | null {

@@ -1,12 +1,12 @@
 // @vitest-environment jsdom
 import { renderHook } from '@testing-library/react'
 import { expect, test } from 'vitest'
-import { useRenaming } from './useRenaming'
+import { useIsRenaming } from './useIsRenaming'
 
 test('a request to rename opens the field once, and not again when the user returns to the screen', () => {
   const isOpenAfter = (second: number) => {
     const requestedAt = performance.timeOrigin + second * 1000
-    const { result, unmount } = renderHook(() => useRenaming(requestedAt))
+    const { result, unmount } = renderHook(() => useIsRenaming(requestedAt))
     const [isEditing] = result.current
     unmount()
     return isEditing
