@@ -56,27 +56,27 @@ export const buildFrameShadowLayers = (sharp: SharpModule, canvas: Size, { size,
  */
 export function buildClippedDropShadow(
   sharp: SharpModule,
-  cell: Rect,
+  picturePlace: Rect,
   { size, opacity }: MatShadow,
-  target: Size,
+  canvas: Size,
   radius = 0,
 ): Promise<OverlayOptions[]> {
-  const { pad } = buildDropShadowSvg(cell.width, cell.height, size, opacity, radius)
+  const { pad } = buildDropShadowSvg(picturePlace.width, picturePlace.height, size, opacity, radius)
   return buildEdgeLayers(
     sharp,
     {
       toSvg: (width, height) =>
         buildDropShadowSvg(width - 2 * pad, height - 2 * pad, size, opacity, radius).svg,
       place: {
-        left: cell.left - pad,
-        top: cell.top - pad,
-        width: cell.width + 2 * pad,
-        height: cell.height + 2 * pad,
+        left: picturePlace.left - pad,
+        top: picturePlace.top - pad,
+        width: picturePlace.width + 2 * pad,
+        height: picturePlace.height + 2 * pad,
       },
       cornerSize: dropShadowCornerSize(size, radius),
       depth: pad + radius,
     },
-    target,
+    canvas,
   )
 }
 

@@ -13,8 +13,8 @@ const svgDocument = (width: number, height: number, content: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">${content}</svg>`
 
 /** The width of a band inside a layer: at least 1, at most half of the layer's short side. */
-const bandWithin = (size: number, width: number, height: number) =>
-  Math.max(1, Math.min(Math.round(size), halfShortSide(width, height)))
+const bandWithin = (band: number, width: number, height: number) =>
+  Math.max(1, Math.min(Math.round(band), halfShortSide(width, height)))
 
 const radiusWithin = (radius: number, width: number, height: number) =>
   Math.max(0, Math.min(Math.round(radius), halfShortSide(width, height)))
@@ -22,14 +22,14 @@ const radiusWithin = (radius: number, width: number, height: number) =>
 /** A Gaussian blur is invisible beyond three standard deviations. */
 const BLUR_REACH = 3
 
-const innerShadowBlur = (size: number) => atLeastOne(size * 0.6)
-const innerShadowBand = (size: number) => Math.round(size * 1.7)
+const innerShadowBlur = (shadowSize: number) => atLeastOne(shadowSize * 0.6)
+const innerShadowBand = (shadowSize: number) => Math.round(shadowSize * 1.7)
 
 /**
  * The size in pixels of an inner shadow's corners. Between two corners, the shadow looks the same along the whole edge.
  */
-export const innerShadowCornerSize = (size: number, radius: number) =>
-  radius + innerShadowBand(size) + BLUR_REACH * innerShadowBlur(size)
+export const innerShadowCornerSize = (shadowSize: number, radius: number) =>
+  radius + innerShadowBand(shadowSize) + BLUR_REACH * innerShadowBlur(shadowSize)
 
 const blurFilter = (deviation: number, reachPct: number) =>
   `<filter id="blur" x="-${reachPct}%" y="-${reachPct}%" width="${100 + 2 * reachPct}%" height="${100 + 2 * reachPct}%">` +
@@ -81,21 +81,31 @@ function edgeBands(width: number, height: number, band: number, opacity: number)
 }
 
 /** Draws the shadow of the TV's frame on the mat. */
-export function buildEdgeShadowSvg(width: number, height: number, size: number, opacity: number): string {
+export function buildEdgeShadowSvg(
+  width: number,
+  height: number,
+  shadowSize: number,
+  opacity: number,
+): string {
   const w = atLeastOne(width)
   const h = atLeastOne(height)
-  return svgDocument(w, h, edgeBands(w, h, bandWithin(size, w, h), opacity))
+  return svgDocument(w, h, edgeBands(w, h, bandWithin(shadowSize, w, h), opacity))
 }
 
 /** Draws the soft shadow of the mat on the picture behind it. */
-export function buildInnerShadowSvg(width: number, height: number, size: number, opacity: number): string {
+export function buildInnerShadowSvg(
+  width: number,
+  height: number,
+  shadowSize: number,
+  opacity: number,
+): string {
   const w = atLeastOne(width)
   const h = atLeastOne(height)
-  const bands = edgeBands(w, h, bandWithin(innerShadowBand(size), w, h), opacity)
+  const bands = edgeBands(w, h, bandWithin(innerShadowBand(shadowSize), w, h), opacity)
   return svgDocument(
     w,
     h,
-    `<defs>${blurFilter(innerShadowBlur(size), 20)}</defs><g filter="url(#blur)">${bands}</g>`,
+    `<defs>${blurFilter(innerShadowBlur(shadowSize), 20)}</defs><g filter="url(#blur)">${bands}</g>`,
   )
 }
 
@@ -130,20 +140,20 @@ export function buildRoundedBevelSvg(width: number, height: number, bevel: MatBe
 export function buildRoundedInnerShadowSvg(
   width: number,
   height: number,
-  size: number,
+  shadowSize: number,
   opacity: number,
   radius: number,
 ): string {
   const w = atLeastOne(width)
   const h = atLeastOne(height)
   const r = radiusWithin(radius, w, h)
-  const band = bandWithin(innerShadowBand(size), w, h)
+  const band = bandWithin(innerShadowBand(shadowSize), w, h)
   const half = band / 2
   return svgDocument(
     w,
     h,
     `<defs><clipPath id="opening"><rect width="${w}" height="${h}" rx="${r}"/></clipPath>` +
-      `${blurFilter(innerShadowBlur(size), 20)}</defs><g clip-path="url(#opening)">` +
+      `${blurFilter(innerShadowBlur(shadowSize), 20)}</defs><g clip-path="url(#opening)">` +
       `<rect x="${-half}" y="${-half}" width="${w + band}" height="${h + band}" rx="${r + half}" fill="none" ` +
       `stroke="#000" stroke-opacity="${opacity}" stroke-width="${band * 2}" filter="url(#blur)"/></g>`,
   )
@@ -160,12 +170,13 @@ export function buildRoundedMaskSvg(width: number, height: number, radius: numbe
   )
 }
 
-const dropShadowBlur = (size: number) => atLeastOne(size * 0.5)
-const dropShadowFall = (size: number) => Math.round(size * 0.6)
-const dropShadowPad = (size: number) => Math.max(2, dropShadowFall(size) + 2 * dropShadowBlur(size))
+const dropShadowBlur = (shadowSize: number) => atLeastOne(shadowSize * 0.5)
+const dropShadowFall = (shadowSize: number) => Math.round(shadowSize * 0.6)
+const dropShadowPad = (shadowSize: number) =>
+  Math.max(2, dropShadowFall(shadowSize) + 2 * dropShadowBlur(shadowSize))
 
-export const dropShadowCornerSize = (size: number, radius: number) =>
-  dropShadowPad(size) + dropShadowFall(size) + radius + BLUR_REACH * dropShadowBlur(size)
+export const dropShadowCornerSize = (shadowSize: number, radius: number) =>
+  dropShadowPad(shadowSize) + dropShadowFall(shadowSize) + radius + BLUR_REACH * dropShadowBlur(shadowSize)
 
 /**
  * Draws the shadow of a picture on the mat below it. The shadow is larger than the picture by `pad` on each side. The
@@ -174,18 +185,18 @@ export const dropShadowCornerSize = (size: number, radius: number) =>
 export function buildDropShadowSvg(
   openingWidth: number,
   openingHeight: number,
-  size: number,
+  shadowSize: number,
   opacity: number,
   radius = 0,
 ): { svg: string; pad: number } {
   const w = atLeastOne(openingWidth)
   const h = atLeastOne(openingHeight)
-  const pad = dropShadowPad(size)
+  const pad = dropShadowPad(shadowSize)
   const svg = svgDocument(
     w + 2 * pad,
     h + 2 * pad,
-    `<defs>${blurFilter(dropShadowBlur(size), 50)}</defs>` +
-      `<rect x="${pad}" y="${pad + dropShadowFall(size)}" width="${w}" height="${h}" rx="${Math.max(0, Math.round(radius))}" ` +
+    `<defs>${blurFilter(dropShadowBlur(shadowSize), 50)}</defs>` +
+      `<rect x="${pad}" y="${pad + dropShadowFall(shadowSize)}" width="${w}" height="${h}" rx="${Math.max(0, Math.round(radius))}" ` +
       `fill="#000" fill-opacity="${opacity}" filter="url(#blur)"/>`,
   )
   return { svg, pad }

@@ -3,9 +3,8 @@ import type { CropPct, Loose, Size } from '../frameMatting'
 const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
 
 /**
- * Limits the values of a collage's crop to 0..1. Unlike the function of this name in `frameMatting`, it doesn't round
- * them or cut the crop at the photo's edge, because stored keys of collages depend on the exact values. Both are done
- * when the crop is converted to pixels.
+ * Limits the values of a collage's crop to 0..1. Stored keys of collages depend on the exact values. So this doesn't
+ * round them or cut the crop at the photo's edge, unlike the function with the same name in `frameMatting`.
  */
 export function normalizeCropPct(selection: Loose<CropPct>): CropPct | null {
   if (!selection) return null

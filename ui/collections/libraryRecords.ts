@@ -83,19 +83,19 @@ export const isLocalSource = (source: string | null | undefined) => !source || s
 
 /**
  * Chooses which value to show if the library and the account have different ones for a field of a collection. The
- * library's value is used if it has one. With `preferCollection`, the account's value replaces an empty or default one
+ * library's value is used if it has one. With `preferAccount`, the account's value replaces an empty or default one
  * of the library.
  */
 export function pickCollectionField<T>(
-  desktopValue: T | null | undefined,
-  collectionValue: T | null | undefined,
-  defaultDesktopValue: T | null = null,
-  preferCollection = false,
+  libraryValue: T | null | undefined,
+  accountValue: T | null | undefined,
+  defaultLibraryValue: T | null = null,
+  preferAccount = false,
 ): T | null | undefined {
-  const hasCollectionValue = collectionValue != null && collectionValue !== ''
-  const isDefault = desktopValue == null || desktopValue === '' || desktopValue === defaultDesktopValue
-  if (preferCollection && hasCollectionValue && isDefault) return collectionValue
-  return desktopValue ?? collectionValue
+  const hasAccountValue = accountValue != null && accountValue !== ''
+  const isDefault = libraryValue == null || libraryValue === '' || libraryValue === defaultLibraryValue
+  if (preferAccount && hasAccountValue && isDefault) return accountValue
+  return libraryValue ?? accountValue
 }
 
 const textOf = (id: string | number | null | undefined) => (id ? String(id) : null)

@@ -10,7 +10,10 @@ export const isMissingFromAccount = (
  * Says why the account lacks a collection that this computer has: the user has deleted it on another device, or the
  * reason is unknown. Null if the account has the collection or isn't supposed to have it.
  */
-export function missingFromAccountKind(collection: Partial<UserCollection>, userId: Id) {
+export function missingFromAccountKind(
+  collection: Partial<UserCollection>,
+  userId: Id,
+): 'deleted' | 'unknown' | null {
   if (!collection.serverRowMissing || collection.isLocalOnly || collection.isSystemCollection) return null
   return collection.userId && userId && String(collection.userId) === String(userId) ? 'deleted' : 'unknown'
 }

@@ -48,8 +48,7 @@ export function ImportScreen(props: ImportScreenProps) {
   })
   const [openPath, setOpenPath] = useState<string | null>(null)
   const opened = photos.find(({ file }) => file.path === openPath)
-  // The sizes of photos that have just been dropped are still unknown. Until then, these photos are missing in
-  // `usable`.
+  // Photos that have just been dropped are missing in `usable` until their size is known.
   const areMeasured = photos.every(({ review }) => review)
   const staging = useSaveAndSendChoice(props, target, usable, {
     areShaped,

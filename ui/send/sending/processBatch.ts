@@ -41,7 +41,7 @@ export async function processBatch(
       if (!to) return await savePicture(rendered, image)
       const outcome = await saveAndSendPicture(rendered, image, ({ filePath, artwork }) => {
         tell('Sending to TV...')
-        // Each picture gets two attempts. With one, more pictures would fail, and the user would have to find out
+        // Each picture gets two attempts. With only one, more pictures would fail, and the user would have to find out
         // which.
         return hostBridge.image.upload(filePath, to, artwork, { attempts: 2 })
       })
