@@ -26,9 +26,8 @@ export const programs = {
 }
 
 /**
- * Builds what has changed since the last build: the programs with the overlay for menus and dialogs, and, unless `page` is
- * false, the page. Nothing else may be built anew, because a running Orvella loads the page's scripts from dist/ when
- * their screens are first opened.
+ * Builds the programs in dist/ and, unless `page` is false, the window's page. Skips each of the two if its sources are
+ * unchanged since the last build: a running Orvella still loads files from dist/, which a new build would replace.
  */
 export async function buildAll({ page = true } = {}) {
   const sources = fingerprints()
@@ -39,7 +38,7 @@ export async function buildAll({ page = true } = {}) {
   const outdated = wanted.filter((part) => part && !isBuilt(part))
   if (outdated.length === 0) return
   mkdirSync(join(root, 'dist'), { recursive: true })
-  const release = await takeTurn(join(root, 'dist', 'building'))
+  const release = await acquireBuildLock(join(root, 'dist', 'building'))
   // Sets NODE_ENV, because tests run with another value. With that value, Vite would build React's slow development
   // version, and the next start of Orvella would use it.
   const { NODE_ENV } = process.env
@@ -60,23 +59,23 @@ async function buildPart({ stamp, sources, build }) {
 }
 
 /**
- * Waits until no other process is building. The returned function lets the next one build. Locks of processes that have
- * ended are ignored.
+ * Waits until no other process is building, and then locks the build. The returned function releases the lock. Locks of
+ * processes that have ended don't count.
  */
-async function takeTurn(lock) {
+async function acquireBuildLock(lock) {
   for (;;) {
     try {
       writeFileSync(lock, String(process.pid), { flag: 'wx' })
       return () => rmSync(lock, { force: true })
     } catch (error) {
       if (error.code !== 'EEXIST') throw error
-      if (!isHeld(lock)) rmSync(lock, { recursive: true, force: true })
+      if (!isLockHeld(lock)) rmSync(lock, { recursive: true, force: true })
       await new Promise((resolve) => setTimeout(resolve, 100))
     }
   }
 }
 
-function isHeld(lock) {
+function isLockHeld(lock) {
   try {
     // After some minutes, the process id in the lock may belong to another program.
     if (Date.now() - statSync(lock).mtimeMs > 300_000) return false
@@ -179,7 +178,10 @@ function packExtension() {
   writeFileSync(join(root, 'dist/orvella.mcpb'), zipSync(files))
 }
 
-/** Hashes of the names, sizes and times of the source files: without the folder of the page, and with it. */
+/**
+ * Hashes of the names, sizes and times of all source files, which show whether a build is needed. The one for the
+ * programs leaves out `ui/`, because only the page uses that folder.
+ */
 function fingerprints() {
   const hash = createHash('sha256')
   const visit = (path) => {
@@ -187,9 +189,9 @@ function fingerprints() {
     if (stats.isDirectory()) readdirSync(path).forEach((name) => visit(join(path, name)))
     else hash.update(`${path} ${stats.size} ${stats.mtimeMs}\n`)
   }
-  const rooms = ['platform', 'host', 'shared', 'simulators', 'bench', 'script']
-  for (const room of [...rooms, 'vite.config.ts', 'package-lock.json']) {
-    if (existsSync(join(root, room))) visit(join(root, room))
+  const folders = ['platform', 'host', 'shared', 'simulators', 'bench', 'script']
+  for (const path of [...folders, 'vite.config.ts', 'package-lock.json']) {
+    if (existsSync(join(root, path))) visit(join(root, path))
   }
   const programs = hash.copy().digest('hex')
   if (existsSync(join(root, 'ui'))) visit(join(root, 'ui'))

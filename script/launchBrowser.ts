@@ -1,20 +1,20 @@
 import { chromium } from 'playwright-core'
 import type { BrowserContextOptions } from 'playwright-core'
 import { findBrowser } from '../platform/chromium/browser/findBrowser'
-import { patienceMs } from './patience'
+import { stepTimeoutMs } from './stepTimeout'
 
-/** Options for an installed browser that Playwright starts without a visible window. */
-export const launchOptions = (...flags: string[]) => ({
+/** Playwright's options for starting the installed browser without a visible window. */
+export const headlessBrowserOptions = (...flags: string[]) => ({
   executablePath: findBrowser()!,
   // The browser's sandbox doesn't work for root.
   args: process.getuid?.() === 0 ? ['--no-sandbox', ...flags] : flags,
-  timeout: patienceMs,
+  timeout: stepTimeoutMs,
 })
 
-/** Starts a browser that isn't Orvella's own window, such as the user's browser. Its pages wait as long as tests do. */
+/** Starts a browser that isn't Orvella's own window. It stands for the user's browser, for example. */
 export async function launchBrowser(flags: string[] = [], options: BrowserContextOptions = {}) {
-  const browser = await chromium.launch(launchOptions(...flags))
+  const browser = await chromium.launch(headlessBrowserOptions(...flags))
   const context = await browser.newContext(options)
-  context.setDefaultTimeout(patienceMs)
+  context.setDefaultTimeout(stepTimeoutMs)
   return { context, close: () => browser.close() }
 }

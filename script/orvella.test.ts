@@ -6,7 +6,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest'
 import type { HostBridge } from '../shared/bridge'
 import { eventually } from './eventually'
 import { openOrvella } from './openOrvella'
-import { patienceMs } from './patience'
+import { stepTimeoutMs } from './stepTimeout'
 
 declare const hostBridge: HostBridge
 
@@ -76,7 +76,7 @@ it('a start fails with a message if the data folder cannot be created', () => {
   const { stderr, status } = spawnSync(process.execPath, [program], {
     env: { ...env, ORVELLA_DATA: join(file, 'data') },
     encoding: 'utf8',
-    timeout: patienceMs,
+    timeout: stepTimeoutMs,
   })
   expect(stderr).toContain("Orvella couldn't start")
   expect(status).not.toBe(0)

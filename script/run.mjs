@@ -8,7 +8,7 @@ const help = `Opens Orvella in a simulated home, which has TVs and an account.
 
 if (process.argv.includes('--help')) console.log(help)
 else {
-  import('./packages.mjs')
+  import('./installPackages.mjs')
     .then(() => import('./build.mjs'))
     .then(({ buildAll }) => buildAll({ page: !process.argv.includes('--dev') }))
     .then(() => import('../dist/run.js'))

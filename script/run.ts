@@ -30,14 +30,14 @@ if (lan) {
     env,
     app,
     env.API_BASE_URL ? undefined : startAccount(join(data, 'simulated')),
-    say,
+    print,
   )
 } else {
   // Only --lan gives access to the real home network, even if ORVELLA_LAN is set in the user's shell.
   delete env.ORVELLA_LAN
   const folder = await openSimulatedFolder()
   logToFile(join(folder, '..', 'output.log'))
-  await startWithEnvironment(env, app, startHome(folder), say)
+  await startWithEnvironment(env, app, startHome(folder), print)
 }
 
 function readOptions() {
@@ -51,8 +51,8 @@ function readOptions() {
   }
 }
 
-/** Prints a text in the terminal. The console's output goes to a file instead. */
-function say(text: string): void {
+/** Prints a text in the terminal, unlike `console.log`, whose output goes to a file here. */
+function print(text: string): void {
   process.stdout.write(`${text}\n`)
 }
 
@@ -68,13 +68,13 @@ function logToFile(path: string): void {
     },
   })
   globalThis.console = new Console(stream)
-  say(`What Orvella notes down while it runs: ${path}`)
+  print(`What Orvella notes down while it runs: ${path}`)
 }
 
 /** Prepares the folders of a simulated home. Returns the one in which its TVs and its account store their state. */
 async function openSimulatedFolder(): Promise<string> {
   const usual = join(homedir(), dev ? '.orvella-simulated-dev' : '.orvella-simulated')
-  // The other programs, such as that of an AI app, run in other folders.
+  // Makes the path absolute, because AI apps use it too, and they run in other folders.
   const folder = resolve(env.ORVELLA_SIMULATED || usual)
   env.ORVELLA_DATA = join(folder, 'data')
   env.ORVELLA_HOME = join(folder, 'home')
@@ -95,16 +95,16 @@ async function endIfRunning(data: string): Promise<void> {
   const news = await showRunningInstance(data, process.argv.slice(2))
   if (news === null) return
   if (fresh) fail('Orvella is open. Quit it first, then begin anew.')
-  say(news || 'Orvella is open already: here it comes.')
+  print(news || 'Orvella is open already: here it comes.')
   process.exit(0)
 }
 
 async function startHome(folder: string): Promise<NodeJS.ProcessEnv> {
   const aiApp = ['--ai-app-launcher', launcherPath(env.ORVELLA_DATA!)]
   const photos = ['--pictures', join(env.ORVELLA_HOME!, 'Pictures')]
-  const { home, account, chat, guest } = await simulate('--folder', folder, ...aiApp, ...photos)
-  say(`The simulated home, with what hangs on its walls: ${home}`)
-  say(`Sign in as ${guest.email} with the password ${guest.password}`)
+  const { home, account, chat, guest } = await startSimulators('--folder', folder, ...aiApp, ...photos)
+  print(`The simulated home, with what hangs on its walls: ${home}`)
+  print(`Sign in as ${guest.email} with the password ${guest.password}`)
   return { ORVELLA_LAN: home, API_BASE_URL: account, ORVELLA_CHAT_WEBHOOK: chat }
 }
 
@@ -114,9 +114,9 @@ async function startHome(folder: string): Promise<NodeJS.ProcessEnv> {
  */
 async function startAccount(folder: string): Promise<NodeJS.ProcessEnv> {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
-  const { account, guest } = await simulate('--account-only', '--folder', folder)
-  say('Your TVs and your own photos are real. The account, found art and AI paintings are simulated.')
-  say(`Sign in as ${guest.email} with the password ${guest.password}`)
+  const { account, guest } = await startSimulators('--account-only', '--folder', folder)
+  print('Your TVs and your own photos are real. The account, found art and AI paintings are simulated.')
+  print(`Sign in as ${guest.email} with the password ${guest.password}`)
   return { API_BASE_URL: account, ORVELLA_PHOTO_SERVICE: account }
 }
 
@@ -128,7 +128,7 @@ interface Simulated {
 }
 
 /** Starts the simulated home, or only its account server, in a process that ends with this one. */
-async function simulate(...options: string[]): Promise<Simulated> {
+async function startSimulators(...options: string[]): Promise<Simulated> {
   const child = spawn(process.execPath, [join(app, 'home.js'), ...options], {
     stdio: ['ignore', 'pipe', 'inherit'],
   })

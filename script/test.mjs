@@ -1,3 +1,3 @@
-import './packages.mjs'
+import './installPackages.mjs'
 
 import('./checks.mjs')

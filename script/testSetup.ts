@@ -1,10 +1,10 @@
 import { allowOnlyLoopbackConnections } from '../platform/lan/loopbackOnly'
-import { patienceMs } from './patience'
+import { stepTimeoutMs } from './stepTimeout'
 
 allowOnlyLoopbackConnections()
 
 // Testing Library waits only one second by default, which is too short on a busy machine.
 if (typeof document !== 'undefined') {
   const { configure } = await import('@testing-library/react')
-  configure({ asyncUtilTimeout: patienceMs })
+  configure({ asyncUtilTimeout: stepTimeoutMs })
 }

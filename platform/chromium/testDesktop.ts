@@ -5,7 +5,7 @@ import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { chromium } from 'playwright-core'
 import type { Browser, Page } from 'playwright-core'
-import { patienceMs } from '../../script/patience'
+import { stepTimeoutMs } from '../../script/stepTimeout'
 import type { PageHandlers, WindowOptions } from '../desktop'
 import { ChromiumDesktop } from './desktop'
 import type { ChromiumOptions } from './desktop'
@@ -80,13 +80,13 @@ export async function connectPlaywright(
 ): Promise<{ browser: Browser; page: Page }> {
   for (let answerMs = 3000; ; answerMs *= 2) {
     const browser = await chromium.connectOverCDP(devToolsAddress(userData, profile), {
-      timeout: patienceMs,
+      timeout: stepTimeoutMs,
     })
     const pages = browser.contexts().flatMap((context) => context.pages())
     const page = pages.find((candidate) => !candidate.url().includes('/enter/'))
     // If Playwright connects while the window is loading its page, it never finds that page, and has to connect again.
     if (page && (await Promise.race([page.evaluate('true').catch(() => false), wait(answerMs)]))) {
-      page.context().setDefaultTimeout(patienceMs)
+      page.context().setDefaultTimeout(stepTimeoutMs)
       return { browser, page }
     }
     await browser.close()

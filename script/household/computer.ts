@@ -7,14 +7,14 @@ import { chromium, type BrowserContext, type Page } from 'playwright-core'
 import { readConfiguration } from '../../host/configuration'
 import type { Artwork } from '../../shared/artwork'
 import type { appStore } from '../../ui/appStore'
-import { launchOptions } from '../launchBrowser'
+import { headlessBrowserOptions } from '../launchBrowser'
 import { completeOnboarding } from '../openOrvella'
-import { patienceMs } from '../patience'
+import { stepTimeoutMs } from '../stepTimeout'
 
 const program = fileURLToPath(new URL('../../dist/orvella.js', import.meta.url))
 
-/** The parts of the window's state that these tests compare. */
-export interface Seen {
+/** The parts of the window's state that tests with several computers compare. */
+export interface StoreState {
   user: string | null
   collections: {
     id: string
@@ -29,7 +29,10 @@ export interface Seen {
   tvs: string[]
 }
 
-/** A computer with its own folders: Orvella is a process that tests can kill, and a browser shows its window. */
+/**
+ * Simulates one of a household's computers. It has its own folders, a process of Orvella that tests can kill, and a
+ * browser that shows the window's page.
+ */
 export class Computer {
   readonly pictures: string
   /** The folder with the library. Tests can take it away, like an external drive. */
@@ -46,7 +49,7 @@ export class Computer {
     this.drive = join(folder, 'drive')
   }
 
-  async begin(): Promise<void> {
+  async setUp(): Promise<void> {
     const data = join(this.folder, 'data')
     for (const path of [data, this.pictures, this.drive]) mkdirSync(path, { recursive: true })
     await completeOnboarding(data, readConfiguration({}).storeKey, this.drive)
@@ -73,8 +76,11 @@ export class Computer {
         if (found) resolve(found)
       })
     })
-    this.browser ??= await chromium.launchPersistentContext(join(this.folder, 'browser'), launchOptions())
-    this.browser.setDefaultTimeout(patienceMs)
+    this.browser ??= await chromium.launchPersistentContext(
+      join(this.folder, 'browser'),
+      headlessBrowserOptions(),
+    )
+    this.browser.setDefaultTimeout(stepTimeoutMs)
     this.page ??= this.browser.pages()[0]!
     await this.page.goto(address)
     await this.page.locator('aside').waitFor()
@@ -87,8 +93,11 @@ export class Computer {
     await ended
   }
 
-  /** Puts an empty folder in the place of the drive during a task. Returns the names of what was written there. */
-  async withoutDrive(task: () => Promise<unknown>): Promise<string[]> {
+  /**
+   * Runs a task while the drive with the library is missing and an empty folder is in its place. Returns the names of
+   * the files that were written into this folder.
+   */
+  async withEmptyDrive(task: () => Promise<unknown>): Promise<string[]> {
     const away = `${this.drive} away`
     renameSync(this.drive, away)
     mkdirSync(this.drive)
@@ -99,13 +108,13 @@ export class Computer {
     return written
   }
 
-  async end(): Promise<void> {
+  async close(): Promise<void> {
     await this.kill()
     await this.browser?.close()
   }
 
   /** Calls an action of the window's store, such as "userCollections.saveCollection". */
-  act<Result = unknown>(action: string, payload?: unknown): Promise<Result> {
+  callStoreAction<Result = unknown>(action: string, payload?: unknown): Promise<Result> {
     return this.page!.evaluate(
       async ([path, given]) => {
         let found: unknown = window.orvellaStore!.getActions()
@@ -116,7 +125,7 @@ export class Computer {
     )
   }
 
-  look(): Promise<Seen> {
+  readStoreState(): Promise<StoreState> {
     return this.page!.evaluate(() => {
       const { auth, userCollections, tvManagement } = window.orvellaStore!.getState()
       return {

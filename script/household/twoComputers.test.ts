@@ -17,21 +17,22 @@ it('two computers of one user change the same collections in turns, and both sho
   const [here, there] = computers as [Computer, Computer]
   try {
     await Promise.all(
-      computers.map((computer) => computer.begin().then(() => computer.act('auth.login', ada))),
+      computers.map((computer) => computer.setUp().then(() => computer.callStoreAction('auth.login', ada))),
     )
     const last = { name: 'Trips', emoji: '🧳', color: '#4E637D' }
     const ids: string[] = []
     for (let count = 0; count < 2; count++)
-      ids.push((await here.act<{ id: string }>('userCollections.saveCollection', last)).id)
+      ids.push((await here.callStoreAction<{ id: string }>('userCollections.saveCollection', last)).id)
     const shownOn = async (computer: Computer) => {
-      const { collections } = await computer.look()
+      const { collections } = await computer.readStoreState()
       return ids.map((wanted) => {
         const { name, emoji, color } = collections.find(({ id }) => id === wanted) ?? {}
         return { name, emoji, color }
       })
     }
     /** Refreshes the collections, as a window does when it gets the focus. */
-    const comeBack = (computer: Computer) => computer.act('userCollections.refreshExternalCollectionImages')
+    const comeBack = (computer: Computer) =>
+      computer.callStoreAction('userCollections.refreshExternalCollectionImages')
 
     await comeBack(there)
     // Only the second collection gets files. The library doesn't list the first one, because it has none.
@@ -41,7 +42,7 @@ it('two computers of one user change the same collections in turns, and both sho
         create: { width: 64, height: 36, channels: 3, background: { r: red, g: 99, b: 90 } },
       }).toFile(localPath)
       const imageData = { id: localPath, isLocal: true, localPath }
-      await computer.act('userCollections.addImageThunk', { collectionId: ids[1], imageData })
+      await computer.callStoreAction('userCollections.addImageThunk', { collectionId: ids[1], imageData })
     }
 
     // In the second and the fourth turn, the computer that makes the change hasn't loaded the other computer's changes
@@ -56,7 +57,7 @@ it('two computers of one user change the same collections in turns, and both sho
     for (const [computer, change] of turns) {
       const shown = await shownOn(computer)
       for (const [index, id] of ids.entries())
-        await computer.act('userCollections.saveCollection', { ...shown[index], id, ...change })
+        await computer.callStoreAction('userCollections.saveCollection', { ...shown[index], id, ...change })
       Object.assign(last, change)
       expect(await shownOn(computer)).toEqual([last, last])
     }
@@ -65,10 +66,10 @@ it('two computers of one user change the same collections in turns, and both sho
 
     await there.kill()
     await there.start()
-    await there.act('userCollections.loadUserCollections')
+    await there.callStoreAction('userCollections.loadUserCollections')
     expect(await shownOn(there)).toEqual([last, last])
   } finally {
-    await Promise.all(computers.map((computer) => computer.end().catch(() => {})))
+    await Promise.all(computers.map((computer) => computer.close().catch(() => {})))
     await server.close()
     rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
   }

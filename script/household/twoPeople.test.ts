@@ -8,7 +8,7 @@ import { startAccountServer } from '../../simulators/account/accountServer'
 import type { Fault } from '../../simulators/web/faults'
 import { startWebServer } from '../../simulators/web/webServer'
 import { buildAll } from '../build.mjs'
-import type { Computer, Seen } from './computer'
+import type { Computer, StoreState } from './computer'
 
 /**
  * Two people use two computers and one account server at the same time. Their actions are random, the server sends
@@ -25,12 +25,12 @@ const people = ['ada', 'bea'].map((name) => ({
 /**
  * Whether a collection or picture must exist at the end. "open" allows both, for example after a change that failed.
  */
-type Fate = 'there' | 'open' | 'gone'
+type ExpectedState = 'there' | 'open' | 'gone'
 interface Collection {
   name: string
   /** Null if a guest created it. */
   owner: string | null
-  fate: Fate
+  fate: ExpectedState
 }
 interface Picture {
   /** The catalogue's id, or the title of a user's own photo. */
@@ -41,7 +41,7 @@ interface Picture {
    * download.
    */
   at: number | null
-  fate: Fate
+  fate: ExpectedState
 }
 
 const oddLists: Fault[] = [
@@ -77,7 +77,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
   const tvs: { ip: string; owner: string }[] = []
   const problems: string[] = []
   /** A log of everything that happened. */
-  const story: string[] = []
+  const log: string[] = []
   let left = actions
   let last = 0
 
@@ -85,7 +85,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
   const nameOf = (email: string | null) => email?.split('@')[0] ?? 'guest'
 
   /** Reports collections of another user. People may see only their own ones and those of guests. */
-  function judge(seen: Seen, number: number) {
+  function reportForeignCollections(seen: StoreState, number: number) {
     const strange = seen.collections.filter(
       ({ name }) => !['Downloads', 'guest', nameOf(seen.user)].includes(name.split(' ')[0]!),
     )
@@ -93,18 +93,18 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
   }
 
   /** Runs one step, and records whether its collection or picture must exist afterwards. */
-  async function attempt(subject: Collection | Picture, success: Fate, step: Promise<unknown>) {
+  async function runStep(subject: Collection | Picture, success: ExpectedState, step: Promise<unknown>) {
     subject.fate = 'open'
     const what = 'id' in subject ? `${subject.id} of ${subject.collection.name}` : subject.name
-    story.push(`${what} is to be ${success}`)
+    log.push(`${what} is to be ${success}`)
     await step.then(
       () => (subject.fate = success),
-      (error: Error) => story.push(`${what}: ${error.message.split('\n')[0]}`),
+      (error: Error) => log.push(`${what}: ${error.message.split('\n')[0]}`),
     )
-    story.push(`${what} is ${subject.fate}`)
+    log.push(`${what} is ${subject.fate}`)
   }
 
-  async function addPicture(number: number, seen: Seen, kind: 'art' | 'photo' | 'crop') {
+  async function addPicture(number: number, seen: StoreState, kind: 'art' | 'photo' | 'crop') {
     const shown = oneOf(seen.collections.filter(({ name, isMissing }) => name !== 'Downloads' && !isMissing))
     const collection = collections.find(({ name }) => name === shown?.name)
     if (!shown || !collection) return
@@ -128,14 +128,14 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     const picture: Picture = { id, collection, at: kind === 'art' ? null : number, fate: 'open' }
     pictures.push(picture)
     const imageData = { art: remote, photo: own, crop: cropped }[kind]
-    const step = computers[number]!.act('userCollections.addImageThunk', {
+    const step = computers[number]!.callStoreAction('userCollections.addImageThunk', {
       collectionId: shown.id,
       imageData,
     })
-    await attempt(picture, 'there', step)
+    await runStep(picture, 'there', step)
   }
 
-  async function removePicture(number: number, seen: Seen) {
+  async function removePicture(number: number, seen: StoreState) {
     const shown = oneOf(seen.collections.filter(({ rows, files }) => rows.length + files.length > 0))
     const row = shown && oneOf(shown.rows)
     const file = row
@@ -144,22 +144,29 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     const picture = pictures.find(({ id }) => id === (row?.art ?? file?.title))
     if (!shown || !picture) return
     const payload = { collectionId: shown.id, imageId: row?.id ?? file?.id, imageData: file }
-    await attempt(picture, 'gone', computers[number]!.act('userCollections.removeImageThunk', payload))
+    await runStep(
+      picture,
+      'gone',
+      computers[number]!.callStoreAction('userCollections.removeImageThunk', payload),
+    )
   }
 
-  async function deleteCollection(number: number, seen: Seen) {
+  async function deleteCollection(number: number, seen: StoreState) {
     const shown = oneOf(seen.collections.filter(({ name }) => name !== 'Downloads'))
     const collection = collections.find(({ name }) => name === shown?.name)
     if (!shown || !collection) return
-    const step = computers[number]!.act('userCollections.deleteCollection', shown.id)
-    await attempt(collection, 'gone', step)
+    const step = computers[number]!.callStoreAction('userCollections.deleteCollection', shown.id)
+    await runStep(collection, 'gone', step)
     for (const picture of pictures.filter((one) => one.collection === collection && one.fate === 'there')) {
       // Photos on the other computer keep their files, so what is expected of them doesn't change.
       if (!picture.id.startsWith('photo') || picture.at === number) picture.fate = 'open'
     }
   }
 
-  const steps: Record<string, [weight: number, step: (number: number, seen: Seen) => Promise<unknown>]> = {
+  const steps: Record<
+    string,
+    [weight: number, step: (number: number, seen: StoreState) => Promise<unknown>]
+  > = {
     collection: [
       4,
       async (number, { user }) => {
@@ -167,7 +174,11 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
         const collection: Collection = { name, owner: user, fate: 'open' }
         collections.push(collection)
         const data = { name, emoji: '🌊', color: '#2F6B80' }
-        await attempt(collection, 'there', computers[number]!.act('userCollections.saveCollection', data))
+        await runStep(
+          collection,
+          'there',
+          computers[number]!.callStoreAction('userCollections.saveCollection', data),
+        )
       },
     ],
     art: [8, (number, seen) => addPicture(number, seen, 'art')],
@@ -180,38 +191,48 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
       async (number, { user }) => {
         const ip = `192.168.77.${(last += 1) % 250}`
         const computer = computers[number]!
-        await computer.act('tvManagement.saveSelectedTV', { ip, name: ip })
-        if (user && (await computer.look()).tvs.includes(ip)) tvs.push({ ip, owner: user })
+        await computer.callStoreAction('tvManagement.saveSelectedTV', { ip, name: ip })
+        if (user && (await computer.readStoreState()).tvs.includes(ip)) tvs.push({ ip, owner: user })
       },
     ],
     'rename TV': [
       2,
       async (number, seen) => {
         const ip = oneOf(seen.tvs)
-        if (ip) await computers[number]!.act('tvManagement.saveSelectedTV', { ip, name: `TV ${(last += 1)}` })
+        if (ip)
+          await computers[number]!.callStoreAction('tvManagement.saveSelectedTV', {
+            ip,
+            name: `TV ${(last += 1)}`,
+          })
       },
     ],
-    load: [8, (number) => computers[number]!.act('userCollections.loadUserCollections', { force: true })],
-    refresh: [4, (number) => computers[number]!.act('userCollections.refreshExternalCollectionImages')],
-    'sign out': [3, (number) => computers[number]!.act('auth.logout')],
-    'sign in': [4, (number) => computers[number]!.act('auth.login', oneOf(people))],
+    load: [
+      8,
+      (number) => computers[number]!.callStoreAction('userCollections.loadUserCollections', { force: true }),
+    ],
+    refresh: [
+      4,
+      (number) => computers[number]!.callStoreAction('userCollections.refreshExternalCollectionImages'),
+    ],
+    'sign out': [3, (number) => computers[number]!.callStoreAction('auth.logout')],
+    'sign in': [4, (number) => computers[number]!.callStoreAction('auth.login', oneOf(people))],
     'wrong list': [
       6,
       async () => {
         server.clearFaults()
         const [list, fault] = [oneOf(lists)!, { ...oneOf(oddLists)!, times: 1 }]
-        story.push(`${list} gets ${JSON.stringify(fault)}`)
+        log.push(`${list} gets ${JSON.stringify(fault)}`)
         server.fault(list, fault)
       },
     ],
     'drive away': [
       2,
       async (number, seen) => {
-        const written = await computers[number]!.withoutDrive(async () => {
+        const written = await computers[number]!.withEmptyDrive(async () => {
           await addPicture(number, seen, 'photo')
           await removePicture(number, seen)
           if (Math.random() < 0.5) await computers[number]!.kill().then(() => computers[number]!.start())
-          await computers[number]!.act('userCollections.loadUserCollections', { force: true })
+          await computers[number]!.callStoreAction('userCollections.loadUserCollections', { force: true })
         })
         if (written.length > 0)
           problems.push(`${written.join()} was written where the drive of ${number} had been`)
@@ -233,32 +254,32 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
   async function sitAt(number: number) {
     while ((left -= 1) >= 0) {
       const name = oneOf(weighted)!
-      const seen = await computers[number]!.look()
-      judge(seen, number)
-      story.push(`${number} ${nameOf(seen.user)}: ${name}`)
+      const seen = await computers[number]!.readStoreState()
+      reportForeignCollections(seen, number)
+      log.push(`${number} ${nameOf(seen.user)}: ${name}`)
       await steps[name]![1](number, seen).catch(() => {})
       await pause(Math.random() * 100)
     }
   }
 
   /** Signs a person in on a computer, and loads their data several times, so that everything is synced. */
-  async function sitDown(number: number, person: (typeof people)[number]): Promise<Seen> {
+  async function signInAndSync(number: number, person: (typeof people)[number]): Promise<StoreState> {
     const computer = computers[number]!
-    await computer.act('auth.logout')
-    await computer.act('auth.login', person)
+    await computer.callStoreAction('auth.logout')
+    await computer.callStoreAction('auth.login', person)
     for (let load = 0; load < 3; load++)
-      await computer.act('userCollections.loadUserCollections', { force: true })
-    await computer.act('tvManagement.loadSelectedTVs')
-    const seen = await computer.look()
-    judge(seen, number)
+      await computer.callStoreAction('userCollections.loadUserCollections', { force: true })
+    await computer.callStoreAction('tvManagement.loadSelectedTVs')
+    const seen = await computer.readStoreState()
+    reportForeignCollections(seen, number)
     return seen
   }
 
   /** Reports what is missing on a computer, and what is there although the person has deleted it. */
-  function compare(seen: Seen, number: number, { email }: (typeof people)[number]) {
+  function reportDifferences(seen: StoreState, number: number, { email }: (typeof people)[number]) {
     const rows = new Set(seen.collections.flatMap((one) => one.rows.map(({ art }) => art)))
     const names = new Set(seen.collections.filter((one) => !one.isMissing).map(({ name }) => name))
-    const check = (what: string, fate: Fate, isSeen: boolean) => {
+    const check = (what: string, fate: ExpectedState, isSeen: boolean) => {
       if (fate === 'there' && !isSeen) problems.push(`${what} is lost on ${number}`)
       if (fate === 'gone' && isSeen) problems.push(`${what} is back on ${number}`)
     }
@@ -275,7 +296,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
    * collection was deleted, too, the other computer may still have the file, so deleted photos of deleted collections
    * are left out.
    */
-  function compareFiles(files: Artwork[]) {
+  function reportWrongFiles(files: Artwork[]) {
     for (const { id, collection, at, fate } of pictures) {
       if (at === null || fate === 'open' || (fate === 'gone' && collection.fate !== 'there')) continue
       const times = files.filter(({ title, localPath }) => title === id && existsSync(localPath!)).length
@@ -285,33 +306,34 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
   }
 
   try {
-    await Promise.all(computers.map((computer) => computer.begin()))
+    await Promise.all(computers.map((computer) => computer.setUp()))
     await Promise.all([sitAt(0), sitAt(1)])
     server.clearFaults()
-    story.push('Everybody looks at everything')
+    log.push('Everybody looks at everything')
     const seats = people.flatMap((person) => computers.map((_, number) => ({ person, number })))
     // In the first round, the computers send the account all changes that it doesn't have yet.
-    for (const { person, number } of seats) await sitDown(number, person)
+    for (const { person, number } of seats) await signInAndSync(number, person)
     const files: Artwork[] = []
     for (const { person, number } of seats) {
-      const seen = await sitDown(number, person)
-      compare(seen, number, person)
+      const seen = await signInAndSync(number, person)
+      reportDifferences(seen, number, person)
       files.push(...seen.collections.flatMap((one) => one.files))
     }
-    compareFiles(files)
+    reportWrongFiles(files)
 
     const [here, there] = computers as [Computer, Computer]
-    const [ip] = (await here.look()).tvs
-    if (ip) await here.act('tvManagement.removeSelectedTVFromStorage', { ip })
-    await there.act('auth.resyncHostSession')
-    if (ip && (await there.look()).tvs.includes(ip)) problems.push(`TV ${ip} is still there on the other one`)
+    const [ip] = (await here.readStoreState()).tvs
+    if (ip) await here.callStoreAction('tvManagement.removeSelectedTVFromStorage', { ip })
+    await there.callStoreAction('auth.resyncHostSession')
+    if (ip && (await there.readStoreState()).tvs.includes(ip))
+      problems.push(`TV ${ip} is still there on the other one`)
 
     console.log(`${pictures.length} pictures, ${collections.length} collections, ${tvs.length} TVs`)
     const file = join(tmpdir(), 'two-people.txt')
-    writeFileSync(file, story.join('\n'))
+    writeFileSync(file, log.join('\n'))
     expect(problems, `What happened is told in ${file}`).toEqual([])
   } finally {
-    await Promise.all(computers.map((computer) => computer.end().catch(() => {})))
+    await Promise.all(computers.map((computer) => computer.close().catch(() => {})))
     await Promise.all([server.close(), museum.close()])
     rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
   }

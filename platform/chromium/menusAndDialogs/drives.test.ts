@@ -2,12 +2,12 @@ import { mkdtempSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, it } from 'vitest'
-import { patienceMs } from '../../../script/patience'
+import { stepTimeoutMs } from '../../../script/stepTimeout'
 import { findReachableDrives } from './drives'
 
 it('only existing drives are returned, and none on systems other than Windows', async () => {
   const drive = mkdtempSync(join(tmpdir(), 'drive-'))
   const letters = [join(drive, 'missing'), drive]
-  expect(await findReachableDrives('win32', letters, patienceMs)).toEqual([drive])
-  expect(await findReachableDrives('linux', letters, patienceMs)).toEqual([])
+  expect(await findReachableDrives('win32', letters, stepTimeoutMs)).toEqual([drive])
+  expect(await findReachableDrives('linux', letters, stepTimeoutMs)).toEqual([])
 })

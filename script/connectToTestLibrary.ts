@@ -7,7 +7,7 @@ import { installBridge } from '../ui/bridge'
 import { startTestAccount } from '../ui/window/account/testAccount'
 
 /** Connects the window's code to a real library and a simulated account server, for tests without a browser. */
-export async function openLibrary(people: Parameters<typeof startTestAccount>[0]) {
+export async function connectToTestLibrary(people: Parameters<typeof startTestAccount>[0]) {
   localStorage.clear()
   const server = await startTestAccount(people)
   const host = createTestHost({}, { accountServer: server.origin })
