@@ -68,11 +68,11 @@ export interface HostOptions {
   desktop: Desktop
   lan: Lan
   configuration: Configuration
-  /** Missing in a source checkout, and if there is no update feed. */
+  /** Undefined if Orvella can't update itself: in a source checkout, or without an update feed. */
   updater?: Updater
   /** The command line without the program. */
   argv: string[]
-  /** Tests can shorten the pool's times. */
+  /** Time limits of the pool of TV connections. Tests shorten them. */
   poolLimits?: Partial<PoolTimeLimits>
 }
 

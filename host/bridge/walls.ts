@@ -8,7 +8,7 @@ import { deleteThumbnails, hasPieceId } from '../walls/wallSends'
 import { reportWallSceneChange } from '../scenes/reportWallSceneChange'
 import type { Handlers } from './registry'
 
-/** Requests that send pictures to walls, and that list or show a wall's earlier pictures. */
+/** Handlers for requests that send pictures to walls, or that list and show the pictures of earlier sends. */
 export const wallsHandlers = (host: Host): Handlers => {
   const { wallSends, recentSends, scenes, oldSavedSends, pushes, settings, account } = host
 

@@ -78,7 +78,7 @@ export class Collections {
   }
 
   /**
-   * Changes a collection. Call this only from a task in the record's queue. The manifest is written first, because it
+   * Changes a collection. Call this only inside `LibraryRecord.runExclusive`. The manifest is written first, because it
    * takes precedence over the store: if writing the store then fails, the change isn't lost.
    */
   async setCollectionStateUnlocked(collectionId: string, patch: CollectionPatch): Promise<CollectionState> {

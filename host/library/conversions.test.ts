@@ -31,7 +31,7 @@ async function createStudio(start: Parameters<typeof startLibrary>[0] = {}) {
   const saveFolder = start.saveFolder ?? testFolder()
   const computer = await startLibrary({ ...start, saveFolder })
   const { library, pictures: imageProcessor } = computer
-  // Fitting pictures to the panel is slow, and other tests cover it.
+  // Only renames the picture instead of resizing it, which is slow and covered by other tests.
   vi.spyOn(imageProcessor, 'resizeImage').mockImplementation(async (picture, _size, folder) => {
     const fitted = join(folder!, `fitted-${randomUUID()}.jpg`)
     renameSync(picture, fitted)

@@ -35,8 +35,8 @@ export type Conversion = ConversionRequest & {
 }
 
 /**
- * Adds pictures to collections. Making the files is slow, so it happens outside the record's queue. The finished files
- * are then added to the collection as it is at that moment.
+ * Adds pictures to collections. A conversion makes picture files for a whole collection. This is slow, so other changes
+ * of the collection don't wait for it: the finished files are added to the collection as it is at the end.
  */
 export class Conversions {
   private readonly queues = new Map<string, SerialQueue>()

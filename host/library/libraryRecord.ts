@@ -15,7 +15,7 @@ export interface PendingLibraryRebase {
   from: string
   to: string
   startedAt: string
-  /** The whole library was copied to another disk, so the old one can be deleted. */
+  /** True if the whole library was copied to another disk, so that the old one can be deleted. */
   isCopied?: boolean
 }
 

@@ -56,8 +56,8 @@ const renderKey = (variantKey: Text, imageId: Text) =>
   variantKey ? `render ${variantKey} ${imageId ?? ''}` : null
 
 /**
- * Links a file to a row of the account. If neither the row nor its link has changed, the link keeps its time, because
- * this time decides whether a missing row counts as deleted.
+ * Returns the link between a file and its row of the account. `syncedAt` stays the same while nothing else has changed:
+ * if the row is missing later, this time shows whether it was deleted.
  */
 function linkTo(row: SyncedRow, known: ServerSync | null | undefined, now: string): ServerSync {
   const link = {

@@ -1,9 +1,12 @@
 import { isIP } from 'node:net'
 
-/** Earlier versions of Orvella look for a TV's data under its IP address. So what is stored there isn't deleted. */
+/** Earlier versions of Orvella look for a TV's data under its IP address. So data under an IP address isn't deleted. */
 export const isReadByEarlierVersions = (tvKey: string): boolean => isIP(tvKey) > 0
 
-/** Returns a copy of the record in which the value of `from` belongs to `to`, unless `to` has a value already. */
+/**
+ * Returns a copy of the record with the value of the key `from` under the key `to`. If `to` has a value already, that
+ * value stays.
+ */
 export function withKeyRenamed<T>(
   record: Readonly<Record<string, T>>,
   from: string,

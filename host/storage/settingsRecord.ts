@@ -87,7 +87,7 @@ const NO_LIBRARY: LibraryPreferences = {
 }
 
 /**
- * Returns valid preferences. Missing and invalid members keep their value from `before`. Only null clears the save
+ * Returns valid preferences. Missing and invalid members get their value from `fallback`. Only null clears the save
  * folder.
  */
 export function normalizeLibraryPreferences(value: unknown, fallback = NO_LIBRARY): LibraryPreferences {

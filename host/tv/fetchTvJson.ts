@@ -3,7 +3,7 @@ import type { Lan } from '../../platform/lan'
 import { messageOf } from '../../shared/messageOf'
 import { lanAddressOf } from './tvAddress'
 
-/** In bytes, over HTTP and over web sockets. This is enough for an art list with 20,000 pieces. */
+/** The largest answer in bytes that is accepted from a TV. An art list with 20,000 pieces is smaller. */
 export const MAX_ANSWER_BYTES = 8 * 1024 * 1024
 
 export interface TvJsonAnswer {

@@ -24,7 +24,7 @@ export const isSameFolder = (one: string | null, other: string | null): boolean 
 
 /**
  * Updates the stored paths of all files after the library has moved. The move is recorded before it begins, so that the
- * next start can finish it if the host ends in between. Call these methods from the record's queue.
+ * next start can finish it if the host ends in between. Call these methods only inside `LibraryRecord.runExclusive`.
  */
 export class PathRebase {
   constructor(private readonly context: RebaseContext) {}

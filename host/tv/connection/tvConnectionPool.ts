@@ -307,7 +307,8 @@ export class TvConnectionPool {
   private add(tvKey: TvKey, tv: TvRecord): void {
     const connection = this.options.makeConnection((...event) => {
       if (this.has(entry)) this.handleEvent(entry, event)
-      // A removed TV only withdraws its prompt, so that the window doesn't still ask the user to choose Allow on it.
+      // Withdraws the prompt of a removed TV. Otherwise, the window would still ask the user to choose Allow on that
+      // TV.
       else if (event[0] === 'authorization-prompt') this.allowPrompts.withdraw(entry.tvKey, event[1], true)
     })
     const entry: PoolEntry = {

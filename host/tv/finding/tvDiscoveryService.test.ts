@@ -198,7 +198,7 @@ test('a search in a silent network takes only two timeouts, and doesn’t block 
   }, 1)
   expect(await service.discoverTVs()).toEqual([])
   clearInterval(turns)
-  // Asking one host after another would take 25 seconds.
+  // The search asks many addresses at the same time. One after another, this would take 25 seconds.
   expect(performance.now() - startedAt).toBeLessThan(12_000)
   expect(longest).toBeLessThan(500)
   expect(progress.at(-1)).toEqual({ scanned: 254, total: 254, found: 0 })

@@ -63,7 +63,10 @@ interface PendingUpload extends UnconfirmedUpload, SoughtPicture {
   isLookDue: boolean
   isLooking: boolean
   lookTimer?: NodeJS.Timeout
-  /** A new piece that may be this picture. It is accepted if the TV sends no clearer message in time. */
+  /**
+   * A new piece on the TV that may be the uploaded picture. If the TV sends no clearer message in time, it counts as
+   * this picture.
+   */
   supposed?: Confirmation
   supposedTimer?: NodeJS.Timeout
   timer: NodeJS.Timeout

@@ -6,8 +6,8 @@ export interface UnconfirmedUpload extends SentPicture {
   /** SHA-256 of the file. */
   hash: string
   /**
-   * The ids of the other pieces on the TV. The picture is none of them. Missing if they weren't known, or if the TV lists
-   * the picture's date.
+   * The ids of pieces on the TV that are certainly other pictures. Undefined if they weren't known, or if the TV lists
+   * the picture's date, which is enough to find it.
    */
   others?: readonly string[]
 }
