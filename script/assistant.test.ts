@@ -321,7 +321,7 @@ it('after a restart, a chat keeps its TV and knows its art, and an AI app that w
   const { content_id } = await call('send_art_to_tv', { image_url: framed!.image_url }, chat)
   expect(home.tvs.map(({ gallery }) => gallery.pieces.length - before.shift()!)).toEqual([0, 0, 1])
   const { gallery, pictures } = home.tvs[2]!
-  const sent = await pictures.original(gallery.find(String(content_id))!)
+  const sent = await pictures.originalFile(gallery.find(String(content_id))!)
   const corner = { left: 60, top: 60, width: 1, height: 1 }
   expect(Math.min(...(await sharp(sent).extract(corner).raw().toBuffer()))).toBeGreaterThan(200)
   // The window marks the picture by this record.

@@ -88,7 +88,7 @@ it('the TV shows the same parts of the photos as the editor did', async () => {
   const { gallery, pictures: sent } = home.tvs[0]!
   const before = gallery.pieces.length
   await eventually(() => expect(gallery.pieces).toHaveLength(before + 1))
-  const piece = await sharp(await sent.original(gallery.pieces.at(-1)!))
+  const piece = await sharp(await sent.originalFile(gallery.pieces.at(-1)!))
     .raw()
     .toBuffer({ resolveWithObject: true })
   expect(piece.info).toMatchObject({ width: 3840, height: 2160 })

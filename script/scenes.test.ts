@@ -56,7 +56,9 @@ it('a scene can be shown again after a restart, even if a TV has deleted its pho
   await orvella.page.getByRole('link', { name: 'Scenes' }).click()
   await press('Show Evening on your TVs')
   await says('Evening is up, except on Bedroom: Not connected')
-  const shown = await sharp(await hall.pictures.original(hall.gallery.find(hall.gallery.current)!)).stats()
+  const shown = await sharp(
+    await hall.pictures.originalFile(hall.gallery.find(hall.gallery.current)!),
+  ).stats()
   expect(shown.dominant.b).toBeGreaterThan(shown.dominant.r + 50)
   expect(den.gallery.current).toBe('MY_F0001')
 

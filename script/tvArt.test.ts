@@ -54,7 +54,7 @@ it('deleting a piece that is already gone does not delete a new photo with the s
   await press('Delete from TV')
   // While the user is asked, a phone replaces the photo.
   salon.deletePiece('MY_F0004')
-  const photo = await salon.pictures.original(salon.gallery.pieces[0]!)
+  const photo = await salon.pictures.originalFile(salon.gallery.pieces[0]!)
   expect(await salon.receivePictureFromPhone(photo)).toMatchObject({ contentId: 'MY_F0004' })
   await press('Delete')
   await says('That piece is no longer on the TV.')
@@ -71,7 +71,7 @@ it('a screen that is opened again during a change of mats shows the result, and 
   for (const tv of ['Hallway', 'Salon']) await orvella.page.getByRole('link', { name: tv }).click()
 
   await tile('MY_F0003').click()
-  const photo = await pictures.original(gallery.pieces[0]!)
+  const photo = await pictures.originalFile(gallery.pieces[0]!)
   salon.deletePiece('MY_F0003')
   await salon.receivePictureFromPhone(photo)
   await orvella.page

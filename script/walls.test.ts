@@ -113,7 +113,9 @@ it('art can be dragged onto the TVs of a wall, adjusted there, and sent', async 
   await page.getByText('Sent to 2 TVs').waitFor()
   expect(pieces()).toEqual([before[0]! + 2, before[1]! + 1, before[2]])
   const [left] = home.tvs
-  const shown = await sharp(await left!.pictures.original(left!.gallery.find(left!.gallery.current)!)).stats()
+  const shown = await sharp(
+    await left!.pictures.originalFile(left!.gallery.find(left!.gallery.current)!),
+  ).stats()
   expect(Math.round(shown.dominant.r / 60)).toBe(0)
   const copies = await Promise.all(staged.mock.results.map(({ value }) => value as Promise<string>))
   expect(copies).toHaveLength(3)

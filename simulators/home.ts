@@ -43,8 +43,8 @@ export async function startHome({
   })
   for (const tv of tvs) {
     await tv.start()
-    network.add(tv)
-    tv.eventLog.onChange(() => network.changed())
+    network.addDevice(tv)
+    tv.eventLog.onChange(() => network.announceChanges())
   }
 
   const aiApps = aiAppLauncher ? new AiAppPages(aiAppLauncher) : null

@@ -8,7 +8,7 @@ export interface Address {
 }
 
 /** A device with an address in the simulated home. */
-export interface NetworkHost {
+export interface NetworkDevice {
   readonly ip: string
   readonly mac: string
   /** The loopback port behind each port that the device has in the home network. */
@@ -29,7 +29,7 @@ const SSDP_PORT = 1900
  * JSON: `{"to": address, "broadcast": allowed}` in requests, and `{"from": address}` in answers.
  */
 export class HomeNetwork {
-  private readonly hosts = new Set<NetworkHost>()
+  private readonly hosts = new Set<NetworkDevice>()
   private readonly followers = new Set<ServerResponse>()
   private readonly socket = createSocket('udp4')
   private port = 0
@@ -77,9 +77,9 @@ export class HomeNetwork {
     this.followers.clear()
   }
 
-  add(host: NetworkHost) {
+  addDevice(host: NetworkDevice) {
     this.hosts.add(host)
-    this.changed()
+    this.announceChanges()
   }
 
   now(): number {
@@ -93,12 +93,12 @@ export class HomeNetwork {
     moment.setHours(hours, minutes, 0, 0)
     if (moment.getTime() <= this.now()) moment.setDate(moment.getDate() + 1)
     this.clockAhead = moment.getTime() - Date.now()
-    this.changed()
+    this.announceChanges()
     this.clockWatchers.forEach((watcher) => watcher())
   }
 
   /** Must be called after a device has changed its address or ports. */
-  changed() {
+  announceChanges() {
     const line = this.mapLine()
     if (line === this.lastLine) return
     this.lastLine = line

@@ -65,7 +65,7 @@ test('a picture is sent to a TV only once, also after a restart', async () => {
   const { path, data } = await pictureFile()
   const sent = await upload(path, hills)
   expect(sent).toMatchObject({ success: true, skippedDuplicate: false, width: 384, height: 216 })
-  expect(await tv.pictures.original(tv.gallery.find(sent.content_id)!)).toEqual(data)
+  expect(await tv.pictures.originalFile(tv.gallery.find(sent.content_id)!)).toEqual(data)
   expect(await heldBy(hills)).toEqual(['Hall'])
   await soon(() => expect(heard('tvTracking.onChange')).toHaveLength(1))
   expect(await upload(path, hills)).toEqual({
@@ -131,7 +131,7 @@ test('two pictures that are sent at the same time both arrive, and a repeated on
   // Either of the two identical pictures may be uploaded first. The other one is skipped.
   expect(sent.filter((result) => result.skippedDuplicate)).toHaveLength(1)
   expect([sent[1]!.skippedDuplicate, sent[2]!.content_id]).toEqual([false, sent[0]!.content_id])
-  expect(await tv.pictures.original(tv.gallery.find(sent[1]!.content_id)!)).toEqual(second.data)
+  expect(await tv.pictures.originalFile(tv.gallery.find(sent[1]!.content_id)!)).toEqual(second.data)
   const hanging = tv.gallery.pieces.map(({ contentId }) => contentId)
   expect(hanging.sort()).toEqual([sent[0]!.content_id, sent[1]!.content_id].sort())
 })

@@ -46,7 +46,9 @@ async function openWindow(behaviour: TvOptions = {}, options: TestWindowOptions 
       return ask('image.upload', path, hall, artwork) as Promise<UploadResult>
     },
     picturesOnTv: () =>
-      Promise.all(tv.gallery.pieces.filter(({ work }) => !work).map((piece) => tv.pictures.original(piece))),
+      Promise.all(
+        tv.gallery.pieces.filter(({ work }) => !work).map((piece) => tv.pictures.originalFile(piece)),
+      ),
     async listed(contentId: string | undefined) {
       const artList = (await ask('tvArt.getArtList', hall)) as LabelledTvArtItem[]
       return artList.find((item) => item.content_id === contentId)
@@ -70,7 +72,7 @@ test.each<TvOptions>([{ confirmsWithId: true }, { confirmsWithId: false }])(
       await tv.receivePictureFromPhone(newPhoto())
       const { content_id: contentId, image_hash: hash } = await sending
       const piece = tv.gallery.find(contentId)!
-      expect(await tv.pictures.original(piece)).toEqual(picture)
+      expect(await tv.pictures.originalFile(piece)).toEqual(picture)
       expect(
         (await host.uploadLedger.getEntries(host.tvConnections.savedRecordOf(hall)))[hash],
       ).toMatchObject({
@@ -115,7 +117,7 @@ test.each([{ hasDeleted: false }, { hasDeleted: true }])(
       const before = tv.gallery.pieces.length
       await tv.receivePictureFromPhone(phones!)
       const { content_id: id } = await send(picture)
-      expect(await tv.pictures.original(tv.gallery.find(id)!)).toEqual(picture)
+      expect(await tv.pictures.originalFile(tv.gallery.find(id)!)).toEqual(picture)
       expect(tv.gallery.pieces).toHaveLength(before + 2)
     }
   },
@@ -136,7 +138,7 @@ test.each<TvOptions & { isFirst: boolean }>([
     await tv.receivePictureFromPhone(phones!)
     tv.behaviour.uploadFault = 'drops the channel with the picture kept'
     const { content_id: id } = await send(kept)
-    expect(await tv.pictures.original(tv.gallery.find(id)!)).toEqual(kept)
+    expect(await tv.pictures.originalFile(tv.gallery.find(id)!)).toEqual(kept)
     expect(await picturesOnTv()).toEqual([...expected, phones, kept])
 
     // The TV drops Orvella's picture, so only the phone's photo arrives.

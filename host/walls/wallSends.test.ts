@@ -12,7 +12,7 @@ import { createGradientPicture, createHostWithWall, panels } from '../testWall'
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
 const shownOn = async (tv: SimulatedTv) =>
-  openPixels(await tv.pictures.original(tv.gallery.find(tv.gallery.current)!))
+  openPixels(await tv.pictures.originalFile(tv.gallery.find(tv.gallery.current)!))
 const shownAt = (tv: SimulatedTv) =>
   tv.eventLog.events.filter(({ request }) => request?.request === 'select_image').map(({ at }) => at)
 

@@ -1,6 +1,6 @@
 import type { TvBehaviour } from './behaviour'
 import type { Client } from './channels'
-import { listEntry, type Gallery, type Piece } from './gallery'
+import { toListEntry, type Gallery, type Piece } from './gallery'
 
 /** A request to the art app, as the client sent it. */
 export interface ArtRequest {
@@ -126,7 +126,7 @@ const answers: Record<string, (app: ArtApp, request: ArtRequest, client: Client)
 
   get_current_artwork({ gallery }) {
     const piece = gallery.find(gallery.current)
-    return piece ? listEntry(piece, piece.categories[0]) : { content_id: '' }
+    return piece ? toListEntry(piece, piece.categories[0]) : { content_id: '' }
   },
 
   select_image(app, { category_id: category, content_id: id, show }, client) {

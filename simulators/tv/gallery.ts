@@ -87,7 +87,7 @@ export class Gallery {
   listEntries(now: number) {
     return this.pieces
       .filter((piece) => piece.listedFrom <= now)
-      .flatMap((piece) => piece.categories.map((category) => listEntry(piece, category)))
+      .flatMap((piece) => piece.categories.map((category) => toListEntry(piece, category)))
   }
 
   private freeId(prefix: string, reuse: boolean) {
@@ -99,7 +99,7 @@ export class Gallery {
   }
 }
 
-export function listEntry(piece: Piece, category = piece.categories[0]) {
+export function toListEntry(piece: Piece, category = piece.categories[0]) {
   return {
     content_id: piece.contentId,
     category_id: category,

@@ -22,6 +22,6 @@ test('a TV restores its art and its allowed clients after a restart', async () =
 
   const { gallery, pictures, pairing } = (await hang()).tv
   expect(gallery.pieces.map((piece) => piece.contentId)).toEqual(['MY_F0002', 'MY_F0003', contentId])
-  expect(await pictures.original(gallery.find(contentId)!)).toEqual(Buffer.from('a picture'))
+  expect(await pictures.originalFile(gallery.find(contentId)!)).toEqual(Buffer.from('a picture'))
   expect(pairing.tokens.get(token)).toBe('honoured')
 })

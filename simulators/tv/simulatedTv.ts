@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { NetworkHost } from '../network'
+import type { NetworkDevice } from '../network'
 import { ArtApplication } from './artApplication'
 import { tvKinds, type AnswerPlan, type TvBehaviour, type TvKind } from './behaviour'
 import { TvChannels, type Client } from './channels'
@@ -42,7 +42,7 @@ const slideshowRequests = [
  * Simulates a Samsung TV in the home network. `behaviour` describes how it acts, `planAnswer` changes its next answers,
  * and `eventLog` records what has happened.
  */
-export class SimulatedTv implements NetworkHost {
+export class SimulatedTv implements NetworkDevice {
   readonly behaviour: TvBehaviour
   readonly eventLog = new TvEventLog()
   readonly gallery = new Gallery()

@@ -20,7 +20,7 @@ export class TvPictures {
   }
 
   /** The original file: exactly the bytes that were sent, or the painted work. */
-  original({ contentId, work, width, height }: Piece): Promise<Buffer> {
+  originalFile({ contentId, work, width, height }: Piece): Promise<Buffer> {
     const painted = work && findWork(work)
     if (painted) return renderWork(painted, { width, height })
     return this.folder
@@ -55,7 +55,7 @@ export class TvPictures {
     const key = `${piece.contentId} ${size.fit} ${size.width}`
     const made =
       this.reductions.get(key) ??
-      this.original(piece).then((file) => sharp(file).resize(size).jpeg().toBuffer())
+      this.originalFile(piece).then((file) => sharp(file).resize(size).jpeg().toBuffer())
     this.reductions.set(key, made)
     return made
   }

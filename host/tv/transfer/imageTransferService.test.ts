@@ -65,7 +65,7 @@ test.each(['frame-2019', 'frame-2021', 'frame-2022', 'frame-2024'] as const)(
     expect(result).toMatchObject({ success: true, category_id: 'MY-C0002', width: 384, height: 216 })
     expect(result.image_date === null).toBe(kind === 'frame-2019')
     const piece = tv.gallery.find(result.content_id)!
-    expect(data.equals(await tv.pictures.original(piece))).toBe(true)
+    expect(data.equals(await tv.pictures.originalFile(piece))).toBe(true)
     expect(problems(tv)).toEqual([])
   },
 )
@@ -152,7 +152,7 @@ async function isRightBesidePhone(tv: SimulatedTv, send: (file: string) => Promi
   await soon(() => expect(tv.gallery.pieces.length).toBeGreaterThan(before))
   tv.art.broadcast('image_added', { request_id: 'of the phone', content_id: 'MY_F0001' })
   const { content_id: id } = await sending
-  return data.equals(await tv.pictures.original(tv.gallery.find(id)!))
+  return data.equals(await tv.pictures.originalFile(tv.gallery.find(id)!))
 }
 
 test.each<TvOptions>([
@@ -189,14 +189,14 @@ test.each([{ isFirst: true }, { isFirst: false }])(
     const [silent, cut] = [await pictureFile(), await pictureFile()]
     tv.behaviour.uploadFault = 'never confirms'
     const sent = await send(silent.path)
-    expect(silent.data.equals(await tv.pictures.original(tv.gallery.find(sent.content_id)!))).toBe(true)
+    expect(silent.data.equals(await tv.pictures.originalFile(tv.gallery.find(sent.content_id)!))).toBe(true)
 
     tv.behaviour.uploadFault = 'drops the channel with the picture kept'
     await expect(send(cut.path)).rejects.toThrow('the connection closed during upload')
     tv.behaviour.uploadFault = null
     await main.pair(first)
     const { content_id: id, version } = await send(cut.path)
-    expect(cut.data.equals(await tv.pictures.original(tv.gallery.find(id)!))).toBe(true)
+    expect(cut.data.equals(await tv.pictures.originalFile(tv.gallery.find(id)!))).toBe(true)
     expect(version).toBe(tv.gallery.find(id)!.imageDate)
     expect(tv.gallery.pieces).toHaveLength(before + 2)
   },
@@ -231,7 +231,7 @@ test('an unconfirmed picture for one TV isn’t looked for on another TV that ha
   otherTv.changeIp(first.ip)
   await main.pair(first)
   const { content_id } = await send(path)
-  expect(data.equals(await otherTv.pictures.original(otherTv.gallery.find(content_id)!))).toBe(true)
+  expect(data.equals(await otherTv.pictures.originalFile(otherTv.gallery.find(content_id)!))).toBe(true)
 })
 
 test('an upload is aborted when its connection breaks half-way, so that the next attempt leaves only one picture', async () => {
