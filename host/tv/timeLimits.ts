@@ -40,7 +40,7 @@ export interface TvTimeLimits {
    * confirmation is accepted.
    */
   uploadLook: number
-  /** How long it may take to write a picture to the network. */
+  /** How long Orvella may take to send a picture's bytes to the TV. */
   sideTransfer: number
   /** How long the socket of a sent picture stays open after the last byte. */
   sideTransferLinger: number

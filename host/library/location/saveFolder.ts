@@ -13,20 +13,22 @@ import type { Disks } from './moveFolder'
 type Access = Pick<FileSystemService, 'withScopedAccess'>
 
 /**
- * Returns the save folder that the user means. If they have chosen a library's own folder "Collections", it is the folder
- * around that.
+ * Returns the save folder that the user means. If they have chosen a library's own folder "Collections", this is the
+ * folder that contains it.
  */
-export async function saveFolderFor(files: Access, chosen: string): Promise<string> {
-  const around = dirname(chosen)
-  if (collectionsFolder(around) !== normalize(chosen)) return chosen
+export async function saveFolderFor(files: Access, chosenFolder: string): Promise<string> {
+  const around = dirname(chosenFolder)
+  if (collectionsFolder(around) !== normalize(chosenFolder)) return chosenFolder
   const isLibrary = await files
-    .withScopedAccess(chosen, async () => {
-      const ids = await listCollections(chosen)
-      const manifests = await Promise.all(ids.map((id) => pathExists(join(chosen, id, MANIFEST_FILE_NAME))))
+    .withScopedAccess(chosenFolder, async () => {
+      const ids = await listCollections(chosenFolder)
+      const manifests = await Promise.all(
+        ids.map((id) => pathExists(join(chosenFolder, id, MANIFEST_FILE_NAME))),
+      )
       return manifests.includes(true)
     })
     .catch(() => false)
-  return isLibrary ? around : chosen
+  return isLibrary ? around : chosenFolder
 }
 
 /** Throws if nothing can be saved in the folder, for example on a drive that can only be read. */
@@ -43,10 +45,10 @@ export async function assertUsableSaveFolder(files: Access, saveFolder: string):
 }
 
 /** Whether a save folder already contains a library. */
-export async function inspectLibraryFolder(files: Access, chosen: unknown): Promise<FolderInspection> {
+export async function inspectLibraryFolder(files: Access, chosenFolder: unknown): Promise<FolderInspection> {
   const nothing = { exists: false, hasLibrary: false, collectionCount: 0 }
-  if (typeof chosen !== 'string' || !chosen.trim()) return nothing
-  const saveFolder = await saveFolderFor(files, chosen)
+  if (typeof chosenFolder !== 'string' || !chosenFolder.trim()) return nothing
+  const saveFolder = await saveFolderFor(files, chosenFolder)
   const root = collectionsFolder(saveFolder)
   try {
     return await files.withScopedAccess(saveFolder, async () => {

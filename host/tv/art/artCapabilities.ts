@@ -4,9 +4,9 @@ import { LEGACY_PROBE_TIMEOUT_MS } from '../timeLimits'
 import { isTvError } from '../tvErrors'
 
 /**
- * Which form of each art request a TV accepts: that of newer TVs ("new") or that of older ones ("legacy"). Null until
- * the TV has shown it. Only a refused request to read a setting counts: a refused write may just have an invalid value,
- * and a missing answer can have other causes.
+ * Which form of each art request a TV accepts: that of newer TVs ("new") or that of older ones ("legacy"). Null while
+ * this is unknown. A TV counts as an older one only after it has refused to read a setting: a refused write may just
+ * have an invalid value, and a missing answer can have other causes.
  */
 export interface ArtCapabilities {
   slideshow: 'new' | 'legacy' | 'unsupported' | null

@@ -17,7 +17,7 @@ export interface InlineThumbnail {
   header: JsonObject
   innerData: JsonObject | null
   requestId: string | null
-  /** The number of bytes after the header. The picture may be shorter. */
+  /** The number of bytes after the header, including those that may follow the picture. */
   binaryLength: number
   imageBuffer: Buffer
   mimeType: ImageMimeType

@@ -4,17 +4,20 @@ import type { TvKey } from '../../../shared/tvKeys'
 /** Tells the window on which TV to choose Allow. Several TVs may ask at once, but the window shows one at a time. */
 export class AllowPromptsInWindow {
   private readonly waiting = new Map<TvKey, TvAuthorizationPrompt>()
-  /** The TVs whose question the window knows about. */
+  /** The TVs whose prompts have been shown in the window. */
   private readonly told = new Set<TvKey>()
   private shown: { tvKey: TvKey; waiting: boolean } | null = null
 
   constructor(private readonly send: (prompt: TvAuthorizationPrompt) => void) {}
 
-  /** Shows a TV's prompt if `isWanted`, or if the window has shown an earlier prompt of the same question. */
-  showIfWanted(tvKey: TvKey, prompt: TvAuthorizationPrompt, isWanted: boolean): void {
+  /**
+   * Shows a TV's prompt if `mustShow`, or if the window has shown an earlier prompt of the same question. Otherwise, it
+   * is only remembered for `showAgain`.
+   */
+  showOrRemember(tvKey: TvKey, prompt: TvAuthorizationPrompt, mustShow: boolean): void {
     if (prompt.waiting) this.waiting.set(tvKey, prompt)
     else this.waiting.delete(tvKey)
-    if (isWanted || this.told.has(tvKey)) this.show(tvKey, prompt)
+    if (mustShow || this.told.has(tvKey)) this.show(tvKey, prompt)
   }
 
   /** Shows a TV's prompt again. The user may have closed it, but work on the TV needs their answer now. */

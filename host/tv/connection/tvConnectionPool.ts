@@ -454,7 +454,11 @@ export class TvConnectionPool {
     if (prompt.waiting) this.options.push('walls.onTvState', { tvKey, state: 'awaiting_authorization' })
     const isNews = prompt.phase === 'token_waiting_for_approval' && !entry.hasAsked
     entry.hasAsked ||= isNews
-    this.allowPrompts.showIfWanted(tvKey, prompt, isNews || entry.awaited > 0 || tvKey === this.connectedKey)
+    this.allowPrompts.showOrRemember(
+      tvKey,
+      prompt,
+      isNews || entry.awaited > 0 || tvKey === this.connectedKey,
+    )
   }
 
   private setState(entry: PoolEntry, state: TvConnectionState): void {
