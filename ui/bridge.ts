@@ -6,13 +6,15 @@ import type { HostChannel } from '../shared/bridge/pageConnection'
 
 declare global {
   interface Window {
-    /** Written into the page by the host that serves it, anew at each load. */
+    /** The host writes these values into the page each time it serves the page. */
     hostValues?: ServedPageValues
     hostBridge?: HostBridge
   }
 }
 
-/** The page's one way to its host. */
+/**
+ * Carries all requests of the page to the host. Undefined in a page without a host, until `installBridge` is called.
+ */
 export let hostBridge: HostBridge = window.hostValues
   ? createBridgeClient(new PageConnection(openChannel()), window.hostValues)
   : (undefined as never)
@@ -47,7 +49,7 @@ function openChannel(): HostChannel {
       socket.addEventListener('close', listener)
     },
     askBlocking(text) {
-      // After the host has ended, another program could listen on its port.
+      // Sends nothing after the host has ended, because another program could listen on its port.
       if (socket.readyState > WebSocket.OPEN) throw new Error(STOPPED)
       const request = new XMLHttpRequest()
       request.open('POST', `/ask${location.search}`, false)

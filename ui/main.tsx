@@ -1,4 +1,4 @@
-// First, so that every module after it finds its host.
+// Must be the first import: it connects the page to its host, which other modules use while they load.
 import './bridge'
 import { createRoot } from 'react-dom/client'
 import './parts/base.css'

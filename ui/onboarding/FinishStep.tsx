@@ -24,7 +24,7 @@ export function FinishStep({ onBack }: StepProps) {
   /** Tells the host that onboarding is complete. The host then opens the main window, or reloads this one. */
   const finish = async () => {
     setFinishing(true)
-    // A new user isn't told about an update.
+    // Hides the "What's New" card, which means nothing to a new user.
     markWhatsNewSeen()
     try {
       await hostBridge.window.finishOnboarding()

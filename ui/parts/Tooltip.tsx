@@ -3,13 +3,22 @@ import styles from './Tooltip.module.css'
 
 const tooltipId = 'app-tooltip'
 
-/** Gives a control its tooltip: `<button {...tooltip('Settings')}>`. */
-export function tooltip(text: string | undefined) {
+interface TooltipAttributes {
+  'data-tooltip-id'?: string
+  'data-tooltip-name'?: string
+  'data-tooltip-content'?: string
+}
+
+/** The attributes that give a control a tooltip: `<button {...tooltip('Settings')}>`. */
+export function tooltip(text: string | undefined): TooltipAttributes {
   return text ? { 'data-tooltip-id': tooltipId, 'data-tooltip-content': text } : {}
 }
 
-/** A tooltip with the hint. If the name doesn't fit into its control, the tooltip starts with the whole name. */
-export function tooltipWithNameIfCut(name: string | undefined, hint?: string) {
+/**
+ * The attributes for a tooltip with the hint. If the name doesn't fit into its control, the tooltip starts with the
+ * whole name.
+ */
+export function tooltipWithNameIfCut(name: string | undefined, hint?: string): TooltipAttributes {
   return name ? { 'data-tooltip-id': tooltipId, 'data-tooltip-name': name, ...tooltip(hint) } : tooltip(hint)
 }
 
@@ -63,11 +72,12 @@ export function Tooltip() {
       if (text) waiting = window.setTimeout(() => setShown({ control, text }), delay)
     }
     const onPointer = ({ pointerType, target, screenX, screenY }: PointerEvent) => {
-      // After a click, another control may have come under the resting pointer, as in a dialog that has opened.
+      // Ignores a pointer that hasn't moved since a click: the click may have opened a dialog, with a new control under
+      // the pointer.
       const isResting = screenX === clickedAt?.screenX && screenY === clickedAt.screenY
       if (pointerType !== 'touch' && !isResting) showFor(target, 450)
     }
-    // Shows nothing for a control that gets the focus because a dialog opens: the user hasn't asked about it.
+    // Shows a tooltip on focus only if the user has moved the focus by keyboard, not if an opening dialog has taken it.
     const onFocus = (event: FocusEvent) => isMoving && showFor(event.target, 0)
     const onKey = (event: KeyboardEvent) => {
       isMoving = event.type === 'keydown' && !event.altKey && /^(Tab|Arrow)/.test(event.key)

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 
 /**
- * The time of the last request to rename that was handled. Requests stay in the window's history, so a user who goes
- * back to a screen or opens the window again would otherwise start renaming again.
+ * The time of the last request to rename that has started an edit. Requests stay in the window's history. Without this
+ * time, going back to a screen or opening the window again would start the edit again.
  */
 let answeredAt = performance.timeOrigin
 

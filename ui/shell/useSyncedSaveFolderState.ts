@@ -5,9 +5,8 @@ import { containerDataRoot, isSameOrInsideFolder } from '../window/sandboxFolder
 import { useStore, useStoreActions, useStoreState } from '../appStore'
 
 /**
- * Keeps the save folder of the window and the host the same, and returns whether it is usable. If they differ, the
- * host's folder is used. Until the host has answered, the result is "fine", because the window may have lost its own
- * copy.
+ * Makes the window and the host use the same save folder, and returns whether that folder is usable. If they differ,
+ * the host's folder is used. Returns "fine" until the host has answered.
  */
 export function useSyncedSaveFolderState(): 'fine' | 'missing' | 'out of reach' {
   const folder = useStoreState((state) => state.saveFolderPath.value)

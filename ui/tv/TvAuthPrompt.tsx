@@ -12,8 +12,8 @@ import styles from './TvAuthPrompt.module.css'
 type ShownPrompt = Exclude<TvAuthorizationPrompt, { phase: 'authorization_complete' }>
 
 /**
- * The delay before the prompt asks the user to wait; errors appear at once. A TV that already knows Orvella allows the
- * connection earlier, so its user sees no prompt.
+ * The delay before the prompt appears, except for errors, which appear at once. TVs that have allowed Orvella before
+ * connect within this time, so no prompt flashes up.
  */
 const patienceMs = 700
 

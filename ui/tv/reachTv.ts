@@ -12,8 +12,8 @@ interface ReachOptions {
 }
 
 /**
- * Connects a TV before work on it, even if it is asleep or must first ask its owner for permission. If the TV doesn't
- * answer, the host shows a dialog before this rejects.
+ * Connects a TV before work on it. Wakes the TV, or waits until its owner allows the connection, if necessary. If the
+ * TV doesn't answer, the host shows a dialog, and the promise rejects after that.
  */
 export async function reachTv(tv: WindowTv, { onConnecting }: ReachOptions = {}): Promise<void> {
   const timer = onConnecting && window.setTimeout(onConnecting, QUICK_MS)

@@ -22,8 +22,8 @@ const moreAttempts = 3
 const retryAfterMs = 2500
 
 /**
- * Follows the connection pool for all components together. After a change, a TV is asked for its current piece once for
- * all of them, and only while one of them shows it.
+ * Shares one subscription to the connection pool between all components. After a change, a TV is asked for its current
+ * piece only once, and only while a component shows that piece.
  */
 class PoolWatch {
   all = notHeardYet

@@ -47,7 +47,9 @@ export function findAncestor(element: Element | null, accepts: (ancestor: HTMLEl
 export const scrollsVertically = (element: Element) =>
   /^(auto|scroll)$/.test(getComputedStyle(element).overflowY)
 
-/** The area in which a grid is visible: the box of its scrolling ancestor, limited to the window. */
+/**
+ * The part of the window in which an element can be visible: the box of its scrolling ancestor, or the whole window.
+ */
 export function visibleAreaAround(element: Element): Box {
   const inWindow = { left: 0, top: 0, right: window.innerWidth, bottom: window.innerHeight }
   const scroller = findAncestor(element, scrollsVertically)

@@ -8,10 +8,7 @@ interface ColumnLimits {
 const wheelPerLogScale = 100
 const softness = Math.log(1.12)
 const overshoot = 3 * softness
-/**
- * Added to the number of columns before it is rounded, in the direction of the pinch. So a pinch by 0.3 of a column is
- * enough for a change.
- */
+/** Makes a pinch by 0.3 of a column enough to change the number of columns. Plain rounding would need 0.5. */
 const eagerness = 0.2
 
 const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))

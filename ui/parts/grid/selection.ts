@@ -4,8 +4,8 @@ import { catalogueOf } from '../../../shared/artworkReaders'
 export type Selectable = Pick<Artwork, 'id' | 'image_id' | 'source'>
 
 /**
- * The selected items by key (see `keyOf`), in the order of JavaScript's object keys: whole numbers first, ascending,
- * then the other keys in the order of selection. It has no prototype, so that `in` finds only these keys.
+ * The selected items by `selectionKeyOf`, in the order of JavaScript's object keys: whole numbers first, ascending,
+ * then the other keys in the order of selection. The object has no prototype, so that `in` finds only these keys.
  */
 export type Selection<T> = Readonly<Record<string, T & { checked: true }>>
 

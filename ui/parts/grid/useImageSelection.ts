@@ -66,8 +66,8 @@ export function useImageSelection<T extends Selectable>() {
     setSelected((selection) => withoutKeys(selection, keys))
   }, [])
 
-  // This isn't a transition. While one is pending, each rendering would create a new selection object, so effects that
-  // depend on the selection and cause a rendering would run endlessly.
+  // Doesn't use a React transition: while one is pending, each rendering would create a new selection object, so
+  // effects that depend on the selection and cause a rendering would run endlessly.
   const resetSelection = useCallback(() => {
     setSelected((selection) => (Object.keys(selection).length ? emptySelection : selection))
   }, [])

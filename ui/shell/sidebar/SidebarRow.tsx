@@ -74,6 +74,6 @@ export function SidebarLink({ to, state, isAt = isAtOrBelow(to), ...row }: Sideb
 }
 
 export const isAtOrBelow =
-  (path: string) =>
-  ({ pathname }: Location) =>
+  (path: string): ((location: Location) => boolean) =>
+  ({ pathname }) =>
     pathname === path || pathname.startsWith(`${path}/`)

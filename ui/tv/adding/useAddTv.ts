@@ -7,10 +7,7 @@ import { useStoreActions, useStoreState } from '../../appStore'
 import { ipAddressHint, isValidIpAddress } from './ipAddress'
 
 interface AddTvOptions {
-  /**
-   * True while a new user adds their first TVs. These aren't checked for Art Mode, and a typed address stays in its
-   * field.
-   */
+  /** True during onboarding: TVs aren't checked for Art Mode, and a typed address stays in its field. */
   isFirst?: boolean
 }
 
@@ -30,14 +27,15 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
   const address = typedAddress.trim()
   const savedAs = (tv: DiscoveredTv) => savedTvs.find((saved) => isSameTv(saved, tv))
   /**
-   * The saved record of a found TV. Null if the TV has a new address, so that the user can add it again to save that.
+   * The saved record of a found TV. Null if the TV's address has changed: the user can then add the TV again, which
+   * saves the new address.
    */
   const savedHere = (tv: DiscoveredTv) => {
     const saved = savedAs(tv)
     return saved?.ip === tv.ip ? saved : null
   }
 
-  /** Whether a TV has Art Mode. All Frame TVs have it, so only a TV that says that it is no Frame is asked. */
+  /** Whether a TV has Art Mode. Only TVs that say they aren't Frames are asked, because every Frame has it. */
   const hasArtMode = async (tv: DiscoveredTv) => {
     if (isFirst || tv.deviceInfo?.isFrame !== false) return true
     setChecking(tv)
@@ -59,7 +57,7 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
     return false
   }
 
-  const nameIt = (tv: DiscoveredTv) => {
+  const askForName = (tv: DiscoveredTv) => {
     setError('')
     setCandidate(tv)
     setName(savedAs(tv)?.customName || tv.name || '')
@@ -68,7 +66,7 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
   const choose = async (tv: DiscoveredTv) => {
     const saved = savedHere(tv)
     if (saved) setError(`This TV is already added as "${tvNameOf(saved)}"`)
-    else if (!checking && (await hasArtMode(tv))) nameIt(tv)
+    else if (!checking && (await hasArtMode(tv))) askForName(tv)
   }
 
   const canConnect = isValidIpAddress(address) && !isConnecting && !checking
@@ -84,7 +82,7 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
         setError(
           `Could not find a ${isFirst ? 'Frame' : 'Samsung'} TV at this IP address. Make sure the TV is on and connected to the same network.`,
         )
-      } else if (await hasArtMode(tv)) nameIt(tv)
+      } else if (await hasArtMode(tv)) askForName(tv)
     } catch {
       setError('Failed to connect. Please check the IP address and try again.')
     }

@@ -6,9 +6,9 @@ import { followTvScan } from './followTvScan'
 const notBegun = { scanned: 0, total: 254, found: 0 }
 
 interface TvScanOptions {
-  /** Whether TVs are listed while the scan still runs, also those that a scan elsewhere in the window finds. */
+  /** Lists each TV as soon as a scan finds it, including scans that other parts of the window have started. */
   listsTvsDuringScan?: boolean
-  /** Also adds the TVs in the scan's final result, not only those that were announced while it ran. */
+  /** Adds the TVs in the scan's final result that no event has announced. */
   addsFinalResult?: boolean
 }
 

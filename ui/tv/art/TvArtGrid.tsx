@@ -34,7 +34,10 @@ interface TvArtGridProps {
   scroller: RefObject<HTMLElement | null>
   items: readonly TvPiece[]
   thumbnails: TvArtThumbnails
-  /** The matte and photo filter of each piece in the current scope. Used if the TV's list has no matte for a piece. */
+  /**
+   * The matte and photo filter of each piece in "My Photos" or the store, whichever is open. Used if the TV's list has
+   * no matte for a piece.
+   */
   settingsInScope: SettingsByContentId
   settingsOfSelected: SettingsByContentId
   selection: ReturnType<typeof useImageSelection<TvPiece>>

@@ -169,8 +169,8 @@ function TvArtWithMenu({ art, content, width, columns, portrait }: TvArtWithMenu
 }
 
 /**
- * Clears the selection when the user clicks outside the art and the inspector. Menus, dialogs and questions that the
- * host draws over the page don't count as outside: after "Cancel", the same pieces are still selected.
+ * Calls `onClick` for clicks outside the art and the inspector, which clear the selection. Clicks in menus, dialogs and
+ * the host's own questions don't count, so "Cancel" keeps the selection.
  */
 function useClickElsewhere(isActive: boolean, onClick: () => void) {
   useEffect(() => {

@@ -199,8 +199,7 @@ test('requests contain the dates of the pieces; a piece that was replaced stays 
   expect(said().error).toEqual([gone, gone, gone])
   expect(reads()).toBe(4)
 
-  // If another piece has taken over the id of a selected one, the selection is cleared: the user didn't choose that
-  // piece.
+  // The TV gives the id of a selected piece to another one. The user didn't choose that piece, so it isn't selected.
   await settle()
   deselect.mockClear()
   await tvArt.load()
@@ -257,7 +256,7 @@ test('pictures that the window has sent are added without reloading the list', a
   expect(state().isLoading).toBe(false)
   await finding
   expect(ids()).toEqual(['MY_F1', 'MY_F2', 'SAM-3', 'MY_F4', 'MY_F8', 'MY_F9'])
-  // Nothing is added any more once the TV can't be used.
+  // While the TV can't be used, refreshing adds no pieces.
   tvArt.setUsable(false)
   onTv = [piece('MY_F7')]
   await tvArt.refresh()

@@ -110,12 +110,13 @@ export class TvArt {
     this.listRead++
     this.currentArtRead++
     this.thumbnails.cancelRequests()
-    // Deselects pieces without a date: if a phone replaces them while the TV isn't connected, nothing shows that.
+    // Deselects pieces without a date: a phone may replace them while the TV isn't connected, and only a date would
+    // show this.
     this.deselect(this.selection.filter(({ image_date }) => !image_date))
     this.update({ currentArt: null, isLoading: false })
   }
 
-  /** Shows the TV's list as it is now. Pieces that are still there keep their places. */
+  /** Reads the TV's list again and shows it. Pieces that are still on the TV keep their places. */
   async refresh(): Promise<void> {
     this.isOutdated = true
     const read = this.listRead
@@ -134,7 +135,7 @@ export class TvArt {
     this.refreshing = null
   }
 
-  /** Reads everything again. Meanwhile, the screen shows that it is loading. */
+  /** Reads the TV's art from the beginning. Meanwhile, the screen shows that it is loading. */
   async load(): Promise<void> {
     const read = ++this.listRead
     this.isOutdated = false
@@ -200,7 +201,7 @@ export class TvArt {
     try {
       const removedSince = this.followRemovals()
       if (!(await confirmDeletion(chosen.length))) return
-      // While the user was asked, a phone may have replaced photos. Without dates, the host can't recognise this.
+      // While the question was open, a phone may have replaced photos. Without dates, the host can't recognise this.
       const removed = removedSince()
       const own = chosen.filter(({ id }) => !removed.has(id))
       if (own.length < chosen.length) this.tellPieceIsGone()
@@ -311,7 +312,10 @@ export class TvArt {
     void this.refresh()
   }
 
-  /** Called when pieces were added or deleted. Removes the listed pieces with these ids, because TVs reuse ids. */
+  /**
+   * Called with the ids of added or deleted pieces. Removes all listed pieces with these ids, because an added piece
+   * may have the id of a deleted one.
+   */
   private piecesChanged(contentIds: readonly string[]): void {
     this.remove(this.state.get().artList.filter(({ id }) => contentIds.includes(id)))
     void this.refresh()
@@ -455,7 +459,9 @@ export function withLatestDetails(selected: readonly TvPiece[], artList: readonl
   return selected.map((item) => listed.get(item.content_id) ?? item)
 }
 
-/** TVs reuse the ids of deleted pieces. If one of the dates is unknown, only the ids count. */
+/**
+ * Also compares the dates, because TVs reuse the ids of deleted pieces. If a date is unknown, the same id is enough.
+ */
 const isSamePiece = (piece: TvPiece, listed: TvPiece | undefined): boolean =>
   listed !== undefined && !(piece.image_date && listed.image_date && piece.image_date !== listed.image_date)
 

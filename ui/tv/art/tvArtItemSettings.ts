@@ -13,10 +13,10 @@ import {
 import { FALLBACK_PHOTO_FILTERS } from './photoFilters'
 
 interface ItemSettingsState {
-  /** For all pieces in the current scope ("My Photos" or store). Used by the filters and their counts. */
+  /** The settings of all pieces in the current scope ("My Photos" or store). The filters and their counts use them. */
   inScope: SettingsByContentId
   inScopeStatus: 'idle' | 'loading' | 'success' | 'error'
-  /** For the selected pieces. */
+  /** The settings of the selected pieces. */
   selected: SettingsByContentId
   photoFilters: readonly PhotoFilter[]
   photoFiltersStatus: 'idle' | 'loading' | 'success'
@@ -37,7 +37,10 @@ const listedSettings = (item: TvPiece): ArtItemSettings => ({
   filterError: null,
 })
 
-/** The mattes and photo filters of one TV's pieces. Each piece is requested once, and again when it is selected. */
+/**
+ * The mattes and photo filters of one TV's pieces. They are requested once for each piece, and again when the user
+ * selects it.
+ */
 export class TvArtItemSettings {
   readonly state = new Observable<ItemSettingsState>({
     inScope: none,
@@ -103,7 +106,7 @@ export class TvArtItemSettings {
     }
   }
 
-  /** Stops `requestForScope` from changing the state. */
+  /** Ignores the answer to a running `requestForScope`. */
   ignoreAnswersForScope(): void {
     this.inScopeRead++
   }
@@ -133,7 +136,7 @@ export class TvArtItemSettings {
     }
   }
 
-  /** Called after the TV has got these changes. */
+  /** Records a matte that the TV has accepted, so that the TV isn't asked again. */
   recordMatte(contentIds: readonly string[], matteId: string): void {
     const { inScope, selected } = this.state.get()
     for (const contentId of contentIds) this.note({ contentId, matteId })

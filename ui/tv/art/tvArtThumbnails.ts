@@ -11,9 +11,7 @@ const cacheReadsAtOnce = 4
 const mostAttempts = 3
 const retryAfterMs = 2000
 
-/**
- * The requests since the art list was last read. Each new list starts a new round; answers to older rounds are ignored.
- */
+/** The thumbnail requests since the last `cancelRequests`. Answers to requests of earlier rounds are ignored. */
 class Round {
   /** Content ids in the order in which they were requested. */
   readonly queue = new Set<string>()

@@ -14,7 +14,7 @@ export const isStoreArt = ({ content_id: id }: Pick<TvArtItem, 'content_id'>) =>
 export const listedMatteIdOf = (item: Pick<TvArtItem, 'matte_id' | 'portrait_matte_id'>): string =>
   item.matte_id || item.portrait_matte_id || 'none'
 
-/** The same settings, but with this matte for some pieces. */
+/** Returns a copy of the settings in which these pieces have the given matte. */
 export function withMatteForIds(
   settings: SettingsByContentId,
   contentIds: readonly string[],

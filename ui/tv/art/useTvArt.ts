@@ -12,7 +12,9 @@ import { isStoreArt, moveCurrentArtFirst, type TvPiece } from './tvPieces'
 import { withLatestDetails, TvArt } from './tvArt'
 import type { TvConnection } from './useTvConnection'
 
-/** The art on a TV while its screen is open: the list, the filters, the selection, and what follows from them. */
+/**
+ * The state of a TV's open screen: its art, filters and selection, and what the grid and the inspector show of them.
+ */
 export function useTvArt(tv: WindowTv, { isKnown, isUsable }: TvConnection) {
   const selection = useImageSelection<TvPiece>()
   const { selectedImages, deselect } = selection

@@ -205,7 +205,7 @@ function NowShowing({ tv, isReady, portrait }: NowShowingProps) {
   )
 }
 
-/** Records that other versions of Orvella saved may have these additional fields. */
+/** A TV's record with fields that only some versions of Orvella have saved. */
 type Described = WindowTv & { discovered?: string | number; deviceInfo?: { version?: string } | null }
 
 function About({ tv, name, tvIcon }: { tv: Described; name: string; tvIcon: ReactNode }) {

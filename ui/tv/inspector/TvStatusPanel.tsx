@@ -62,7 +62,7 @@ export function TvStatusPanel({ art, status, portrait }: TvStatusPanelProps) {
   )
 }
 
-/** Only the primary TV lists the automations, because those without a TV of their own run on it. */
+/** Lists the automations, but only for the primary TV: automations that name no TV run on it. */
 export function AutomationsPanel({
   automations,
   isPrimary,

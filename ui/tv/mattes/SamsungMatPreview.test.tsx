@@ -32,8 +32,8 @@ test('a picture is measured once for all mattes that show it', async () => {
       <SamsungMatPreview key={type} matteType={type} artworkSrc="data:sea" />
     )),
   )
-  // One image for each opening, except for the matte with three squares: those show parts of the picture and need its
-  // size.
+  // Each opening has an image. Only the matte with three squares has none yet: its squares show parts of the picture,
+  // so they need the picture's size first.
   expect(container.querySelectorAll('img')).toHaveLength(12)
   await act(async () => loads.forEach((load) => load()))
   expect(loads).toHaveLength(1)

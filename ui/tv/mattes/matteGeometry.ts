@@ -17,7 +17,7 @@ export interface Slot extends Rect {
   aspectRatio?: number
   /** True if the slot shows its own crop of the picture. Otherwise, all slots together show one large picture. */
   independentCrop?: boolean
-  /** The centre of that crop: 0 is the picture's left edge, 1 its right edge. */
+  /** The horizontal centre of the slot's own crop, from 0 (the picture's left edge) to 1 (its right edge). */
   focusX?: number
   focusY?: number
 }

@@ -34,7 +34,8 @@ export function ArtSettingsPanel({
 }: ArtSettingsPanelProps) {
   switch (availability) {
     case 'ready':
-      // A new panel for each TV, so that a slider's delayed value goes to the TV for which it was moved.
+      // The key creates a new panel for each TV. So the delayed value of a slider goes to the TV for which the user
+      // moved it.
       return <Settings key={tvKeyOf(tv)} {...{ tv, logTag }} />
     case 'awaiting':
       return <ArtSettingsPlaceholder note="Waiting for approval on your TV..." />
