@@ -1,7 +1,7 @@
 import type { Artwork } from './artwork'
 import { areDifferentCatalogues, normalizedSourceOf } from './artworkReaders'
 
-/** A file of the library, as the host stores it or as the window shows it. */
+/** The fields by which a library file is compared with the account's rows. */
 export type LibraryFile = Pick<
   Artwork,
   | 'remoteImageId'
@@ -16,27 +16,26 @@ export type LibraryFile = Pick<
 
 type Value = string | number | null | undefined
 
-const textOf = (value: Value) => (value == null ? '' : String(value))
+const textOrEmpty = (value: Value) => (value == null ? '' : String(value))
 
 /**
- * Finds the rows of an account's collection that stand for the same pictures as files of the library. Host and window
- * both use this class, so that a TV gets the same pictures that a grid shows. Ids of rows aren't enough to find them,
- * because a picture that was removed and added again has a new row.
- *
- * Large collections have thousands of files and rows, so the rows are indexed once instead of searched for each file.
+ * Finds the entries ("rows") of an account's collection that show the same pictures as files of the library. Host and
+ * window both use this class, so that a TV gets the same pictures that a grid shows. The ids of rows aren't enough to
+ * find them, because a picture that was removed and added again has a new row. Large collections have thousands of
+ * files and rows, so the rows are indexed once instead of searched for each file.
  */
 export class AccountRowMatcher<Row extends Artwork> {
   private readonly byId = new IndexesByKey()
   private readonly uploads = new IndexesByKey()
-  /** For each variant (a way of rendering), the rows by the catalogue's picture id. */
+  /** For each variant key, which stands for a crop or mat: the rows by their catalogue picture's id. */
   private readonly variants = new Map<string, IndexesByKey>()
 
   constructor(private readonly rows: readonly Row[]) {
     rows.forEach((row, index) => {
-      const catalogueId = textOf(row.remoteImageId || row.image_id)
-      const variantKey = textOf(row.variantKey || row.variant_key)
+      const catalogueId = textOrEmpty(row.remoteImageId || row.image_id)
+      const variantKey = textOrEmpty(row.variantKey || row.variant_key)
       const source = row.remoteImageSource || row.image_source || row.source
-      this.byId.add(textOf(row.id), index)
+      this.byId.add(textOrEmpty(row.id), index)
       if (source === 'desktop-upload') this.uploads.add(catalogueId, index)
       let variant = this.variants.get(variantKey)
       if (!variant) this.variants.set(variantKey, (variant = new IndexesByKey()))
@@ -44,40 +43,40 @@ export class AccountRowMatcher<Row extends Artwork> {
     })
   }
 
-  /** All rows that stand for the picture of a file, in their order. */
+  /** Returns all rows that show the file's picture, in the order of the collection. */
   findAll(file: LibraryFile): Row[] {
     return this.indexesOf(file).map((index) => this.rows[index] as Row)
   }
 
   /**
-   * The best row for a file, and its index: the row that the account has confirmed, otherwise the first that matches.
+   * Returns the row that the account has confirmed for this file, or otherwise the first one that shows its picture.
    */
   findBest(file: LibraryFile): { row: Row; index: number } | null {
-    const index = this.byId.of(textOf(file.serverSync?.rowId))[0] ?? this.indexesOf(file)[0]
+    const index = this.byId.get(textOrEmpty(file.serverSync?.rowId))[0] ?? this.indexesOf(file)[0]
     return index === undefined ? null : { row: this.rows[index] as Row, index }
   }
 
   private indexesOf(file: LibraryFile): readonly number[] {
-    const sourceItemId = textOf(file.sourceItemId)
-    const indexes = join(this.byId.of(textOf(file.serverSync?.rowId)), this.byId.of(sourceItemId))
+    const sourceItemId = textOrEmpty(file.sourceItemId)
+    const indexes = join(this.byId.get(textOrEmpty(file.serverSync?.rowId)), this.byId.get(sourceItemId))
     const source = normalizedSourceOf(file)
     const renders = this.rendersOf(file, sourceItemId).filter(
       (index) => !areDifferentCatalogues(source, normalizedSourceOf(this.rows[index]!)),
     )
-    return join(join(indexes, this.uploads.of(textOf(file.fileHash))), renders)
+    return join(join(indexes, this.uploads.get(textOrEmpty(file.fileHash))), renders)
   }
 
-  /** Rows with the same catalogue picture that was rendered in the same way. */
+  /** Returns the rows with the same catalogue picture and the same crop or mat. */
   private rendersOf(file: LibraryFile, sourceItemId: string): readonly number[] {
-    const variantKey = textOf(file.variantKey)
+    const variantKey = textOrEmpty(file.variantKey)
     const variant = this.variants.get(variantKey)
     if (!variant) return none
-    const catalogueId = textOf(file.sourceImageId || file.remoteImageId || file.image_id)
-    // A file whose catalogue picture isn't known matches all rows of its variant. The user's own photo matches no row
-    // if it has no variant.
+    const catalogueId = textOrEmpty(file.sourceImageId || file.remoteImageId || file.image_id)
+    // If the file's catalogue picture isn't known, all rows with the same variant key match. The user's own photo
+    // matches no row if it has no variant key.
     if (variantKey && !catalogueId) return variant.all()
-    if (file.sourceKind !== 'remote') return variantKey ? variant.of(catalogueId) : none
-    return join(variant.of(catalogueId), variant.of(sourceItemId))
+    if (file.sourceKind !== 'remote') return variantKey ? variant.get(catalogueId) : none
+    return join(variant.get(catalogueId), variant.get(sourceItemId))
   }
 }
 
@@ -99,7 +98,7 @@ class IndexesByKey {
     else this.indexes.set(key, [index])
   }
 
-  of(key: string): readonly number[] {
+  get(key: string): readonly number[] {
     return (key && this.indexes.get(key)) || none
   }
 

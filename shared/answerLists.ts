@@ -1,4 +1,4 @@
-/** Finds the list in a server's answer. Depending on the route, it is the answer itself or has one of several names. */
+/** Finds the list in a server's answer. It is the answer itself, or the value of one of `keys`. */
 export function findList<Item>(body: unknown, keys: readonly string[]): Item[] | null {
   const data = fieldOf(body, 'data')
   const places = [

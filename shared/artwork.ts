@@ -29,10 +29,10 @@ export interface ArtworkMetadata {
   tags?: string | string[] | null
 }
 
-/** How the host made a local file from a picture. */
+/** How the host made an artwork's local file. */
 export type ProcessingMode = 'crop' | 'custom-mat' | 'collage' | 'resize'
 
-/** The account's record of a library file. It is set as soon as the account has confirmed the file. */
+/** The account's record of a library file. Missing until the account has confirmed the file. */
 export interface ServerSync {
   state: 'synced'
   rowId: string | null
@@ -43,7 +43,7 @@ export interface ServerSync {
 }
 
 /**
- * A picture in the form that grids, sending, collections, tracking and the host share. Code that creates one sets only
+ * A picture, as grids, sending, collections and the record of sent art share it. Code that creates an artwork sets only
  * the fields that it knows.
  */
 export interface Artwork extends ArtworkOtherSpellings {
@@ -55,7 +55,7 @@ export interface Artwork extends ArtworkOtherSpellings {
   title?: string | null
   description?: string | null
   urls?: ArtworkUrls | null
-  /** Set by a search if the picture's website only gives it to the account server's image proxy. */
+  /** True if the picture can only be loaded through the account server's image proxy. Set by searches. */
   needsProxy?: boolean
   username?: string | null
   profile_image?: string | null
@@ -68,12 +68,15 @@ export interface Artwork extends ArtworkOtherSpellings {
   isLocal?: boolean
   localPath?: string | null
   /**
-   * True for the user's own file or an edited render. Such a file is never replaced by a reference to a catalogue
-   * picture.
+   * True for the user's own file and for a picture that the user has edited. Such a file is never replaced by the
+   * original catalogue picture.
    */
   preserveLocalAsset?: boolean
   isManagedLocalAsset?: boolean
-  /** True for a photo of the user that isn't on the account. Only set in the list of a collection's pictures. */
+  /**
+   * True for a photo of the user that is only on this computer, and not on the account. Only set in the list of a
+   * collection's pictures.
+   */
   isDesktopOnly?: boolean | null
   assetId?: string | null
   localUrl?: string | null
@@ -85,7 +88,7 @@ export interface Artwork extends ArtworkOtherSpellings {
   createdAt?: string | number | null
   order?: number | null
 
-  /** The catalogue picture that this record was made from or stands for. */
+  /** The id of the catalogue picture that this artwork shows or was made from. */
   remoteImageId?: string | null
   remoteImageSource?: string | null
   remoteImageKey?: string | null
@@ -101,7 +104,7 @@ export interface Artwork extends ArtworkOtherSpellings {
   /** True if Orvella chose the framing to fit the screen, false if the user did. */
   defaultFraming?: boolean | null
   processingMode?: ProcessingMode | null
-  /** Where the picture lies in its file, if the file also contains a mat or a background. */
+  /** The part of the file that shows the picture, if the file also contains a mat or a background. */
   pictureArea?: CropPct | null
   /** True if the picture belongs to another user of this computer. The signed-in user's account isn't told about it. */
   isAnotherUsers?: boolean
@@ -113,7 +116,7 @@ export interface Artwork extends ArtworkOtherSpellings {
   profile_link?: string | null
 }
 
-/** The catalogue record that a local copy or a render was made from. */
+/** The catalogue's record of the picture from which a local file was made. */
 export interface RemoteEntry {
   id?: string | number | null
   image_id?: string | number | null

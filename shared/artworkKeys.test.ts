@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Artwork } from './artwork'
-import { artworkKeysOf, keyFieldsOf, normalizedUrlOf } from './artworkKeys'
+import { artworkKeysOf, fieldsForArtworkKeys, normalizedUrlOf } from './artworkKeys'
 
 const found = { id: 123, image_id: '123', source: ' UNSPLASH ', urls: { full: 'https://art.example/a.jpg' } }
 
@@ -43,7 +43,7 @@ test.each<[string, Artwork, string | null, string[]]>([
 ])('the keys of %s', (_, artwork, kind, keys) => {
   const known = artworkKeysOf(artwork)
   expect(known).toMatchObject({ kind, keys })
-  expect(artworkKeysOf(keyFieldsOf(artwork))).toEqual(known)
+  expect(artworkKeysOf(fieldsForArtworkKeys(artwork))).toEqual(known)
 })
 
 test.each([

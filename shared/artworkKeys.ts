@@ -16,7 +16,7 @@ export interface ArtworkKeys {
   remoteUrl: string | null
 }
 
-/** Makes different spellings of the same address equal. */
+/** Returns the same text for different spellings of the same address. */
 export function normalizeUrl(value: unknown): string | null {
   const text = typeof value === 'string' ? value.trim() : ''
   if (!text) return null
@@ -29,15 +29,15 @@ export function normalizeUrl(value: unknown): string | null {
 
 export const normalizedUrlOf = (artwork: Artwork): string | null => normalizeUrl(ownOrCatalogueUrlOf(artwork))
 
-/** The keys by which an artwork is recognised on TVs. */
+/** Returns the keys by which the record of sent art recognises an artwork. */
 export function artworkKeysOf(artwork: Artwork): ArtworkKeys {
   const { variantKey, trackAsDistinctVariant, defaultFraming } = withVariantKey(artwork)
   const assetId = artwork.assetId ? String(artwork.assetId) : null
   const localPath = localPathOf(artwork)
   const source = normalizedSourceOf(artwork)
 
-  // A picture with a crop or mat that the user has chosen counts as a separate artwork. Framing that only fits it to
-  // the screen doesn't matter.
+  // A picture with a crop or mat that the user has chosen counts as a separate artwork. Automatic framing, which only
+  // fits a picture to the screen, doesn't count.
   const isSeparate = Boolean(trackAsDistinctVariant && variantKey && !defaultFraming)
   const remoteIds = isSeparate ? [] : catalogueIdsOf(artwork)
   const remoteUrl = isSeparate ? null : normalizedUrlOf(artwork)
@@ -59,12 +59,12 @@ export function artworkKeysOf(artwork: Artwork): ArtworkKeys {
   }
 }
 
-/** True if the key stands for a picture with one particular crop or mat. */
+/** True if the key belongs to a picture with one particular crop or mat. */
 export const isFramingKey = (key: string): boolean => key.startsWith('variant:')
 
 /**
- * Different pictures with the same crop or mat have the same variant key, so the picture's id, web address or path is
- * added to it. The key of a collage already depends on its pictures.
+ * Different pictures with the same crop or mat have the same variant key. So the picture's id, web address or path is
+ * added to the key. A collage's key needs no addition, because it is made from the collage's pictures.
  */
 function framingKeysOf(artwork: Artwork, variantKey: string): string[] {
   const key = `variant:${variantKey}`
@@ -78,7 +78,7 @@ function framingKeysOf(artwork: Artwork, variantKey: string): string[] {
 const localPathOf = ({ localPath }: Artwork): string | null =>
   typeof localPath === 'string' && localPath ? localPath : null
 
-/** Adds the variant key if only the recipe is known, which is the case when a scene sends a piece again. */
+/** Adds the variant key if the artwork only has a recipe. This is the case when a scene sends a piece again. */
 function withVariantKey(artwork: Artwork): Artwork {
   const { variantKey, recipe } = artwork
   if (variantKey || !recipe || isCollageRecipe(recipe)) return artwork
@@ -86,10 +86,10 @@ function withVariantKey(artwork: Artwork): Artwork {
 }
 
 /**
- * Returns only the fields of an artwork from which `artworkKeysOf` makes its keys. The window sends thousands of artworks to the host,
- * and this is a tenth of their data.
+ * Returns only those fields of an artwork that `artworkKeysOf` needs. The window sends thousands of artworks to the
+ * host, and these fields are a tenth of their data.
  */
-export function keyFieldsOf(artwork: Artwork): Artwork {
+export function fieldsForArtworkKeys(artwork: Artwork): Artwork {
   const { originalRemoteEntry: entry } = artwork
   const fields: Artwork = {
     assetId: artwork.assetId,

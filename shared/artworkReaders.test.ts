@@ -2,12 +2,12 @@ import { expect, test } from 'vitest'
 import type { Artwork } from './artwork'
 import {
   catalogueIdsOf,
-  bestUrlOf,
-  largeUrlOf,
-  fullSizeUrlOf,
+  largestUrlOf,
+  previewUrlOf,
+  urlLargeEnoughForTv,
   shownSourceOf,
   shownTitleOf,
-  smallUrlOf,
+  tileUrlOf,
   normalizedSourceOf,
   storedTitleOf,
   ownOrCatalogueUrlOf,
@@ -30,17 +30,17 @@ test.each<[string, Artwork, string[]]>([
 
 test('each function prefers the size that suits its purpose', () => {
   const sized: Artwork = { urls: { thumb: 't', regular: 'r', full: 'f', raw: 'w' }, url: 'u' }
-  const chosen = [bestUrlOf, fullSizeUrlOf, largeUrlOf, smallUrlOf].map((choose) => choose(sized))
+  const chosen = [largestUrlOf, urlLargeEnoughForTv, previewUrlOf, tileUrlOf].map((choose) => choose(sized))
   expect(chosen).toEqual(['w', 'w', 'r', 't'])
 
   const small: Artwork = { urls: { thumb: 't', regular: 'r', full: '' }, full_url: 'f' }
-  expect([bestUrlOf(small), fullSizeUrlOf(small), largeUrlOf(small)]).toEqual(['r', 'f', 'r'])
+  expect([largestUrlOf(small), urlLargeEnoughForTv(small), previewUrlOf(small)]).toEqual(['r', 'f', 'r'])
 
   const file: Artwork = { localPath: '/a.jpg', url: 'u' }
-  expect([smallUrlOf(file), smallUrlOf({ url: 'u' })]).toEqual(['local-file://%2Fa.jpg', 'u'])
+  expect([tileUrlOf(file), tileUrlOf({ url: 'u' })]).toEqual(['local-file://%2Fa.jpg', 'u'])
 
   const render: Artwork = { urls: {}, originalRemoteEntry: { urls: { full: 'f' } } }
-  expect([bestUrlOf(render), ownOrCatalogueUrlOf(render)]).toEqual([null, 'f'])
+  expect([largestUrlOf(render), ownOrCatalogueUrlOf(render)]).toEqual([null, 'f'])
 })
 
 test('the user sees another source and title than the record of sent art stores', () => {

@@ -3,9 +3,9 @@ import { trimmedOrNull } from './trimmedOrNull'
 import { localFileUrl } from './localFileUrl'
 
 /**
- * Records of artworks come from many servers and versions, so a fact may be stored under one of several names. These
- * functions know all names. Each function tries them in the order that suits its purpose: a preview needs the picture
- * that loads quickly, a TV the best one.
+ * Records of artworks come from many servers and versions, so the same fact may be stored in one of several fields.
+ * These functions know all of these fields. Each function tries them in the order that suits its purpose: a preview
+ * needs a picture that loads quickly, a TV the best one.
  */
 
 const first = <T>(...values: (T | null | undefined)[]): T | null => values.find(Boolean) ?? null
@@ -14,7 +14,10 @@ const textIds = (ids: (string | number | null | undefined)[]): string[] => [
   ...new Set(ids.filter(Boolean).map(String)),
 ]
 
-/** All ids under which a catalogue may know the picture. The id of a local file isn't among them. */
+/** Records contain ids as numbers and as strings. Null for an empty or missing id. */
+export const idAsText = (id: string | number | null | undefined): string | null => (id ? String(id) : null)
+
+/** Returns all ids that catalogues may have given to the picture, but not the id of a local file. */
 export function catalogueIdsOf(artwork: Artwork): string[] {
   const { id, isLocal, originalRemoteEntry: entry } = artwork
   const isCatalogueId =
@@ -51,8 +54,9 @@ export function normalizedSourceOf(artwork: Artwork): string | null {
 const catalogues = new Set(['unsplash', 'wikimedia', 'met', 'artic', 'cleveland', 'smithsonian'])
 
 /**
- * Whether two sources, as `normalizedSourceOf` returns them, are different catalogues. Their pictures then differ, even if
- * they have the same id, because several museums number their works. False if one of the sources isn't a catalogue.
+ * True if the sources are two different catalogues. Their pictures then differ even if they have the same id, because
+ * several museums number their works. False if one of the sources isn't a catalogue. Both must come from
+ * `normalizedSourceOf`.
  */
 export const areDifferentCatalogues = (left: string | null, right: string | null): boolean =>
   left !== right && catalogues.has(left ?? '') && catalogues.has(right ?? '')
@@ -63,27 +67,30 @@ export function catalogueOf(artwork: Artwork): string | null {
   return source && catalogues.has(source) ? source : null
 }
 
-/** The source that the user sees in a preview. */
+/** The name of the picture's source, for the user. */
 export const shownSourceOf = (artwork: Artwork): string | null =>
   first(artwork.source, artwork.source_name, artwork.remoteImageSource, artwork.image_source)
 
 /** The address of the largest size that the record has. Null if it has only thumbnails. */
-export const bestUrlOf = ({ urls, full_url, url }: Artwork): string | null =>
+export const largestUrlOf = ({ urls, full_url, url }: Artwork): string | null =>
   first(urls?.raw, urls?.full, urls?.regular, full_url, url)
 
-/** Like `bestUrlOf`. If the record has no address, returns that of the catalogue picture from which it was made. */
+/**
+ * Like `largestUrlOf`. If the record has no address, returns the address of the catalogue picture from which the
+ * artwork was made.
+ */
 export const ownOrCatalogueUrlOf = (artwork: Artwork): string | null =>
-  bestUrlOf(artwork) ?? bestUrlOf({ urls: artwork.originalRemoteEntry?.urls })
+  largestUrlOf(artwork) ?? largestUrlOf({ urls: artwork.originalRemoteEntry?.urls })
 
-/** The address of a size that is large enough for a TV. Null if the record has only smaller sizes. */
-export const fullSizeUrlOf = ({ urls, full_url, url }: Artwork): string | null =>
+/** The address of the picture in a size for TVs. Null if the record has only smaller sizes. */
+export const urlLargeEnoughForTv = ({ urls, full_url, url }: Artwork): string | null =>
   first(urls?.raw, urls?.full, full_url, url)
 
 /**
- * The address of the picture for tiles and progress cards: a medium size if the record has no thumbnail, but never the
- * original, which can be very large.
+ * The address of the picture for tiles and progress cards. It is a medium size if the record has no thumbnail, but
+ * never the original, which can be very large.
  */
-export const smallUrlOf = (artwork: Artwork): string | null =>
+export const tileUrlOf = (artwork: Artwork): string | null =>
   first(
     artwork.urls?.thumb,
     artwork.urls?.small,
@@ -94,8 +101,8 @@ export const smallUrlOf = (artwork: Artwork): string | null =>
     artwork.url,
   )
 
-/** The address of the picture for a large preview: a thumbnail if the record has no larger size. */
-export const largeUrlOf = (artwork: Artwork): string | null =>
+/** The address of the picture for a large preview. It is a thumbnail if the record has no larger size. */
+export const previewUrlOf = (artwork: Artwork): string | null =>
   first(
     artwork.urls?.regular,
     artwork.urls?.full,
@@ -111,7 +118,10 @@ export const largeUrlOf = (artwork: Artwork): string | null =>
 export const shownTitleOf = ({ metadata, title, name, file_name, username }: Artwork): string | null =>
   trimmedOrNull(first<unknown>(metadata?.title, title, name, file_name, username))
 
-/** The title to store for a picture that is sent. Unlike `shownTitleOf`, it prefers the record's own title to the catalogue's. */
+/**
+ * The title that is stored when a picture is sent. The record's own title is preferred to the catalogue's, unlike in
+ * `shownTitleOf`.
+ */
 export const storedTitleOf = ({ metadata, title, file_name, username }: Artwork): string | null =>
   first(title, metadata?.title, file_name, username)
 
@@ -122,7 +132,10 @@ export const artistOf = ({ metadata, artist_name, user }: Artwork): string | nul
 export const creationDateOf = ({ metadata, date_created }: Artwork): string | null =>
   trimmedOrNull(first<unknown>(metadata?.date_created, date_created))
 
-/** The addresses of a record that may have them in separate fields instead of under `urls`. */
+/**
+ * Some records have the picture's addresses in separate fields instead of in `urls`. This returns them in the form of
+ * `urls`.
+ */
 export const urlsInSeparateFields = (artwork: Artwork): ArtworkUrls => ({
   thumb: first(artwork.thumb_url, artwork.thumb, artwork.thumbnail_url, artwork.thumbnail),
   regular: first(artwork.regular_url, artwork.regular, artwork.url),

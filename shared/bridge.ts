@@ -1,7 +1,7 @@
 /**
- * Everything that a window can ask of the host, and every event that the host sends to a window. The window's client,
- * the host's handler table and the fake for tests are derived from these tables: to add a member, add one line here and
- * one handler. The compiler reports whatever is missing.
+ * All requests that a window can send to the host, and all events that the host sends to a window. The window's client,
+ * the host's handler table and the fake for tests are derived from these tables. To add a member, add a line here and a
+ * handler; the compiler reports what is missing.
  */
 import type { Artwork } from './artwork'
 import type {
@@ -59,7 +59,15 @@ import type {
   SyncTarget,
   TvSyncStatus,
 } from './bridge/library'
-import { event, lastingRawEvent, oneway, rawEvent, remover, request, synchronous } from './bridge/members'
+import {
+  event,
+  unremovableRawEvent,
+  oneWayMessage,
+  rawEvent,
+  listenerRemover,
+  request,
+  blockingRequest,
+} from './bridge/members'
 import type { Member, MemberKind, PageSide } from './bridge/members'
 import type { PaintingOrder } from './bridge/aiArt'
 import type {
@@ -154,16 +162,18 @@ export const bridgeGroups = {
   settings: {
     get: request<() => AppSettings>(),
     /**
-     * `seen` is the list of TVs before the user edited it. If it is given, the host saves only the user's changes, so that
-     * changes from elsewhere are kept.
+     * `seen` is the list of TVs as the user saw it before editing. With it, the host saves only the user's changes, and
+     * keeps changes that were made elsewhere meanwhile.
      */
     updateTvPreferences: request<(patch: TvPreferencesPatch, seen?: Partial<SavedTv>[]) => AppSettings>(),
     updateLibraryPreferences: request<(patch: LibraryPreferencesPatch) => AppSettings>(),
     updateMatPreferences: request<(patch?: Partial<MatPreferences>) => AppSettings>(),
-    /** `seen` is the list of walls before the user edited it, as for `updateTvPreferences`. */
+    /** `seen` is the list of walls as the user saw it before editing, as for `updateTvPreferences`. */
     replaceWalls: request<(walls?: Wall[], seen?: Wall[]) => AppSettings>(),
-    /** Two saved TVs have swapped their addresses. */
-    /** The host has corrected the saved TVs, for example because one has a new address. */
+    /**
+     * The host has changed the saved TVs, for example because one has a new address or because the account's list has
+     * changed.
+     */
     onTvsChanged: event<[]>(),
   },
 
@@ -171,7 +181,7 @@ export const bridgeGroups = {
     getStatus: request<() => AssistantStatus>(),
     setEnabled: request<(enabled: boolean) => AssistantStatus>(),
     installClaudeDesktop: request<() => { ok: true } | { ok: false; error: string }>(),
-    respond: oneway<(id: number, payload: AssistantAnswer) => void>(),
+    respond: oneWayMessage<(id: number, payload: AssistantAnswer) => void>(),
     onActivity: event<[AssistantActivity]>(),
     onRendererRequest: event<[AssistantRendererRequest]>(),
   },
@@ -195,16 +205,14 @@ export const bridgeGroups = {
     startScan: request<() => DiscoveredTv[]>(),
     discoverByIP: request<(ip: string) => DiscoveredTv | null>(),
     checkArtMode: request<(tv: TvRecord) => ArtModeCheckResult>(),
-    onTvFound: lastingRawEvent<[DiscoveredTv]>(),
-    onScanProgress: lastingRawEvent<[ScanProgress]>(),
+    onTvFound: unremovableRawEvent<[DiscoveredTv]>(),
+    onScanProgress: unremovableRawEvent<[ScanProgress]>(),
   },
 
   tvConnection: {
-    /** Connects a TV and makes it "the connected TV", the one that screens of the window show first. */
+    /** Connects a TV and makes it "the connected TV": the one that the window's screens show first. */
     connect: request<(tv: TvRecord, token?: string | null, options?: TvConnectOptions) => TvConnectResult>(),
-    /**
-     * Opens a connection to a TV that the user wants to work with. Screens of the window still show the same TV first.
-     */
+    /** Connects a TV that the user wants to work with, but doesn't make it "the connected TV". */
     reach: request<(tv: TvRecord) => void>(),
     disconnect: request<() => void>(),
     getStatus: request<() => TvConnectionStatus>(),
@@ -228,7 +236,7 @@ export const bridgeGroups = {
     createThumbnail: request<(imagePath: string, maxEdge?: number) => string>(),
     exportForUpload: request<(imagePath: string) => string>(),
     exportPartForUpload: request<(imagePath: string, cropData: CropData, dimensions: Size) => string>(),
-    /** `attempts` is how often the picture is tried if the TV doesn't take it. By default, it is tried once. */
+    /** `attempts` is the maximum number of attempts if the TV doesn't take the picture. The default is 1. */
     upload:
       request<
         (
@@ -244,8 +252,9 @@ export const bridgeGroups = {
 
   aiArt: {
     /**
-     * Orders a painting from the account server, and resolves to the server's answer of any status. The host sends this
-     * request because a browser repeats one whose connection breaks before the answer, and each painting is paid for.
+     * Orders a painting from the account server, and resolves to the server's answer, whatever its status. The host
+     * sends this request and not the page, because a browser repeats a request if the connection breaks, and each
+     * painting costs money.
      */
     order: request<(order: PaintingOrder, authorization: string) => { status: number; text: string }>(),
   },
@@ -298,9 +307,9 @@ export const bridgeGroups = {
     saveToDownloads: request<(payload?: DownloadRequest) => SavedDownload>(),
     updateMetadata:
       request<(payload: { collectionId: string; metadata: CollectionMetadata }) => CollectionState>(),
-    /** The attempts to create this computer's collections on an account, by the ids of these collections. */
+    /** Returns the unfinished attempts to create this computer's collections on an account, by collection id. */
     getCreationAttempts: request<() => CreationAttempts>(),
-    /** Resolves once the attempt is on disk. Null forgets it. */
+    /** Stores an attempt, and resolves once it is on disk. Null deletes the stored attempt. */
     keepCreationAttempt: request<(collectionId: string, attempt: CreationAttempts[string] | null) => void>(),
     promoteLocalOnly: request<(payload: PromotionRequest) => CollectionSummary>(),
     convertToLocal: request<(payload: ConversionRequest) => CollectionState>(),
@@ -315,7 +324,10 @@ export const bridgeGroups = {
     getTvSyncStatus: request<(collectionId: string, tvKey: TvKey) => TvSyncStatus | null>(),
     getActiveTvSyncs: request<() => ActiveTvSync[]>(),
     dismissTvSync: request<(target: SyncTarget) => void>(),
-    /** Tells the host which entries the account's collection has now. A running sync doesn't send the others. */
+    /**
+     * Tells the host which pictures the account's collection has now. A running sync then skips pictures that were
+     * removed.
+     */
     picturesChanged: request<(collectionId: string, remoteImages: Artwork[]) => void>(),
     onConversionProgress: event<[ConversionProgress]>(),
     onTvSyncProgress: event<[CollectionSyncProgress]>(),
@@ -345,7 +357,10 @@ export const bridgeGroups = {
     retryOffline: request<(tvKeys?: TvKey[], options?: Pick<TvConnectOptions, 'wakes'>) => void>(),
     getCurrentArt: request<(tvKey: TvKey) => PooledTvArt | null>(),
     send: request<(picture: WallSendRequest) => WallSendResult[]>(),
-    /** The requests for a wall's scenes and recent sends. Their names call both setups, as earlier versions did. */
+    /**
+     * The following requests are for a wall's scenes and recent sends. Both are called "setups" here, as in earlier
+     * versions.
+     */
     listSetups: request<(wallId: string) => SceneOrRecentSend[]>(),
     showSetup: request<(sceneOrSendId: string) => SceneShowResult[]>(),
     renameSetup: request<(sceneOrSendId: string, name: string) => Scene | RecentSend | null>(),
@@ -356,7 +371,7 @@ export const bridgeGroups = {
     onTvOrientation: event<[{ tvKey: TvKey; orientation: Orientation }]>(),
     onArtChanged: event<[TvArtChange]>(),
     onSendProgress: event<[WallSendProgress]>(),
-    /** `wallId` is missing if the walls on this computer were changed by a sync with the account. */
+    /** `wallId` is missing if a sync with the account has changed the walls, because several walls may have changed. */
     onSetupsChanged: event<[{ wallId?: string }]>(),
     onSynced: event<[]>(),
   },
@@ -374,8 +389,8 @@ export const bridgeGroups = {
       >(),
     getCachedThumbnail:
       request<(tv: TvRecord, contentId: string, version?: string | null) => string | null>(),
-    // Callers that know a piece's date pass it as `version`, because the TV may have given the id to another piece
-    // since.
+    // `version` is the piece's date, if the caller knows it. With it, the TV doesn't show another piece that has got
+    // the same id since.
     selectImage:
       request<
         (
@@ -454,10 +469,10 @@ export const bridgeGroups = {
     close: request<() => void>(),
     finishOnboarding: request<() => void>(),
     onboardingReset: request<() => void>(),
-    /** Tells the host whether quitting would interrupt this page's work, so that it asks the user first. */
+    /** Tells the host whether this page has unfinished work. If so, the host asks the user before it quits. */
     setBusy: request<(isBusy: boolean) => void>(),
-    onMaximize: lastingRawEvent<[]>(),
-    onUnmaximize: lastingRawEvent<[]>(),
+    onMaximize: unremovableRawEvent<[]>(),
+    onUnmaximize: unremovableRawEvent<[]>(),
   },
 
   diagnostics: {
@@ -474,20 +489,18 @@ export const bridgeGroups = {
     syncSession: request<(payload: SessionSync) => SessionUser | null>(),
     clearSessionUser: request<() => { ok: true }>(),
     /**
-     * Sends a POST request to the account server, and resolves to its answer of any status. A browser repeats a request
-     * whose connection breaks before the answer, and would so create a collection twice.
+     * Sends a POST request to the account server, and resolves to its answer, whatever the status. The host sends it
+     * and not the page, because a browser repeats a request if the connection breaks, and would create a collection
+     * twice.
      */
     postOnce:
       request<(path: string, body: unknown, authorization: string) => { status: number; text: string }>(),
-    readSavedSession: synchronous<() => SavedSessionAnswer>(),
-    saveSession: synchronous<(session: SessionToSave) => SynchronousResult>(),
-    clearSavedSession: synchronous<(payload?: Partial<SignedOutMarker>) => SynchronousResult>(),
-    /**
-     * Subscribing also fetches a result that arrived earlier and that no listener has received yet
-     * (`auth.pendingCallback`).
-     */
+    readSavedSession: blockingRequest<() => SavedSessionAnswer>(),
+    saveSession: blockingRequest<(session: SessionToSave) => SynchronousResult>(),
+    clearSavedSession: blockingRequest<(payload?: Partial<SignedOutMarker>) => SynchronousResult>(),
+    /** A new listener also gets a result that arrived before it was added, unless another listener has got it. */
     onOAuthCallback: event<[AuthCallbackPayload]>(),
-    removeOAuthListener: remover(),
+    removeOAuthListener: listenerRemover(),
   },
 }
 
@@ -499,7 +512,7 @@ export type PageValues = {
   readonly isStoreBuild: boolean
 }
 
-/** Requests that the page's client sends by itself. `hostBridge` has no members for them. */
+/** Requests that only the page's client uses. `hostBridge` has no members for them. */
 export const hiddenRequests = {
   'auth.pendingCallback': request<() => AuthCallbackPayload | null>(),
   /** Tells the host that a listener has got the sign-in result, so the host can delete it. */

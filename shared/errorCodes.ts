@@ -1,8 +1,8 @@
 import { isObject } from './jsonObject'
 
 /**
- * To find out why a request failed, compare these codes, not the messages, which are written for people. The page gets
- * an error's code too. The last code comes from Node.js.
+ * The codes of errors on the host and in the page. Compare these codes and not the messages, which are written for
+ * people. The last code comes from Node.js.
  */
 export type ErrorCode =
   /** The request wasn't sent, because the connection to the TV is closed or the TV hasn't given Orvella permission. */
@@ -17,7 +17,7 @@ export type ErrorCode =
   | 'ART_LIST_UNAVAILABLE'
   | 'UPLOAD_REFUSED'
   | 'UPLOAD_TIMEOUT'
-  /** The network connection that carries only a picture's data has failed. */
+  /** The separate connection for a picture's data has failed. */
   | 'TRANSFER_FAILED'
   | 'SYNC_CANCELLED'
   | 'IMAGE_TOO_LARGE'
@@ -28,8 +28,8 @@ export type ErrorCode =
   | 'FOLDER_UNUSABLE'
   | 'PHOTOS_BEING_SAVED'
   /**
-   * The host doesn't know the request. This happens after an update, if a new window uses a host of the old version
-   * that still runs.
+   * The host doesn't know the request. This happens after an update if a new window is connected to a host of the old
+   * version.
    */
   | 'NO_HANDLER'
   | 'ENOENT'
@@ -45,5 +45,5 @@ export const isTvOutOfReach = (error: unknown): boolean => hasCode(error, 'NOT_C
 
 export const NOT_CONNECTED = 'Not connected to TV'
 
-/** The message if a piece was deleted from the TV, even if another piece has its id now. */
+/** The message if a piece was deleted from the TV. Another piece may have its id now. */
 export const PIECE_GONE = 'That piece is no longer on the TV.'

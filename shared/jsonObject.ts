@@ -12,7 +12,10 @@ export function parseJsonObject(text: unknown): JsonObject {
 
 export const stringOrNull = (value: unknown): string | null => (typeof value === 'string' ? value : null)
 
-/** The record with strings in the named fields: numbers are converted, and values of any other type are removed. */
+/**
+ * Returns the record with strings in the named fields. Numbers are converted to strings, and values of any other type
+ * are removed.
+ */
 export function withStringFields<T extends object>(record: T, names: readonly (keyof T)[]): T {
   const odd = names.filter((name) => record[name] != null && typeof record[name] !== 'string')
   if (odd.length === 0) return record
@@ -24,7 +27,7 @@ export function withStringFields<T extends object>(record: T, names: readonly (k
   return copy
 }
 
-/** The first value that isn't null or undefined, as a whole number. TVs send numbers as 5 or "5". */
-export function firstWholeNumber(...values: unknown[]): number {
+/** Converts the first value that isn't null or undefined to a whole number. TVs send numbers as 5 or "5". */
+export function firstPresentAsInteger(...values: unknown[]): number {
   return Number.parseInt(String(values.find((value) => value != null)), 10)
 }

@@ -1,6 +1,9 @@
 const SCHEME = 'local-file://'
 
-/** The address by which records refer to a file on this computer. `loadableAddress` makes one that the page can load. */
+/**
+ * The `local-file://` address by which records refer to a file on this computer. The page can't load it;
+ * `loadableAddress` returns an address that works there.
+ */
 export const localFileUrl = (path: string | null | undefined): string | null =>
   path ? SCHEME + encodeURIComponent(path) : null
 

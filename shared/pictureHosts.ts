@@ -1,6 +1,6 @@
 /** Hosts whose pictures need special treatment. Tests replace them by the hosts of the simulated home. */
 export const pictureHosts = {
-  /** Art Institute of Chicago. Its image service answers only requests from the account server's image proxy. */
+  /** The Art Institute of Chicago. Its image service only answers requests from the account server's image proxy. */
   museumDomain: 'artic.edu',
   unsplashImageHost: 'images.unsplash.com',
   /** Pictures from these hosts are loaded through the image proxy, which identifies itself to them as they require. */

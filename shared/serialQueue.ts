@@ -20,7 +20,7 @@ export class SerialQueue {
     return result
   }
 
-  /** Resolves when all tasks that are in the queue now have ended. */
+  /** Resolves when all tasks that were in the queue at the time of this call have ended. */
   async idle(): Promise<void> {
     await this.last
   }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { parseServerAnswer } from './serverAnswer'
+import { parseJsonWithoutLocalFiles } from './serverAnswer'
 
 const page = 'http://127.0.0.1:49152/?window=1'
 
@@ -15,7 +15,7 @@ test.each([
   'http://127.1:49152/lo\ncal-file/a',
 ])("removes %j from a server's answer, because it would open a local file", (address) => {
   const answer = JSON.stringify({ collections: [{ urls: { thumb: address } }, address] })
-  expect(parseServerAnswer(answer, page)).toEqual({ collections: [{ urls: { thumb: null } }, null] })
+  expect(parseJsonWithoutLocalFiles(answer, page)).toEqual({ collections: [{ urls: { thumb: null } }, null] })
 })
 
 test("all other texts of a server's answer stay as they are", () => {
@@ -27,8 +27,10 @@ test("all other texts of a server's answer stay as they are", () => {
     count: 1,
     at: null,
   }
-  expect(parseServerAnswer(JSON.stringify(row), page)).toEqual(row)
-  expect(parseServerAnswer('{"recipe":{"tray":[{"localPath":"//server/share/a.jpg"}]}}', page)).toEqual({
+  expect(parseJsonWithoutLocalFiles(JSON.stringify(row), page)).toEqual(row)
+  expect(
+    parseJsonWithoutLocalFiles('{"recipe":{"tray":[{"localPath":"//server/share/a.jpg"}]}}', page),
+  ).toEqual({
     recipe: { tray: [{ localPath: null }] },
   })
 })

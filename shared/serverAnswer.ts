@@ -1,9 +1,9 @@
 /**
- * Parses JSON from a server, and replaces texts by null if they would open a file on this computer. The answer may
- * contain what strangers have published, and on Windows a path can lead to another computer, which would then learn who
- * the user is. `page` is the address of the page that will show the pictures.
+ * Parses JSON from a server, and replaces all texts by null that would open a file on this computer. The answer may
+ * contain texts by strangers. On Windows, a path in them can lead to another computer, which would learn who the user
+ * is. `page` is the address of the page that will show the pictures.
  */
-export const parseServerAnswer = (text: string, page = 'http://127.0.0.1/'): unknown =>
+export const parseJsonWithoutLocalFiles = (text: string, page = 'http://127.0.0.1/'): unknown =>
   JSON.parse(text, (name, value: unknown) =>
     typeof value === 'string' && (name === 'localPath' || opensFile(value, page)) ? null : value,
   )

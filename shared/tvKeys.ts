@@ -1,8 +1,8 @@
 declare const kind: unique symbol
 
 /**
- * A TV's key: the device id that the TV gives, or `manual:<address>` if it gave none when it was added. All records of a
- * TV are stored under it, here and on the account. A TV's address only says where the TV is now.
+ * A TV's key. It is the TV's device id, or `manual:<address>` if the TV reported no id when it was added. All records
+ * of a TV are stored under its key, here and on the account. The TV's address may change.
  */
 export type TvKey = string & { readonly [kind]?: 'tv' }
 
@@ -18,12 +18,12 @@ export function tvKeyOf(tv: TvIdentity | null | undefined): TvKey | null {
   return tv?.deviceKey || tv?.deviceInfo?.id || (tv?.ip ? `manual:${tv.ip}` : null)
 }
 
-/** True if the TV gave no device id when it was added, so that its key was made from its address. */
+/** True if the key was made from the TV's address, because the TV reported no device id when it was added. */
 export const isManualKey = (tvKey: TvKey): boolean => tvKey.startsWith('manual:')
 
 /**
- * Compares the keys. A record without a device id stands for any TV at its address. Two device ids at one address are
- * two TVs: one of the records has an outdated address.
+ * True if both records are of the same TV. A record without a device id matches any TV at its address. Two different
+ * device ids are always two TVs, even at the same address, because one of the addresses is outdated.
  */
 export function isSameTv(left: TvIdentity | null | undefined, right: TvIdentity | null | undefined): boolean {
   const [leftKey, rightKey] = [tvKeyOf(left), tvKeyOf(right)]
@@ -31,6 +31,6 @@ export function isSameTv(left: TvIdentity | null | undefined, right: TvIdentity 
   return leftKey === rightKey || standsFor(leftKey, left!, right!) || standsFor(rightKey, right!, left!)
 }
 
-/** True if the key was made from the other TV's address, and the TV with this key hasn't got a new address since. */
+/** True if `tvKey` was made from the other TV's address, and its own TV still has this address. */
 const standsFor = (tvKey: TvKey, { ip }: TvIdentity, other: TvIdentity): boolean =>
   Boolean(other.ip) && tvKey === `manual:${other.ip}` && (!ip || ip === other.ip)

@@ -1,4 +1,4 @@
-/** The fields of a TV's record that name the TV. */
+/** The fields of a TV's record that contain its names. */
 export type NamedTv = { readonly [Field in 'customName' | 'name' | 'deviceName' | 'ip']?: string | null }
 
 /** The name that the user has given to the TV, or the TV's own name. Null if it has neither. */

@@ -95,7 +95,7 @@ export class AccountCloudSyncService {
     if (ok) return json
     const { error, message } = fieldsOf(json)
     throw new AccountRefusal(
-      textOf(error) ?? textOf(message) ?? `${method} ${path} failed (${status})`,
+      nonEmptyStringOrNull(error) ?? nonEmptyStringOrNull(message) ?? `${method} ${path} failed (${status})`,
       status,
     )
   }
@@ -193,8 +193,8 @@ export class AccountCloudSyncService {
 
   async createDiagnosticReport(report: object): Promise<{ reportId: string; expiresAt: string }> {
     const { report_id, expires_at } = await this.post('/api/diagnostics/reports', { report })
-    const reportId = textOf(report_id)
-    const expiresAt = textOf(expires_at)
+    const reportId = nonEmptyStringOrNull(report_id)
+    const expiresAt = nonEmptyStringOrNull(expires_at)
     if (!reportId || !expiresAt) throw new Error('Diagnostic report upload response was empty')
     return { reportId, expiresAt }
   }
@@ -217,10 +217,10 @@ const scenePath = (id: string) => `/api/user-walls/setups/${encodeURIComponent(i
 function toTvState(answer: unknown, options?: ListOptions): RemoteTvState {
   const { tvs, primaryDeviceKey, autoReconnectEnabled } = fieldsOf(answer)
   // Rejects the whole list if one TV has no key, because the sync would treat that TV as deleted.
-  const isReadable = Array.isArray(tvs) && tvs.every((tv) => textOf(tvKeyOf(fieldsOf(tv))))
+  const isReadable = Array.isArray(tvs) && tvs.every((tv) => nonEmptyStringOrNull(tvKeyOf(fieldsOf(tv))))
   return {
     tvs: listOf(isReadable ? tvs : null, options),
-    primaryDeviceKey: textOf(primaryDeviceKey),
+    primaryDeviceKey: nonEmptyStringOrNull(primaryDeviceKey),
     autoReconnectEnabled: Boolean(autoReconnectEnabled),
   }
 }
@@ -232,7 +232,7 @@ function toWalls(answer: unknown, options?: ListOptions): RemoteWalls {
 
 /** Returns null if the value isn't a list, or if an entry has no id. The sync would treat such an entry as deleted. */
 const withIds = (list: unknown): unknown =>
-  Array.isArray(list) && list.every((one) => textOf(fieldsOf(one).id)) ? list : null
+  Array.isArray(list) && list.every((one) => nonEmptyStringOrNull(fieldsOf(one).id)) ? list : null
 
 /** Checks only that there is a list, not what its entries look like. */
 function listOf<T>(value: unknown, { requireList = false }: ListOptions = {}): T[] {
@@ -241,7 +241,7 @@ function listOf<T>(value: unknown, { requireList = false }: ListOptions = {}): T
   return []
 }
 
-const textOf = (value: unknown): string | null => (typeof value === 'string' && value) || null
+const nonEmptyStringOrNull = (value: unknown): string | null => (typeof value === 'string' && value) || null
 
 const fieldsOf = (value: unknown): Fields =>
   typeof value === 'object' && value !== null && !Array.isArray(value) ? (value as Fields) : {}

@@ -3,7 +3,7 @@ import { userInfo } from 'node:os'
 import { join } from 'node:path'
 import type { AssistantLaunch, AssistantStatus } from '../../shared/bridge/assistant'
 import type { SceneItemSource } from '../../shared/bridge/scenesAndWalls'
-import { bestUrlOf } from '../../shared/artworkReaders'
+import { largestUrlOf } from '../../shared/artworkReaders'
 import type { JsonObject } from '../../shared/jsonObject'
 import { messageOf } from '../../shared/messageOf'
 import { defaultDataFolder } from '../dataFolder'
@@ -159,7 +159,7 @@ function toolContext(host: Host): ToolContext {
       const shared = { title, recipe, artwork }
       const source: SceneItemSource = localPath
         ? { kind: 'local', localPath, ...shared }
-        : { kind: 'remote', url: bestUrlOf(artwork) ?? '', ...shared }
+        : { kind: 'remote', url: largestUrlOf(artwork) ?? '', ...shared }
       return makeTvFileFromSource(host, source, tv)
     },
     imageTempDir: join(desktop.paths.temp, 'orvella-agent-images'),

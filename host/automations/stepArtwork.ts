@@ -1,5 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
-import { bestUrlOf } from '../../shared/artworkReaders'
+import { largestUrlOf } from '../../shared/artworkReaders'
 import type { ArtworkSnapshot } from '../../shared/bridge/automations'
 import type { TvRecord } from '../../shared/bridge/tv'
 import { isCollageRecipe } from '../../shared/collageLayouts'
@@ -18,7 +18,7 @@ export async function downloadStepArtwork(
 ): Promise<string> {
   if (!isObject(artwork)) throw new Error('Choose artwork for this schedule')
   const { localPath, recipe } = artwork
-  if (!localPath && !isCollageRecipe(recipe) && !bestUrlOf(artwork as Artwork)) {
+  if (!localPath && !isCollageRecipe(recipe) && !largestUrlOf(artwork as Artwork)) {
     throw new Error('The scheduled artwork is missing a usable image URL.')
   }
   return panelFiles.fetchOriginal(artwork as Artwork).catch((cause: unknown) => {

@@ -1,6 +1,6 @@
 import { afterEach, expect, it, vi } from 'vitest'
 import type { ScriptedWindow } from '../../platform/scripted/window'
-import { answerStorageQuestions } from '../../shared/bridge/pageStorage'
+import { answerLocalStorageReads } from '../../shared/bridge/pageStorage'
 import { decodeFrame } from '../../shared/bridge/wire'
 import { PageStorage } from '../window/pageStorage'
 import { createTestHost } from '../testHost'
@@ -21,7 +21,7 @@ function startWith(stored: Record<string, string>) {
   const page = window.finishLoading()
   vi.spyOn(page, 'send').mockImplementation((frame) => {
     const message = decodeFrame(frame)
-    answerStorageQuestions({
+    answerLocalStorageReads({
       listen: (_, answer) => (answer(...(message[2] as unknown[])), () => {}),
       tell: (_, args) => storage.answer(...(args as Parameters<PageStorage['answer']>)),
       ask: () => Promise.reject(new Error('Not asked here')),

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
-import { bestUrlOf } from '../../shared/artworkReaders'
+import { largestUrlOf } from '../../shared/artworkReaders'
 import {
   getCollageCellSourceUrl,
   isCollageRecipe,
@@ -77,7 +77,7 @@ export class PanelFiles {
     const { pictures, tempDir, copyPhoto } = this.context
     if (localPath) return copyPhoto(localPath)
     if (isCollageRecipe(recipe)) return this.renderCollage(recipe)
-    const url = bestUrlOf(artwork)
+    const url = largestUrlOf(artwork)
     if (!url) throw new Error('Missing remote image URL')
     return pictures.downloadOriginal(url, tempDir)
   }

@@ -9,7 +9,8 @@ import { localFileUrl } from '../../shared/localFileUrl'
 import { computeFileHash } from '../storage/fileHash'
 import type { LibraryFolder } from './libraryFolder'
 import { PanelFiles, type PictureOperations } from '../images/panelFiles'
-import { describeSource, getSourceImageId, idAsText } from './sourceFacts'
+import { idAsText } from '../../shared/artworkReaders'
+import { describeSource, getSourceImageId } from './sourceFacts'
 
 export interface ArtifactsContext {
   folder: LibraryFolder

@@ -1,4 +1,5 @@
 import type { Artwork, RemoteEntry } from '../../shared/artwork'
+import { idAsText } from '../../shared/artworkReaders'
 import type { LocalArtifact } from '../../shared/bridge/library'
 
 type SourceKind = LocalArtifact['sourceKind']
@@ -48,5 +49,3 @@ function toRemoteEntry(image: Artwork, sourceKind: SourceKind): RemoteEntry | nu
     quality: image.quality ?? null,
   }
 }
-
-export const idAsText = (id: string | number | null | undefined): string | null => (id ? String(id) : null)

@@ -3,7 +3,7 @@
 export type UpdateStatus =
   'idle' | 'checking' | 'available' | 'downloading' | 'ready' | 'installing' | 'error' | 'unsupported'
 
-/** What the update feed says about a version. */
+/** A version of Orvella, as described by the update feed. */
 export interface UpdateInfo {
   version: string
   releaseNotes?: string | { version?: string; note?: string | null }[] | null
@@ -89,7 +89,7 @@ export type SignInProvider = 'google' | 'apple'
 
 export type SignInStart = { provider: SignInProvider; mode: 'web-auth-session' } | { port: number }
 
-/** The result of signing in with a provider. Which fields are set depends on the way in which the sign-in was done. */
+/** The result of signing in with a provider, such as Google. The set fields depend on the kind of sign-in. */
 export interface AuthCallbackPayload {
   callbackUrl?: string
   provider?: SignInProvider | null

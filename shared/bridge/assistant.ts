@@ -25,7 +25,7 @@ export type AssistantActivity =
   | { phase: 'status'; enabled: boolean }
   | { phase: 'connections'; connections: (string | null)[]; outdated: (string | null)[] }
 
-/** A request from an assistant's tool that needs the window's store. The window answers it once with `respond`. */
+/** A request from an AI app's tool that needs the window's data. The window answers it once with `respond`. */
 export interface AssistantRendererRequest {
   id: number
   op: string

@@ -4,7 +4,7 @@ import type { ClearScope } from './library'
 import type { ArtworkRecipe, CollageRecipe, Orientation } from './pictures'
 import type { SlideshowMode } from './tv'
 
-/** The facts about an artwork that an automation stores, so that it can download and send the artwork much later. */
+/** The fields of an artwork that an automation stores, so that it can download and send the artwork much later. */
 export interface ArtworkSnapshot {
   kind: 'local' | 'remote' | null
   id: string | null
@@ -23,7 +23,7 @@ export interface ArtworkSnapshot {
   assetId: string | null
   localPath: string | null
   recipe?: ArtworkRecipe | CollageRecipe | null
-  /** Identifies one render of a picture, for example with a certain crop or mat. */
+  /** The key of the picture's crop or mat. */
   variantKey?: string | null
   trackAsDistinctVariant?: boolean
 }
@@ -34,10 +34,11 @@ export type ArtworkSpread = 'split' | 'same' | 'different'
 export type AutomationTarget = { kind: 'wall'; wallId: string; wallName: string | null } | { kind: 'all' }
 
 /**
- * The account can store only a single TV, so a wall or all TVs are stored in the parameters of the outermost action.
+ * The account has a field for a single TV only. If an automation is for a wall or for all TVs, this is stored in the
+ * parameters of its outermost action.
  */
 interface Targeted {
-  /** Null removes a target that was stored earlier. */
+  /** Null deletes the stored target. */
   target?: AutomationTarget | null
 }
 

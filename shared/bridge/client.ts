@@ -4,9 +4,9 @@ import type { HostConnection, Listener } from './pageConnection'
 import { withUserMessage } from './failures'
 import type { Member, MemberKind, TransportEvent } from './members'
 import { createGetPathForFile } from './filePaths'
-import { answerStorageQuestions } from './pageStorage'
+import { answerLocalStorageReads } from './pageStorage'
 import { createSignInEvents } from './signInEvents'
-import { createTvMessages } from './tvMessages'
+import { createTvMessageEvents } from './tvMessages'
 
 export type ServedPageValues = PageValues & {
   /** An id that changes with each start of the host. */
@@ -28,7 +28,7 @@ export type ServedPageValues = PageValues & {
 
 type AnyMember = Member<MemberKind, unknown>
 
-/** Creates the page's `hostBridge`: a function for each member of the contract, all over one connection. */
+/** Creates the page's `hostBridge`, with a function for each request and event. All of them use the same connection. */
 export function createBridgeClient(connection: HostConnection, values: PageValues): HostBridge {
   const groups: Record<string, Record<string, unknown>> = {}
   for (const [group, members] of Object.entries<Record<string, AnyMember>>(bridgeGroups)) {
@@ -41,8 +41,8 @@ export function createBridgeClient(connection: HostConnection, values: PageValue
   }
   Object.assign(groups.auth!, createSignInEvents(connection))
   const { onMessage } = groups.tvConnection as { onMessage(callback: Listener): () => void }
-  Object.assign(groups.tvConnection!, createTvMessages(connection, onMessage))
-  answerStorageQuestions(connection)
+  Object.assign(groups.tvConnection!, createTvMessageEvents(connection, onMessage))
+  answerLocalStorageReads(connection)
   return { ...groups, ...values, getPathForFile: createGetPathForFile(connection) } as unknown as HostBridge
 }
 

@@ -2,12 +2,12 @@ import { NOT_CONNECTED } from '../errorCodes'
 import { messageOf } from '../messageOf'
 
 /**
- * Replaces the errors of some requests by messages for the user. The errors of all other requests stay as they are. The
- * texts are compared, and not error codes, because automations store only the text of a failure.
+ * Replaces the errors of some requests by messages for the user. All other errors stay as they are. The errors are
+ * recognised by their text and not by codes, because automations store only the text of a failure.
  */
 
 interface Rewording {
-  /** The first phrase that the error's text contains decides on the message. */
+  /** If an error's text contains the phrase, the user gets the message. The first matching phrase counts. */
   phrases: [phrase: string, message: string][]
   fallback: string
 }
@@ -50,7 +50,10 @@ const signIn: Rewording = {
   fallback: 'Something went wrong while signing in.',
 }
 
-/** Returns the error with a message for the user, or the same error if none is written for this request. */
+/**
+ * Returns an error with a message for the user. Returns the same error if there is no message for this request and
+ * error.
+ */
 export function withUserMessage(requestName: string, error: unknown): unknown {
   const rewording = requestName.startsWith('scheduler.')
     ? scheduler

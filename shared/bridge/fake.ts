@@ -3,7 +3,7 @@ import { createBridgeClient } from './client'
 import { Listeners } from './pageConnection'
 import { errorFromFailure, failureMessageOf } from './wire'
 
-/** The answer that a test sets for a request: the value itself, or a promise for it. */
+/** A test's answer to a request. It gives the value itself, or a promise for it. */
 type AnswerOf<F> = F extends (...args: infer A) => Promise<infer R> ? (...args: A) => R | Promise<R> : F
 
 export type FakeAnswers = {
@@ -12,7 +12,7 @@ export type FakeAnswers = {
 
 export interface FakeBridge {
   bridge: HostBridge
-  /** All calls, in order. */
+  /** All calls of `hostBridge`, in order. */
   calls: { name: string; args: unknown[] }[]
   /** The arguments of each call of one member. */
   callsTo(name: string): unknown[][]
@@ -33,8 +33,8 @@ async function postOnce(...[path, body, Authorization]: PostOnce) {
 }
 
 /**
- * A fake host for component tests. Requests without an answer fail with an error that names them. Errors have the same
- * prefix as those of a real host.
+ * A fake host for component tests. Requests for which the test sets no answer fail, with an error that names them.
+ * Errors have the same prefix as those of a real host.
  */
 export function createFakeBridge(answers: FakeAnswers = {}): FakeBridge {
   const calls: FakeBridge['calls'] = []

@@ -2,7 +2,7 @@ import type { Artwork, ProcessingMode, RemoteEntry, ServerSync } from '../artwor
 import type { TvKey } from '../tvKeys'
 import type { ArtworkRecipe, CollageRecipe, CropPct, Orientation } from './pictures'
 
-/** A finished file in a collection. Times are ISO 8601 strings in UTC. */
+/** A file of a collection in the library. Times are ISO 8601 strings in UTC. */
 export interface LocalArtifact {
   assetId: string
   collectionId: string
@@ -12,7 +12,9 @@ export interface LocalArtifact {
   recipe: ArtworkRecipe | CollageRecipe | null
   trackAsDistinctVariant: boolean
   processingMode: ProcessingMode | null
-  /** As in `Artwork`. Missing in files from earlier versions. */
+  /**
+   * The part of the file that shows the picture, without mat and background. Missing in records of earlier versions.
+   */
   pictureArea?: CropPct | null
   sourceImageId: string | null
   localPath: string
@@ -47,7 +49,10 @@ export interface CollectionState {
   shareDisabled: boolean
   isSystemCollection: boolean
   isProtected: boolean
-  /** True for a collection that only this computer has, and no account. For example, it was made without signing in. */
+  /**
+   * True for a collection that is only on this computer and not on an account, for example because it was made without
+   * signing in.
+   */
   isLocalOnly: boolean
   localArtifacts: LocalArtifact[]
   /** The pictures that an unfinished conversion still has to process. */
@@ -139,15 +144,15 @@ export interface PromotionRequest {
 export interface ReconcileRequest {
   collectionId: string
   /**
-   * Files that the account has confirmed. If an entry has no asset id, its file is found by its hash, or by its
-   * catalogue picture and variant.
+   * Files that the account has confirmed. An entry without an asset id belongs to the file with the same hash, or with
+   * the same catalogue picture and variant key.
    */
   syncedArtifacts?: ({ assetId?: string | null } & Omit<ServerSync, 'state'>)[]
   removedAssetIds?: string[]
   orderedAssetIds?: string[]
 }
 
-/** What a sync deletes from the TV first: nothing, this collection's pictures, or all photos of the user. */
+/** Which old pieces a sync deletes from the TV: none, those of this collection, or all photos of the user. */
 export type ClearScope = 'none' | 'collection' | 'all'
 
 export interface SyncStatusItem {
@@ -170,22 +175,22 @@ export interface SyncStatusItem {
   ownedUpload: boolean
 }
 
-/** The pieces that a sync still has to delete from the TV, as the user has confirmed it. */
+/** The pieces that the user has agreed to delete, and that a sync hasn't deleted yet. */
 export interface PiecesToClear {
-  /** An ISO 8601 date. */
+  /** When the user agreed, as an ISO 8601 date. */
   confirmedAt: string
   /** The pieces' dates by their content ids. Null on TVs that list no dates. */
   pieces: Record<string, string | null>
   /**
-   * The ids of pieces without a date that the TV was asked to delete, but hasn't confirmed. They may belong to photos of
-   * a phone by now.
+   * The ids of pieces without a date whose deletion the TV hasn't confirmed. If it has deleted them, it may have given
+   * these ids to photos from a phone.
    */
   uncertain?: readonly string[]
 }
 
 export type SyncState = 'idle' | 'syncing' | 'completed' | 'failed' | 'interrupted'
 
-/** The last sync of one collection to one TV. */
+/** The state of the last sync of one collection to one TV. */
 export interface TvSyncStatus {
   state: SyncState
   items: Record<string, SyncStatusItem>
@@ -296,7 +301,7 @@ export const libraryIsAway =
 export const folderIsUnusable = "Orvella can't save pictures in this folder. Choose another one."
 
 /**
- * Attempts to create collections on an account. Their answers may have been lost, for example when the computer lost power.
- * `listed` has the ids of the collections that the account had before the first attempt.
+ * Attempts to create collections on an account, whose answers may have been lost, for example in a power failure.
+ * `listed` has the ids of the collections that were on the account before the first attempt.
  */
 export type CreationAttempts = Record<string, { userId: string; listed: string[]; restoreMissing?: boolean }>

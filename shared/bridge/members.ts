@@ -1,7 +1,7 @@
 /**
- * The kinds of members in the bridge contract. Each member is declared once, by one of the functions below: its value
- * tells the kind at run time, and its type tells the arguments and the answer. The page's client, the host's handler
- * table and the fake for tests are derived from this one declaration.
+ * The functions below declare the members of `hostBridge`. The value of a declaration has the member's kind, and its
+ * type has the arguments and the answer. The page's client, the host's handler table and the fake for tests are all
+ * derived from these declarations.
  */
 
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- the members' functions have many different arguments
@@ -9,29 +9,34 @@ type AnyFunction = (...args: any[]) => unknown
 
 export interface Member<K extends MemberKind, F> {
   readonly kind: K
-  /** Never set. The compiler reads the member's arguments and answer from this field's type. */
+  /** Has no value. The compiler reads the member's arguments and answer from this field's type. */
   readonly signature?: F
 }
 
 export type MemberKind =
   'request' | 'synchronous' | 'oneway' | 'event' | 'raw-event' | 'lasting-raw-event' | 'remover'
 
-/** The host answers asynchronously. If it fails, the page's promise rejects. */
+/** A request that the host answers asynchronously. If it fails, the page's promise rejects. */
 export const request = <F extends AnyFunction>(): Member<'request', F> => ({ kind: 'request' })
-/** Blocks the page until the host has answered. */
-export const synchronous = <F extends AnyFunction>(): Member<'synchronous', F> => ({ kind: 'synchronous' })
-/** The page sends the message and gets no answer. */
-export const oneway = <F extends AnyFunction>(): Member<'oneway', F> => ({ kind: 'oneway' })
-/** Listeners get the payload. Subscribing returns a function that removes the listener. */
+/** A request that blocks the page until the host has answered. */
+export const blockingRequest = <F extends AnyFunction>(): Member<'synchronous', F> => ({
+  kind: 'synchronous',
+})
+/** A message from the page that gets no answer. */
+export const oneWayMessage = <F extends AnyFunction>(): Member<'oneway', F> => ({ kind: 'oneway' })
+/** An event whose listeners get only the payload. Adding a listener returns a function that removes it. */
 export const event = <P extends unknown[]>(): Member<'event', P> => ({ kind: 'event' })
-/** Listeners get an event object and then the payload. Subscribing returns a function that removes the listener. */
+/**
+ * An event whose listeners get an event object and then the payload. Adding a listener returns a function that removes
+ * it.
+ */
 export const rawEvent = <P extends unknown[]>(): Member<'raw-event', P> => ({ kind: 'raw-event' })
 /** Like `rawEvent`, but listeners can't be removed. */
-export const lastingRawEvent = <P extends unknown[]>(): Member<'lasting-raw-event', P> => ({
+export const unremovableRawEvent = <P extends unknown[]>(): Member<'lasting-raw-event', P> => ({
   kind: 'lasting-raw-event',
 })
-/** Removes every listener of one event of its group. */
-export const remover = (): Member<'remover', () => void> => ({ kind: 'remover' })
+/** A function of the page that removes all listeners of one event. */
+export const listenerRemover = (): Member<'remover', () => void> => ({ kind: 'remover' })
 
 /** The first argument of listeners to raw events. */
 export interface TransportEvent {
@@ -40,7 +45,7 @@ export interface TransportEvent {
 
 type Later<F> = F extends (...args: infer A) => infer R ? (...args: A) => Promise<Awaited<R>> : never
 
-/** The type of a member in the page. */
+/** The type that a member has in the page's `hostBridge`. */
 export type PageSide<M> =
   M extends Member<'request', infer F>
     ? Later<F>

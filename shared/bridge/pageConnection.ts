@@ -7,7 +7,7 @@ export type Listener = (...payload: unknown[]) => void
 export interface HostChannel {
   send(frame: Frame): void
   onFrame(listener: (frame: Frame) => void): void
-  /** Calls the listener when the host has stopped. Open requests get no answer after that. */
+  /** Calls the listener when the host has stopped. Requests that are still open get no answer. */
   onClosed(listener: () => void): void
   /** Blocks until the host has answered. */
   askBlocking(text: string): string
@@ -18,7 +18,7 @@ export interface HostConnection {
   ask(name: string, args: unknown[]): Promise<unknown>
   askBlocking(name: string, args: unknown[]): unknown
   tell(name: string, args: unknown[]): void
-  /** Each call adds another listener, even for a function that was added before. */
+  /** Adds a listener, and returns a function that removes it. A function that is added twice is called twice. */
   listen(name: string, listener: Listener): () => void
   removeListeners(name: string): void
 }
@@ -38,7 +38,9 @@ export class Listeners {
     this.entries.delete(name)
   }
 
-  /** An error in one listener doesn't keep the event from the next one. It is thrown later, so that it isn't lost. */
+  /**
+   * Calls all listeners, even if one of them throws. Its error is thrown again after the event, so that it is reported.
+   */
   callAll(name: string, payload: unknown[]): void {
     for (const { call } of this.entries.get(name) ?? []) {
       try {

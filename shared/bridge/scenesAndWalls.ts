@@ -3,7 +3,7 @@ import type { TvKey } from '../tvKeys'
 import type { ArtworkRecipe, CollageRecipe, Orientation } from './pictures'
 import type { WallPanel } from './settings'
 
-/** Where a scene gets a piece from if the TV no longer has it. */
+/** From where a scene can send a piece again if the TV no longer has it. */
 export type SceneItemSource = {
   recipe: ArtworkRecipe | CollageRecipe | null
   title: string | null
@@ -11,7 +11,7 @@ export type SceneItemSource = {
   artwork?: Artwork | null
 } & ({ kind: 'remote'; url: string } | { kind: 'local'; localPath: string })
 
-/** What one TV shows in a scene. */
+/** The piece that one TV shows in a scene. */
 export interface SceneItem {
   tvKey: TvKey
   tvName: string | null
@@ -44,7 +44,10 @@ export interface Scene {
   items: SceneItem[]
 }
 
-/** A piece that is on the TV, or a picture (`source`) to upload when the scene is shown for the first time. */
+/**
+ * A new item of a scene. It is a piece that is on the TV, or a picture (`source`) that is uploaded when the scene is
+ * shown for the first time.
+ */
 export interface SceneSaveItem {
   tvKey: TvKey
   tvName: string | null
@@ -71,7 +74,7 @@ export interface SceneShowResult {
   tvKey: TvKey
   success: boolean
   /**
-   * True if the TV was left as it is. With the `reason` "not-in-art-mode", somebody is watching a programme on it.
+   * True if the scene wasn't shown on this TV. With the `reason` "not-in-art-mode", somebody is watching TV on it.
    * Without a reason, other art was chosen for the TV meanwhile.
    */
   skipped?: true
@@ -106,7 +109,7 @@ export interface SceneTvArt {
   items: SceneTvPiece[]
 }
 
-/** How a picture lies on a wall: the zoom (1 or more), and the centre as fractions of the picture's size. */
+/** Which part of a picture a wall shows: the zoom (1 or more), and the centre as fractions of the picture's size. */
 export interface WallFraming {
   zoom?: number
   cx?: number
@@ -151,11 +154,14 @@ export type RecentSendPiece = Pick<SceneItem, 'tvKey' | 'categoryId' | 'version'
 
 /** The answer to a request to save what a wall shows now. */
 export interface SaveCurrentResult {
-  /** Called a setup only in this answer. */
+  /** The saved scene. This answer calls it a "setup", as earlier versions did. */
   setup: Scene
-  /** The number of the wall's TVs that didn't say what they show. */
+  /** The number of TVs that are missing in the scene, because they didn't report what they show. */
   missing: number
-  /** The earlier name of a scene that had the same pieces already. Null if the scene is new or has kept its name. */
+  /**
+   * If a scene with the same pieces already existed, it was renamed. This is its earlier name. Null if the scene is new
+   * or has kept its name.
+   */
   renamedFrom: string | null
 }
 
@@ -177,7 +183,7 @@ export interface ListedScene {
   emoji: string | null
   color: string | null
   saved: true
-  /** Whether the scene is deleted together with the wall. Scenes of other users of this computer aren't. */
+  /** True if deleting the wall also deletes the scene. False for scenes of other users of this computer. */
   goesWithWall: boolean
   createdAt: string
   shownAt: string | null

@@ -6,12 +6,9 @@ export interface TransferResult {
   success: true
   content_id?: string
   category_id?: string
-  /** The date that was sent with the picture. Null on TVs that accept no date. */
+  /** The date that Orvella sent with the picture. Null on TVs that accept no date. */
   image_date: string | null
-  /**
-   * The same date, or null if the TV doesn't list the piece under it. Together with the content id, it identifies the
-   * piece for good.
-   */
+  /** The piece's date in the TV's list. Null if the TV doesn't list the piece with the date that was sent. */
   version: string | null
   width: number | null
   height: number | null

@@ -12,7 +12,7 @@ export interface SavedTv {
   customName: string | null
   modelName: string | null
   deviceName: string | null
-  /** Stored unchanged, as the TV sent it. The same holds for `artModeSupport`. */
+  /** Stored unchanged, as the TV sent it, like `artModeSupport`. */
   frameTVSupport: unknown
   artModeSupport: unknown
   /** What Orvella found out about the TV's model while connecting. Stored unchanged. */
@@ -49,7 +49,7 @@ export interface Wall {
 
 export interface TvPreferences {
   selectedTVs: SavedTv[]
-  /** The TV that Home opens. */
+  /** The TV that the Home screen opens. */
   primaryTvKey: TvKey | null
   /** The primary TV's address. Earlier versions of Orvella read it instead of the key. */
   primaryTvIp: string | null

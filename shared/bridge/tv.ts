@@ -61,10 +61,7 @@ export interface TvConnectOptions {
    * appears.
    */
   byItself?: boolean
-  /**
-   * False if the window was opened again and still shows this screen. A TV that somebody has switched off then stays
-   * off.
-   */
+  /** False if the window was reopened with this screen. A TV that somebody has switched off is then not woken. */
   wakes?: boolean
 }
 
@@ -171,10 +168,13 @@ export interface DisplayLabels {
 
 export type LabelledTvArtItem = TvArtItem & DisplayLabels
 
-/** A TV may show another piece now, or have other pieces. */
+/** Reported when a TV shows another piece, or when its pieces have changed. */
 export interface TvArtChange {
   tvKey: TvKey
-  /** Set if pieces were added or deleted. Has their ids, or is empty if the TV hasn't reported them. */
+  /**
+   * The ids of pieces that were added or deleted. Empty if the TV hasn't reported the ids. Missing if the TV has only
+   * changed what it shows.
+   */
   pieces?: readonly string[]
 }
 
@@ -185,8 +185,8 @@ export interface CurrentArtChange {
 }
 
 /**
- * The dates of pieces by content id, as the caller has read them. A TV gives the id of a deleted piece to the next one,
- * so a piece can be identified only by its id together with its date.
+ * For each content id, the piece's date as the caller has last read it. TVs reuse the ids of deleted pieces, so only
+ * the id and the date together identify a piece.
  */
 export type PieceVersions = Readonly<Record<string, string | null | undefined>>
 
@@ -194,7 +194,7 @@ export interface DeletedArt {
   deleted: string[]
   failed: string[]
   /**
-   * Ids of pieces that had already been deleted from the TV. If another piece has such an id now, it stays on the TV.
+   * The requested pieces that were no longer on the TV. If another piece has one of these ids now, it stays on the TV.
    */
   gone?: string[]
 }
@@ -229,7 +229,7 @@ export type PhotoFilter =
 export interface ArtItemSettings {
   contentId: string
   matteId: string
-  /** "None" if the piece has no filter, null if that isn't known. */
+  /** "None" if the piece has no filter. Null if the filter isn't known. */
   filterId: string | null
   filterResolved: boolean
   supportsMattes: boolean

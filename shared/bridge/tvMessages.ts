@@ -1,7 +1,12 @@
 import type { HostConnection, Listener } from './pageConnection'
 
-/** Messages from a TV can be long, such as its list of art. So the host forwards them only while the page listens. */
-export function createTvMessages(connection: HostConnection, listen: (callback: Listener) => () => void) {
+/**
+ * Messages from a TV can be long, such as its art list. So the host forwards them only while the page has a listener.
+ */
+export function createTvMessageEvents(
+  connection: HostConnection,
+  listen: (callback: Listener) => () => void,
+) {
   const listeners = new Set<object>()
   const tellHost = () => connection.tell('page.hearsTvMessages', [listeners.size > 0])
   return {

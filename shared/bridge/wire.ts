@@ -2,9 +2,9 @@ import { isObject, stringOrNull } from '../jsonObject'
 import { messageOf } from '../messageOf'
 
 /**
- * The format of messages between page and host. A message that JSON can express is sent as JSON text. Any other one is
- * sent as a binary frame: four bytes with the length of the head, the head as JSON, and then all binary values. The
- * head tells where these values belong, and which list items are `undefined`.
+ * The format of messages between page and host. A message that JSON can express is sent as JSON text. Any other message
+ * is sent as a binary frame. This has four bytes with the length of its head, the head as JSON, and then all binary
+ * values. The head describes where these values belong, and which list items are `undefined`.
  */
 
 export type Frame = string | Uint8Array
@@ -66,10 +66,7 @@ function fitsJson(value: unknown): boolean {
   return true
 }
 
-/**
- * Copies a value into the head of a frame, without its binary values and `undefined` items. Notes in `head` where these
- * belong.
- */
+/** Copies a value without its binary values and `undefined` items, and records their paths in `head`. */
 function withoutBytes(value: unknown, path: Path, head: Head, parts: Uint8Array[]): unknown {
   if (typeof value !== 'object' || value === null || value instanceof Date) return value
   if (value instanceof Uint8Array) {
@@ -89,7 +86,7 @@ function withoutBytes(value: unknown, path: Path, head: Head, parts: Uint8Array[
 }
 
 /**
- * Sets the value at a path. The sender of the frame chooses the path, so it may only lead through an object's own
+ * Sets the value at a path. The sender of a frame chooses its paths, so a path must only lead through an object's own
  * fields, never to a prototype.
  */
 function put(root: unknown, path: Path, value: unknown): void {

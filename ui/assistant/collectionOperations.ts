@@ -1,5 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
-import { smallUrlOf } from '../../shared/artworkReaders'
+import { tileUrlOf } from '../../shared/artworkReaders'
 import { COLLECTION_COLORS } from '../../shared/collectionColours'
 import type { TvKey } from '../../shared/tvKeys'
 import { hostBridge } from '../bridge'
@@ -35,7 +35,7 @@ const described = (artwork: Artwork) => ({
   artwork_id: String(artwork.id),
   title: artworkTitle(artwork),
   credit: artworkCredit(artwork),
-  thumbnail: smallUrlOf(artwork),
+  thumbnail: tileUrlOf(artwork),
 })
 
 const isManagedCollection = ({ isProtected, isSystemCollection }: UserCollection) =>
@@ -266,7 +266,7 @@ export const collectionOperations: Operations = {
         ...(collection.isLocalOnly && { on_this_computer_only: true }),
         preview: artworks.slice(0, PREVIEWED_OF_A_DELETION).map((artwork) => ({
           label: artworkTitle(artwork) ?? artworkCredit(artwork),
-          thumbnail: smallUrlOf(artwork),
+          thumbnail: tileUrlOf(artwork),
         })),
         next_step: `Nothing was deleted. The images are a few of its artworks. Tell the person what this would delete and ask them to confirm. If they agree, call delete_collection again with confirm_name "${name}".`,
       }

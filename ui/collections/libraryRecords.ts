@@ -1,4 +1,5 @@
 import type { Artwork } from '../../shared/artwork'
+import { idAsText } from '../../shared/artworkReaders'
 import type { CollectionSummary, LocalArtifact } from '../../shared/bridge/library'
 import { localFileUrl } from '../../shared/localFileUrl'
 import type { UserCollection } from './userCollection'
@@ -33,8 +34,8 @@ export function localArtifactToDisplayImage(artifact: Partial<LocalArtifact>): A
     isDesktopOnly: null,
     order: Number.isFinite(artifact.order) ? artifact.order : null,
     sourceItemId: artifact.sourceItemId || artifact.sourceImageId || null,
-    sourceImageId: textOf(artifact.sourceImageId || entryId),
-    remoteImageId: textOf(entryId || artifact.sourceImageId),
+    sourceImageId: idAsText(artifact.sourceImageId || entryId),
+    remoteImageId: idAsText(entryId || artifact.sourceImageId),
     remoteImageSource: entry?.source || entry?.source_name || artifact.source || null,
     urls: {
       thumb: artifact.localUrl || localFileUrl(artifact.thumbnailPath) || file,
@@ -97,5 +98,3 @@ export function pickCollectionField<T>(
   if (preferAccount && hasAccountValue && isDefault) return accountValue
   return libraryValue ?? accountValue
 }
-
-const textOf = (id: string | number | null | undefined) => (id ? String(id) : null)

@@ -1,6 +1,6 @@
 import { isArticImageUrl } from '../../shared/articUrl'
 import type { Artwork } from '../../shared/artwork'
-import { largeUrlOf, shownSourceOf, smallUrlOf } from '../../shared/artworkReaders'
+import { previewUrlOf, shownSourceOf, tileUrlOf } from '../../shared/artworkReaders'
 import { IMAGE_PROXY_PATH, imageProxyUrl, isOnDomain, pictureHosts } from '../../shared/pictureHosts'
 import { accountServerHosts, accountServerOrigin } from './account/accountServer'
 
@@ -34,14 +34,15 @@ const toDirectImageUrl = (url: string | null, image: Artwork): string | null =>
     : url
 
 /** The address from which the page loads an artwork's small picture. */
-export const thumbnailUrlOf = (image: Artwork): string | null => toDisplayImageUrl(smallUrlOf(image), image)
+export const thumbnailUrlOf = (image: Artwork): string | null => toDisplayImageUrl(tileUrlOf(image), image)
 
 /** Like `thumbnailUrlOf`, but without the detour through the proxy if the picture isn't known to need it. */
 export const directThumbnailUrlOf = (image: Artwork): string | null =>
-  toDirectImageUrl(smallUrlOf(image), image)
+  toDirectImageUrl(tileUrlOf(image), image)
 
 /** The address from which the page loads an artwork's large picture. */
-export const largePictureUrlOf = (image: Artwork): string | null => toDirectImageUrl(largeUrlOf(image), image)
+export const largePictureUrlOf = (image: Artwork): string | null =>
+  toDirectImageUrl(previewUrlOf(image), image)
 
 function loadsDirectly(url: string): boolean {
   if (/^(local-file:\/\/|data:|blob:)/.test(url) || !URL.canParse(url)) return true

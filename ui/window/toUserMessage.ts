@@ -37,7 +37,7 @@ const reporting = /slack|webhook|invalid_blocks|failed to send diagnostic report
 /** The message for the user about any error: from the host, from the account server, or a plain string. */
 export function toUserMessage(error: unknown, fallback = 'Something went wrong.'): string {
   if (isForDevelopers(error)) return fallback
-  const text = withoutTransportPrefix(serverErrorText(error) ?? textOf(error))
+  const text = withoutTransportPrefix(serverErrorText(error) ?? messageOrEmpty(error))
     .replace(/^[a-z]+error:\s*/i, '')
     .trim()
   if (!text) return fallback
@@ -67,7 +67,7 @@ export function withoutTransportPrefix(text: string): string {
   return text.replace(/^Error invoking remote method '[^']*': (Error: )?/, '')
 }
 
-function textOf(error: unknown): string {
+function messageOrEmpty(error: unknown): string {
   if (typeof error === 'object' && error !== null) {
     return 'message' in error && typeof error.message === 'string' ? error.message : ''
   }

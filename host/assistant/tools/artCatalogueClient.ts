@@ -1,5 +1,5 @@
 import type { Configuration } from '../../configuration'
-import { parseServerAnswer } from '../../../shared/serverAnswer'
+import { parseJsonWithoutLocalFiles } from '../../../shared/serverAnswer'
 import { ToolError } from '../toolError'
 
 const TIMEOUT_MS = 30_000
@@ -20,7 +20,7 @@ export class ArtCatalogueClient {
     const headers = { Accept: 'application/json', Authorization: this.server.applicationIdentity }
     try {
       const response = await fetch(url, { signal, headers })
-      if (response.ok) return parseServerAnswer(await response.text())
+      if (response.ok) return parseJsonWithoutLocalFiles(await response.text())
       await response.body?.cancel()
       throw new ToolError(`Orvella's server answered ${response.status} for ${path}`, {
         cause: response.status,

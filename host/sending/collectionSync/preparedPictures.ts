@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { OrientationMode } from '../../../shared/frameMatting'
-import { bestUrlOf } from '../../../shared/artworkReaders'
+import { largestUrlOf } from '../../../shared/artworkReaders'
 import type { Host } from '../../host'
 import { MISSING_PHOTO_MESSAGE, type LocalSyncItem, type SyncItem } from './syncItems'
 import { withoutUnfittingCrop } from './syncOrientation'
@@ -66,7 +66,7 @@ export class PreparedPictures {
   private async make(item: SyncItem): Promise<PreparedPicture> {
     if (item.sourceKind === 'remote') return this.download(item.sourceImage)
     const row = item.accountRow
-    if (item.needsReorient && row && bestUrlOf(row)) return this.download(row)
+    if (item.needsReorient && row && largestUrlOf(row)) return this.download(row)
     const localPath = await this.currentPathOf(item)
     if (!item.needsReorient) return { path: localPath, isTemporary: false }
     const path = await this.tools.panelFiles.makeForPanelWithoutRecipe({ localPath }, this.orientation)

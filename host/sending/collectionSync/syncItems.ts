@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import type { Artwork } from '../../../shared/artwork'
-import { bestUrlOf } from '../../../shared/artworkReaders'
+import { idAsText, largestUrlOf } from '../../../shared/artworkReaders'
 import type { LocalArtifact, SyncStatusItem } from '../../../shared/bridge/library'
 import { AccountRowMatcher } from '../../../shared/accountRowMatcher'
 import { normalizeUrl } from '../../../shared/artworkKeys'
@@ -45,11 +45,11 @@ export const artworkOf = (item: SyncItem): Artwork =>
 
 const hashString = (value: string) => createHash('sha256').update(value).digest('hex')
 
-const rowUrlOf = (row: Artwork): string | null => normalizeUrl(bestUrlOf(row))
+const rowUrlOf = (row: Artwork): string | null => normalizeUrl(largestUrlOf(row))
 
 const sourceItemIdOf = ({ sourceItemId, sourceImageId, image_id, imageId, originalImageId }: Artwork) => {
   const id = sourceItemId || sourceImageId || image_id || imageId || originalImageId
-  return id ? String(id) : null
+  return idAsText(id)
 }
 
 function buildRemoteSyncItemId(row: Artwork, index: number): string {

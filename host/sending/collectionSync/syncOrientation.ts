@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { bestUrlOf } from '../../../shared/artworkReaders'
+import { largestUrlOf } from '../../../shared/artworkReaders'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import type { TvArtItem } from '../../../shared/bridge/tv'
 import type { OrientationMode } from '../../../shared/frameMatting'
@@ -61,6 +61,6 @@ export function withoutUnfittingCrop(row: Artwork, orientation: OrientationMode)
 function isFramed({ artifact, accountRow: row }: LocalSyncItem, orientation: OrientationMode): boolean {
   const { recipe, processingMode } = artifact
   if (processingMode === 'custom-mat' || processingMode === 'collage') return true
-  if (row && bestUrlOf(row) && withoutUnfittingCrop(row, orientation) !== row) return false
+  if (row && largestUrlOf(row) && withoutUnfittingCrop(row, orientation) !== row) return false
   return Boolean(recipe || row?.recipe)
 }

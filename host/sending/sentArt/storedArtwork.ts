@@ -1,5 +1,5 @@
 import type { Artwork, ArtworkMetadata } from '../../../shared/artwork'
-import { storedTitleOf } from '../../../shared/artworkReaders'
+import { idAsText, storedTitleOf } from '../../../shared/artworkReaders'
 import type { ArtworkOnTvs } from './sentArtState'
 
 const METADATA_FIELDS = [
@@ -31,7 +31,7 @@ const first = <T>(...values: (T | null | undefined)[]): T | null => values.find(
 export function storedFieldsOf(artwork: Artwork): Artwork {
   const { urls, originalRemoteEntry: entry, recipe } = artwork
   const { image_id, sourceImageId, sourceItemId } = artwork
-  const remoteImageId = textOrNull(
+  const remoteImageId = idAsText(
     first(artwork.remoteImageId, image_id, sourceImageId, sourceItemId, entry?.image_id, entry?.id),
   )
   const source = first(
@@ -93,8 +93,6 @@ export function artworkFromUrlOrAssetId({
     assetId,
   }
 }
-
-const textOrNull = (value: string | number | null) => (value === null ? null : String(value))
 
 function snapshotOfMetadata(metadata: ArtworkMetadata | null | undefined): ArtworkMetadata | null {
   const kept = METADATA_FIELDS.map((field) => [field, normalized(metadata?.[field])] as const).filter(

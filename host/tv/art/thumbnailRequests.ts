@@ -7,7 +7,7 @@ import type { ArtSocket } from '../connection/artSocket'
 import type { ConnectionRecorder } from '../connection/connectionRecorder'
 import { ART_MESSAGE } from '../connection/tvMessage'
 import type { InlineThumbnail } from './inlineThumbnail'
-import { parseJsonObject, firstWholeNumber, type JsonObject } from '../../../shared/jsonObject'
+import { parseJsonObject, firstPresentAsInteger, type JsonObject } from '../../../shared/jsonObject'
 import { requiresTls, openSideSocket, type SideSocketAddress } from '../transfer/sideSocket'
 import { SideSocketThumbnail } from '../transfer/sideSocketThumbnail'
 import type { TvTimeLimits } from '../timeLimits'
@@ -200,7 +200,7 @@ function sideSocketOf(answer: TvAnswer, tvIp: string, record: RecordStep): SideS
     record('conn-info-parse-error', { error: messageOf(error), connInfoPreview })
     return null
   }
-  const port = firstWholeNumber(connInfo.port)
+  const port = firstPresentAsInteger(connInfo.port)
   if (!(port >= 1 && port <= 65535)) {
     record('invalid-conn-info')
     return null

@@ -1,7 +1,7 @@
 import type { Lan } from '../../../platform/lan'
 import { codedError } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
-import { firstWholeNumber, type JsonObject } from '../../../shared/jsonObject'
+import { firstPresentAsInteger, type JsonObject } from '../../../shared/jsonObject'
 import { requiresTls, openSideSocket } from './sideSocket'
 import type { TvTimeLimits } from '../timeLimits'
 import { isValidTvAddress } from '../tvAddress'
@@ -27,7 +27,7 @@ const transferError = (message: string) => codedError('TRANSFER_FAILED', message
 export function sendOverSideSocket(transfer: SideTransfer): Promise<void> {
   const { lan, connInfo, header, picture, limits, record } = transfer
   const host = String(connInfo.ip || connInfo.host || '?')
-  const port = firstWholeNumber(connInfo.port)
+  const port = firstPresentAsInteger(connInfo.port)
   const secured = requiresTls(connInfo.secured)
   const target = `${host}:${String(connInfo.port ?? '?')}`
 

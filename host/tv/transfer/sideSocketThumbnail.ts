@@ -1,5 +1,5 @@
 import { messageOf } from '../../../shared/messageOf'
-import { parseJsonObject, firstWholeNumber } from '../../../shared/jsonObject'
+import { parseJsonObject, firstPresentAsInteger } from '../../../shared/jsonObject'
 
 const LENGTH_BYTES = 4
 /**
@@ -40,7 +40,7 @@ export class SideSocketThumbnail {
 function readFileLength(header: Buffer): number {
   try {
     const { fileLength, file_length } = parseJsonObject(header)
-    return firstWholeNumber(fileLength, file_length) || 0
+    return firstPresentAsInteger(fileLength, file_length) || 0
   } catch (error) {
     throw new Error(`Invalid header JSON: ${messageOf(error)}`)
   }

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { Artwork } from '../../../shared/artwork'
 import type { ArtworkPresence, TvPresence } from '../../../shared/bridge/sending'
-import { keyFieldsOf } from '../../../shared/artworkKeys'
+import { fieldsForArtworkKeys } from '../../../shared/artworkKeys'
 import { hostBridge } from '../../bridge'
 
 const signatures = new WeakMap<Artwork, string>()
@@ -37,7 +37,7 @@ const knownFacts = new WeakMap<Artwork, Artwork>()
  * asks the host about all pictures again.
  */
 function factsOf(image: Artwork): Artwork {
-  const facts = knownFacts.get(image) ?? keyFieldsOf(image)
+  const facts = knownFacts.get(image) ?? fieldsForArtworkKeys(image)
   knownFacts.set(image, facts)
   return facts
 }

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { smallUrlOf } from '../../../shared/artworkReaders'
+import { tileUrlOf } from '../../../shared/artworkReaders'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type { Tab } from '../../parts/Tabs'
 import { findListOrEmpty } from '../../../shared/answerLists'
@@ -29,4 +29,4 @@ export async function loadPopularChart(range: PopularRange, orientation: Orienta
 
 /** The picture for a tile of the chart. The regular size is preferred, because these tiles are large. */
 export const popularImageUrl = (item: Artwork): string | null =>
-  toDisplayImageUrl(item.regular_url || item.urls?.regular || smallUrlOf(item), item)
+  toDisplayImageUrl(item.regular_url || item.urls?.regular || tileUrlOf(item), item)

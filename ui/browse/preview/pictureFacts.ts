@@ -49,7 +49,7 @@ export function detailsOf(image: Artwork, size: Size | null = null): [label: str
     ['Source ID', id],
   ]
   return rows.flatMap(([label, value]) => {
-    const text = textOf(value)
+    const text = displayTextOf(value)
     return text ? [[label, text]] : []
   })
 }
@@ -77,7 +77,7 @@ const textsOf = (items: unknown): string[] =>
     ? items.flatMap((item: unknown) => (typeof item === 'string' && item.trim()) || [])
     : []
 
-function textOf(value: unknown): string {
+function displayTextOf(value: unknown): string {
   if (typeof value === 'number') return Number.isFinite(value) ? String(value) : ''
   return typeof value === 'string' ? value.trim() : textsOf(value).join(', ')
 }

@@ -2,6 +2,7 @@ import { thunk } from 'easy-peasy'
 import type { Artwork, ServerSync } from '../../../shared/artwork'
 import type { ReconcileRequest } from '../../../shared/bridge/library'
 import { AccountRowMatcher } from '../../../shared/accountRowMatcher'
+import { idAsText } from '../../../shared/artworkReaders'
 import { hostBridge } from '../../bridge'
 import type { UserCollections } from './userCollections'
 import { isLocalOnlyCollection } from '../libraryRecords'
@@ -68,11 +69,10 @@ const isSameLink = (link: ReturnType<typeof rowIdentityOf>, known: ServerSync | 
 
 /** Returns the fields that identify a row of the account. The library stores them with the row's file. */
 export function rowIdentityOf(row: Artwork): Omit<ServerSync, 'state' | 'syncedAt'> {
-  const textOf = (value: string | number | null | undefined) => (value ? String(value) : null)
   return {
-    rowId: textOf(row.id),
-    imageId: textOf(row.remoteImageId || row.image_id),
-    imageSource: textOf(row.remoteImageSource || row.image_source || row.source),
+    rowId: idAsText(row.id),
+    imageId: idAsText(row.remoteImageId || row.image_id),
+    imageSource: row.remoteImageSource || row.image_source || row.source || null,
     variantKey: row.variantKey || row.variant_key || '',
   }
 }

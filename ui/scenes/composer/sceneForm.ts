@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { fullSizeUrlOf } from '../../../shared/artworkReaders'
+import { urlLargeEnoughForTv } from '../../../shared/artworkReaders'
 import type { Orientation } from '../../../shared/bridge/pictures'
 import type {
   SceneItem,
@@ -88,7 +88,7 @@ export function buildSceneItemSource(
 ): SceneItemSource | null {
   const { localPath, urls, regular_url } = image
   const title = image.title || image.username || image.alt_description || image.description || null
-  const url = fullSizeUrlOf(image) || urls?.regular || regular_url
+  const url = urlLargeEnoughForTv(image) || urls?.regular || regular_url
   if (isCollageWithoutFile(image)) {
     return url ? { kind: 'remote', url, recipe: image.recipe ?? null, title, artwork: image } : null
   }

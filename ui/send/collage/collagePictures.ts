@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { largeUrlOf } from '../../../shared/artworkReaders'
+import { previewUrlOf } from '../../../shared/artworkReaders'
 import type { Size } from '../../../shared/bridge/pictures'
 import { localFileUrl } from '../../../shared/localFileUrl'
 import { hostBridge } from '../../bridge'
@@ -32,7 +32,7 @@ const copyOf = ({ localPath, pictureArea }: Artwork, width: number): string | nu
 
 /** The address of the picture in a slot. */
 export const collageCellImageUrl = (image: Artwork | null | undefined): string | null =>
-  image ? (copyOf(image, slotCopyPx) ?? toDisplayImageUrl(largeUrlOf(image), image)) : null
+  image ? (copyOf(image, slotCopyPx) ?? toDisplayImageUrl(previewUrlOf(image), image)) : null
 
 /** The address of the small picture in the tray and during a drag. */
 export const collageThumbUrl = (image: Artwork | null | undefined): string | null =>

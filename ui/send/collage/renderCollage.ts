@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { fullSizeUrlOf } from '../../../shared/artworkReaders'
+import { urlLargeEnoughForTv } from '../../../shared/artworkReaders'
 import type {
   CollageRenderOptions,
   CropData,
@@ -78,7 +78,7 @@ export async function renderEditorCollage(
 async function prepareCollageSource(photo: Artwork): Promise<string> {
   const { localPath } = photo
   try {
-    const raw = collagePhotoDownloadUrl(fullSizeUrlOf(photo), accountServerOrigin())
+    const raw = collagePhotoDownloadUrl(urlLargeEnoughForTv(photo), accountServerOrigin())
     const original = await fetchOriginal({ ...photo, isLocal: Boolean(localPath), urls: { raw } })
     return localPath && photo.pictureArea ? await cropPicture(original, photo.pictureArea) : original
   } catch (error) {

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { fullSizeUrlOf } from '../../../shared/artworkReaders'
+import { urlLargeEnoughForTv } from '../../../shared/artworkReaders'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { computeCoverCropPct, resolveCropPctToPixels } from '../../../shared/frameMatting'
 import type { CropPct, FrameRenderOptions, Size } from '../../../shared/bridge/pictures'
@@ -18,7 +18,7 @@ export async function fetchOriginal(image: Artwork): Promise<string> {
   if (image.isLocal && image.localPath) return hostBridge.file.copyToTemp(image.localPath)
   // A collage is made from its recipe. The address of a collage from another computer leads to a small preview.
   if (isCollageRecipe(image.recipe)) return hostBridge.image.renderCollageRecipe(image.recipe)
-  const address = fullSizeUrlOf(image)
+  const address = urlLargeEnoughForTv(image)
   if (!address) throw new Error('This image has no downloadable source.')
   return hostBridge.image.downloadOriginal(address)
 }

@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import type { Orientation, Size } from '../../../shared/bridge/pictures'
-import { fullSizeUrlOf } from '../../../shared/artworkReaders'
+import { urlLargeEnoughForTv } from '../../../shared/artworkReaders'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { getTargetDimensions } from '../../../shared/frameMatting'
 import { hostBridge } from '../../bridge'
@@ -54,7 +54,7 @@ function isFinished(file: string, { width, height }: Size): boolean {
  */
 async function fetchFromCatalogue({ originalRemoteEntry: entry }: Artwork): Promise<string | null> {
   const urls = entry?.urls
-  return fullSizeUrlOf({ urls }) ? fetchOriginal({ urls }).catch(() => null) : null
+  return urlLargeEnoughForTv({ urls }) ? fetchOriginal({ urls }).catch(() => null) : null
 }
 
 /** Whether the file contains a mat. Such a file is never cropped, because that would cut off parts of the mat. */

@@ -1,3 +1,5 @@
+import { trimmedOrNull } from '../../../shared/trimmedOrNull'
+
 export interface TvArtMetadataRow {
   label: string
   value: string
@@ -6,28 +8,31 @@ export interface TvArtMetadataRow {
 /** A piece as described by the TV or the host. Fields may be missing or have unexpected types. */
 type Described = Readonly<Record<string, unknown>>
 
-const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '') || null
-
-const contentIdOf = (item: Described) => textOf(item.content_id) ?? textOf(item.contentId)
+const contentIdOf = (item: Described) => trimmedOrNull(item.content_id) ?? trimmedOrNull(item.contentId)
 
 /** True for ids that a TV has generated. They mean nothing to users. */
 function isSamsungGeneratedArtId(value: unknown): boolean {
-  return /^(MY[_-]|SAM-)/i.test(textOf(value) ?? '')
+  return /^(MY[_-]|SAM-)/i.test(trimmedOrNull(value) ?? '')
 }
 
 export function getTvArtDisplayTitle(item: Described = {}): string {
   const contentId = contentIdOf(item)
   const given = [item.title, item.file_name, item.name]
-    .map(textOf)
+    .map(trimmedOrNull)
     .find((text) => text && text !== contentId && !isSamsungGeneratedArtId(text))
   const isUploaded =
-    /^MY[_-]/.test(contentId ?? '') || /^MY-C/.test(textOf(item.category_id) ?? textOf(item.categoryId) ?? '')
-  return textOf(item.display_title) ?? given ?? (isUploaded ? 'Uploaded photo' : (contentId ?? 'Artwork'))
+    /^MY[_-]/.test(contentId ?? '') ||
+    /^MY-C/.test(trimmedOrNull(item.category_id) ?? trimmedOrNull(item.categoryId) ?? '')
+  return (
+    trimmedOrNull(item.display_title) ?? given ?? (isUploaded ? 'Uploaded photo' : (contentId ?? 'Artwork'))
+  )
 }
 
 /** The second line below a piece's title: its source and its id on the TV. */
 export function getTvArtDisplayMeta(item: Described = {}): string {
-  return [contentIdOf(item) && textOf(item.display_source), contentIdOf(item)].filter(Boolean).join(' - ')
+  return [contentIdOf(item) && trimmedOrNull(item.display_source), contentIdOf(item)]
+    .filter(Boolean)
+    .join(' - ')
 }
 
 const metadataRows = [
@@ -53,7 +58,7 @@ export function getTvArtMetadataRows(item: Described = {}): TvArtMetadataRow[] {
   const metadata = (typeof known === 'object' && !Array.isArray(known) ? known : null) as Described | null
   const rows: [string, unknown][] = [
     ['Title', getTvArtDisplayTitle(item)],
-    ['Source', textOf(item.display_source) ?? textOf(item.source) ?? item.source_name],
+    ['Source', trimmedOrNull(item.display_source) ?? trimmedOrNull(item.source) ?? item.source_name],
     ...metadataRows.map(([name, field]): [string, unknown] => [name, metadata?.[field]]),
     ['TV ID', contentIdOf(item)],
   ]
@@ -64,6 +69,6 @@ export function getTvArtMetadataRows(item: Described = {}): TvArtMetadataRow[] {
 }
 
 function readable(value: unknown): string | null {
-  if (Array.isArray(value)) return value.map(textOf).filter(Boolean).join(', ') || null
-  return Number.isFinite(value) ? String(value) : textOf(value)
+  if (Array.isArray(value)) return value.map(trimmedOrNull).filter(Boolean).join(', ') || null
+  return Number.isFinite(value) ? String(value) : trimmedOrNull(value)
 }

@@ -13,11 +13,11 @@ const icons = {
 export const SendBadge = ({ status, progress }: SendStatus) => (
   <>
     {icons[status]}
-    <span>{textOf({ status, progress })}</span>
+    <span>{sendStatusText({ status, progress })}</span>
   </>
 )
 
-function textOf({ status, progress }: SendStatus): string {
+function sendStatusText({ status, progress }: SendStatus): string {
   switch (status) {
     case 'waiting':
       return 'Up next'

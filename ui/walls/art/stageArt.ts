@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { fullSizeUrlOf } from '../../../shared/artworkReaders'
+import { urlLargeEnoughForTv } from '../../../shared/artworkReaders'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { hostBridge } from '../../bridge'
 import type { StagedArt } from './wallArt'
@@ -40,7 +40,7 @@ async function copyOf(artwork: Artwork): Promise<string | null> {
   if (localPath) return hostBridge.file.copyToTemp(localPath)
   // The addresses of a collage lead only to one of its pictures, so the collage is rendered from its recipe.
   if (isCollageRecipe(recipe)) return hostBridge.image.renderCollageRecipe(recipe)
-  const address = fullSizeUrlOf(artwork) || urls?.regular || regular_url
+  const address = urlLargeEnoughForTv(artwork) || urls?.regular || regular_url
   return address ? hostBridge.image.downloadOriginal(address, null) : null
 }
 

@@ -1,4 +1,4 @@
-import { parseServerAnswer } from '../../../shared/serverAnswer'
+import { parseJsonWithoutLocalFiles } from '../../../shared/serverAnswer'
 import { hostBridge } from '../../bridge'
 import { accountServerOrigin, applicationIdentity } from './accountServer'
 import type { SessionResponse } from './accountUser'
@@ -204,7 +204,7 @@ const abortionOf = (signal: AbortSignal) =>
 /** Parses an answer, or returns its text if it isn't JSON, such as an empty answer or an error page. */
 function parse(text: string): unknown {
   try {
-    return parseServerAnswer(text, location.href)
+    return parseJsonWithoutLocalFiles(text, location.href)
   } catch {
     return text
   }
