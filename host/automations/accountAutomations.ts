@@ -29,8 +29,8 @@ interface Services {
 
 /**
  * Keeps the signed-in user's automations the same on this computer and on their account. Changes that are made without
- * an access token, and results of runs that couldn't be sent, are recorded as owed and sent later. All requests run in
- * one queue, so that an older list of the account can't undo a newer change.
+ * an access token, and results of runs that couldn't be sent, are recorded as owed and sent later. All requests to the
+ * account run one after another, so that an older list from the account can't undo a newer change.
  */
 export class AccountAutomations {
   private readonly queue = new SerialQueue()
@@ -68,8 +68,8 @@ export class AccountAutomations {
         owed.noteSent(userId, automation.id, [])
         return stored
       } catch (error) {
-        // Deletes the account's copy. Otherwise, the account would have the automation twice after the user's next
-        // attempt.
+        // The automation couldn't be stored here, so the user sees an error and may try again. Without this deletion,
+        // the account would then have the automation twice.
         await this.deleteOnAccount(automation.id).catch(() => {})
         throw error
       }
@@ -95,8 +95,8 @@ export class AccountAutomations {
         const automation = await account.updateAutomation(id, { ...owedEdit, ...changes, storageScope })
         assertStillSignedIn(account, userId)
         owed.noteSent(userId, id, [...fieldsOf(owedEdit), ...fieldsOf(changes)])
-        // The account's answer lacks the outcome of the last run if that couldn't be sent before. So the outcome is
-        // added here.
+        // If the outcome of the last run couldn't be sent, the account's answer doesn't contain it. So it is added
+        // here.
         return scheduler.upsertCopyOfAccountAutomation({
           ...automation,
           ...without(outcome, fieldsOf(changes)),
@@ -130,7 +130,8 @@ export class AccountAutomations {
   }
 
   /**
-   * Sends the outcome of a run, or a change that the scheduler made by itself. If this fails, the change is sent later.
+   * Sends changed fields of an automation to the account, for example the result of a run. If this fails, the fields
+   * are sent later.
    */
   async sendChanges(
     { id, storageScope, ownerUserId }: Automation,
@@ -189,8 +190,8 @@ export class AccountAutomations {
 
   private async read(userId: string): Promise<Automation[]> {
     const { account, scheduler, owed } = this.services
-    // An automation that is on the account may need files of this computer by now, because the user has added own
-    // photos to its collection. It is moved to this computer.
+    // The user may have added own photos to the collection of an account automation. Other computers don't have these
+    // files, so the automation is moved to this computer.
     for (const automation of await scheduler.getAccountAutomations()) {
       if (await this.needsThisComputer(automation)) await this.makeLocal(automation, {})
     }
@@ -200,11 +201,12 @@ export class AccountAutomations {
     }
     let list = await fromAccount()
     const own = await scheduler.getAccountAutomations()
-    // After an update from an earlier version, the account may have no automations yet. It then gets all automations of
-    // this computer.
+    // After an update from an earlier version of Orvella, the account may have no automations yet. All of the user's
+    // automations are then sent to the account.
     if (list.length === 0 && owed.syncStateOf(userId).isAssumed) owed.storeAccountIds(userId, [])
     const { known, deleted, changed } = owed.syncStateOf(userId)
-    // Storing an empty list would delete all automations on this computer, so the account is asked a second time.
+    // The account had automations before, and an empty list would delete them on this computer. So the account is asked
+    // a second time.
     if (list.length === 0 && own.some(({ id }) => known.includes(id))) list = await fromAccount()
     const isThere = ({ id }: { id: string }) => list.some((other) => other.id === id)
 
@@ -240,7 +242,7 @@ export class AccountAutomations {
     return joined
   }
 
-  /** Returns the account's list with the deletions and changes that the account doesn't have yet. */
+  /** Returns the account's list after applying the deletions and changes that the account doesn't have yet. */
   private async withOwed(userId: string, list: Automation[]): Promise<Automation[]> {
     const { deleted } = this.services.owed.syncStateOf(userId)
     const kept = list.filter(({ id }) => !deleted.includes(id))
@@ -287,8 +289,7 @@ export class AccountAutomations {
     const automation = await (part === 'edit'
       ? account.updateAutomation(id, patch)
       : account.updateAutomationRuntime(id, patch))
-    // A field may have changed again during the request. It isn't noted as sent then, so its new value will be sent
-    // too.
+    // A field whose value has changed during the request isn't noted as sent, so that the new value is sent too.
     const now = await scheduler.getAutomationById(id)
     const isSent = (field: AutomationField) => isDeepStrictEqual(now?.[field], patch[field])
     owed.noteSent(userId, id, fields.filter(isSent))
@@ -296,8 +297,8 @@ export class AccountAutomations {
   }
 
   /**
-   * Call this when the account hasn't confirmed that it has stored a new automation. Deletes the automation there,
-   * because the user's next attempt would create it a second time.
+   * Call this when the account hasn't confirmed that it has stored a new automation. Deletes the automation on the
+   * account, because the user's next attempt would create it a second time.
    */
   private undoCreation(userId: string, id: string): void {
     const { account, owed } = this.services

@@ -6,18 +6,23 @@ import { isUnderWay } from './runConditions'
 import { reachAnyTvOfAutomation } from './automationTvs'
 
 interface AccountRunTimes {
-  /** Before a planned run, each computer waits for a random time up to this one, so that they don't begin together. */
+  /**
+   * The longest random wait before a planned run. It keeps the user's computers from starting the run at the same
+   * moment.
+   */
   randomWait: number
   /**
-   * A computer that can't reach the automation's TVs also waits for this time, so that another computer can run the
+   * The additional wait on a computer that can't reach the automation's TVs, so that another computer can run the
    * automation first.
    */
   outOfReachWait: number
-  /** The longest time to wait for the account's answer. After that, the run begins without it. */
+  /** The longest time to wait for the account's answer. After that, the run goes on without the answer. */
   accountTimeout: number
   /** The pause between telling the account about a run and checking whether another computer has begun the same run. */
   checkDelay: number
-  /** The first pause before the account is asked for the result of another computer's run. Each later one is longer. */
+  /**
+   * The first pause before the account is asked for the result of another computer's run. Each later pause is longer.
+   */
   firstResultWait: number
 }
 
@@ -31,8 +36,8 @@ const usualTimes: AccountRunTimes = {
 const HOUR_MS = 3_600_000
 
 /**
- * Makes sure that only one of a user's computers does each planned run of the account's automations. It is the first
- * one that reaches the TVs and tells the account so.
+ * Makes sure that only one of a user's computers does each planned run of the account's automations: the first computer
+ * that reaches the TVs and tells the account that the run has begun.
  */
 export class AccountRuns {
   constructor(
@@ -44,8 +49,8 @@ export class AccountRuns {
   ) {}
 
   /**
-   * Before a planned run, waits for a random time, so that the user's computers don't begin together. Then reads from
-   * the account what other computers have done to the automation.
+   * Before a planned run, waits for a random time, so that the user's computers don't begin together. Then syncs with
+   * the account, because another computer may have changed the automation or run it already.
    */
   async waitForTurnAndReadAccount(automation: Automation, isPlanned: boolean): Promise<void> {
     if (isPlanned) {
@@ -56,7 +61,7 @@ export class AccountRuns {
     await this.readAccount()
   }
 
-  /** Tells the account that a run has begun here. False if another computer has begun it at the same moment. */
+  /** Tells the account that a run has begun here. Returns false if another computer has begun the same run. */
   async claimRun(automation: Automation, isPlanned: boolean): Promise<boolean> {
     const { account, automations } = this.host
     await inTime(this.times.accountTimeout, automations.sendChanges(automation, ['lastRunAt']))

@@ -14,8 +14,8 @@ export interface ArtworkOnTv {
 }
 
 /**
- * Returns the piece on a TV that shows an artwork, or null if the TV doesn't have it. The piece can be shown without
- * downloading the artwork again, even while its source is offline.
+ * Returns an artwork's piece on a TV, or null if the artwork must be sent. Showing a piece needs no download, so it
+ * also works while the artwork's source is offline.
  */
 export async function findArtworkOnTv(
   { sentArt, library }: Pick<Host, 'sentArt' | 'library'>,

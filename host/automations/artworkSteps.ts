@@ -32,7 +32,7 @@ type RandomArtwork = RandomArtworkStep['params']
 
 const noTvArt = 'There is no artwork available on the primary TV for this automation.'
 
-/** Sends a picture to one TV, and shows it unless somebody is watching a programme there. */
+/** Sends a picture to one TV. Shows it only if the TV is in Art Mode, so that no programme is interrupted. */
 export async function sendAndShowArtwork(run: OneTvRun, artwork: ArtworkSnapshot) {
   const { host, tv, source, log } = run
   const claim = host.artChoices.begin()
@@ -94,8 +94,7 @@ export async function pickArtworkForOneTv(
 }
 
 /**
- * Shows a random one of the pieces that are already on the TV, but not the one that it shows now, unless there is no
- * other.
+ * Shows a random piece that is already on the TV. The piece on the screen is chosen again only if the TV has no other.
  */
 export async function showRandomPiece(run: OneTvRun, { repeatBehavior }: RandomArtwork) {
   const { host, automation, stepIndex, connection, log, tv } = run
@@ -188,7 +187,8 @@ async function isArtShown({ connection, source, tv, log }: OneTvRun): Promise<bo
 }
 
 /**
- * Sends pictures to several TVs. With the spread "different", `pick` chooses one for each TV, otherwise one for all.
+ * Sends pictures to several TVs. With the spread "different", each TV gets its own picture from `pick`. Otherwise, all
+ * TVs get the same picture, or each gets its part of it.
  */
 export async function sendArtworkToSeveralTvs(
   run: SeveralTvsRun,
@@ -209,7 +209,7 @@ export async function sendArtworkToSeveralTvs(
     return [...(await Promise.all(sends)).flat(), ...skipped]
   }
   const isSplit = spread === 'split' && wall !== null
-  // The picture is split across the wall. If a TV were skipped, its part would be missing, so no TV gets anything.
+  // A picture that is split across a wall needs all TVs. If one of them is in use, no TV gets its part.
   if (isSplit && skipped.length > 0) {
     return panels.map(({ tvKey }) => ({ tvKey, success: true, skipped: true, reason: 'wall-in-use' }))
   }
@@ -265,7 +265,7 @@ export function pickArtworkForSeveralTvs(imagePool: RandomArtwork['imagePool']):
   return pickRandomArtwork(imagePool)
 }
 
-/** Shows on each TV a random one of the pieces that it has already. */
+/** Shows a random piece on each TV, chosen from the pieces that this TV has already. */
 export async function showRandomPieceOnEachTv(run: SeveralTvsRun): Promise<StepResult[]> {
   const { ready, skipped } = await splitByArtMode(run)
   const results = await runOnEachTv(run.host, ready, async (tv) => {
@@ -278,8 +278,8 @@ export async function showRandomPieceOnEachTv(run: SeveralTvsRun): Promise<StepR
 }
 
 /**
- * Skips the TVs on which somebody may be watching a programme. TVs that are off count as ready: the step then reports
- * that they aren't connected.
+ * Separates the TVs that can show art now from those on which somebody may be watching a programme. TVs that aren't
+ * connected count as ready, because the step reports an error for them later.
  */
 async function splitByArtMode({
   host,

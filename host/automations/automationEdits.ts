@@ -6,9 +6,9 @@ import { normalizeAutomation } from './automationRecord'
 const timing = ['scheduled', 'runType', 'oneTimeAt', 'cronExpression'] as const
 
 /**
- * Adds `enabled` and the time to a user's changes to a one-time automation that has run. Such an automation is switched
- * off. A new time switches it on again. The button "Enable" does so too, and the automation then runs at once. After
- * other changes, it stays off.
+ * Returns a user's changes, and adds `enabled` and the time if they concern a one-time automation that has run. Orvella
+ * has switched it off after the run. If the user chooses a new time, it is switched on again. If the user clicks
+ * "Enable", it also runs at once. After other changes, it stays off.
  */
 export function addEnabledStateIfOneTime(
   current: Automation,
@@ -22,8 +22,8 @@ export function addEnabledStateIfOneTime(
   const isRetimed = timing.some((field) => next[field] !== current[field])
   const isEnabled = changes.enabled === true && !current.enabled && changes.oneTimeAt === undefined
   if (!isRetimed && !isEnabled) return 'enabled' in changes ? { ...changes, enabled: false } : changes
-  // An automation whose time is before its last run would count as done. If the user has chosen such a time, it is
-  // replaced by the current time, so that the automation runs at once.
+  // A one-time automation whose time is before its last run counts as done. Such a time is replaced by the current
+  // time, so that the automation runs at once.
   const earliest = Math.max(now, Date.parse(current.lastRunAt ?? '') + 1)
   return {
     ...changes,

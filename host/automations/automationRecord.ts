@@ -4,7 +4,10 @@ import type { RunType, Automation, AutomationAction, ScheduleConfig } from '../.
 import { isObject } from '../../shared/jsonObject'
 import type { TvKey } from '../../shared/tvKeys'
 
-/** An automation as it comes from the disk, the window or the account. Any version may have written it. */
+/**
+ * An automation from the disk, the window or the account. Any version of Orvella may have written it, so fields can be
+ * missing or invalid.
+ */
 type AutomationDraft = { readonly [Field in keyof Automation]?: unknown }
 
 const runTypes: readonly unknown[] = ['manual', 'recurring', 'one-time'] satisfies RunType[]
@@ -88,7 +91,7 @@ function isTimezone(timeZone: string): boolean {
 
 let systemTimezone: string | undefined
 
-/** Node.js reads the computer's time zone once, so it can't change while Orvella runs. */
+/** The computer's time zone when Orvella started. Node.js doesn't notice later changes, so the result is cached. */
 export function getSystemTimezone(): string {
   if (!systemTimezone) {
     const { timeZone } = new Intl.DateTimeFormat().resolvedOptions()
@@ -109,5 +112,8 @@ const isScope = (value: unknown): value is Automation['storageScope'] =>
 export const trimmed = (value: unknown): string | null =>
   typeof value === 'string' && value.trim() !== '' ? value.trim() : null
 
-/** For fields that only the scheduler writes. Their values aren't checked. */
+/**
+ * Returns null for missing and empty values. Other values aren't checked, because only the scheduler writes these
+ * fields.
+ */
 const valueOrNull = <T>(value: unknown): T | null => (value ? (value as T) : null)

@@ -34,7 +34,7 @@ export class AutomationStore {
     return visibleAutomations(this.read(), this.user)
   }
 
-  /** Sorted by date: if several one-time automations were missed, the TV must end up with the art of the latest. */
+  /** Sorted by date, so that after several missed one-time automations, the TV shows the art of the latest. */
   enabledByDate(): Automation[] {
     const dateOf = ({ oneTimeAt }: Automation) => Date.parse(oneTimeAt ?? '') || 0
     return this.visible()

@@ -19,7 +19,7 @@ export const realClock: Clock = {
   },
 }
 
-/** A clock with the time of a simulated home, which can be set. Its timers wait in real time. */
+/** A clock for trials. Its time is that of the simulated home, which a tester can set. Its timers wait in real time. */
 export const simulatedHomeClock = ({ now }: { now(): number }): Clock => ({ ...realClock, now })
 
 /** The longest time that `setTimeout` can wait. */
@@ -45,9 +45,8 @@ interface Armed extends Timing {
 }
 
 /**
- * The timers of all automations that run by themselves. After each run, the time of the next one is computed from the
- * planned time of the last one, or from the current time if that is later. Timers may fire a little early, so with the
- * current time alone, the same run could be found again.
+ * The timers of all automations that run by themselves. Timers may fire a little early. So the next run must be later
+ * than the planned time of the last run, and not only later than now. Otherwise, the same run would start twice.
  */
 export class AutomationTimers {
   private readonly armed = new Map<string, Armed>()
@@ -66,9 +65,9 @@ export class AutomationTimers {
   }
 
   /**
-   * Starts an automation's timer. If it replaces another one, `earlier` is the timing of the replaced timer. If the
-   * timing hasn't changed, the time of the next run is kept, so that a restart at exactly that time neither skips nor
-   * repeats the run.
+   * Starts an automation's timer. `earlier` is the timing of the automation's previous timer. If the timing hasn't
+   * changed, the time of the next run is kept, so that a restart at exactly that time neither skips nor repeats the
+   * run.
    */
   start(automation: Automation, earlier?: Timing): void {
     const { runType, oneTimeAt, cronExpression: cron, timezone } = automation
@@ -133,7 +132,7 @@ export const isMissed = (due: number, now: number) => now - due > GRACE_MS
 
 /**
  * Calls `callback` each minute, with the number of milliseconds by which the clock was changed since the last call.
- * Returns a function that stops this.
+ * Returns a function that stops the calls.
  */
 export function everyMinute(clock: Clock, callback: (clockSetBy: number) => void): () => void {
   let cancel = () => {}

@@ -24,7 +24,10 @@ export function tvKeysOfAutomation(
   return [...new Set(tvs)].filter((tv): tv is TvKey => Boolean(tv)).sort()
 }
 
-/** Wakes and connects an automation's TVs. Resolves with true as soon as one of them is connected. */
+/**
+ * Wakes and connects an automation's TVs. Resolves with true as soon as one of them is connected, and with false if
+ * none can be reached.
+ */
 export const reachAnyTvOfAutomation = (
   host: Pick<Host, 'settings' | 'scenes' | 'pool'>,
   automation: Automation,

@@ -7,7 +7,7 @@ import { stepTypeOf } from './stepTypes'
 
 const unsupported = 'Unsupported automation action'
 
-/** Throws an error for the first reason why an automation must not be stored. */
+/** Throws if the automation must not be stored. The error names the first reason. */
 export function assertValidAutomation(automation: Automation): void {
   const { name, runType, cronExpression, oneTimeAt, targetType, targetDeviceKey, action } = automation
   if (typeof name !== 'string' || !name.trim()) throw new Error('Automation name is required')

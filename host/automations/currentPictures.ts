@@ -12,10 +12,11 @@ import { stepTypeOf } from './stepTypes'
 const ANSWER_MS = 45_000
 
 /**
- * Returns a step with the pictures that its collections have now, which the window knows. They aren't stored in the
- * automation, because two computers would overwrite each other's versions. If the window doesn't answer, the step keeps
- * its stored pictures. These may be outdated, so a sync then deletes nothing on the TV, except after "Run Now" if the
- * account can be reached or isn't needed. Throws if the collection of a sync was deleted or can't be read.
+ * Returns a step with the current pictures of its collections, which only the window knows. The result isn't stored in
+ * the automation, because two computers would overwrite each other's pictures. If the window doesn't answer, the step
+ * keeps the pictures that are stored in it. They may be outdated, so a sync then deletes nothing on the TV, unless the
+ * user has started the run and all stored pictures can be fetched. Throws if the collection of a sync was deleted or
+ * can't be read.
  */
 export async function withCurrentPictures(
   { assistantWindowRequests, account }: Pick<Host, 'assistantWindowRequests' | 'account'>,

@@ -30,8 +30,8 @@ export function createAutomationExecutor(host: Host): ActionExecutor {
     if (!step || !run || !('onOneTv' in run)) {
       throw new Error(`Unsupported schedule action: ${automation.action.type}`)
     }
-    // Connects the TV before it asks the window for the collections. The computer may have just woken up, and the
-    // window can't load the collections until the network is ready.
+    // The TV is connected before the window is asked for pictures of collections. If the computer has just woken up,
+    // the window can't load collections until the network is ready.
     const { params } = await withCurrentPictures(host, step, source)
     // Reads the TV's record again, because the TV may have got another address while it was being connected.
     const tv = tvConnections.savedRecordOf(target) as SavedTv
@@ -90,7 +90,8 @@ async function connect(
     log(event, { tv, connectionState: state ?? 'disconnected' })
   }
   if (tvConnections.isConnected(tv)) return note('tv-connection-ready')
-  // Doesn't connect a TV on which Deny was chosen, because it would show the permission prompt again, over the art.
+  // Doesn't connect a TV on which the user has chosen Deny, because the TV would show its permission prompt again, over
+  // the art.
   if (tvConnections.hasRefused(tv)) {
     const name = tvNameOf(tv)
     throw new Error(`${name} hasn't let Orvella in. Open it in Orvella, connect, and choose Allow on the TV.`)

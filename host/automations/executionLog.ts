@@ -6,7 +6,10 @@ import type { ErrorLogService } from '../storage/errorLogService'
 
 export type LogExecution = (event: string, details?: { tv?: SavedTv; [detail: string]: unknown }) => void
 
-/** Logs the details of a run, in the same file as the scheduler's own events (`schedulerLog.ts`). */
+/**
+ * Returns a function that logs what happens during a run. It writes to the same file as the scheduler's log
+ * (`schedulerLog.ts`).
+ */
 export function createExecutionLog(
   errorLog: Pick<ErrorLogService, 'writeToLogFile'>,
   { id, name, cronExpression, timezone, targetType, action }: Automation,

@@ -33,9 +33,9 @@ export class OwedAutomations {
   }
 
   /**
-   * Unless a list of the account's automations is stored already, stores one: all account automations that this
-   * computer has now. Call this before such an automation is created or deleted while the account can't be told,
-   * because this assumption would be wrong afterwards.
+   * Stores the list of the account's automations that `syncStateOf` assumes, unless a list is stored already. Call this
+   * before an account automation is created or deleted without telling the account. Afterwards, the assumed list would
+   * be wrong.
    */
   storeAssumedAccountIds(userId: string): void {
     this.write(userId, this.syncStateOf(userId))

@@ -25,8 +25,8 @@ export const cycleIdOf = ({ id }: Pick<Automation, 'id'>, stepIndex: number): st
   stepIndex > 0 ? `${id}#${stepIndex}` : id
 
 /**
- * Stores how far each automation has come in showing its pictures. The automation's own record isn't used for this, because the
- * account shares it with the user's other computers.
+ * Stores how far each automation has come in showing its pictures. This isn't stored in the automation's own record,
+ * because the account shares that record with the user's other computers.
  */
 export class PictureCycles {
   constructor(private readonly storage: AtomicStorageService) {}
@@ -124,9 +124,7 @@ export function pickNextInCycle(
   return { chosenId, nextState: { order, cursor: cursor + 1, lastShownId: chosenId, updatedAt } }
 }
 
-/**
- * Returns the cycle without pictures that no longer exist. The next picture stays the same, unless it is one of them.
- */
+/** Returns the cycle without pictures that no longer exist. The next picture stays the same, unless it was removed. */
 function withoutRemoved(pool: ReadonlySet<string>, prior?: Partial<PictureCycle> | null) {
   const before = Array.isArray(prior?.order) ? prior.order : []
   const shown = Number.isInteger(prior?.cursor) ? prior!.cursor! : 0

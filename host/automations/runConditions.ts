@@ -6,14 +6,17 @@ const LONGEST_RUN_MS = 15 * 60_000
 
 /**
  * Whether an automation has run for this planned time, here or on another computer. A failed run doesn't count, because
- * the other computer may be away from the TV.
+ * the computer that failed may be away from the TV.
  */
 export const hasRunForPlannedTime = (automation: Automation, due: number, now: number): boolean =>
   hasRunSince(automation, due, now) && !hasFailed(automation)
 
 const hasFailed = (automation: Automation) => automation.lastRunStatus === 'failed' && !isUnderWay(automation)
 
-/** A one-time automation is switched off when it has failed on another computer, but it still has to run here. */
+/**
+ * Whether a planned run still has to happen. After a one-time automation has failed on another computer, it is switched
+ * off, but still has to run here.
+ */
 export const isStillDue = (automation: Automation, due: number, now: number): boolean =>
   isPlannedFor(automation, due) &&
   (automation.enabled || (hasRunOnce(automation, now) && hasFailed(automation)))

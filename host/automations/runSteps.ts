@@ -78,7 +78,7 @@ export async function runSteps(
   }
 }
 
-/** The wall of the automation, or all TVs. Null if it runs on a single TV. */
+/** The TVs of the automation's wall, or all saved TVs. Null if the automation runs on a single TV. */
 function severalTvsOf(host: Host, automation: Automation): SeveralTvsRun | null {
   const { walls, tv } = host.settings.current()
   const target = readTarget(automation)

@@ -2,7 +2,7 @@ import { stepsOf } from '../../shared/automationActions'
 import type { AutomationStep, Automation, AutomationAction } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 
-/** Returns automations with the present names of their scenes. The stored names may be older. */
+/** Returns automations with the current names of their scenes. The stored names may be outdated. */
 export function withCurrentSceneNames(
   { scenes }: Pick<Host, 'scenes'>,
   automations: readonly Automation[],

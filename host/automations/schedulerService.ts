@@ -60,7 +60,7 @@ interface Run {
 
 interface InitializeOptions {
   onRunNoted?: (automation: Automation, patch: Partial<Automation>) => void
-  /** Calls `run` when the automation's TVs are free. `readAutomation` returns its current record. */
+  /** Calls `run` when the automation's TVs are free. `readAutomation` returns the automation's current record. */
   runWhenTvsAreFree?: <T>(readAutomation: () => Automation | undefined, run: () => Promise<T>) => Promise<T>
   /** Coordinates the runs of the account's automations with the user's other computers. */
   accountRuns?: Pick<AccountRuns, 'waitForTurnAndReadAccount' | 'claimRun' | 'waitForResultOfOtherComputer'>
@@ -77,7 +77,7 @@ interface Services {
   errorLog: Pick<ErrorLogService, 'captureError'>
   pictureCycles: Pick<PictureCycles, 'clearForAutomation'>
   log: LogSchedulerEvent
-  /** Called after each change to the automations. The result of a run is such a change too. */
+  /** Called after each change to the automations, also when the result of a run is stored. */
   onChanged?: () => void
   clock?: Clock
 }
@@ -298,8 +298,8 @@ export class SchedulerService {
   }
 
   /**
-   * Adds `enabled` and the time to a user's changes to a one-time automation that has run. For example, a new time
-   * switches the automation on again.
+   * Returns a user's changes. If they concern a one-time automation that has run, `enabled` and the time are added: for
+   * example, a new time switches the automation on again.
    */
   addEnabledStateIfOneTime(id: string, changes: Partial<Automation>): Partial<Automation> {
     const current = this.store.find(id)
@@ -372,8 +372,8 @@ export class SchedulerService {
   ): Promise<AutomationRunResult> {
     const current = this.runs.get(id)
     if (current) {
-      // The automation is due while it is still running. If the user has started the current run, the planned run
-      // follows it. If the current run is a planned one too, the new one is skipped.
+      // The automation is still running. If the user has started this run and the planned time comes now, the planned
+      // run follows it. All other runs are skipped.
       if (due !== null && current.due === null) {
         current.next = () => void this.runAtItsTime(id, source, due)
       }
@@ -423,7 +423,7 @@ export class SchedulerService {
     const begunRuns = Object.fromEntries(
       [...this.runs].flatMap(([other, { startedAt }]) => (startedAt ? [[other, startedAt]] : [])),
     )
-    // Doesn't call `onChanged`: lists of automations show the results of runs, but not that one has begun.
+    // Doesn't call `onChanged`, because lists of automations don't show that a run has begun.
     await this.store.writeWithoutOnChanged({
       ...withAutomationReplaced(this.store.read(), run.owner, id, automation),
       begunRuns,
@@ -456,7 +456,10 @@ export class SchedulerService {
     return { ok: false, skipped: true, reason }
   }
 
-  /** Stores the result of a run in the automation as it is now. `lastError` is null if the run has succeeded. */
+  /**
+   * Stores the result of a run in the automation's current record, because the user may have changed the automation
+   * during the run. `lastError` is null if the run has succeeded.
+   */
   private async noteEnd(
     id: string,
     { owner = null, startedAt }: Pick<Run, 'owner' | 'startedAt'>,

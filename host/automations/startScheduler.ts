@@ -14,7 +14,8 @@ export async function startScheduler(host: Host): Promise<void> {
   const { scheduler, automations, accountDataSync, settings } = host
   const syncs = (automation?: Automation) =>
     stepsOf(automation?.action).some(({ type }) => type === 'sync-collection')
-  // Only one collection can be synced at a time, so syncs have a queue too.
+  // Only one collection can be synced at a time, so automations that sync wait for each other even if they use
+  // different TVs.
   const turns = new TvTurns((automation) => [
     ...tvKeysOfAutomation(host, automation),
     ...(syncs(automation) ? ['syncs'] : []),
@@ -22,8 +23,8 @@ export async function startScheduler(host: Host): Promise<void> {
   const { sessionUser } = (await settings.getSettings()).auth
   await scheduler.initialize(createAutomationExecutor(host), sessionUser, {
     runWhenTvsAreFree: async (readAutomation, run) => {
-      // Waits for the window, because TVs are connected only after it has opened. Automations that were missed while
-      // the computer was off would otherwise run before that.
+      // Waits for the window, because TVs are connected only after the window has opened. Otherwise, automations that
+      // were missed while the computer was off would run before their TVs are connected.
       await host.windows.opened
       return turns.runWhenTvsAreFree(readAutomation, async () => {
         if (syncs(readAutomation())) await waitUntilNoSyncRuns(host)

@@ -24,7 +24,7 @@ interface StepType<Params> {
   trayMark: string
   /** Returns the text about the step in the tray's menu. */
   trayText(params: Params): string
-  /** Runs the step on one TV or several. For a plain request to the TV, use `tvCommand`. */
+  /** Runs the step on one TV or several. For a step that sends one request to each TV, use `sameRequestForEachTv`. */
   run: TargetRunner<Params> | OwnTvsRunner<Params>
   /**
    * Returns the name of the parameter in which the step stores the pictures of collections. When the step runs, the

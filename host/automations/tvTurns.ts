@@ -2,8 +2,8 @@ import { isDeepStrictEqual } from 'node:util'
 import type { Automation } from '../../shared/bridge/automations'
 
 /**
- * Lets each TV run one automation at a time. Automations for different TVs run at the same time. An automation joins the
- * queues of all its TVs at once, so two automations never wait for each other.
+ * Lets each TV run one automation at a time. Automations for different TVs run at the same time. An automation joins
+ * the queues of all its TVs at once, which prevents deadlocks.
  */
 export class TvTurns {
   private readonly last = new Map<string, Promise<void>>()
@@ -11,7 +11,7 @@ export class TvTurns {
   /** `queuesOf` returns the keys of the TVs, and of anything else that only one automation can use at a time. */
   constructor(private readonly queuesOf: (automation: Automation) => string[]) {}
 
-  /** Calls `run` when the automation's TVs are free. `readAutomation` returns its current record. */
+  /** Calls `run` when the automation's TVs are free. `readAutomation` returns the automation's current record. */
   async runWhenTvsAreFree<T>(
     readAutomation: () => Automation | undefined,
     run: () => Promise<T>,
@@ -23,7 +23,8 @@ export class TvTurns {
     for (;;) {
       const queues = queuesNow()
       const turn = await this.after(queues, async () =>
-        // The user may have chosen other TVs while the automation waited. It then joins their queues.
+        // The user may have chosen other TVs while the automation waited. The automation then joins the queues of the
+        // new TVs.
         isDeepStrictEqual(queuesNow(), queues) ? { result: await run() } : null,
       )
       if (turn) return turn.result
