@@ -4,8 +4,8 @@ export const SEQUENCE_ACTION = 'sequence'
 export const SCENE_ACTION = 'show-scene'
 
 /**
- * Where an automation runs. An automation's record has its own fields only for a single TV. For a wall or all TVs, the
- * target is stored in the action.
+ * Where an automation runs. A single TV is stored in fields of the automation's record, a wall or all TVs in the
+ * parameters of its action.
  */
 type StoredTarget =
   AutomationTarget | { kind: 'tv'; tvKey: string; name: string | null } | { kind: 'primary' }

@@ -6,7 +6,7 @@ import { isObject, type JsonObject } from './jsonObject'
 
 const isFilled = (value: unknown) => typeof value === 'string' && value.trim() !== ''
 
-/** Whether an automation's record of a picture contains a file or an address from which it can be fetched again. */
+/** Whether an automation's record of a picture has a file or an address from which the picture can be loaded. */
 export function hasFileOrAddress(snapshot: unknown): boolean {
   if (!isObject(snapshot)) return false
   const urls = isObject(snapshot.urls) ? snapshot.urls : {}
@@ -26,8 +26,8 @@ const isOnThisComputer = (snapshot: unknown): boolean =>
   (isFilled(snapshot.localPath) || Boolean(snapshot.assetId) || snapshot.kind === 'local')
 
 /**
- * Whether only this computer has the picture from which a library file was made. False for a picture from a catalogue,
- * and for a collage of such pictures: the user's other computers can make these files themselves.
+ * Whether only this computer has the original from which a library file was made. False for a picture from a catalogue,
+ * and for a collage of catalogue pictures: the user's other computers can make the same file.
  */
 export const isOnlyOnThisComputer = ({
   sourceKind,
@@ -46,8 +46,8 @@ export function showsFilesOfThisComputer({ params }: AutomationStep | Automation
 }
 
 /**
- * Identifies an automation's picture by the first id, path or address in its record. Host and window get the same result.
- * Works of two museums can have the same id, so the museum is part of it.
+ * Identifies an automation's picture by the first id, path or address in the picture's record. Works of two museums can
+ * have the same id, so the result also names the museum.
  */
 export function getArtworkStableId(artwork: Partial<ArtworkSnapshot> | null | undefined): string {
   if (!artwork) return ''

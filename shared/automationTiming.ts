@@ -16,8 +16,8 @@ export const weekdayOptions = [
 const CLOCK_TOLERANCE_MS = 5 * 60_000
 
 /**
- * Whether an automation has run since the planned time `due`. If the stored time of the last run is in the future, the
- * clock was wrong then, and the run doesn't count.
+ * Whether an automation has run since the planned time `due`. Ignores a last run that lies in the future: the
+ * computer's clock was wrong when that time was stored.
  */
 export function hasRunSince({ lastRunAt }: Pick<Automation, 'lastRunAt'>, due: number, now: number): boolean {
   const begun = Date.parse(lastRunAt ?? '')
@@ -25,8 +25,8 @@ export function hasRunSince({ lastRunAt }: Pick<Automation, 'lastRunAt'>, due: n
 }
 
 /**
- * Whether a one-time automation has begun its run. `enabled` doesn't show this, because it is also false if the user has
- * paused the automation.
+ * Whether a one-time automation has started its run. `enabled` doesn't show this, because a paused automation isn't
+ * enabled either.
  */
 export const hasRunOnce = (
   automation: Pick<Automation, 'runType' | 'oneTimeAt' | 'lastRunAt'>,
@@ -36,7 +36,7 @@ export const hasRunOnce = (
 
 const monday = { weekday: '1', weekdays: ['1'] }
 
-/** Reads a cron expression as the window writes it. Most other expressions are read as daily. */
+/** Parses a cron expression that the window has written. Most other expressions are treated as daily. */
 export function parseCronExpression(text: string | null | undefined): RecurringConfig {
   const fields = (text ?? '').trim().split(/\s+/)
   const [minute = '', hour = '', day, month, weekday = ''] = fields
@@ -73,7 +73,7 @@ export function weekdaysLabel({ weekday, weekdays }: { weekday?: string; weekday
 
 export function formatTimeLabel(time: string | undefined, locale?: string): string {
   const [hours = 0, minutes = 0] = (time || '09:00').split(':').map((part) => parseInt(part, 10) || 0)
-  // Uses a date on which no clocks are changed. On other dates, some times of day don't exist.
+  // A date on which the clocks don't change. When they change, some times of day don't exist.
   const moment = new Date(2000, 0, 1, hours, minutes)
   return moment.toLocaleTimeString(locale, { hour: 'numeric', minute: '2-digit' })
 }

@@ -2,8 +2,8 @@ import type { Wall, WallPanel } from './bridge/settings'
 import { clampGapCm, MIN_GAP_CM, panelRect, roundToMillimetre, type WallRect } from './wallGeometry'
 
 /**
- * Moves a wall's TVs so that neighbours are one gap apart, and keeps their arrangement: TVs that were aligned stay
- * aligned. `resizedPanels` has the same TVs in the same order, with their new sizes.
+ * Moves a wall's TVs so that neighbours are `gap` centimetres apart, and keeps their arrangement: TVs that were aligned
+ * stay aligned. `resizedPanels` are the same TVs in the same order, with their new sizes.
  */
 export function respacePanels(
   { panels, gapCm: formerGap }: Pick<Wall, 'panels' | 'gapCm'>,
@@ -17,8 +17,8 @@ export function respacePanels(
     size: panelRect(resizedPanels[index]!),
   }))
   const x = placeOnAxis('x', screens, gaps, (one, other) => neighbourAxis(one, other) === 'x')
-  // Uses the new places on the x axis: TVs that hung diagonally may hang above each other with their new sizes, and
-  // then need a gap.
+  // Whether two TVs overlap horizontally or nearly do, so that they need a vertical gap. TVs that hung diagonally can
+  // get into this position when their sizes change.
   const areTooNear = (one: Screen, other: Screen) =>
     distance('x', { ...one.size, x: x.get(one)! }, { ...other.size, x: x.get(other)! }) < MIN_GAP_CM - 0.1
   const y = placeOnAxis('y', screens, gaps, (one, other) => {
@@ -110,9 +110,8 @@ function placeOnAxis(
 }
 
 /**
- * Divides the TVs into groups that are kept one gap apart as a whole, such as the columns of a grid. In a grid of TVs
- * with different sizes, each TV is in the middle of its cell, so two neighbours can be further apart than their
- * columns.
+ * Divides the TVs into groups, such as the columns of a grid. The groups are placed one gap apart. Single TVs can be
+ * further apart: in a grid of TVs with different sizes, each TV is in the middle of its cell.
  */
 function bandsOf(axis: Axis, screens: readonly Screen[], gapCm: number): Screen[][] {
   const bands: Screen[][] = []
@@ -132,8 +131,9 @@ function bandsOf(axis: Axis, screens: readonly Screen[], gapCm: number): Screen[
 }
 
 /**
- * Places the TVs of one group: first the longest line of neighbours, then the other lines, aligned with it. The
- * comments below describe the x axis. On the y axis, "left" means "above", and "above or below" means "beside".
+ * Places the TVs of one group: first the longest line of neighbours, then the other lines, aligned with the longest
+ * one. The comments in this function describe the x axis. On the y axis, "left" means "above", and "above or below"
+ * means "beside".
  */
 function placeInBand(
   axis: Axis,
@@ -150,8 +150,8 @@ function placeInBand(
   )
   const distanceBefore = (screen: Screen) => screen[axis] - spanBefore(axis, before.get(screen)!).end
   /**
-   * Whether a TV is aligned with a TV above or below it that is closer to its own left neighbour. It keeps this
-   * alignment, and isn't moved next to its left neighbour.
+   * Whether `screen` stays aligned with a TV above or below, instead of moving next to its own left neighbour. This is
+   * so if the other TV is closer to a left neighbour than `screen` is.
    */
   const isAlignedAcross = (screen: Screen) =>
     inOrder.some(
@@ -162,7 +162,7 @@ function placeInBand(
         alignmentsOf(spanBefore(axis, [screen]), spanBefore(axis, [other])).length > 0,
     )
   const followers = inOrder.filter((screen) => before.get(screen)!.length > 0 && !isAlignedAcross(screen))
-  /** Places TVs one gap to the right of their left neighbours, if all of these have a place. */
+  /** Places TVs one gap to the right of their left neighbours, if all these neighbours have been placed. */
   const placeFollowers = (places: Places): Places => {
     for (const screen of followers) {
       const others = before.get(screen)!
@@ -216,9 +216,9 @@ function isNextTo(axis: Axis, screens: readonly Screen[], one: Screen, other: Sc
 }
 
 /**
- * Returns where a line of TVs must start to stay aligned. `groups` are TVs that have a new place already. The line
- * stays aligned with the first group with which it was aligned. If it shared several of start, middle and end with that
- * group, the other groups decide which one is kept.
+ * Returns the new start of a line of TVs. `groups` are TVs that have been placed already. The line stays aligned with
+ * the first group with which it was aligned before. If they were aligned in several ways, such as at the start and in
+ * the middle, the other groups decide which of these alignments is kept.
  */
 function alignedStart(line: Span, length: number, groups: readonly { was: Span; now: Span }[]): number {
   const aligned = groups.filter(({ was }) => alignmentsOf(line, was).length > 0)

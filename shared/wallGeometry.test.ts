@@ -66,7 +66,10 @@ test('a wall with uneven rows is read row by row, and re-spaced around its top l
   ])
 })
 
-/** Each TV of a wall, by its size in inches, with its place for a gap of 5 cm and of 25 cm. */
+/**
+ * For each wall, its TVs with their positions for a gap of 5 cm, and their positions after the gap was changed to 25
+ * cm.
+ */
 const odd: [string, [Partial<WallPanel>, [number, number], [number, number]][]][] = [
   ['two small TVs beside a large one', [
     [{}, [0, 0], [0, 0]],

@@ -37,7 +37,7 @@ export const BEZEL_COLORS: Readonly<Record<BezelColor, string>> = {
 }
 export const DEFAULT_BEZEL: BezelColor = 'gray'
 export const BEZEL_WIDTH_CM = 2.5
-/** The gap is the distance between two screens. If it were smaller, their bezels would overlap. */
+/** The smallest distance between two screens at which their bezels don't overlap. */
 export const MIN_GAP_CM = BEZEL_WIDTH_CM * 2
 
 const FALLBACK_SIZE_INCHES = 65
@@ -85,10 +85,10 @@ export function wallBounds(panels: readonly WallPanel[]): WallRect {
   }
 }
 
-/** How much of the wall a drawing shows around the TVs. */
+/** The width of the empty wall that a drawing shows around the TVs. */
 export const viewMarginCm = ({ width, height }: Size): number => 0.05 * Math.max(width, height) + 6
 
-/** Arranges the TVs in the given order. Each one is in the middle of its cell. */
+/** Arranges the TVs in the given order. Each TV is in the middle of its cell of the row, column or grid. */
 export function arrangePanels(panels: readonly WallPanel[], layout: WallLayout, gap: number): WallPanel[] {
   const gapCm = clampGapCm(gap)
   const columns =
@@ -158,7 +158,10 @@ export function arePanelsTooClose(panels: readonly WallPanel[]): boolean {
   )
 }
 
-/** Aligns a TV that the user is dragging with its neighbours, if it is close enough to such a position. */
+/**
+ * Moves a dragged TV by at most `threshold` centimetres on each axis, to a position where the TV is aligned with
+ * another one or one gap away from it.
+ */
 export function snapPanel(
   panel: WallPanel,
   others: readonly WallPanel[],
@@ -203,8 +206,8 @@ const centreOf = (fraction: unknown): number =>
   typeof fraction === 'number' && Number.isFinite(fraction) ? fraction : 0.5
 
 /**
- * The part of a picture that the wall shows. At zoom 1, it is the largest part with the wall's aspect ratio, and a
- * higher zoom makes it smaller. It never exceeds the picture.
+ * The part of a picture that the wall shows. At zoom 1, this is the largest part with the wall's aspect ratio. A higher
+ * zoom selects a smaller part. The part never extends beyond the picture.
  */
 export function wallRegionOnImage(
   panels: readonly WallPanel[],
@@ -229,8 +232,8 @@ export function wallRegionOnImage(
 }
 
 /**
- * Moves the framing's centre back to where the picture still covers the wall. Otherwise, a user who has dragged too far
- * would have to drag the same way back before the picture moves again.
+ * Moves the framing's centre so that the picture covers the whole wall. Without this, a user who has dragged too far
+ * would have to drag the same distance back before the picture moves again.
  */
 export function clampFraming(
   panels: readonly WallPanel[],

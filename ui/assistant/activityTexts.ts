@@ -1,4 +1,4 @@
-/** For each tool of an assistant, the text while it is running and the text afterwards. */
+/** For each tool that AI apps can call: the text while the tool is running, and the text afterwards. */
 const toolActivityPhrases: Record<string, [running: string, done: string]> = {
   get_tv_status: ['checking your TV', 'checked your TV'],
   list_tvs: ['looking at your TVs', 'looked at your TVs'],

@@ -3,7 +3,10 @@ import { hostBridge } from '../bridge'
 export type AiApp =
   'Claude Code' | 'Claude' | 'Cursor' | 'VS Code' | 'Windsurf' | 'Zed' | 'ChatGPT' | 'Codex' | 'An AI agent'
 
-/** The first matching pattern decides. The order matters: Cursor, for example, calls itself "cursor-vscode". */
+/**
+ * The first pattern that matches the name sent by an app decides. So Cursor must precede VS Code, because Cursor sends
+ * "cursor-vscode".
+ */
 const apps: [pattern: RegExp, app: AiApp][] = [
   [/^claude-code$/, 'Claude Code'],
   [/^(claude|local-agent-mode)/, 'Claude'],

@@ -8,7 +8,7 @@ export const assistantErrorText = (failure: unknown): string =>
   serverErrorText(failure, 'message') ??
   withoutTransportPrefix(messageOf(failure))
 
-/** Awaits `work`. If it fails, the error message starts with what was attempted. */
+/** Awaits `work`. If `work` fails, throws an error whose message starts with `attempt`. */
 export async function explainFailure<T>(attempt: string, work: Promise<T>): Promise<T> {
   try {
     return await work

@@ -11,23 +11,28 @@ declare global {
   }
 }
 
-/** The requests that the window can answer. Their error messages are passed on to the assistant. */
+/**
+ * Functions that answer the host's requests, by the name of the request. If a function throws, the error's message is
+ * passed on to the assistant.
+ */
 export type Operations = Record<string, (args: Record<string, unknown>) => Promise<unknown>>
 
-/** All requests of the host that need the window's store, for assistants' tools, automations and the tray. */
+/**
+ * Answers the requests that the host can't answer without the window. They come from AI apps, automations and the tray.
+ */
 const assistantBridge: Operations = {
   ...tvOperations,
   ...collectionOperations,
   describeAutomations: async (args) => (await automations()).describeAutomations(args),
   rebuildSteps: async (args) => (await automations()).rebuildSteps(args),
-  // Gets a new access token. It isn't returned here, because the window passes each new token on to the host anyway.
+  // Gets a new access token, but doesn't return the token: the window passes each new one on to the host anyway.
   renewSession: async () => void (await authService.refreshToken()),
   checkForUpdates: async () => (await import('../updates/checkForUpdates')).checkForUpdates(),
 }
 
 /**
- * `automationOperations` is loaded at the first request about automations. It needs the code of the automation wizard,
- * which would slow down each start.
+ * Loads `automationOperations` only at the first request about automations. That module needs the code of the
+ * automation wizard, which would slow down each start.
  */
 const automations = () => import('./automationOperations')
 

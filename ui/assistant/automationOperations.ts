@@ -19,8 +19,8 @@ const REFRESH_MS = 5_000
 export async function describeAutomations({
   schedules: automations,
 }: Record<string, unknown>): Promise<unknown> {
-  // Uses only collections that are already loaded. Otherwise, the assistant could have to wait for the account just to
-  // get their names.
+  // Uses only collections that are already loaded. Otherwise, the assistant might have to wait for the account, only to
+  // get the names of collections.
   const collections = collectionsById(
     filterPickableCollections(appStore.getState().userCollections.collections),
   )
@@ -35,8 +35,8 @@ export async function describeAutomations({
 }
 
 /**
- * Returns an automation's steps with the current pictures of their collections. If these aren't known, the step is null
- * in the result. The host then runs it with its stored pictures, but fails if the step is a sync.
+ * Returns each step with the current pictures of its collections. A step is null if these pictures can't be loaded, or
+ * if its collections were deleted. The host then runs the step with the stored pictures, but refuses to run a sync.
  */
 export async function rebuildSteps({ steps }: Record<string, unknown>): Promise<unknown> {
   const given = steps as AutomationStep[]

@@ -19,8 +19,8 @@ const DEFAULT_COLLECTION_COLOR = COLLECTION_COLORS.red
 const PREVIEWED_OF_A_DELETION = 6
 const THUMBNAIL_EDGE = 480
 /**
- * How long to wait for an error after a sync was started. A sync that is refused fails within this time. Any other one
- * may continue for minutes, so the assistant is told that it has started.
+ * How long to wait for an error after a sync was started. A sync that is refused fails within this time. Any other sync
+ * may take minutes, so the assistant is only told that the sync has started.
  */
 const REFUSAL_MS = 500
 
@@ -61,7 +61,7 @@ const listOf = (value: unknown): string[] => (Array.isArray(value) ? value.map(S
 
 const given = (value: unknown): string | undefined => (value == null ? undefined : String(value))
 
-/** Makes the ids of new files unique, even if several are created in the same millisecond. */
+/** The time in the id of the last new file. Keeps the ids unique if several files are added in the same millisecond. */
 let lastFileAt = 0
 const newFileId = () => `local-${(lastFileAt = Math.max(Date.now(), lastFileAt + 1))}`
 
@@ -123,7 +123,7 @@ export const collectionOperations: Operations = {
   /** Returns the current record of a picture in a collection, so that the host can send the picture to a TV. */
   getArtwork: (ids) => findArtwork(ids),
 
-  /** Adds a picture of a catalogue, or a copy of one that is in another collection. */
+  /** Adds the catalogue picture `imageData`, or a copy of the picture `copyOf` from one of the user's collections. */
   async addArt({ collectionId, imageData, copyOf }) {
     const image = copyOf
       ? toCollectionImageData(await findArtwork(copyOf as Record<string, unknown>))

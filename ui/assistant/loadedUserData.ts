@@ -6,8 +6,8 @@ import { appStore } from '../appStore'
 type State = ReturnType<typeof appStore.getState>
 
 /**
- * Waits until `isReady` returns true for the window's store. The store of a new page is still empty, and an assistant
- * would be told that the user has no TVs or collections.
+ * Waits until `isReady` returns true for the window's store. The store of a new page is still empty, so without
+ * waiting, an assistant would be told that the user has no TVs or collections.
  */
 function until(isReady: (state: State) => boolean): Promise<void> {
   return new Promise((resolve) => {

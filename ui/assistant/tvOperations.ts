@@ -33,7 +33,10 @@ export const tvOperations: Operations = {
     }
   },
 
-  /** Finds a TV by any of its names or by its IP address. Without a name, the primary TV is used, or the only one. */
+  /**
+   * Finds a TV by any of its names or by its IP address. Without a name, returns the primary TV. If no TV is primary,
+   * returns the saved TV if there is only one.
+   */
   async findTv({ name }) {
     const tvs = await loadSavedTvs()
     if (tvs.length === 0) throw new Error('No TVs are saved in Orvella yet. Add one under My TVs first.')

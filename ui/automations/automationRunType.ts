@@ -2,6 +2,9 @@ import type { Automation } from '../../shared/bridge/automations'
 
 type Timing = Partial<Pick<Automation, 'runType' | 'oneTimeAt' | 'cronExpression'>>
 
-/** Whether an automation runs by itself, and how often. Earlier versions didn't store `runType`. */
+/**
+ * Whether an automation runs by itself, and how often. Older records have no `runType`, so it is derived from the other
+ * fields.
+ */
 export const automationRunType = ({ runType, oneTimeAt, cronExpression }: Timing): Automation['runType'] =>
   runType || (oneTimeAt ? 'one-time' : cronExpression ? 'recurring' : 'manual')

@@ -71,14 +71,16 @@ export function describeAutomationAction(
 const describeStep = (step: AutomationStep, collections: CollectionNames): string =>
   stepTypeOf(step)?.describe(step.params, collections) ?? 'Automation action'
 
-/** Says what the automation in the wizard will do, as a part of the sentence with which the wizard sums it up. */
+/** Says what the edited automation will do, such as "run 3 steps". The text is a part of the wizard's summary. */
 export function describeStepsForReview(steps: readonly StepFormState[], context: StepContext): string {
   const [first, ...more] = steps
   if (!first || more.length > 0) return `run ${steps.length} steps`
   return stepTypeOf(first)?.review(settingsOf(first), context) ?? 'run an automation'
 }
 
-/** Says when the automation in the wizard will run, as a part of the sentence with which the wizard sums it up. */
+/**
+ * Says when the edited automation will run, such as "every day at 9:00 AM". The text is a part of the wizard's summary.
+ */
 export function describeFormTiming(form: AutomationFormState): string {
   if (!form.scheduled || form.runType === 'manual') return 'when you run it,'
   if (form.runType === 'one-time') {

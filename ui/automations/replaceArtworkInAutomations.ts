@@ -5,7 +5,10 @@ import type { AutomationStep, AutomationAction } from '../../shared/bridge/autom
 import { hostBridge } from '../bridge'
 import { makeArtworkSnapshot } from './form/makeArtworkSnapshot'
 
-/** Call this when a saved picture was replaced by a new version. Automations that show it then show the new version. */
+/**
+ * Replaces a picture in all automations that were set up to show this specific picture. Call this when the user has
+ * saved a new version of the picture.
+ */
 export async function replaceArtworkInAutomations(
   collectionId: string,
   oldArtwork: Artwork,

@@ -14,7 +14,8 @@ import type { StepContext } from './stepTypes'
 
 /**
  * Stores a new automation, or the user's changes to an existing one. `automation` is the existing record as it was when
- * the form was opened. If storing fails, tells the user why and returns false.
+ * the wizard opened, or null for a new automation. If the automation can't be stored, tells the user why and returns
+ * false.
  */
 export async function saveAutomation(
   form: AutomationFormState,

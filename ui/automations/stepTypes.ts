@@ -41,22 +41,19 @@ export interface StepType<Params, Settings> {
    */
   review(settings: Settings, context: StepContext): string
 
-  /**
-   * Says what the user still has to choose. Null if nothing is missing. Otherwise, the wizard can't go to the next
-   * page.
-   */
+  /** Says what the user still has to choose before the wizard can go to its next page. Null if nothing is missing. */
   missing?(settings: Settings): string | null
   /** Says why the step can't be saved although everything is chosen, for example because a collection is gone. */
   unavailable?(settings: Settings, context: StepContext): string | null
   /** Whether the chosen collections have no picture that can be sent. */
   isEmpty?(settings: Settings, context: StepContext): boolean
-  /** Whether the step needs files that only this computer has, although it stores none of them. */
+  /** Whether the step needs files that only this computer has, although the stored step doesn't mention these files. */
   isOnlyHere?(settings: Settings, collections: CollectionsById): boolean
-  /** The ways in which the step's pictures can be spread over several TVs. The first one is the default. */
+  /** The ways in which the step's pictures can be distributed over several TVs. The first one is the default. */
   spreads?(settings: Settings): ArtworkSpread[]
   /**
-   * The ids of the collections whose pictures are stored in the step. Before a run, the stored pictures are replaced by
-   * the current ones, if these are known.
+   * The ids of the collections whose pictures are stored in the step. Before each run, the stored pictures are replaced
+   * by the collections' current ones, if these can be loaded.
    */
   collectionsWithStoredPictures?(params: Params): string[]
 }
@@ -108,8 +105,8 @@ export const stepTypes: StepTypes = {
 }
 
 /**
- * Returns the entry for a step's type. Null for an action with several steps, and for a type that only newer versions
- * know.
+ * Returns the entry of `stepTypes` for a step. Null for an action with several steps, and for a type that only newer
+ * versions of Orvella know.
  */
 export function stepTypeOf(
   step: { type?: unknown } | null | undefined,

@@ -68,7 +68,10 @@ export function buildCronExpression(
   return `${minute} ${hour} * * ${days}`
 }
 
-/** The fields of the record that the user has changed in the form. `before` is the form as it was when it was opened. */
+/**
+ * The fields of the automation's record that the user has changed. `before` is the form as it was when the wizard
+ * opened.
+ */
 export function changedFields(
   form: AutomationFormState,
   before: AutomationFormState,
@@ -91,7 +94,7 @@ export function changedFields(
 export const withNullForMissingTargetAndSpread = (action: AutomationAction): AutomationAction =>
   ({ ...action, params: { target: null, spread: null, ...action.params } }) as AutomationAction
 
-/** Reads a stored automation into a form in which it can be edited. */
+/** Converts a stored automation into the state of the wizard's form. */
 export function formFromAutomation(record: Partial<Automation>): AutomationFormState {
   const defaults = createAutomationFormState()
   const timing = record.scheduleConfig ?? parseCronExpression(record.cronExpression)
@@ -125,8 +128,8 @@ export function formFromAutomation(record: Partial<Automation>): AutomationFormS
 }
 
 /**
- * A step's `spread` says how its pictures are distributed over several TVs. If the chosen target doesn't offer it, this
- * function replaces it by the default, which the wizard already shows as chosen.
+ * A step's `spread` says how its pictures are distributed over several TVs. If the chosen target doesn't offer a step's
+ * spread, that spread is replaced by the default, which the wizard already shows as chosen.
  */
 export function withoutUnavailableSpreads(form: AutomationFormState): AutomationFormState {
   const corrected = (step: StepFormState): StepFormState => {

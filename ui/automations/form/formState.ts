@@ -1,7 +1,7 @@
 import type { AutomationTarget, RunType, ScheduleConfig } from '../../../shared/bridge/automations'
 import { createDefaultStep, type StepFormState } from './stepFormState'
 
-/** An automation while it is edited. */
+/** The state of the wizard's form, in which an automation is edited. */
 export interface AutomationFormState {
   name: string
   enabled: boolean
@@ -12,7 +12,7 @@ export interface AutomationFormState {
   time: string
   oneTimeDate: string
   oneTimeTime: string
-  /** The time zone in which a recurring automation's times count. */
+  /** The time zone in which a recurring automation's `time` is meant. */
   timezone: string
   weekday: string
   weekdays: string[]
@@ -25,7 +25,9 @@ export interface AutomationFormState {
 
 export const maxAutomationSteps = 5
 
-/** The computer's time zone. It may change while the window is open, because laptops travel. */
+/**
+ * The computer's time zone at the moment. It can change while the window is open, because users travel with laptops.
+ */
 export const currentTimeZone = (): string =>
   new Intl.DateTimeFormat().resolvedOptions().timeZone || 'America/New_York'
 
@@ -57,7 +59,7 @@ export const formatLocalDate = (date: Date): string =>
 export const formatLocalTime = (date: Date): string =>
   `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
 
-/** The chosen date and time as ISO 8601 text in UTC. Null if one of them is missing or invalid. */
+/** The chosen date and time as ISO 8601 text in UTC. Null if the date or the time is missing or invalid. */
 export function oneTimeIsoFromForm({
   oneTimeDate,
   oneTimeTime,

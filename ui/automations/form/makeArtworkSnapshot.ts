@@ -55,12 +55,12 @@ export function makeArtworkSnapshot(
       variantKey: image.variantKey,
       trackAsDistinctVariant: Boolean(image.trackAsDistinctVariant),
     }),
-    // The account has only a thumbnail of a collage, so other computers make it again from its recipe.
+    // The account has only a thumbnail of a collage, so other computers draw the collage again from its recipe.
     ...(isPortableCollageRecipe(image.recipe) && { recipe: image.recipe }),
   }
 }
 
-/** Collects the pictures of all these collections. Leaves out pictures that can't be sent to a TV. */
+/** The pictures of the given collections, without those that have neither a file nor an address. */
 export const buildImagePool = (collections: readonly UserCollection[]): ArtworkSnapshot[] =>
   collections.flatMap((collection) =>
     getCollectionDisplayImages(collection)
@@ -68,7 +68,7 @@ export const buildImagePool = (collections: readonly UserCollection[]): ArtworkS
       .filter(hasFileOrAddress),
   )
 
-/** A picture of the account in the form that a sync needs. */
+/** Converts the account's record of a picture into the record that a sync step stores. */
 export function normalizeSyncRemoteImage(image: Artwork): Artwork {
   const { id, remoteImageId, image_id, imageId, originalImageId, sourceItemId, sourceImageId, urls } = image
   const { source, remoteImageSource, image_source, provider } = image

@@ -6,7 +6,7 @@ import type {
 } from '../../../shared/bridge/automations'
 import { stepTypeOf, type StepContext } from '../stepTypes'
 
-/** A step while it is edited. */
+/** The state of one step in the wizard's form. */
 export interface StepFormState {
   type: AutomationAction['type']
   /**
@@ -14,7 +14,7 @@ export interface StepFormState {
    * and back.
    */
   settings: { readonly [type: string]: unknown }
-  /** How the step's pictures are spread over several TVs. An empty text stands for the default. */
+  /** How the step's pictures are distributed over several TVs. An empty text stands for the default. */
   spread: ArtworkSpread | ''
 }
 
@@ -33,7 +33,7 @@ export function withSettings(step: StepFormState, changes: object): StepFormStat
   return { ...step, settings: { ...step.settings, [step.type]: changed } }
 }
 
-/** Reads a stored step into a form in which it can be edited. Without a step, returns the default one. */
+/** Converts a stored step into the state of the wizard's form. Without a stored step, returns the default step. */
 export function stepFormFromAction(step: AutomationAction | undefined): StepFormState {
   if (!step?.type) return createDefaultStep()
   const { type } = step
@@ -47,8 +47,8 @@ export function stepFormFromAction(step: AutomationAction | undefined): StepForm
 }
 
 /**
- * Returns the step to store. If this version doesn't know the step's type, the result has no parameters, and the host
- * refuses it.
+ * Returns the step to store. If this version of Orvella doesn't know the step's type, the result has no parameters, and
+ * the host refuses to store it.
  */
 export function stepFromForm(step: StepFormState, context: StepContext): AutomationStep {
   const type = stepTypeOf(step)
@@ -65,7 +65,10 @@ export function whyStepCannotBeSaved(step: StepFormState, context: StepContext):
   return type?.unavailable?.(settings, context) ?? type?.missing?.(settings) ?? null
 }
 
-/** The ways in which the step can be spread over the TVs of the target, the default first. Empty for a single TV. */
+/**
+ * The ways in which a step's pictures can be distributed over the target's TVs. The first one is the default. Empty for
+ * a single TV.
+ */
 export function availableSpreads(step: StepFormState, target: AutomationTarget | null): ArtworkSpread[] {
   if (!target) return []
   const spreads = stepTypeOf(step)?.spreads?.(settingsOf(step)) ?? []

@@ -10,8 +10,8 @@ export const collectionsWithStoredPictures = (step: AutomationStep): string[] =>
 
 /**
  * Returns the step with the pictures that its collections have now. Deleted collections are left out. Returns null if
- * the step stores no pictures of collections, if all its collections were deleted, or if one of them wasn't loaded
- * completely.
+ * the step stores no pictures of collections, if all its collections were deleted, or if one of the remaining
+ * collections wasn't loaded completely.
  */
 export function stepWithCurrentPictures(
   step: AutomationStep,

@@ -15,7 +15,7 @@ interface Settings {
   randomSource: NonNullable<Params['randomSource']>
   repeatBehavior: Params['repeatBehavior']
   collectionIds: string[]
-  /** The stored step. Its pictures are kept while their collection can't be loaded. */
+  /** The stored parameters. They are needed for the names and pictures of collections that can't be loaded. */
   stored?: Params
 }
 

@@ -33,7 +33,7 @@ export const specificArtwork: StepType<SpecificArtworkStep['params'], Settings> 
     return {
       collectionId,
       collectionName: collections.get(collectionId)?.name || artwork?.collectionName || null,
-      // If no artwork is chosen, this is null. The host refuses to store such a step.
+      // Null if no artwork is chosen. The host refuses to store a step without an artwork.
       artwork: artwork as ArtworkSnapshot,
     }
   },
@@ -51,8 +51,8 @@ export const specificArtwork: StepType<SpecificArtworkStep['params'], Settings> 
     const { collectionId, artwork } = settings
     const collection = collections.get(collectionId)
     if (!collection) return collectionId && !isIncomplete ? 'That collection is not available yet' : null
-    // The picture may have been removed from the collection. A picture from a catalogue can still be downloaded then,
-    // but the file of a photo is gone.
+    // A picture that was removed from its collection can still be downloaded if it is from a catalogue. The file of a
+    // photo is gone.
     const isFile = Boolean(artwork?.localPath || artwork?.assetId)
     return isFile && !findCurrent(artwork!, collection)
       ? 'The file of that artwork is gone. Choose another one.'
@@ -73,8 +73,8 @@ function currentArtwork(
 }
 
 /**
- * Finds the chosen picture in its collection. The picture's file may have been made again and have a new id, so the
- * picture is also recognised by its source.
+ * Finds the chosen picture in its collection. If the picture's file was made again, its id is new, so the picture is
+ * also recognised by its id in the catalogue.
  */
 function findCurrent(artwork: ArtworkSnapshot, collection: UserCollection | undefined): Artwork | undefined {
   const images = getCollectionDisplayImages(collection)
@@ -129,7 +129,7 @@ function ArtworkChoice({ collection, chosen, onChoose }: ArtworkChoiceProps) {
   const images = getCollectionDisplayImages(collection)
   const chosenId = getArtworkStableId(chosen)
   const section = useRef<HTMLElement>(null)
-  // Scrolls to the pictures, which a low window would not show below the collections.
+  // Scrolls to the pictures. In a low window, they would be hidden below the collections.
   useEffect(() => {
     const frame = requestAnimationFrame(() => section.current?.scrollIntoView({ block: 'start' }))
     return () => cancelAnimationFrame(frame)

@@ -12,7 +12,7 @@ import styles from './steps.module.css'
 interface Settings {
   collectionId: string
   clearExisting: boolean
-  /** The stored step. It is kept while its collection can't be loaded. */
+  /** The stored parameters. If the collection can't be loaded, they are stored again. */
   stored?: SyncCollectionStep['params']
 }
 

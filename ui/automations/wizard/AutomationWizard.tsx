@@ -66,7 +66,7 @@ function Wizard({ openedAt, automation, context, selectedTVs, onSave, onClose }:
   const [isNameMissing, setNameMissing] = useState(false)
   const nameField = useRef<HTMLInputElement>(null)
   const body = useRef<HTMLDivElement>(null)
-  /** Focuses the new page, so that the Tab key leads to its first control. */
+  /** Opens a page of the wizard, and focuses it so that the Tab key leads to the page's first control. */
   const setPage = (next: number) => {
     showPage(next)
     body.current?.scrollTo(0, 0)
@@ -151,8 +151,9 @@ function Wizard({ openedAt, automation, context, selectedTVs, onSave, onClose }:
       )}
       <footer className={styles.actions}>
         {/*
-         * This button is for the Enter key, which presses a form's first submit button. If that were the visible button,
-         * Enter would do nothing while it is disabled, and not even ask for a missing name.
+         * The Enter key presses a form's first submit button, so this hidden button comes first. If Enter pressed the
+         * visible button, nothing would happen while that one is disabled, and the user wouldn't be asked for a missing
+         * name.
          */}
         <button type="submit" hidden />
         <span role="status" className={styles.missing}>
@@ -175,7 +176,9 @@ function Wizard({ openedAt, automation, context, selectedTVs, onSave, onClose }:
   )
 }
 
-/** The content of the wizard when it opens. For a new automation, the TV is already chosen if only one is saved. */
+/**
+ * The wizard's content when it opens. For a new automation, the TV is already chosen if the user has saved only one TV.
+ */
 function begin(automation: Automation | null, tvs: readonly WindowTv[]): Editing {
   if (automation) {
     const form = formFromAutomation(automation)

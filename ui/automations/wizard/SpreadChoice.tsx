@@ -16,8 +16,8 @@ interface SpreadChoiceProps {
 }
 
 /**
- * Lets the user choose how a step's pictures are spread over several TVs. Shows nothing for a single TV, and for steps
- * without such a choice.
+ * Lets the user choose how a step's pictures are distributed over several TVs. Shows nothing for a single TV, and for
+ * steps without such a choice.
  */
 export function SpreadChoice({ label = 'On several TVs', step, target, onChoose }: SpreadChoiceProps) {
   const offered = availableSpreads(step, target)

@@ -17,7 +17,7 @@ interface TargetProps {
   tvs: readonly WindowTv[]
   walls: readonly Wall[]
   change(changes: Partial<AutomationFormState>): void
-  /** Called when the user chooses how a step's pictures are spread over several TVs. */
+  /** Called when the user chooses how a step's pictures are distributed over several TVs. */
   onSpread(step: number, spread: ArtworkSpread): void
 }
 

@@ -8,8 +8,8 @@ import { stepTypeOf, type StepContext } from '../stepTypes'
 import { tvKeyOf } from '../../../shared/tvKeys'
 
 /**
- * Says what the user still has to choose on the wizard's page "Action". Null if the wizard can go on. This may read
- * thousands of pictures, so don't call it at each key press.
+ * Says what the user still has to choose on the wizard's page "Action". Null if nothing is missing. The check may read
+ * thousands of pictures, so don't repeat it at each key press.
  */
 export function whyActionIsIncomplete(
   steps: readonly StepFormState[],

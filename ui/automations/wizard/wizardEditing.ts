@@ -5,7 +5,9 @@ import { createDefaultStep, type StepFormState } from '../form/stepFormState'
 export interface Editing {
   form: AutomationFormState
   activeStep: number
-  /** How many of the steps were stored already when the wizard was opened. The user can't change their type. */
+  /**
+   * How many of the steps were already stored when the wizard opened. The user can't change the type of these steps.
+   */
   recordSteps: number
 }
 
