@@ -14,8 +14,7 @@ import type { AccountUser } from '../window/account/accountUser'
 import { ProfilePicture } from './ProfilePicture'
 import { serverErrorText } from '../window/requestFailure'
 import { useStoreActions, useStoreState } from '../appStore'
-import { initialsOf } from './UserAvatar'
-import { displayNameWithoutEmail } from './displayName'
+import { displayNameWithoutEmail, initialsOf } from './displayName'
 import styles from './AccountScreen.module.css'
 
 export function AccountScreen() {

@@ -5,7 +5,8 @@ import { afterEach, expect, test } from 'vitest'
 import type { AccountUser } from '../window/account/accountUser'
 import { sessionStore } from '../window/account/sessionStore'
 import { createAppStore } from '../appStore'
-import { initialsOf, UserAvatar } from './UserAvatar'
+import { initialsOf } from './displayName'
+import { UserAvatar } from './UserAvatar'
 
 afterEach(cleanup)
 

@@ -11,3 +11,22 @@ export function displayNameWithoutEmail(user: AccountUser): string {
   const profile = user.user_metadata
   return profile?.display_name || profile?.full_name || profile?.name || 'User'
 }
+
+/** The user's name in the sidebar. If the account has none, the whole email address. */
+export function displayNameInSidebar(user: AccountUser): string {
+  const profile = user.user_metadata
+  return profile?.full_name || profile?.name || user.display_name || user.email || 'Account'
+}
+
+export function initialsOf(user: AccountUser | null): string {
+  const profile = user?.user_metadata
+  const name = [profile?.full_name, profile?.name, user?.display_name].find((text) => text?.trim())
+  const words = name?.trim().split(/\s+/) ?? []
+  const letters = words.length > 1 ? [words[0], words.at(-1)] : [words[0] ?? user?.email]
+  return (
+    letters
+      .map((word) => [...(word ?? '')][0] ?? '')
+      .join('')
+      .toUpperCase() || '?'
+  )
+}
