@@ -9,7 +9,7 @@ interface FullDialogProps {
   label: string
   /** The bar at the top of the dialog. It covers the window's title bar. */
   header: ReactNode
-  /** Leave it out if Escape must do nothing. */
+  /** Called when the user presses Escape. Without this callback, Escape does nothing. */
   onEscape?(): void
   className?: string
   children: ReactNode

@@ -14,7 +14,9 @@ interface PictureProps {
   aspect?: number
   /** "contain" shows the whole picture, "cover" crops it to fill the place. */
   fit?: 'cover' | 'contain'
-  /** Loads at once. Use it for a screen's few main pictures; others load when the user scrolls near them. */
+  /**
+   * Loads the picture at once. Use this for a screen's few main pictures; others load when the user scrolls near them.
+   */
   eager?: boolean
   className?: string
   style?: CSSProperties
@@ -45,7 +47,7 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
       className={classes(styles.picture, styles[fit], className)}
       style={{ aspectRatio: aspect, ...style }}
     >
-      {/* The icon comes first, so that the preview, or the picture after a new attempt, covers it. */}
+      {/* The icon comes before the images, so that they cover it once they have loaded. */}
       {hasFailed && (
         <ImageOff className={styles.missing} {...(isResting && { role: 'img', 'aria-label': alt })} />
       )}

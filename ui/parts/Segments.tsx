@@ -16,7 +16,7 @@ interface SegmentsProps<T extends string> {
   value: T
   options: ReadonlyArray<Segment<NoInfer<T>>>
   onChange(value: NoInfer<T>): void
-  /** Not needed inside a Row, whose texts label the control. */
+  /** The control's name for screen readers. Leave it out inside a Row, whose texts label the control. */
   label?: string
   /** Shows only the icons, with the labels as tooltips. */
   iconsOnly?: boolean

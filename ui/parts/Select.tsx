@@ -14,7 +14,7 @@ interface SelectProps<T extends string> {
   options: ReadonlyArray<Option<NoInfer<T>>>
   onChange(value: NoInfer<T>): void
   disabled?: boolean
-  /** Not needed inside a Row, whose texts label the control. */
+  /** The control's name for screen readers. Leave it out inside a Row, whose texts label the control. */
   label?: string
   className?: string
 }

@@ -15,7 +15,7 @@ interface SliderProps {
   /** Returns the value as text, such as "40 %". The text is shown beside the slider. */
   format?(value: number): string
   disabled?: boolean
-  /** Not needed inside a Row, whose texts label the control. */
+  /** The control's name for screen readers. Leave it out inside a Row, whose texts label the control. */
   label?: string
   className?: string
 }

@@ -5,7 +5,7 @@ interface SwitchProps {
   checked: boolean
   onChange(checked: boolean): void
   disabled?: boolean
-  /** Not needed inside a Row, whose texts label the control. */
+  /** The control's name for screen readers. Leave it out inside a Row, whose texts label the control. */
   label?: string
 }
 

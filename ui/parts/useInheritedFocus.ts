@@ -2,7 +2,7 @@ import { useLayoutEffect, useState, type RefObject } from 'react'
 
 /** Gives an element the focus if it replaces a focused one, for example a spinner that replaces a button. */
 export function useInheritedFocus(successor: RefObject<HTMLElement | null>) {
-  // Read while rendering, because the replaced element loses the focus before any effect runs.
+  // Looks up the focused element while rendering, because the replaced element loses the focus before any effect runs.
   const [before] = useState(() => document.activeElement)
   // A layout effect, so that a key pressed right after the change already reaches the new element.
   useLayoutEffect(() => {

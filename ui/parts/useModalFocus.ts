@@ -12,7 +12,8 @@ const openers = new WeakMap<Element, Element | null>()
 
 /** While active, keeps the focus inside the panel. Afterwards, the element that had the focus before gets it back. */
 export function useModalFocus(panel: RefObject<HTMLElement | null>, active: boolean, onEscape?: () => void) {
-  // Read while rendering, because a child with `autoFocus` takes the focus before any effect runs.
+  // Looks up the focused element while rendering, because a child with `autoFocus` takes the focus before any effect
+  // runs.
   const [before] = useState(() => document.activeElement)
   const inside = useRef<Element | null>(null)
   const escape = useRef(onEscape)

@@ -70,7 +70,8 @@ export function AppEffects() {
   // Completes a sign-in whose screen the user has left.
   useProviderSignIn(() => toast.success('Signed in successfully!'))
 
-  // Users confirm their email address in a browser, and then return to the window.
+  // Loads the user again when the window gets the focus: users confirm their email address in a browser and then
+  // return.
   useEffect(() => {
     if (!userId) return
     const onFocus = () => void reloadUser()

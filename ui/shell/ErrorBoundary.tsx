@@ -13,9 +13,9 @@ interface ErrorBoundaryProps {
 /** The code of a screen can't be loaded, for example because an update has replaced the files of the open window. */
 export class CodeNotLoadedError extends Error {}
 
-/** If a part of the window fails, the other parts still work, and the user can try again. */
+/** Shows a "Try Again" button in place of a part of the window that has failed. The other parts still work. */
 export class ErrorBoundary extends Component<ErrorBoundaryProps, { failedAt: string | null }> {
-  /** The visit during which the children failed. */
+  /** `failedAt` is the visit during which the children failed, or null while they work. */
   override state = { failedAt: null }
   private needsNewPage = false
 

@@ -4,9 +4,9 @@ const lead = 300_000
 const shortestDelay = 60_000
 const longestDelay = 360 * 60_000
 
-/** The functions of the auth service that are needed here. */
+/** The functions of the auth service that `useSessionRefresh` calls. */
 interface SessionTokens {
-  /** In milliseconds since the epoch. Null if the token has no expiry time. */
+  /** The time at which the token expires, in milliseconds since the epoch. Null if the token has no expiry time. */
   getTokenExpiry(): number | null
   /** Whether the token expires within `margin` milliseconds. */
   isTokenExpired(margin: number): boolean
@@ -21,7 +21,7 @@ export function useSessionRefresh(userId: string | undefined, tokens: SessionTok
   useEffect(() => {
     if (!userId) return
     const listening = new AbortController()
-    /** Milliseconds since the epoch. */
+    /** The time of the next renewal, in milliseconds since the epoch. */
     let dueAt = Infinity
 
     const plan = () => {

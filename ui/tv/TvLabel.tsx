@@ -10,7 +10,7 @@ interface TvLabelProps {
   orientation: Orientation | null | undefined
   /** Undefined for a TV that isn't saved any more. */
   live: TvLiveState | undefined
-  /** Further texts. Those that don't fit are hidden. */
+  /** Texts after the TV's name. Those that don't fit are hidden. */
   notes: readonly (string | undefined)[]
   isFaint?: boolean
 }

@@ -17,7 +17,10 @@ interface RelayoutOptions {
   itemSelector: string
   /** An attribute of an element inside each item. Its value identifies the item. */
   keyAttribute: string
-  /** Returns a value that differs between layouts. Items only move if it has changed. */
+  /**
+   * Returns a value that differs between layouts, such as the number of columns. Items are animated only if it has
+   * changed.
+   */
   readColumns?(grid: HTMLElement): string | number
 }
 

@@ -16,12 +16,12 @@ export function setZoomAnchor(point: Point): void {
 }
 
 /**
- * Returns the point without forgetting it. A grid that renders only visible pictures needs the point earlier than
- * others, because it must choose these pictures before its layout.
+ * Returns the point from `setZoomAnchor` without forgetting it. A grid that renders only visible pictures needs the
+ * point earlier than others, because it must choose these pictures before its layout.
  */
 export const pendingZoomAnchor = (): Point | null => anchor
 
-/** Returns the point and forgets it. */
+/** Returns the point from `setZoomAnchor` and forgets it. */
 export function takeZoomAnchor(): Point | null {
   const taken = anchor
   anchor = null

@@ -5,7 +5,10 @@ import { isAtOrBelow, SidebarLink } from './SidebarRow'
 import styles from './Sidebar.module.css'
 
 const isHome = ({ pathname }: Location) => pathname === '/'
-/** Whether the row "Collections" is marked as current. The user's own collections have rows themselves. */
+/**
+ * Whether the row "Collections" is marked as current. It isn't while one of the user's collections is open, because
+ * each of these has a row of its own.
+ */
 const isAtCollections = (location: Location) =>
   isAtOrBelow('/collections')(location) && !location.state?.viewUserCollection
 const collectionsList = { showCollectionsList: true }

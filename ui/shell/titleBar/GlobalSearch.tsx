@@ -87,7 +87,7 @@ export function GlobalSearch({ area }: GlobalSearchProps) {
     const onKey = (event: globalThis.KeyboardEvent) => {
       if (event.key.toLowerCase() === 'k' && (event.metaKey || event.ctrlKey)) {
         event.preventDefault()
-        // An open dialog keeps the focus.
+        // Leaves the focus in an open dialog.
         if (document.querySelector('[aria-modal]')) return
         box.current?.focus()
         // Selects the last search, so that typing replaces it.

@@ -234,7 +234,7 @@ test('a photo that was sent after the list was read is added when the TV shows i
       currentArt: { content_id, category_id: 'MY-C0002' },
     })
 
-  // The TV still reports the previous piece.
+  // The TV announces the new piece MY_F8, but a request for the current piece still returns the previous one.
   show('MY_F8')
   await settle()
   expect(state().currentArt?.content_id).toBe('MY_F8')

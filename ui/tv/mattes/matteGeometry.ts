@@ -152,7 +152,7 @@ export function pictureInSlot(
 
 function ownCrop(slot: Slot, size: PictureSize, picture: PictureSize, aspect: number): Rect | null {
   if (!picture.width || !picture.height) return null
-  // Both sides in the same unit: per cent of the screen's height.
+  // The slot's width and height in the same unit: per cent of the screen's height.
   const box = { width: size.width * aspect, height: size.height }
   const scale = Math.max(box.width / picture.width, box.height / picture.height)
   const offset = (side: 'width' | 'height', focus = 0.5) => {
