@@ -17,7 +17,7 @@ export function makeSavedImageRecord(savedPath: string, item: Artwork): Artwork 
     (!isLocal && (item.image_source || item.source || item.source_name)) ||
     null
   const remoteImageId = remoteId === null ? null : String(remoteId)
-  // An imported photo's recipe says how to frame the user's own file. The library's file is framed already, so its
+  // An imported photo's recipe describes how to frame the user's own file. The library's file is already framed, so its
   // record has no recipe.
   const isImported = isLocal && !item.isManagedLocalAsset && remoteId === null
   const { variantKey = null, recipe = null, trackAsDistinctVariant = false } = isImported ? {} : item

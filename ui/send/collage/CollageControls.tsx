@@ -16,7 +16,7 @@ interface CollageControlsProps extends Required<Pick<CollageSettings, 'templateI
   isSpread: boolean
   photoCount: number
   orientation: Orientation
-  /** The mat colours that are suggested match this picture. */
+  /** The picture for which matching mat colours are suggested. */
   imageSrc: string | null
   disabled: boolean
   actions: CollageActions

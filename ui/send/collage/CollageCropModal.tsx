@@ -13,9 +13,15 @@ import styles from './CollageCropModal.module.css'
 export interface CroppedPhoto {
   photo: Artwork
   imageSize: Size
-  /** The crop with which the dialog opens. Null if the photo hasn't been cropped, so that its middle is shown. */
+  /**
+   * The crop with which the dialog opens. If it is null, the dialog opens with the largest crop around the photo's
+   * middle.
+   */
   cropPct: CropPct | null
-  /** The aspect ratio of the slot, or of the whole collage if the photo is spread over all slots. */
+  /**
+   * The fixed aspect ratio of the crop: that of the slot, or of the whole collage if the photo is spread over all
+   * slots.
+   */
   aspect: number
 }
 

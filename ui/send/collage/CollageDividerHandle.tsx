@@ -7,7 +7,7 @@ import styles from './CollageDividerHandle.module.css'
 
 interface CollageDividerHandleProps {
   grip: CollageGrip
-  /** The preview's width without its zoom, in CSS pixels. */
+  /** The width of the preview before it is zoomed, in CSS pixels. */
   canvasWidth: number
   disabled: boolean
   actions: CollageActions
@@ -40,7 +40,10 @@ export function CollageDividerHandle({ grip, canvasWidth, disabled, actions }: C
   )
 }
 
-/** Moves the divider at most once per animation frame. Each move is computed from the start of the drag. */
+/**
+ * The event handlers for dragging a divider. They move the divider at most once per animation frame, always by the
+ * whole distance from the start of the drag.
+ */
 function useDividerDrag(grip: CollageGrip, canvasWidth: number, actions: CollageActions) {
   const drag = useRef<{ from: number; spanPx: number; move(share: number): void } | null>(null)
   const waiting = useRef<{ frame: number; at: number } | null>(null)

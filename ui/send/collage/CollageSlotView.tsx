@@ -23,7 +23,10 @@ interface CollageSlotViewProps {
   /** True if one photo is spread over all slots. */
   isSpread: boolean
   isSelected: boolean
-  /** The index of the slot whose photo will be swapped with that of the next slot the user clicks. */
+  /**
+   * The index of the slot whose "Swap" button the user has clicked. The next clicked slot swaps photos with that slot.
+   * Null if no swap has begun.
+   */
   swapping: number | null
   isTarget: boolean
   isDragged: boolean
@@ -81,7 +84,7 @@ export const CollageSlotView = memo(function CollageSlotView({
       style={{ ...area, borderRadius: cornerRadius }}
       data-slot={slotIndex}
       {...source.listeners}
-      // Stops the event. Otherwise, the zoomable preview around the slots would move as well.
+      // Stops the event, so that dragging a photo doesn't also move the zoomed preview.
       onPointerDown={(event: PointerEvent) => {
         event.stopPropagation()
         source.listeners?.onPointerDown?.(event)
@@ -139,7 +142,7 @@ export const CollageSlotView = memo(function CollageSlotView({
                 label="Remove from collage"
                 icon={<X />}
                 onClick={() => {
-                  // The "remove" button disappears together with the photo, so the focus moves to the slot.
+                  // The "Remove" button disappears together with the photo, so the focus moves to the slot.
                   choose.current?.focus()
                   actions.clearSlot(slotIndex)
                 }}

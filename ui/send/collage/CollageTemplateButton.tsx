@@ -9,8 +9,8 @@ interface CollageTemplateButtonProps {
   orientation: Orientation
   isActive: boolean
   /**
-   * How many photos are in the tray. The button is disabled if the template needs more. Null if a single photo is
-   * spread over all slots, which works with any template.
+   * The number of photos in the tray. The button is disabled if the template has more slots than that. Null if one
+   * photo is spread over all slots, because every template is possible then.
    */
   photoCount: number | null
   disabled: boolean

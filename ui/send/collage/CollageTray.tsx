@@ -27,7 +27,9 @@ interface CollageTrayProps extends Pick<Collage, 'tray' | 'slots'> {
 const leastTileWidth = 92
 const rowHeight = 76
 
-/** The list of photos for the collage. It can contain thousands, so only those near the visible part are rendered. */
+/**
+ * The list of photos for the collage. It only renders the photos near the visible part, because there can be thousands.
+ */
 export const CollageTray = memo(function CollageTray({
   tray,
   slots,
@@ -113,7 +115,7 @@ export const CollageTray = memo(function CollageTray({
 
 interface CollageTrayItemProps {
   id: string
-  /** The photo's position in the tray. A photo without a title is named by this number. */
+  /** The photo's position in the tray, starting at 1. The label of a photo without a title contains this number. */
   number: number
   photo: Artwork
   isPlaced: boolean

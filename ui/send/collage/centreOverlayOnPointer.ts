@@ -1,6 +1,6 @@
 import type { Modifier } from '@dnd-kit/core'
 
-/** Centres the dragged picture on the pointer, also if the drag began on an element of another size. */
+/** Centres the dragged picture on the pointer, wherever on the photo the drag began. */
 export const centreOverlayOnPointer: Modifier = ({ activatorEvent, draggingNodeRect, transform }) => {
   if (!draggingNodeRect || !(activatorEvent instanceof MouseEvent)) return transform
   const { left, top, width, height } = draggingNodeRect

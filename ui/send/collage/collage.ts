@@ -28,13 +28,20 @@ export interface Collage {
   /** All photos that the user can put into slots, in the order of the tray. */
   tray: readonly Artwork[]
   /**
-   * One entry for each slot of the template. If a photo is spread over all slots, only the first filled entry is used.
+   * One entry for each slot of the template. If one photo is spread over all slots, only the first filled entry is
+   * used, and the other entries may be missing.
    */
   slots: CollageSlots
   settings: CollageSettings
-  /** The index of the slot that gets the next photo. */
+  /**
+   * The index of the selected slot. A photo that is clicked in the tray goes there, unless that slot is filled and
+   * another slot is empty.
+   */
   selected: number
-  /** The index of the slot whose photo will be swapped with the next clicked slot. */
+  /**
+   * The index of the slot whose "Swap" button the user has clicked. The next clicked slot swaps photos with that slot.
+   * Null if no swap has begun.
+   */
   swapping: number | null
 }
 
@@ -43,7 +50,7 @@ export const hasSpreadPhoto = ({ settings }: Pick<Collage, 'settings'>) => setti
 const slotsOf = (templateId: string) => getCollageTemplate(templateId).cells.length
 const uncropped = (image: Artwork): CollageSlot => ({ image, cropPct: null })
 
-/** Places the first photos, one in each slot. */
+/** Fills the slots of a template with the first photos. Slots for which there is no photo are null. */
 export const placePhotosInSlots = (photos: readonly Artwork[], templateId: string): CollageSlots =>
   emptySlots(slotsOf(templateId)).map((_, slotIndex) =>
     photos[slotIndex] ? uncropped(photos[slotIndex]) : null,
@@ -69,8 +76,8 @@ export function adaptCollageToOrientation(
 }
 
 /**
- * Changes the settings. If the mat keeps its values, it also stays the same object, so that the mat's controls don't
- * render again.
+ * Changes the settings. If the change leaves the mat's values as they are, the result contains the same mat object as
+ * before. Otherwise, the mat's controls would render again.
  */
 export function changeSettings(collage: Collage, change: Partial<CollageSettings>): Collage {
   const before = collage.settings
@@ -90,8 +97,8 @@ export const changeMat = (
 const untouched = { splits: undefined, flow: undefined }
 
 /**
- * Changes the template. If it is the current one, only its dividers are reset. Nothing changes if the template has more
- * slots than there are photos, unless a single photo is spread over all slots.
+ * Changes the template. Choosing the current template again resets its dividers. Nothing changes if the template has
+ * more slots than the tray has photos, unless one photo is spread over all slots.
  */
 export function chooseTemplate(collage: Collage, templateId: string): Collage {
   const { settings, slots, selected } = collage
@@ -136,9 +143,7 @@ export function swapSlots(collage: Collage, from: number, to: number): Collage {
   return { ...collage, slots: slots.with(from, slots[to] ?? null).with(to, slot), swapping: null }
 }
 
-/**
- * Selects the clicked slot. If the user has chosen to swap the photo of another slot, the two slots swap their photos.
- */
+/** Selects the clicked slot. If the user has begun a swap in another slot, the two slots also swap their photos. */
 export function selectOrSwapSlot(collage: Collage, slotIndex: number): Collage {
   const { swapping } = collage
   return selectSlot(swapping === null ? collage : swapSlots(collage, swapping, slotIndex), slotIndex)
@@ -153,11 +158,11 @@ export const toggleSwap = (collage: Collage, slotIndex: number): Collage => ({
 export const cancelSwap = (collage: Collage): Collage =>
   collage.swapping === null ? collage : { ...collage, swapping: null }
 
-/** The key of a photo in the tray. */
+/** The key that identifies a photo of the tray. */
 export const keyOfTrayPhoto = ({ tray }: Pick<Collage, 'tray'>, photo: Artwork): string =>
   collageImageKey(photo, tray.indexOf(photo))
 
-/** Puts a photo of the tray into the collage. If it is there already, removes it. */
+/** Puts a photo of the tray into a slot, or removes the photo from the collage if it is already in a slot. */
 export function togglePhoto(collage: Collage, photo: Artwork): Collage {
   const { slots, selected } = collage
   const key = keyOfTrayPhoto(collage, photo)
@@ -169,8 +174,8 @@ export function togglePhoto(collage: Collage, photo: Artwork): Collage {
 }
 
 /**
- * Adds photos to the tray and to empty slots. Chooses a larger template if there are too few slots. If a photo is spread
- * over all slots, only the tray changes.
+ * Adds photos to the tray and puts them into empty slots. Chooses a larger template if there are too few slots. If one
+ * photo is spread over all slots, only the tray changes.
  */
 export function addPhotos(collage: Collage, photos: readonly Artwork[]): Collage {
   const tray = [...collage.tray, ...photos]
@@ -189,7 +194,7 @@ export function addPhotos(collage: Collage, photos: readonly Artwork[]): Collage
   return { ...next, slots: next.slots.map(fill) }
 }
 
-/** Spreads one photo over all slots, like a print behind a mat. */
+/** Spreads one photo over all slots, so that each slot shows the part of the photo behind it. */
 export const spreadPhoto = (
   collage: Collage,
   image: Artwork,
@@ -203,14 +208,15 @@ export const spreadPhoto = (
 })
 
 /**
- * The photo to spread over all slots if the user hasn't chosen one: that of the selected slot, the first one in a slot,
- * or the first one in the tray.
+ * The photo that is spread over all slots if the user hasn't chosen a photo for that: the photo in the selected slot,
+ * or else the first photo in a slot, or else the first photo in the tray.
  */
 export const photoToSpread = ({ slots, selected, tray }: Collage): Artwork | null =>
   (slots[selected] ?? slots.find(Boolean))?.image ?? tray[0] ?? null
 
 /**
- * Ends the spreading of one photo: puts it into the first slot, and the other photos of the tray into the next ones.
+ * Ends the spreading of one photo: puts that photo into the first slot, and the other photos of the tray into the other
+ * slots.
  */
 export function endSpread(collage: Collage): Collage {
   const { tray, slots, settings } = collage

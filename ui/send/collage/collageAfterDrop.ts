@@ -7,11 +7,14 @@ export type Dragged = { photo: Artwork; from?: undefined } | { photo: Artwork; f
 
 export interface Drag {
   dragged: Dragged
-  /** The index of the slot under the pointer. */
+  /** The index of the slot under the pointer. Null if the pointer is outside all slots. */
   over: number | null
 }
 
-/** The collage as it would look if the user dropped the photo now. Unchanged if a photo is spread over all slots. */
+/**
+ * The collage to show during a drag: with the dragged photo in the slot under the pointer. A collage with one photo
+ * spread over all slots is returned unchanged.
+ */
 export function collageAfterDrop(collage: Collage, drag: Drag | null): Collage {
   if (!drag || drag.over === null || hasSpreadPhoto(collage)) return collage
   const { dragged, over } = drag
@@ -21,8 +24,8 @@ export function collageAfterDrop(collage: Collage, drag: Drag | null): Collage {
 }
 
 /**
- * Finds the slot that is visible under the pointer. The default detection compares positions, and would also find parts
- * of a zoomed slot that are hidden outside the frame.
+ * Finds the slot that is visible under the pointer. The default detection only compares positions. In a zoomed preview,
+ * it would also find slots that are hidden outside the preview's frame.
  */
 export const slotUnderPointer: CollisionDetection = ({ pointerCoordinates, droppableContainers }) => {
   const hit = pointerCoordinates && document.elementFromPoint(pointerCoordinates.x, pointerCoordinates.y)

@@ -12,15 +12,15 @@ import { fileNameOf } from '../importing/stagedFiles'
 /** The width of the photo copies for slots, enough for a slot as large as the screen. */
 const slotCopyPx = 1920
 /**
- * The width of the photo copies for the tray. Grids with small pictures use the same width, so the browser has often
- * loaded the copy already.
+ * The width of the photo copies for the tray. The window's grids of small pictures use copies of the same width, so the
+ * browser has often loaded the copy already.
  */
 const trayCopyPx = 480
 
 /**
- * The address of a smaller copy that the host makes of a photo file, because the file can be very large, or in a format
- * that browsers can't show. If the file contains a mat, the copy leaves it out. Null for a picture without a local
- * file.
+ * The address of a smaller copy of a photo file. The host makes the copy, because the file can be very large, or in a
+ * format that browsers can't show. If the file contains a mat, the copy only shows the part inside the mat. Null for a
+ * picture without a local file.
  */
 const copyOf = ({ localPath, pictureArea }: Artwork, width: number): string | null => {
   const file = localFileUrl(localPath)
@@ -30,11 +30,11 @@ const copyOf = ({ localPath, pictureArea }: Artwork, width: number): string | nu
   return `${loadableAddress(file)}?width=${width}${part}`
 }
 
-/** The address of the picture in a slot. */
+/** The address of a photo for a slot: a copy of its local file, or else its large web picture. */
 export const collageCellImageUrl = (image: Artwork | null | undefined): string | null =>
   image ? (copyOf(image, slotCopyPx) ?? toDisplayImageUrl(previewUrlOf(image), image)) : null
 
-/** The address of the small picture in the tray and during a drag. */
+/** The address of the small picture that the tray shows, and that follows the pointer during a drag. */
 export const collageThumbUrl = (image: Artwork | null | undefined): string | null =>
   image ? (copyOf(image, trayCopyPx) ?? thumbnailUrlOf(image)) : null
 
@@ -55,7 +55,10 @@ export const artworkOfPhotoFile = (localPath: string, title = fileNameOf(localPa
 export const collageImageKey = (image: Artwork, fallback: string | number): string =>
   String(image.assetId || image.image_id || image.id || image.localPath || fallback)
 
-/** The size in pixels of a photo file, or of the web picture that slots show. Null if the picture can't be loaded. */
+/**
+ * The size in pixels of a photo file without its mat, or else of the web picture that slots show. Null if the picture
+ * can't be loaded.
+ */
 export async function measureImageSize(image: Artwork): Promise<Size | null> {
   if (image.localPath) {
     const file = await hostBridge.image.getDimensions(image.localPath).catch(() => null)

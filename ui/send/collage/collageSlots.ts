@@ -6,12 +6,12 @@ import { adaptCropPctToAspect, getCollageGeometry, getSpanCellCrops } from '../.
 export interface CollageSlot {
   image: Artwork
   /**
-   * The crop that the user has chosen, or null for the middle of the photo. It stays as the user has chosen it, and
-   * `slotsWithVisibleCrops` adapts it to the slot's shape. If the adapted crop were stored, a photo that was once in a
+   * The crop that the user has chosen, or null for the middle of the photo. This crop is never changed to fit the slot;
+   * `slotsWithVisibleCrops` returns adapted crops instead. If an adapted crop were stored, a photo that was once in a
    * narrow slot would stay zoomed in.
    */
   cropPct: CropPct | null
-  /** The photo's size in pixels. Undefined until it is known. */
+  /** The photo's size in pixels. Missing or null while the size isn't known. */
   imageSize?: Size | null
 }
 
@@ -19,13 +19,19 @@ export type CollageSlots = ReadonlyArray<CollageSlot | null>
 
 export const emptySlots = (count: number): CollageSlots => Array.from({ length: count }, () => null)
 
-/** Moves the photos into another number of slots, in the same order and without gaps. */
+/**
+ * Moves the photos into `count` slots, in the same order and without gaps. Photos for which there is no slot are left
+ * out.
+ */
 export function changeSlotCount(slots: CollageSlots, count: number): CollageSlots {
   const filled = slots.filter((slot) => slot !== null)
   return emptySlots(count).map((_, slotIndex) => filled[slotIndex] ?? null)
 }
 
-/** Returns the slots with their crops adapted to the aspect ratio of each slot. */
+/**
+ * Returns the slots with the crops that they show: the chosen crop, adapted to the slot's aspect ratio, or the slot's
+ * part of a photo that is spread over all slots.
+ */
 export function slotsWithVisibleCrops(
   slots: CollageSlots,
   settings: CollageSettings,
@@ -39,7 +45,7 @@ export function slotsWithVisibleCrops(
   })
 }
 
-/** Gives every slot its part of the spread photo. */
+/** Gives every slot its part of the photo that is spread over all slots. */
 function spreadSpanPhoto(
   slots: CollageSlots,
   settings: CollageSettings,

@@ -9,14 +9,15 @@ import { collageRecipeAndKey, renderEditorCollage } from './renderCollage'
 
 /**
  * The new version of each replaced collage. The window's history can contain several editors with the same collage.
- * When one of them has saved a new version, the others need this map to find it.
+ * When one of the editors has saved a new version, the other editors find that version here.
  */
 const newVersions = new Map<string, Artwork>()
 
 /**
- * Returns a function that replaces a saved collage by its new version, also in automations. That function adds the new
- * version before it removes the old one, so that nothing is lost. If the removal fails, it can be called again and
- * doesn't add a second copy. It returns the new entry, or null if the collection doesn't list the entry yet.
+ * Returns a function that replaces a saved collage by its new version, in its collection and in automations. The
+ * function adds the new version before it removes the old one, so that nothing is lost. If the removal fails, the
+ * function can be called again and doesn't add a second copy. It returns the collection's entry for the new version, or
+ * null if the collection doesn't list that entry yet.
  */
 export function createCollageReplacer(collectionId: string, image: Artwork) {
   let outdated = [image]
@@ -51,8 +52,8 @@ export function createCollageReplacer(collectionId: string, image: Artwork) {
     tell('Updating collection...')
     while (outdated[0]) {
       const imageData = latestVersion(outdated[0])
-      // The account identifies a collage by its key. If the old entry has the same key as the new version, both are the
-      // same entry, so it isn't removed.
+      // The account identifies a collage by its key. If the old entry has the same key as the new version, removing the
+      // old entry would remove the new version.
       const isStillRight = !imageData.assetId && imageData.variantKey === variantKey
       if (imageData.id && !isStillRight)
         await removeImageThunk({ collectionId, imageId: imageData.id, imageData })
@@ -67,8 +68,8 @@ export function createCollageReplacer(collectionId: string, image: Artwork) {
         console.error("Automations couldn't follow the new version of a collage:", error),
       )
     }
-    // If the user has undone a change, the new entry can have the id of an earlier version. `newVersions` must not
-    // replace this entry by another one.
+    // If the user has undone a change, the new entry can have the same id as an earlier version. `newVersions` must
+    // then no longer replace that id by another entry.
     newVersions.delete(versionKey(added))
     return added
   }

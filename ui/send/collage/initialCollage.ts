@@ -14,11 +14,11 @@ import { collageImageKey } from './collagePictures'
 
 /** The router state that a screen passes to "/collage" when it opens the editor. */
 export interface CollageEntryState {
-  /** The photos for the tray. */
+  /** The photos that the tray contains at the start. */
   images?: readonly Artwork[]
   /** The photos that are put into slots at the start, in this order. By default, all photos of the tray. */
   placed?: readonly Artwork[]
-  /** True if the first photo is spread over all slots. */
+  /** True if the editor opens with the first photo spread over all slots. */
   spread?: boolean
   /** A saved collage that the user wants to edit. */
   edit?: SavedCollage
@@ -33,13 +33,16 @@ export interface SavedCollage {
 
 interface InitialCollage {
   collage: Collage
-  /** The photo that will be spread over all slots once its size is known. */
+  /** The photo that will be spread over all slots once its size is known. Null if no photo is to be spread. */
   toSpread: Artwork | null
   /** The saved collage that the user edits. Null for a new collage, which gets the user's default mat. */
   saved: SavedCollage | null
 }
 
-/** Returns the collage with which the editor opens: a saved one, or a new one with the photos of the screen before. */
+/**
+ * Returns the collage with which the editor opens: a saved one, or a new one with the photos that the previous screen
+ * has passed.
+ */
 export function initialCollage(entry: CollageEntryState | null, orientation: Orientation): InitialCollage {
   const { images = [], placed, spread = false, edit } = entry ?? {}
   const reopened = edit && collageRecipeToEditorState(edit.recipe, orientation)

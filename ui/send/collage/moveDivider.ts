@@ -15,8 +15,8 @@ const keyStep = 0.02
 export const dividerKey = ({ flow, nodeId, index }: DividerName) => `${flow}:${nodeId}:${index}`
 
 /**
- * Moves a divider by `share`, a fraction of the area that it divides. The divider starts from its position in
- * `settingsAtStart`. During a drag, these are the settings at the start of the drag.
+ * Moves a divider by `share`, a fraction of the area that the divider divides. The move starts from the divider's
+ * position in `settingsAtStart`. During a drag, these are the settings from before the drag.
  */
 export function moveDivider(
   collage: Collage,
@@ -30,7 +30,8 @@ export function moveDivider(
 
 /**
  * Moves a divider by one step of an arrow key. Dividers of a grid snap to dividers in the neighbouring row or column.
- * If the snapping undoes the step, the divider moves two steps, because it would otherwise never leave that position.
+ * If the snapping moves the divider back to where it was, it moves two steps, because the arrow key would otherwise
+ * have no effect.
  */
 export function nudgeDivider(
   collage: Collage,

@@ -25,13 +25,19 @@ import type { Collage } from './collage'
 /** A collage that `adaptCollageToOrientation` has adapted to the screen. */
 type ShownCollage = Pick<Collage, 'settings' | 'slots'>
 
-/** The recipe from which the collage can be made again, and its key. Equal collages have equal keys. */
+/**
+ * Returns the recipe from which the collage can be rendered again, and the collage's key. Equal collages have equal
+ * keys.
+ */
 export function collageRecipeAndKey({ settings, slots }: ShownCollage, orientationMode: Orientation) {
   const recipe = buildCollageRecipe({ orientationMode, collageSettings: settings, cells: slots })
   return { recipe, variantKey: buildCollageVariantKey(recipe) }
 }
 
-/** Makes the file of a collage for a TV's panel, in the temp folder. The caller deletes the file. */
+/**
+ * Renders a collage in the size of a TV's panel. Returns the path of the temp file, which the caller must delete, and
+ * the collage's artwork record.
+ */
 export async function renderEditorCollage(
   collage: ShownCollage,
   orientationMode: Orientation,
@@ -73,7 +79,8 @@ export async function renderEditorCollage(
 
 /**
  * Returns a temp copy of a photo, which the host deletes after it has rendered the collage. Some catalogue pictures are
- * downloaded through the account server. That address is only used here, and isn't stored in the recipe.
+ * downloaded through the account server. The server's address is only used for the download, and isn't stored in the
+ * recipe.
  */
 async function prepareCollageSource(photo: Artwork): Promise<string> {
   const { localPath } = photo
@@ -98,7 +105,7 @@ const inPixels = ({ xPct, yPct, widthPct, heightPct }: CropPct, { width, height 
   height: Math.round(height * heightPct),
 })
 
-/** Makes the artwork record of a collage whose file doesn't exist yet. */
+/** Makes the artwork record of a collage, without the path of a file. */
 export function createCollageArtwork(collage: ShownCollage, orientationMode: Orientation): Artwork {
   const { templateId, span } = collage.settings
   const { recipe, variantKey } = collageRecipeAndKey(collage, orientationMode)
@@ -111,8 +118,8 @@ export function createCollageArtwork(collage: ShownCollage, orientationMode: Ori
     variantKey,
     trackAsDistinctVariant: true,
     processingMode: 'collage',
-    // If all photos come from the web, other devices can make the collage too. They identify it by its key, so the
-    // record contains the key as its catalogue id.
+    // If all photos come from the web, other devices can render the collage too. They identify the collage by its key,
+    // so the record contains that key as its catalogue id.
     ...(variantKey &&
       isPortableCollageRecipe(recipe) && {
         remoteImageId: variantKey,

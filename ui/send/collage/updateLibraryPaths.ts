@@ -4,8 +4,8 @@ import type { UserCollection } from '../../collections/userCollection'
 import type { Collage } from './collage'
 
 /**
- * Updates the paths of a collage's photos that are files of the library. Their paths change when the user moves the
- * library, and at the first sign-in, but their ids stay the same.
+ * Updates the paths of those photos in a collage that are files of the library. The paths change when the user moves
+ * the library, and at the first sign-in. The photos' ids stay the same.
  */
 export function updateLibraryPaths(
   collage: Collage,

@@ -45,8 +45,8 @@ export interface ChosenCrop {
 
 /** The state of the collage in the editor, and the actions that change it. */
 export function useCollage(entry: CollageEntryState | null, orientation: Orientation) {
-  // "Save Changes" replaces the saved collage. A user who goes back to the editor afterwards continues with the new
-  // version.
+  // "Save Changes" replaces the saved collage by a new version. A user who later goes back to this editor continues
+  // with the new version.
   const [edit, , keepSaved] = useUnfinished('saved collage', () => entry?.edit ?? null)
   const [opened] = useState(() => initialCollage(edit ? { edit } : entry, orientation))
   const [collage, change, finish] = useUnfinished(
@@ -63,8 +63,8 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
   useEffect(() => change((current) => updateLibraryPaths(current, collections)), [change, collections])
 
   /**
-   * Counts the requests to spread a photo. The photo's size must be loaded first, and only the latest request takes
-   * effect then.
+   * The number of requests to spread a photo. Each request first loads the photo's size. It is then ignored if there
+   * has been a later request in the meantime.
    */
   const spreads = useRef(0)
   const actions = useMemo(() => {
@@ -129,7 +129,10 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
         change((current) => changeSettings(current, patch)),
       changeMat: (next: (mat: MatSettings) => MatSettings) =>
         change((current) => changeMat(current, orientation, next)),
-      /** Begins to drag a divider. Call the returned function with the distance from the start of the drag. */
+      /**
+       * Begins to drag a divider. The returned function moves the divider. Pass it the distance from the start of the
+       * drag, as a fraction of the area that the divider divides.
+       */
       beginDividerDrag(divider: DividerName) {
         const settingsAtStart = latest.current.settings
         return (share: number) => change((current) => moveDivider(current, divider, share, settingsAtStart))

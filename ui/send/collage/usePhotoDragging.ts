@@ -14,8 +14,8 @@ const slotIndexBelow = ({ over }: DragOverEvent | DragEndEvent) =>
   (over?.data.current?.slotIndex ?? null) as number | null
 
 /**
- * These options are defined outside the hook, so that they stay the same object. Otherwise, every photo in the tray
- * would render again each time.
+ * These options are defined outside the hook, so that they are the same object at each render. Otherwise, every photo
+ * in the tray would render again whenever the editor renders.
  */
 const pointerOptions = { activationConstraint: { distance: 6 } }
 

@@ -35,7 +35,7 @@ export function useSendOrSaveCollage(
   const { sendPreparedImageToTV } = useSingleSend()
   const [task, setTask] = useState<CollageTask | null>(null)
   const [step, setStep] = useState('')
-  /** The finished collage, while the dialog asks for its collection. Otherwise null. */
+  /** The rendered collage, while a dialog asks for the collection in which to save it. Otherwise null. */
   const [toCollect, setToCollect] = useState<Artwork | null>(null)
   const running = useRef(false)
   const { isOpen, leave } = useLeave()
@@ -107,7 +107,8 @@ export function useSendOrSaveCollage(
     })
 
   /**
-   * Settles when the collage was added to a collection, or when that failed. Then the collage's temp file is deleted.
+   * Settles when the collage has been added to a collection, or when that has failed. The collage's temp file must not
+   * be deleted earlier.
    */
   const adding = useRef<Promise<unknown>>(Promise.resolve())
   useEffect(() => {
@@ -118,9 +119,9 @@ export function useSendOrSaveCollage(
   }, [toCollect])
 
   /**
-   * True for a moment after the dialog has called `onClose`. If it calls `onSuccess` in the same moment, it has closed
-   * by itself, and the editor closes too. If `onSuccess` comes later, the user had closed the dialog and may be editing
-   * again, so the editor stays open.
+   * True for a moment after the collection dialog has called `onClose`. When the dialog closes by itself after saving,
+   * it calls `onSuccess` in that moment, and the editor closes too. If `onSuccess` comes later, the user has closed the
+   * dialog and may be editing again, so the editor stays open.
    */
   const isClosing = useRef(false)
   const closeDialog = () => {
@@ -143,7 +144,7 @@ export function useSendOrSaveCollage(
       finish()
       leave()
     },
-    /** The props of the dialog that asks for a collection. */
+    /** The props of the dialog that asks in which collection to save the collage. */
     collecting: {
       isOpen: toCollect !== null,
       imageData: toCollect,
@@ -154,7 +155,7 @@ export function useSendOrSaveCollage(
   }
 }
 
-/** Returns to the screen before the editor, unless the user has already opened another one. */
+/** `leave` returns to the screen before the editor. It does nothing if the user has already left the editor. */
 function useLeave() {
   const navigate = useNavigate()
   const hasPrevious = useCanGo(-1)

@@ -28,29 +28,33 @@ import styles from './TvComposer.module.css'
 interface TvComposerProps {
   orientationMode: Orientation
   matSettings?: MatSettings | null
-  /** Whether the picture fills the whole panel, or the whole opening of its mat. */
+  /**
+   * True if the picture fills all the space that it has: the opening of its mat, or the whole panel if there is no mat.
+   */
   fills: boolean
-  /** The aspect ratio of the crop: width divided by height. */
+  /** The crop's width divided by its height. Only used if `fills` is false. */
   artAspect?: number | null
   imageSrc?: string | null
-  /** A small copy, shown until `imageSrc` has loaded. The blurred background is made from it. */
+  /**
+   * The address of a small copy, which is shown until `imageSrc` has loaded. The blurred background is made from this
+   * copy.
+   */
   previewSrc?: string | null
   imageSize?: Size | null
-  /** The part of the picture that is shown, in pixels of the picture. */
+  /** The visible part of the picture, in pixels of the picture. */
   crop?: CropRect | null
   background?: ArtworkBackground
   /** Whether the user can move and zoom the crop. The caller stores the changes from `onPan` and `onZoom`. */
   interactive?: boolean
-  /** The space in pixels that the footer needs below the screen. */
+  /** The height in pixels that is kept free for the footer below the drawn TV screen. */
   bottomInset?: number
   footer?: ReactNode
-  /** The margin around the screen in pixels. */
+  /** The margin around the drawn TV screen, in pixels. */
   inset?: number
   /** "tile" makes the drawn TV screen fill the whole element. */
   variant?: 'tile'
   /**
-   * Moves the crop. Called for each step of a drag, and for arrow keys. The distances are fractions of the picture's
-   * width and height.
+   * Called when a drag or an arrow key moves the crop. The distances are fractions of the picture's width and height.
    */
   onPan?(dx: number, dy: number): void
   onZoom?(factor: number): void
@@ -164,7 +168,7 @@ export function TvComposer({
 
 interface PanelModel {
   matColor: string
-  /** The position of the art, in pixels of the TV's panel. */
+  /** The area of the panel that shows the picture, in pixels of the panel. */
   opening: Rect
   detail?: MatDetail
 }
@@ -193,7 +197,10 @@ function placeScreen(
   return { left: left + inset, top: top + inset, width, height }
 }
 
-/** Positions the picture behind the art so that its crop covers the panel. This is the blurred background. */
+/**
+ * Positions the copy of the picture that is the blurred background. The copy is so large that the visible crop would
+ * cover the whole panel.
+ */
 function surroundPlacement({ x, y, width, height }: CropRect, picture: Size, panel: Size) {
   const cover = Math.max(panel.width / width, panel.height / height)
   return toPercentages(
@@ -212,7 +219,7 @@ const surroundStyle = (scale: number) =>
     '--surround-filter': `blur(${BLURRED_SURROUND.blurPx * scale}px) brightness(${BLURRED_SURROUND.brightness})`,
   }) as CSSProperties
 
-/** The event handlers for moving the crop. Dragging the picture to the right moves the crop to the left. */
+/** The event handlers that move the crop. Dragging the picture to the right moves the crop to the left. */
 function usePan(
   onPan: TvComposerProps['onPan'],
   crop: CropRect | null | undefined,

@@ -15,11 +15,11 @@ import type {
 } from '../../../shared/bridge/pictures'
 import { DEFAULT_FRAMING, FULL_CROP, cropPctForShape, type CropShape, type Framing } from './cropShapes'
 
-/** The user's choice how a picture is framed. Previews and the final file are made from it. */
+/** The user's choices for framing a picture. Previews and the final file are made from these choices. */
 export interface ImageAdjustment {
   shape: CropShape
   framing: Framing
-  /** The crop that the user has drawn for the shape "custom". */
+  /** The crop that the user has drawn for the shape "custom". Null if the user hasn't drawn any. */
   customPct: CropPct | null
   matSettings: MatSettings
   /** What is visible around a picture that has no mat and doesn't fill the screen. */
@@ -73,7 +73,7 @@ export function fitToAdjustment(
 }
 
 export interface ImportChoices {
-  /** The photos that the user has adjusted, by file path. */
+  /** The adjustments that the user has made to single photos, by file path. */
   edits: Readonly<Record<string, ImageAdjustment>>
   fit: ImportFit
   /** The crops with which photos fill the screen, by file path. */
@@ -81,7 +81,10 @@ export interface ImportChoices {
   matSettings: MatSettings
 }
 
-/** How one photo of an import is framed: as the user has adjusted it, or else like all photos of the import. */
+/**
+ * How one photo of an import is framed: with the user's adjustment for this photo, or else like all photos of the
+ * import.
+ */
 export const stagedAdjustment = (
   photoPath: string,
   { edits, fit, coverCrops, matSettings }: ImportChoices,
@@ -107,8 +110,8 @@ export function adaptAdjustmentToOrientation(
 }
 
 /**
- * True if the picture has no mat and fills the screen with the default crop. On a TV, Orvella then recognises it as the
- * unframed artwork.
+ * True if the picture has no mat and fills the screen with the default crop. When such a picture is on a TV, Orvella
+ * recognises it as the unframed artwork.
  */
 export const isUnchangedFill = (adjustment: ImageAdjustment): boolean => {
   const { zoom, cx, cy } = adjustment.framing
@@ -129,8 +132,8 @@ interface ResolvedAdjustment {
 }
 
 /**
- * Finds out which choices of an adjustment apply. For example, a picture in a mat has no background. All previews and
- * renders must use this function, so that they look the same.
+ * Returns those choices of an adjustment that apply. For example, a picture in a mat has no background. All previews
+ * and renders must use this function, so that they look the same.
  */
 export function resolveAdjustment(adjustment: ImageAdjustment): ResolvedAdjustment {
   const matOn = Boolean(adjustment.matSettings?.enabled)

@@ -2,7 +2,7 @@ import type { CropPct, Size } from '../../../shared/bridge/pictures'
 
 /** The size and position of a crop inside a picture. Its shape is chosen separately. */
 export interface Framing {
-  /** 1 stands for the largest crop that fits into the picture, 2 for a crop with half its width. */
+  /** 1 stands for the largest crop that fits into the picture, 2 for a crop with half that width. */
   zoom: number
   /** The crop's centre, as fractions of the picture. */
   cx: number
@@ -70,7 +70,7 @@ export function shapeAspect(
   return fixedAspect(shape) ?? roomAspect
 }
 
-/** The width of the largest crop with this aspect ratio. */
+/** The width of the largest crop with this aspect ratio that fits into the picture. */
 const widestCrop = (width: number, height: number, aspect: number) =>
   width / height > aspect ? height * aspect : width
 
@@ -138,7 +138,7 @@ export function cropPctForShape(
   return rectToCropPct(framingRect(width, height, shapeAspect(shape, question), framing), width, height)
 }
 
-/** Finds the shape and framing for a stored crop. Null until the picture's size is known. */
+/** Finds the shape and the framing that result in a stored crop. Null until the picture's size is known. */
 export function inferShapeFromCrop(
   crop: CropPct | null | undefined,
   { width, height, roomAspect }: Partial<Size> & { roomAspect?: number | null },
@@ -170,7 +170,10 @@ export function inferShapeFromCrop(
 const coversPicture = ({ xPct, yPct, widthPct, heightPct }: CropPct) =>
   xPct < 0.002 && yPct < 0.002 && widthPct > 0.998 && heightPct > 0.998
 
-/** The largest centred crop with exactly this aspect ratio, even if the whole picture has nearly the same one. */
+/**
+ * The largest centred crop with exactly this aspect ratio. A picture is cropped even if its aspect ratio is nearly the
+ * same.
+ */
 export function centredCoverCrop(width: number, height: number, aspect: number): CropPct {
   if (!width || !height || !aspect) return FULL_CROP
   const ratio = width / height

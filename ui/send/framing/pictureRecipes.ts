@@ -18,8 +18,8 @@ interface Framed {
 }
 
 /**
- * Adds the recipe of a crop or mat to an artwork, so that the framed picture can be made again. With a recipe, Orvella
- * distinguishes the framed picture on a TV from the unframed artwork.
+ * Adds the recipe of a crop or mat to an artwork, so that the framed picture can be rendered again. The recipe also
+ * lets Orvella distinguish the framed picture on a TV from the unframed artwork.
  */
 export function attachArtworkRecipe<A extends Artwork | null | undefined>(
   artwork: A,
@@ -32,7 +32,10 @@ export function attachArtworkRecipe<A extends Artwork | null | undefined>(
   return { ...artwork, recipe, variantKey, trackAsDistinctVariant: true, processingMode }
 }
 
-/** Where a picture lies in the file that was made by its recipe. Null if it fills the file, or if its size is unknown. */
+/**
+ * Which part of the file that was rendered from the recipe shows the picture itself. Null if the picture fills the
+ * file, or if the picture's size is unknown.
+ */
 export function pictureAreaOf({ recipe, width, height }: Artwork): CropPct | null {
   return recipe && !isCollageRecipe(recipe) && width && height
     ? getPictureArea(recipe, { width, height })
@@ -48,7 +51,7 @@ export function editableRecipeOf(artwork: Artwork | null | undefined): ArtworkRe
 
 /**
  * Removes the earlier crop and mat from the record of a catalogue picture. Call this if the picture is sent without
- * them, because Orvella would otherwise record it as the framed version.
+ * that crop and mat. Otherwise, Orvella would record the picture on the TV as the framed version.
  */
 export function withoutFraming(artwork: Artwork): Artwork {
   if (!editableRecipeOf(artwork)) return artwork
@@ -73,5 +76,5 @@ export function cropPctToCropData(crop: CropPct, { width, height }: Size): CropD
   }
 }
 
-/** The mat without `linked`, which only the editor needs. */
+/** The mat without `linked`, which only the mat's controls need. */
 export const matForRender = ({ linked: _, ...mat }: MatSettings): Omit<MatSettings, 'linked'> => mat

@@ -11,19 +11,22 @@ import { unsplashApi } from '../../window/clients/unsplashApi'
 import { cropPctToCropData } from './pictureRecipes'
 
 /**
- * Copies, downloads or renders the picture into a temp file, and returns its path. It is never the user's own file,
- * because the next step deletes the file.
+ * Copies, downloads or renders the picture into a temp file, and returns the path of that file. The path is never that
+ * of the user's own file, because the next step deletes the file.
  */
 export async function fetchOriginal(image: Artwork): Promise<string> {
   if (image.isLocal && image.localPath) return hostBridge.file.copyToTemp(image.localPath)
-  // A collage is made from its recipe. The address of a collage from another computer leads to a small preview.
+  // A collage is rendered from its recipe. If the collage comes from another computer, its address only leads to a
+  // small preview.
   if (isCollageRecipe(image.recipe)) return hostBridge.image.renderCollageRecipe(image.recipe)
   const address = urlLargeEnoughForTv(image)
   if (!address) throw new Error('This image has no downloadable source.')
   return hostBridge.image.downloadOriginal(address)
 }
 
-/** Runs a step that deletes its source file after a success. If the step fails, this function deletes the file. */
+/**
+ * Runs a step that deletes its source file when it succeeds. If the step fails, this function deletes the source file.
+ */
 async function consuming<T>(filePath: string, step: () => Promise<T>): Promise<T> {
   try {
     return await step()
@@ -52,7 +55,8 @@ export const resizeToScreen = (filePath: string, screen: Size) =>
   consuming(filePath, () => hostBridge.image.resize(filePath, screen))
 
 /**
- * Renders a picture with its mat or background. Without a crop, the host chooses the part that fills the mat's opening.
+ * Renders a picture with its mat or background. Without a crop, the host chooses the part of the picture that fills the
+ * mat's opening.
  */
 export const renderInFrame = (
   filePath: string,
@@ -66,7 +70,7 @@ export const renderInFrame = (
 
 /**
  * Crops the middle of a picture so that it fills the screen. The crop depends only on the picture's size, so every
- * device computes the same one.
+ * device computes the same crop.
  */
 export const autoCropAndResize = (filePath: string, screen: Size) =>
   consuming(filePath, async () => {
@@ -80,7 +84,10 @@ export const autoCropAndResize = (filePath: string, screen: Size) =>
 
 type SavedPicture = Omit<SavedDownload, 'savedPath'> & { savedPath: string | null }
 
-/** Copies a finished picture into the library's Downloads. The caller still has to delete its own file. */
+/**
+ * Copies a finished picture into the library's Downloads, and returns the copy's path and record. The caller still has
+ * to delete the file at `imagePath`.
+ */
 export async function saveImageToDownloads(
   imagePath: string,
   sourceImage: Artwork | null = null,

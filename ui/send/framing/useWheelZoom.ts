@@ -9,8 +9,8 @@ export interface Point {
 type OnZoom = (factor: number, pointer: Point) => void
 
 /**
- * Zooms with the mouse wheel. React's own wheel events can't prevent the page from scrolling, so this adds a listener
- * itself.
+ * Zooms with the mouse wheel. React's own wheel events can't prevent the page from scrolling, so this hook adds its own
+ * event listener.
  */
 export function useWheelZoom(
   element: RefObject<HTMLElement | null>,

@@ -5,7 +5,10 @@ import { Button } from '../../parts/Button'
 import type { Staging } from './useSaveAndSendChoice'
 import styles from './CollectionSelect.module.css'
 
-/** A menu in which the user chooses the collection for the pictures. Shows nothing if there are no collections. */
+/**
+ * A menu in which the user chooses the collection that the pictures are saved to. Shows nothing if there is no such
+ * collection.
+ */
 export function CollectionSelect({ staging }: { staging: Staging }) {
   const { offered, collection, chooseCollection, isConnecting } = staging
   if (!collection) return null

@@ -21,7 +21,7 @@ export function DropOverlay({ children }: { children: ReactNode }) {
     <div
       className={styles.area}
       // The overlay must appear at once. Browsers drop files on the element that was last under the pointer. Without
-      // the overlay, that can be a tile that has just been replaced, and the photo would be lost.
+      // the overlay, that element can be a tile that has just been replaced, and the photo would be lost.
       onDragEnter={(event) => take(event, () => flushSync(() => setDragging(true)))}
       onDragOver={(event) => take(event)}
       // If `relatedTarget` is missing, the drag has left the whole window, and not only one element in it.
@@ -72,7 +72,7 @@ async function importDropped(dropped: File[]): Promise<void> {
 
 /**
  * Uses the user's own file if its path is known, so that the photo can be framed again later. Otherwise, copies the
- * photo into a temp file.
+ * photo into a temp file. Returns null if the copying fails.
  */
 async function stage(file: File): Promise<StagedFile | null> {
   try {

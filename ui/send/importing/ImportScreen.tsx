@@ -29,8 +29,8 @@ import styles from './ImportScreen.module.css'
 type ImportScreenProps = ImageStagingProps & { files: readonly StagedFile[] }
 
 /**
- * Shows every photo of an import as it will look on the TV. The user chooses one look for all, and can adjust single
- * photos.
+ * Shows every photo of an import as it will look on the TV. The user chooses one way of framing for all photos, and can
+ * adjust single photos.
  */
 export function ImportScreen(props: ImportScreenProps) {
   const { files, onClose, onRemoveFile, onSelectCollage, tempOnlyTvSend = false } = props
@@ -48,7 +48,7 @@ export function ImportScreen(props: ImportScreenProps) {
   })
   const [openPath, setOpenPath] = useState<string | null>(null)
   const opened = photos.find(({ file }) => file.path === openPath)
-  // Photos that have just been dropped are missing in `usable` until their size is known.
+  // Photos that have just been added aren't in `usable` until their size is known.
   const areMeasured = photos.every(({ review }) => review)
   const staging = useSaveAndSendChoice(props, target, usable, {
     areShaped,
@@ -145,8 +145,8 @@ interface PhotoAdjustingProps {
 
 function PhotoAdjusting({ photo, orientationMode, onApply, onClose }: PhotoAdjustingProps) {
   const { file, review, preview } = photo
-  // Ignores later values of `photo.adjustment`. The host may still find a better crop, but it must not replace the
-  // user's changes.
+  // Ignores later values of `photo.adjustment`. The host may still find a better crop, but that crop must not replace
+  // the user's changes.
   const [start] = useState(photo.adjustment)
   return (
     <CropAdjustModal
@@ -168,7 +168,10 @@ function PhotoAdjusting({ photo, orientationMode, onApply, onClose }: PhotoAdjus
   )
 }
 
-/** Shows how many photos there are, and how many of them are skipped, already have the TV's shape or were adjusted. */
+/**
+ * Shows the number of photos, and how many of them are skipped, already have the TV's shape, or were adjusted by the
+ * user.
+ */
 function Summary({ photos, onDropEdits }: { photos: StagedPhoto[]; onDropEdits(): void }) {
   const used = usedOf(photos)
   const skipped = photos.length - used.length
@@ -240,8 +243,8 @@ function useColumns(grid: RefObject<HTMLElement | null>) {
 }
 
 /**
- * The largest height and the smallest width (in pixels) of a tile. The keys are the largest numbers of photos for which
- * the sizes apply: fewer photos get larger tiles.
+ * The height of a tile and its smallest width in pixels, for each number of photos. The keys are upper limits: 4 stands
+ * for 3 or 4 photos. The fewer photos there are, the larger the tiles.
  */
 const tileSizes = {
   landscape: {
@@ -261,7 +264,7 @@ function gridStyle(count: number, orientationMode: Orientation, columns: number 
     '--screen-aspect': orientationMode === 'portrait' ? 9 / 16 : 16 / 9,
     '--tile-height': columns === null ? height : '80vh',
     '--least-width': `${leastWidth}px`,
-    // A row has room for at least three tiles, even in the smallest window.
+    // Limits the smallest width, so that three tiles fit side by side even in the smallest window.
     '--least-share': `${100 / Math.min(count, 3)}%`,
     '--columns': columns,
   } as CSSProperties

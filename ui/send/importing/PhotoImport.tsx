@@ -16,7 +16,10 @@ import type { StagingChoice } from './stagingChoice'
 interface Staged {
   files: StagedFile[]
   preferredCollectionId: string
-  /** When the import began. This is the screen's React key, so that each import starts with a fresh state. */
+  /**
+   * The time at which the import began. It is the React key of the import screen, so that each import starts with a
+   * fresh state.
+   */
   at: number
 }
 
@@ -40,8 +43,9 @@ export function PhotoImport() {
     if (chosen.length === 0) return
     const added = chosen.map(({ path, name, isCopy }) => ({ ...toStagedFile(path, name), isCopy }))
     const preferredCollectionId = collectionId ?? activeCollectionId ?? ''
-    // If the import screen is open already, the photos are added to it. If they replaced its photos, the user would
-    // lose them and their adjustments, even after "Send" while the TV is still connecting.
+    // If the import screen is already open, the new photos are added to the photos in it. Replacing those photos would
+    // lose them and the user's adjustments. That could even happen after "Send", because the screen stays open until
+    // the TV has connected.
     setStaged((open) => {
       if (!open) return { files: added, preferredCollectionId, at }
       const known = new Set(open.files.map(({ path }) => path))

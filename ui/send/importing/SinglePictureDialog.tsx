@@ -13,7 +13,10 @@ import { useSaveAndSendChoice, type Staging } from './useSaveAndSendChoice'
 import { useChosenOrSuggestedTv } from './useChosenOrSuggestedTv'
 import styles from './SinglePictureDialog.module.css'
 
-/** Asks for one catalogue picture in which collection it is saved, and whether it is sent to a TV. */
+/**
+ * The dialog for one catalogue picture. The user chooses the collection that the picture is saved to, and whether it is
+ * sent to a TV.
+ */
 export function SinglePictureDialog(props: ImageStagingProps) {
   const staging = useSaveAndSendChoice(props, useChosenOrSuggestedTv(props.tv), null)
   const isGuest = useStoreState(isStoreBuildGuest)

@@ -18,7 +18,7 @@ import styles from './StagingTile.module.css'
 interface StagingTileProps {
   file: StagedFile
   index: number
-  /** Whether the photo can be used. Undefined until its size is known. */
+  /** Whether the photo can be used. Undefined until the photo's size is known. */
   review?: PhotoReview
   skipped: boolean
   adjustment: ImageAdjustment | null
@@ -146,7 +146,7 @@ export const StagingTile = memo(Tile, (before, after) =>
   ),
 )
 
-/** The props for drawing the photo as on the TV, and how sharp it will look there. */
+/** The props with which `TvComposer` draws the photo, and how sharp the photo will look on the TV. */
 function lookOf(adjustment: ImageAdjustment, size: Size, orientationMode: Orientation) {
   const { cropPct, matOn, background } = resolveAdjustment(adjustment)
   const matSettings = { ...adjustment.matSettings, enabled: matOn }

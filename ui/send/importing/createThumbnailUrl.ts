@@ -5,6 +5,6 @@ export async function createThumbnailUrl(filePath: string, maxEdge: number): Pro
   return toJpegUrl(await hostBridge.image.createThumbnail(filePath, maxEdge))
 }
 
-/** Adds the prefix of a data URL, which the host leaves out. */
+/** Adds the prefix of a data URL if the host has left it out. */
 const toJpegUrl = (answer: string) =>
   answer.startsWith('data:') ? answer : `data:image/jpeg;base64,${answer}`

@@ -7,8 +7,8 @@ import { deleteTempCopies, type StagedFile } from './stagedFiles'
 import type { StagingChoice } from './stagingChoice'
 
 /**
- * Makes files of the imported photos as the user has framed them, and sends them to the TV or only saves them. Then
- * deletes the import's temp copies.
+ * Renders the imported photos as the user has framed them, and sends them to the TV or only saves them. Then deletes
+ * the temp copies from which they were rendered.
  */
 export async function importPhotos(
   { files = [], tv, collection }: StagingChoice,

@@ -1,8 +1,8 @@
 import { DEFAULT_FIT, isFitOption, type ImportFit } from '../framing/adjustment'
 
 /**
- * The keys in `localStorage` of the choices that the next import starts with. If they can't be read or stored, the
- * defaults are used.
+ * The `localStorage` keys of the user's choices in the last import. The next import starts with these choices, or with
+ * the defaults if the choices can't be read.
  */
 const keys = {
   fit: 'orvella.importFit',
@@ -35,7 +35,7 @@ export const importSettings = {
   },
   keepFit: (fit: ImportFit) => write(keys.fit, fit),
 
-  /** The number of columns that the user has chosen. Null if the user hasn't chosen one. */
+  /** The number of columns that the user has chosen. Null if the user hasn't chosen any number. */
   columns(): number | null {
     const columns = Number(read(keys.columns))
     return columns >= 1 && columns <= mostColumns ? columns : null

@@ -1,4 +1,4 @@
-/** The file extensions that Orvella can open. */
+/** The extensions of the picture files that Orvella can open. */
 const importableImageExtensions = ['jpg', 'jpeg', 'png', 'webp', 'heic', 'heif', 'tiff', 'tif']
 
 export function isImportableImage(fileName: string): boolean {
@@ -6,8 +6,9 @@ export function isImportableImage(fileName: string): boolean {
 }
 
 /**
- * Whether photos may be among the dragged data. True if a file has the type of a picture. Also true for files of other
- * types, unless the data contains a link or text, as when something is dragged from a web page.
+ * Whether the dragged data may contain photos. Browsers don't recognise the type of every photo, so files of any type
+ * count. If the data also contains a link or text, as when something is dragged from a web page, only files with the
+ * type of a picture count.
  */
 export function isImageFileDrag(data: Pick<DataTransfer, 'items' | 'types'> | null | undefined): boolean {
   if (!data) return false

@@ -32,8 +32,8 @@ export const isSkipped = (review: PhotoReview | undefined, isIncludedAnyway: boo
   cannotOpen(review) || (review?.status === 'too_small' && !isIncludedAnyway)
 
 /**
- * How a photo will be framed: as the user has adjusted it, or else like all photos of the import. Null if the photo
- * can't be read or its size isn't known yet.
+ * How one photo of an import will be framed: with the user's adjustment for this photo, or else like all photos of the
+ * import. Null if the photo can't be read, or if its size isn't known yet.
  */
 export function adjustmentOfPhoto(
   { path }: StagedFile,
@@ -50,7 +50,7 @@ export function adjustmentOfPhoto(
   })
 }
 
-/** Tells how many photos already have the aspect ratio of the screen. Null if none has. */
+/** A text that says how many photos already have the aspect ratio of the screen. Null if there are none. */
 export function alreadyFitsText(reviews: readonly (PhotoReview | undefined)[]): string | null {
   const ready = reviews.filter((review) => review?.status === 'ready').length
   if (ready === 0) return null

@@ -9,7 +9,7 @@ import type { ImageAdjustment } from '../framing/adjustment'
  */
 export interface StagedFile extends ImportedFile, Partial<Size> {
   thumbnail: string
-  /** A small copy of the photo. Undefined until it is made. */
+  /** The address of a small copy of the photo. Missing or null until the host has made the copy. */
   preview?: string | null
   adjustment?: ImageAdjustment
 }

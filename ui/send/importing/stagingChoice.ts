@@ -9,11 +9,11 @@ export interface CollectionReference {
 }
 
 /**
- * Where the user wants to save and send the pictures. The dialog (`ImageStaging`) only returns this choice, and its
- * caller saves and sends them.
+ * Where the user wants to save and send the pictures. `ImageStaging` only returns this choice. The component that
+ * contains `ImageStaging` then saves and sends the pictures.
  */
 export interface StagingChoice {
-  /** The TV that the pictures are made for and sent to; null if they are only saved. */
+  /** The TV that the pictures are rendered for and sent to. Null if they are only saved. */
   tv: WindowTv | null
   /** Whether the finished pictures are added to `collection`. */
   addToCollection: boolean

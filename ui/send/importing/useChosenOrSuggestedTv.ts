@@ -20,9 +20,9 @@ const isConnecting = (state: TvConnectionState | undefined) =>
   state === 'pre-check' || state === 'connecting' || state === 'awaiting_authorization'
 
 /**
- * The TV that the pictures are sent to, and the state of its connection. If the caller passes no TV, a saved one is
- * suggested. The suggestion only changes if the user chooses another TV or removes this one, and not if the window
- * opens another TV's screen.
+ * The TV that the pictures are sent to, and the state of its connection. If the caller passes no TV, a saved TV is
+ * suggested. The suggestion stays the same until the user chooses another TV or removes the suggested one, even if the
+ * window opens another TV's screen.
  */
 export function useChosenOrSuggestedTv(given: WindowTv | null = null): StagingTarget {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
@@ -34,7 +34,7 @@ export function useChosenOrSuggestedTv(given: WindowTv | null = null): StagingTa
   const [own, setOwn] = useState<WindowTv | null>(null)
   const chosen = given ?? own
   const saved = chosen && tvs.find((tv) => isSameTv(tv, chosen))
-  // Before a TV is suggested, either the TV of the last send or the connected TV must be known.
+  // A TV is only suggested once the TV of the last send or the connected TV is known.
   const canSuggest = isKnown || tvs.some((tv) => tvKeyOf(tv) === lastKey)
   const suggestion =
     !given && !saved && canSuggest ? suggestTvForImport(tvs, { lastKey, connectedKey }) : null

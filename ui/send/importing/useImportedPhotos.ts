@@ -99,8 +99,8 @@ export function useImportedPhotos(files: readonly StagedFile[], orientationMode:
 export type StagedPhoto = ReturnType<typeof useImportedPhotos>['photos'][number]
 
 /**
- * The sizes of the photos, or why they can't be opened. All sizes are set at once. Otherwise, the numbers in the header
- * would count up.
+ * The sizes of the photos, or why they can't be opened. All sizes are set at once. Otherwise, the user would see the
+ * number of skipped photos count up.
  */
 function useSizes(files: readonly StagedFile[]): ByPath<Measured> {
   const [sizes, setSizes] = useState<ByPath<Measured>>({})
@@ -146,8 +146,8 @@ function usePreviews(files: readonly StagedFile[], sizes: ByPath<Measured>, orie
     const { current } = asked
     let isCurrent = true
     /**
-     * True only the first time that a key is asked for. Removing a photo runs this effect again, and the work for the
-     * other photos must not be repeated.
+     * True only the first time that this function is called with a key. Removing a photo runs this effect again, and
+     * the work for the other photos must not be repeated.
      */
     const isNew = (key: string) => isCurrent && !current.has(key) && Boolean(current.add(key))
     const readable = files.filter(({ path }) => sizes[path] && 'width' in sizes[path])
@@ -171,8 +171,8 @@ function usePreviews(files: readonly StagedFile[], sizes: ByPath<Measured>, orie
 }
 
 /**
- * The mat settings with which new pictures start. Null until they are loaded. For a moment after the orientation has
- * changed, they are still those for the old one.
+ * The mat settings with which new pictures start. Null until the settings are loaded. For a moment after the
+ * orientation has changed, the result is still that for the old orientation.
  */
 function useSavedMat(orientationMode: Orientation) {
   const [saved, setSaved] = useState<{ orientationMode: Orientation; mat: MatSettings } | null>(null)

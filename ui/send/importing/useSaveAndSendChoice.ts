@@ -44,7 +44,7 @@ export function useSaveAndSendChoice(
     areShaped = true,
     isChanging = false,
   }: {
-    /** True once the photos are framed for this TV's orientation. */
+    /** True once the photos are framed for the orientation of the TV. */
     areShaped?: boolean
     /** True while the user adjusts a photo, or while photos are being added. */
     isChanging?: boolean
@@ -57,9 +57,7 @@ export function useSaveAndSendChoice(
   const { collections, isLoading, isReady: hasCollections } = useUserCollections()
   const [isConnecting, setConnecting] = useState(false)
   const [chosenId, setChosenId] = useState('')
-  /**
-   * The button that the user has clicked while there was no collection. Its work continues once they have created one.
-   */
+  /** What the user wanted to do while there was no collection. It is done once the user has created a collection. */
   const [waiting, setWaiting] = useState<Wish | null>(null)
 
   const offered = filterPickableCollections(collections).filter(takesFiles)
@@ -108,7 +106,7 @@ export function useSaveAndSendChoice(
         // Waits until the user has finished adjusting or adding photos. Otherwise, a photo would be sent without its
         // adjustment, or left out.
         while (latest.current?.isChanging) await new Promise((resolve) => setTimeout(resolve, 50))
-        // `withWorkUnderWay` prevents the page from being closed until the caller has begun its work.
+        // `withWorkUnderWay` prevents the page from being closed until `handOn` has begun to send the pictures.
         latest.current?.handOn({ ...choice, tv: reached }, isManual)
       })
     } catch (error) {
@@ -167,7 +165,7 @@ export function useSaveAndSendChoice(
     canSave: canCollect && !given,
     canSend: canCollect && !onlySaves && target.tv !== null,
     isLoading: isLoading && !hasCollections,
-    /** Whether the collections are loaded. Nothing can be saved before that. */
+    /** Whether the collections are loaded. Nothing can be saved until then. */
     hasCollections,
     offered,
     collection,

@@ -31,7 +31,7 @@ interface AlreadyOnTvPromptProps extends AlreadyOnTv {
  */
 export function AlreadyOnTvPrompt({ tv, entry, request, onClose, onSendAgain }: AlreadyOnTvPromptProps) {
   const [isShowing, setShowing] = useState(false)
-  /** The message if the piece was deleted from the TV in the meantime. */
+  /** The message that the TV no longer has the artwork. Null unless showing the artwork has failed for this reason. */
   const [missing, setMissing] = useState<string | null>(null)
   const name = tvNameOf(tv)
 

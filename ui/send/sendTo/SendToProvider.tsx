@@ -14,8 +14,8 @@ import { SendToModal } from './SendToModal'
 const doubleClickMs = 500
 
 /**
- * Provides the "Send to…" dialog. It asks for a TV, and calls the caller's `onSendToTv` with it. If the user chooses a
- * wall, the wall's screen opens instead. If there is only one TV and no wall, the dialog is skipped.
+ * Provides the "Send to…" dialog. The dialog asks for a TV, and passes the chosen TV to the caller's `onSendToTv`. If
+ * the user chooses a wall, the wall's screen opens instead. If there is only one TV and no wall, the dialog is skipped.
  */
 export function SendToProvider({ children }: { children: ReactNode }) {
   const { getState, getActions } = useStore()
@@ -30,7 +30,10 @@ export function SendToProvider({ children }: { children: ReactNode }) {
    */
   const chosen = useRef(new Map<string, number>())
 
-  /** Sends the artworks. If there is only one and the TV already has it, a card offers to show it instead. */
+  /**
+   * Sends the artworks to the TV. If there is only one artwork and the TV already has it, a card offers to show the
+   * artwork instead.
+   */
   const choose = useCallback(
     async (request: SendToRequest, tv: WindowTv) => {
       getActions().sendTargetTvKey.set(tvKeyOf(tv))
@@ -44,10 +47,10 @@ export function SendToProvider({ children }: { children: ReactNode }) {
       if (!entry) {
         if (!isSecondClick) onSendToTv(images, tv)
       }
-      // The card also appears after the second click of a double-click, because that click has closed the card of the
-      // first one.
+      // The card also appears after the second click of a double-click, because the second click has closed the card
+      // that the first click had opened.
       else if (own === turn.current) setAlready({ tv, entry, request, turn: own })
-      // The user has already begun to send something else, so only a message appears instead of the card.
+      // The user has already begun to send something else, so only a message appears, and not the card.
       else if (chosen.current.get(choice) === own) announceSendResults([{ tv, skippedDuplicate: true }])
     },
     [getActions],

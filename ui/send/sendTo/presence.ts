@@ -4,15 +4,18 @@ import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 
-/** The TVs that already have an artwork, with any crop or mat. */
+/** The TVs that already have an artwork, no matter with which crop or mat. */
 export type Presences = ReadonlyMap<TvKey, TvPresence>
 
 export const noPresences: Presences = new Map()
 
-/** How long a send waits for the answer. The host may have to ask a TV, which can take long. */
+/** How long a send waits for the host's answer, in milliseconds. The host may have to ask a TV, which can take long. */
 const lookupLimitMs = 3000
 
-/** Finds the TVs that have the artwork. Returns none for several artworks, and if the lookup fails or takes too long. */
+/**
+ * Finds the TVs that already have the artwork. Returns an empty map for several artworks, and if the lookup fails or
+ * takes too long.
+ */
 export async function findTvsWithArtwork(images: readonly Artwork[]): Promise<Presences> {
   if (images.length !== 1) return noPresences
   let timer: ReturnType<typeof setTimeout> | undefined

@@ -20,7 +20,7 @@ export function useSendTo() {
         onClick: () => openSendTo(images, options),
       }),
       getSendContextMenuItem: () => ({ id: key, label }),
-      /** Opens the dialog if the user has chosen "Send to…" in a menu. Returns false for any other menu item. */
+      /** Opens the dialog if `chosen` is the menu item "Send to…". Returns false for any other menu item. */
       handleSendContextSelection(
         chosen: string | null,
         images: readonly Artwork[],

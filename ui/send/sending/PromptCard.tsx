@@ -14,7 +14,8 @@ export function PromptCard({ busy, onClose, ...progress }: PromptCardProps) {
   const card = useRef<HTMLDivElement>(null)
   useFocusUnlessTyping(card)
 
-  // Escape must not close the card between the rendering of `busy` and a normal effect, so this is a layout effect.
+  // This is a layout effect, because a normal effect runs a moment after `busy` has changed. In that moment, Escape
+  // could still close the card.
   useLayoutEffect(() => {
     if (busy) return
     const onKey = (event: KeyboardEvent) => event.key === 'Escape' && !event.defaultPrevented && onClose()
@@ -34,7 +35,10 @@ export function PromptCard({ busy, onClose, ...progress }: PromptCardProps) {
   )
 }
 
-/** Focuses the card, so that Tab leads to its buttons. A text field that the user is typing in keeps the focus. */
+/**
+ * Focuses the card, so that Tab leads to its buttons. If the user is typing in a text field, that field keeps the
+ * focus.
+ */
 function useFocusUnlessTyping(element: React.RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const before = document.activeElement

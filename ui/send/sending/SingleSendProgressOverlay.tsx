@@ -6,7 +6,7 @@ import styles from './SendCards.module.css'
 /** The progress card for a single picture that is saved or sent to a TV. */
 export function SingleSendProgressOverlay() {
   const progress = useStoreState((state) => state.imageProgress)
-  // The question whether to show the picture replaces this card.
+  // After a send, `ShowOnTvPrompt` replaces this card, so this card disappears without an animation.
   const isPromptVisible = useStoreState((state) => state.imageSelectionPrompt.visible)
   const isShown = progress.mode === 'single-send'
   const shown = useDelayedNull(isShown ? progress : null, 200)

@@ -35,7 +35,10 @@ export function TvSelectModal<Connected>({
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const [isConnecting, setConnecting] = useState(false)
 
-  /** Counts how often the dialog was closed, so that a TV that connects late doesn't answer the next dialog. */
+  /**
+   * Counts how often the user has closed the dialog. If a TV connects after that, `onConnected` isn't called for it,
+   * even if the dialog is open again.
+   */
   const opening = useRef(0)
   const close = () => {
     opening.current++

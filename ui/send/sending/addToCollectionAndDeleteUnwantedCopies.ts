@@ -14,8 +14,9 @@ export type ChosenCollection = Pick<UserCollection, 'id' | 'name'>
 const additions = new SerialQueue()
 
 /**
- * Adds saved pictures to the collection that the user has chosen, if there is one. Then deletes the local copies that
- * the user doesn't want to keep. If the pictures couldn't be added, shows an error message and returns false.
+ * Adds saved pictures to the collection that the user has chosen. Null means that the user has chosen none. Then
+ * deletes the local copies that the user doesn't want to keep. If the pictures couldn't be added, shows an error
+ * message and returns false.
  */
 export async function addToCollectionAndDeleteUnwantedCopies(
   savedPictures: readonly Artwork[],
@@ -41,14 +42,15 @@ export async function addToCollectionAndDeleteUnwantedCopies(
 }
 
 /**
- * Adds only the pictures that aren't in the collection yet. A picture that is sent to a second TV may be there already.
+ * Adds only the pictures that aren't in the collection yet. A picture that was already sent to another TV may be in the
+ * collection.
  */
 async function add(savedPictures: readonly Artwork[], collectionId: string): Promise<void> {
   const findMissing = () => {
     const collection = appStore.getState().userCollections.collections.find(({ id }) => id === collectionId)
     return savedPictures.filter((picture) => !collection || !hasCataloguePicture(collection, picture))
   }
-  // Reloads the collections, because another device may have removed the pictures that seem to be there already.
+  // Reloads the collections, because another device may have removed the pictures that seem to be in the collection.
   if (findMissing().length < savedPictures.length) await reloadCollections()
   const imagesArray = findMissing()
   if (imagesArray.length === 0) return

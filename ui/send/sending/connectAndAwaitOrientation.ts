@@ -7,23 +7,23 @@ import { isSameTv, tvKeyOf } from '../../../shared/tvKeys'
 const longestWaitMs = 3000
 const lookAgainMs = 50
 
-/** TVs that haven't reported their orientation in time. Later sends don't wait for it again. */
+/** TVs that haven't reported their orientation in time. Later sends to these TVs don't wait for the orientation. */
 const silentTvs = new Set<string | null>()
 
 interface ConnectOptions {
   /** Called if connecting takes longer than a moment. */
   onConnecting?: () => void
   /**
-   * Called again and again after the TV has connected. The wait ends when this returns true, or after three seconds. By
-   * default, it ends when the TV's orientation is known.
+   * Called again and again after the TV has connected. The wait ends when this function returns true, or after three
+   * seconds. By default, the wait ends when the TV's orientation is known.
    */
   isReadyToSend?: () => boolean
 }
 
 /**
  * Connects a TV, and returns its saved record. Waits up to three seconds for the TV's orientation, which a new TV
- * reports shortly after it has connected. Call this before you make pictures for the TV, because their size depends on
- * it.
+ * reports shortly after it has connected. Call this before you render pictures for the TV, because the size of the
+ * pictures depends on the orientation.
  */
 export async function connectAndAwaitOrientation(
   tv: WindowTv,

@@ -3,8 +3,8 @@ import { hostBridge } from '../../bridge'
 import { appStore } from '../../appStore'
 
 /**
- * Deletes a temp file when the window no longer shows it. Until then, it may be visible on the progress card or in the
- * question after a send.
+ * Deletes a temp file once the window no longer shows it. The file may be visible on the progress card, or on the card
+ * that asks whether to show the picture on the TV.
  */
 export async function deleteTempPictureOnceHidden(path: string): Promise<void> {
   const address = localFileUrl(path)

@@ -26,7 +26,7 @@ export interface PictureJob {
   adjustment?: ImageAdjustment | null
   /** The connected TV that gets the picture. Null if the picture is only saved. */
   tv: WindowTv | null
-  /** The collection that the saved picture is added to. */
+  /** The collection that the saved picture is added to. Null if the picture is added to no collection. */
   collection: ChosenCollection | null
   /** True if the picture is sent without being saved on this computer. */
   isSendOnly?: boolean
@@ -34,8 +34,8 @@ export interface PictureJob {
 
 /**
  * Frames one picture, and sends it to a TV or only saves it. A card shows the progress and messages show the result, so
- * the caller needn't wait. Returns true if the picture is on the TV, or if it is saved and no TV was given. Never
- * throws.
+ * the caller needn't wait for the result. Returns true if the picture is on the TV, or if it is saved and no TV was
+ * given. Never throws.
  */
 export const frameAndSendOrSave = (job: PictureJob, card: SendCard): Promise<boolean> =>
   withWorkUnderWay(async () => {

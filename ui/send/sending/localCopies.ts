@@ -12,15 +12,18 @@ interface Copy {
 }
 
 /**
- * Saved pictures that are deleted once a TV has them, because the user doesn't keep local copies. The keys are file
- * paths.
+ * Saved pictures that are deleted once a TV has them, because the user doesn't keep local copies. The keys are the
+ * paths of the saved files.
  */
 const unwanted = new Map<string, Copy>()
 
 /** Whether the user wants to keep local copies of sent pictures. */
 export const keepsLocalCopies = (): boolean => appStore.getState().imageProcessing.saveLocallyEnabled
 
-/** Saves a finished picture and returns its path. */
+/**
+ * Copies a finished picture into the library's Downloads, and returns the copy's path. If the user doesn't keep local
+ * copies, the copy is deleted after the send.
+ */
 export async function saveLocalCopy(filePath: string, artwork: Artwork): Promise<string> {
   const { savedPath, collectionId, artifact } = await saveImageToDownloads(filePath, artwork)
   if (!savedPath) throw new Error("The library didn't say where the picture is.")
@@ -28,14 +31,17 @@ export async function saveLocalCopy(filePath: string, artwork: Artwork): Promise
   return savedPath
 }
 
-/** Records that a TV has the picture. If the user doesn't keep local copies, this copy can be deleted from now on. */
+/**
+ * Records that a TV has the picture. If the user doesn't keep local copies, the next call of
+ * `deleteUnwantedLocalCopies` can delete the saved copy.
+ */
 export function markLocalCopySent({ localPath }: Artwork): void {
   const copy = unwanted.get(localPath ?? '')
   if (copy) copy.isOnTv = true
 }
 
 /**
- * Deletes the copies that the user doesn't want to keep, if a TV has their pictures. Add the pictures to their
+ * Deletes the saved copies that the user doesn't want to keep, if a TV has the pictures. Add the pictures to their
  * collection before you call this. Never throws.
  */
 export async function deleteUnwantedLocalCopies(saved: readonly Artwork[]): Promise<void> {
@@ -55,8 +61,8 @@ export async function deleteUnwantedLocalCopies(saved: readonly Artwork[]): Prom
 }
 
 /**
- * Tells the user why pictures couldn't be saved on this computer although they were sent. Users who keep no local
- * copies are only told if the pictures should be added to a collection. Several calls show one message.
+ * Tells the user why pictures couldn't be saved on this computer although they were sent. Users who don't keep local
+ * copies are only told if the pictures were meant for a collection. Several calls result in a single message.
  */
 export function announceSaveFailure(failure: unknown, isForCollection: boolean): void {
   if (!isForCollection && !keepsLocalCopies()) return

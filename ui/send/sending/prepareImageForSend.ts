@@ -13,8 +13,8 @@ interface PreparingStep {
 }
 
 /**
- * Makes a file of the picture in the size of a TV's screen, without asking the user how to crop it. Returns a temp
- * file, which the caller deletes.
+ * Fits a picture to the size of a TV's screen, without asking the user how to crop it. Returns the path of a temp file,
+ * which the caller deletes.
  */
 export async function prepareImageForSend(
   image: Artwork,
@@ -27,8 +27,8 @@ export async function prepareImageForSend(
   const size = image.isManagedLocalAsset ? await sizeOf(file) : null
   const liesOtherwise = size !== null && size.height > size.width !== screen.height > screen.width
   const staysWhole = holdsMat(image)
-  // A library file that already has the size of the panel is sent unchanged, as in a sync. The host recognises an
-  // earlier upload of a file only if the bytes are the same.
+  // A library file that already has the size of the panel is sent unchanged, as in a sync. The host only recognises an
+  // earlier upload of the file if the bytes are the same.
   if (size && isFinished(file, size) && (!liesOtherwise || staysWhole)) return file
 
   const uncut = liesOtherwise && !staysWhole ? await fetchFromCatalogue(image) : null
@@ -42,7 +42,7 @@ const fetchingStep = ({ isLocal, recipe }: Artwork) =>
 
 const sizeOf = (file: string): Promise<Size | null> => hostBridge.image.getDimensions(file).catch(() => null)
 
-/** Whether the file has the size of a TV's panel in either orientation. */
+/** Whether the file is a JPEG with the size of a TV's panel, in either orientation. */
 function isFinished(file: string, { width, height }: Size): boolean {
   const panel = getTargetDimensions(height > width ? 'portrait' : 'landscape')
   return /\.jpe?g$/i.test(file) && width === panel.width && height === panel.height

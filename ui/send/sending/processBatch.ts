@@ -18,8 +18,8 @@ export interface BatchPicture {
 }
 
 /**
- * Makes and saves pictures one after another, and sends them if a TV is given. Pictures that fail are skipped. Once
- * `isCancelled` returns true, no further picture is begun.
+ * Renders and saves pictures one after another, and sends them if a TV is given. Pictures that fail are skipped. Once
+ * `isCancelled` returns true, the remaining pictures are left out.
  */
 export async function processBatch(
   pictures: readonly BatchPicture[],
@@ -41,8 +41,8 @@ export async function processBatch(
       if (!to) return await savePicture(rendered, image)
       const outcome = await saveAndSendPicture(rendered, image, ({ filePath, artwork }) => {
         tell('Sending to TV...')
-        // Each picture gets two attempts. With only one, more pictures would fail, and the user would have to find out
-        // which.
+        // Each picture gets two attempts. With only one attempt, more pictures would fail, and the user would have to
+        // find out which ones are missing on the TV.
         return hostBridge.image.upload(filePath, to, artwork, { attempts: 2 })
       })
       // If the TV can't be reached, the remaining pictures are only saved. Otherwise, the host would show its "TV Not

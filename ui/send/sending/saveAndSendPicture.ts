@@ -31,8 +31,8 @@ export async function sendPicture(rendered: Rendered, upload: Upload): Promise<O
 }
 
 /**
- * Saves a finished picture, and then sends it, so that it isn't lost if the send fails. If it can't be saved, it is
- * sent anyway.
+ * Saves a finished picture before sending it, so that the picture isn't lost if the send fails. If the picture can't be
+ * saved, it is sent anyway.
  */
 export async function saveAndSendPicture(
   rendered: Rendered,
@@ -60,8 +60,8 @@ async function save(
   const savedPath = await saveLocalCopy(filePath, artwork)
   const key = imageDownloadKey(artwork)
   if (key) {
-    // Grids mark artworks that were saved. A cropped picture also marks its original artwork, but a picture in a mat
-    // doesn't.
+    // Grids show a mark on artworks that were saved. Saving a cropped picture also marks the uncropped artwork, but
+    // saving a picture in a mat doesn't.
     const keys = mat ? [key] : [key, imageDownloadKey(unframed)]
     if (isKept) appStore.getActions().downloadImages.addImages(keys)
     void trackImageDownload(unframed)
@@ -70,8 +70,8 @@ async function save(
 }
 
 /**
- * Stores the mat as the last one that was used. If the user has no default mat, the crop dialog starts with these
- * settings for later pictures.
+ * Stores the mat as the last one that the user has used. If the user has no default mat, the crop dialog opens later
+ * pictures with these settings.
  */
 const rememberMat = (lastUsedSettings: MatSettings) =>
   void hostBridge.settings

@@ -4,9 +4,9 @@ import { appStore } from '../../appStore'
 export const isBatchCardShown = () => appStore.getState().imageProgress.mode === 'batch'
 
 /**
- * The progress card of one send, or of a batch. The window only shows one card: the newest. When that card closes, the
- * one before it is visible again. The card of a batch covers those of single sends, and the result of a batch stays
- * visible until its card closes.
+ * The progress card of a single send or of a batch. The window shows only one of the open cards: that of a finished
+ * batch, or else that of the newest batch, or else that of the newest single send. When the visible card closes, the
+ * next one appears.
  */
 export class SendCard {
   /** All cards that aren't closed yet, the newest last. */

@@ -31,8 +31,8 @@ interface Batch {
 export const batchReadingTimes = { done: 1200, failed: 5000 }
 
 /**
- * One queue for each TV, and one (under null) for batches that are only saved. Batches for different TVs run at the
- * same time.
+ * One queue for each TV, and one (with the key null) for batches that are only saved. Batches for different TVs run at
+ * the same time.
  */
 const queues = new Map<TvKey | null, SerialQueue>()
 
@@ -81,7 +81,10 @@ function toBatchPicture(artwork: Artwork): BatchPicture {
   }
 }
 
-/** Runs a batch as soon as the earlier ones for the same TV are done. It continues if the user opens another screen. */
+/**
+ * Runs a batch as soon as the earlier batches for the same TV are done. The batch continues if the user opens another
+ * screen.
+ */
 async function runAfterEarlierBatches(
   { tv, collection = null }: Batch,
   pictures: readonly BatchPicture[],

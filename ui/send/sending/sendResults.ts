@@ -17,7 +17,7 @@ export interface Outcome {
   upload?: UploadResult
   /** Why the picture couldn't be made or sent. For a picture that is only saved: why it couldn't be saved. */
   failure?: unknown
-  /** Why a picture that should also be sent couldn't be saved. */
+  /** Why a picture couldn't be saved before it was sent. */
   saveFailure?: unknown
 }
 
@@ -112,7 +112,7 @@ export function announceCounts(
 
 interface SentUpload extends Partial<UploadResult> {
   tv: NamedTv
-  /** True if a card has already shown the result. */
+  /** True if a card has already shown the result. In this case, no message is needed. */
   announcedOnCard?: boolean
 }
 
@@ -124,15 +124,15 @@ export function announceSendResults(uploads: readonly SentUpload[]): void {
 }
 
 interface BatchEnd {
-  /** The TV that got the pictures. Null if they were only saved. */
+  /** The TV for which the batch was made. Null if the pictures were only saved. */
   sentTo: NamedTv | null
-  /** The collection that the saved pictures are in. */
+  /** The name of the collection that the saved pictures are in. */
   collectionName?: string | null
 }
 
 /**
- * Shows how many images of a batch were sent, were already on the TV, or failed. The number of saved images is shown
- * only if none of them is on a TV.
+ * Shows how many images of a batch were sent, were already on the TV, or failed. The number of saved images is only
+ * shown if none of the images has arrived on a TV.
  */
 export function announceBatchResult(result: BatchResult, { sentTo, collectionName }: BatchEnd): void {
   const { successCount, uploadCount, duplicateCount, totalImages } = result
@@ -152,7 +152,7 @@ export function announceBatchResult(result: BatchResult, { sentTo, collectionNam
   }
 }
 
-/** Shows a message that a wall's TVs got their pictures, or which TVs didn't. Returns whether all TVs got them. */
+/** Shows a message that all TVs of a wall got their pictures, or which TVs didn't. Returns true if all TVs got them. */
 export function announceWallResults(
   results: readonly WallSendResult[],
   nameOf: (tvKey: TvKey) => string,

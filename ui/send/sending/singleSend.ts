@@ -17,17 +17,20 @@ import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 
 export interface PreparedImage {
   imagePath: string
-  /** The artwork that the file shows. Orvella records it as the piece on the TV. */
+  /** The artwork that the file shows. Orvella records that the TV has this artwork. */
   artwork?: Artwork | null
   tv: WindowTv
-  /** The picture on the progress card. Null shows no picture. By default, the card shows the file itself. */
+  /**
+   * The address of the picture on the progress card. Null shows no picture. By default, the card shows the file at
+   * `imagePath`.
+   */
   previewUrl?: string | null
 }
 
 export interface ImageToSend {
   image: Artwork
   tv: WindowTv
-  /** The orientation to use if the TV's own isn't known. The default is the orientation in the settings. */
+  /** The orientation to use if that of the TV isn't known. The default is the orientation in the settings. */
   orientationMode?: Orientation | null
 }
 
@@ -105,7 +108,7 @@ async function upload(
 
 /**
  * Shows the result on the card, then asks whether the TV should show the picture now. Doesn't ask while the card of a
- * batch is visible, while a dialog is open, or if the TV hasn't told the picture's id.
+ * batch is visible, while a dialog is open, or if the TV hasn't returned an id for the picture.
  */
 async function showResult(result: SingleSendResult, card: SendCard): Promise<SingleSendResult> {
   const [sent] = result.uploads

@@ -15,14 +15,14 @@ export interface StepProgressState {
   hint?: string
   /** True if the TV already had the picture. */
   alreadyThere?: boolean
-  /** A heading that replaces the usual one. */
+  /** A heading that replaces the usual heading, such as "Sent to". */
   eyebrowText?: string | null
 }
 
 export interface StepProgressTexts {
   state: 'error' | 'done' | 'working'
   heading: string
-  /** The TV's name. If it is null, the card shows the heading in its place. */
+  /** The TV's name. Null if no TV is involved. The card then shows the heading in large letters instead. */
   title: string | null
   detail: string
   /** The progress from 0 to 1; null for a single picture that isn't finished. */

@@ -9,8 +9,8 @@ import {
 } from './singleSend'
 
 /**
- * Returns functions that send one picture to one TV, and show the progress on the window's card. The caller shows
- * errors. If the user leaves the screen, the send continues, but its card disappears.
+ * Returns functions that send one picture to one TV, and show the progress on a card. The functions throw errors
+ * instead of showing them. If the user leaves the screen, the send continues, but its card disappears.
  */
 export function useSingleSend() {
   const [running, setRunning] = useState(0)
@@ -49,7 +49,7 @@ export function useSingleSend() {
     isSending: running > 0,
     sendImageToTV,
     sendPreparedImageToTV,
-    /** Runs other work on one picture, and passes it a progress card. Closes the card at the end. */
+    /** Opens a progress card, passes it to `work`, and closes the card when `work` has ended. */
     withSendCard,
   }
 }

@@ -29,8 +29,8 @@ interface SendProps {
   /** True if the picture is sent without being saved on this computer. */
   tempOnlyTvSend?: boolean
   /**
-   * Called with the user's choices, and with the TV once it is connected. The TV is null if the picture is only saved.
-   * The caller closes the dialog, and then makes the picture and saves or sends it.
+   * Called with the user's choices and the TV, after the TV has connected. The TV is null if the picture is only saved.
+   * The caller closes the dialog, and then renders the picture and saves or sends it.
    */
   onSendOrSave(adjustment: ImageAdjustment, tv: WindowTv | null): void
 }
@@ -41,7 +41,7 @@ export type OpenedPicture<Props> = Omit<CommonProps, 'isOpen'> & { image: Artwor
 export type CropOnlyProps = OpenedPicture<ChoiceProps>
 export type CropAndSendProps = OpenedPicture<SendProps>
 
-/** The dialog in which one picture is framed. */
+/** The dialog in which the user chooses a picture's crop, mat and background. */
 export function CropAdjustModal({ isOpen, image, ...rest }: CropAdjustModalProps) {
   if (!isOpen || !image) return null
   return rest.onApply ? (

@@ -35,7 +35,7 @@ export function CropAndSendDialog(opened: CropAndSendProps) {
           onConnecting: () => setPhase('connecting'),
         })
         if (!isOpen()) return
-        // A new TV reports its orientation only after it has connected.
+        // A new TV reports its orientation only after it has connected, so the adjustment may have to change.
         const mode = tvOrientationOr(reached, orientationMode)
         onSendOrSave(
           adaptAdjustmentToOrientation(adjustment, mode, picture.preview.size ?? getTargetDimensions(mode)),

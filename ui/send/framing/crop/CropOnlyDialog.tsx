@@ -6,7 +6,8 @@ import { usePictureEditing } from './usePictureEditing'
 import { useTvAndOrientation } from './useTvAndOrientation'
 
 /**
- * The crop dialog that only returns how the user wants to frame the picture. The caller makes the framed picture later.
+ * The crop dialog that only returns how the user wants to frame the picture. The caller renders the framed picture
+ * later.
  */
 export function CropOnlyDialog({ onApply, ...opened }: CropOnlyProps) {
   const { orientationMode } = useTvAndOrientation(opened)

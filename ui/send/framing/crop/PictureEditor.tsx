@@ -107,7 +107,7 @@ export function PictureEditor({
 }
 
 interface FooterProps {
-  /** The crop's zoom. Null if the crop can't be moved. */
+  /** How far the user has zoomed into the picture. Null if the crop can't be moved and zoomed. */
   zoom: number | null
   warning: OutputSharpness | null
   disabled: boolean

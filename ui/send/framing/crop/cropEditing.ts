@@ -23,7 +23,7 @@ export interface Editing {
   /** The crop that the user has drawn. It is kept while another shape is chosen. */
   customPct: CropPct | null
   isDrawing: boolean
-  /** The crop that is being drawn; null until the user begins. */
+  /** The crop that the user is drawing. Null until the user begins to draw. */
   drawn: CropPct | null
   matSettings: MatSettings
   background: ArtworkBackground
@@ -38,9 +38,9 @@ export interface Opened {
 const untouched = { framing: DEFAULT_FRAMING, customPct: null, isDrawing: false, drawn: null } as const
 
 /**
- * Returns the choices with which the crop dialog opens a picture. They come from the given adjustment, from the
- * picture's earlier framing or from the previous picture, in this order. If there is none of these, `usesSavedMat` is
- * true, and the caller has to load the default mat.
+ * Returns the choices with which the crop dialog opens a picture. They come from the first of these that exists:
+ * `initialAdjustment`, the picture's earlier framing, and the choices for the previous picture. If none exists,
+ * `usesSavedMat` is true, and the caller has to load the user's mat settings.
  */
 export function createEditing(
   { image, orientationMode, initialAdjustment }: Opened,
@@ -88,8 +88,8 @@ export const adaptEditingToOrientation = (editing: Editing, orientationMode: Ori
 })
 
 /**
- * Restores the picture's earlier crop. Call this once the picture's size is known. A crop that filled a TV in another
- * orientation also fills this one.
+ * Restores the crop of a picture's earlier framing. The picture's size must be known. If that crop filled the screen of
+ * a TV, the new crop fills the screen too, even if this TV has another orientation.
  */
 export function restoreEarlierCrop(
   editing: Editing,
@@ -131,7 +131,10 @@ export const resetEditing = (editing: Editing): Editing =>
     ? { ...editing, ...untouched, isDrawing: true }
     : { ...editing, framing: DEFAULT_FRAMING }
 
-/** Uses the crop that was just drawn. Without one, uses the crop drawn earlier, or the whole picture. */
+/**
+ * Ends the drawing of a crop. Uses the crop that was just drawn, or else a crop that was drawn earlier, or else the
+ * whole picture.
+ */
 export const acceptDrawnCrop = (editing: Editing): Editing =>
   editing.isDrawing
     ? {

@@ -15,15 +15,15 @@ import {
 import { createEditing } from './cropEditing'
 
 export interface Rendered {
-  /** A temp file in the size of the TV's panel. */
+  /** The artwork's record, with the recipe from which this file can be rendered again. */
   filePath: string
-  /** The artwork, with the recipe from which this file can be made again. */
+  /** The mat in the file. Null if the picture has none, and for a collage. */
   artwork: Artwork
   /** The mat in the file. Null if the picture has none. */
   mat: MatSettings | null
 }
 
-/** Makes the file for a TV's panel, framed as the user has chosen. */
+/** Renders a picture for a TV's panel, framed as the user has chosen. */
 export async function renderAdjusted(
   image: Artwork,
   adjustment: ImageAdjustment,
@@ -48,15 +48,16 @@ export async function renderAdjusted(
 }
 
 /**
- * Makes the file for a TV's panel if the user hasn't chosen how to frame the picture. The picture gets the mat from its
- * earlier framing, or the user's default mat. Without a mat, its middle is cropped to fill the screen.
+ * Renders a picture for a TV's panel if the user hasn't chosen how to frame it. The picture gets the mat from its
+ * earlier framing, or else the user's default mat. Without a mat, the middle of the picture is cropped to fill the
+ * screen.
  */
 export async function renderAutomatically(image: Artwork, orientationMode: Orientation): Promise<Rendered> {
   const { editing, usesSavedMat } = createEditing({ image, orientationMode }, null)
   const matSettings = usesSavedMat ? await readInitialMat(orientationMode) : editing.matSettings
   const original = await fetchOriginal(image)
   if (isCollageRecipe(image.recipe)) {
-    // A collage already has its own mat, so it is only resized.
+    // A collage already contains its mat, so it is only resized.
     const filePath = await resizeToScreen(original, getTargetDimensions(orientationMode))
     return { filePath, mat: null, artwork: image }
   }

@@ -28,12 +28,13 @@ import { usePicturePreview } from './usePicturePreview'
 
 interface State {
   /**
-   * Identifies the opened picture. When another picture is opened, `createEditing` returns the first choices for it.
+   * Identifies the picture and the adjustment with which the dialog was opened. When this key changes, `createEditing`
+   * returns new choices.
    */
   key: string
   orientationMode: Orientation
   editing: Editing
-  /** True while the first mat settings for a new picture are loaded. */
+  /** True while the user's mat settings are being loaded for a picture that has no earlier choices. */
   awaitsMat: boolean
   isRestored: boolean
 }
@@ -45,14 +46,11 @@ function open(opened: Opened, key: string, previous: Editing | null): State {
 }
 
 /** The state of the crop dialog: the picture, the user's choices, and the actions that change them. */
-export function usePictureEditing(
-  { image, orientationMode, initialAdjustment }: Opened,
-  isSmallEnough = false,
-) {
-  const preview = usePicturePreview(image, isSmallEnough)
+export function usePictureEditing({ image, orientationMode, initialAdjustment }: Opened) {
+  const preview = usePicturePreview(image)
   const { size } = preview
-  // A string, so that it is compared by value. A parent may pass equal but new objects at each render, and these must
-  // not reset the user's choices.
+  // This is a string, so that it is compared by value. A parent may pass equal but new objects at each render, and
+  // these must not reset the user's choices.
   const key = JSON.stringify([image.id, initialAdjustment])
   const opened = { image, orientationMode, initialAdjustment }
   const [known, setState] = useState(() => open(opened, key, null))
@@ -128,8 +126,6 @@ export function usePictureEditing(
     editing,
     actions,
     preview,
-    /** True once the mat settings are known, so that a picture can be made automatically. */
-    isReady: !awaitsMat,
     isMovable: isMovable(shape),
     artAspect,
     cropPct,

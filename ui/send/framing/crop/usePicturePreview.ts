@@ -12,7 +12,7 @@ export interface PicturePreview {
   src: string | null
   /** The address of a small picture, which loads faster. */
   smallSrc: string | null
-  /** The size of the small or the large picture. Only the aspect ratio matters. */
+  /** The size of the large picture, or of the small one until the large one has loaded. */
   size: Size | null
 }
 
@@ -22,14 +22,14 @@ interface Loaded {
   size: Size
 }
 
-/** The width of the host's copy, large enough for the dialog. */
+/** The width of the copy that the host makes of a local file. It is enough for the whole dialog. */
 const copyPx = 1920
 
 /**
- * Loads a small picture of the artwork, and a large one. With `isSmallEnough`, the large one is only loaded if there is
- * no small one. Pictures of an earlier artwork are ignored if they load late.
+ * Loads a small and a large picture of the artwork. Ignores pictures that only finish loading after `image` has
+ * changed.
  */
-export function usePicturePreview(image: Artwork, isSmallEnough = false): PicturePreview {
+export function usePicturePreview(image: Artwork): PicturePreview {
   const [small, setSmall] = useState<Loaded | null>(null)
   const [large, setLarge] = useState<Loaded | null>(null)
   const { id } = image
@@ -44,9 +44,7 @@ export function usePicturePreview(image: Artwork, isSmallEnough = false): Pictur
         if (isCurrent && size) set({ id, src, size })
       })
     const load = async () => {
-      const hasSmall = smallSrc !== null && smallSrc !== localFileUrl(filePath)
-      if (hasSmall) void show(smallSrc, setSmall)
-      if (hasSmall && isSmallEnough) return
+      if (smallSrc !== null && smallSrc !== localFileUrl(filePath)) void show(smallSrc, setSmall)
       const src = (filePath && (await copyToShow(filePath))) || largeSrc
       if (src) void show(src, setLarge)
     }
@@ -54,7 +52,7 @@ export function usePicturePreview(image: Artwork, isSmallEnough = false): Pictur
     return () => {
       isCurrent = false
     }
-  }, [id, filePath, smallSrc, largeSrc, isSmallEnough])
+  }, [id, filePath, smallSrc, largeSrc])
 
   const shownLarge = large?.id === id ? large : null
   const shownSmall = small?.id === id ? small : null
@@ -66,8 +64,8 @@ export function usePicturePreview(image: Artwork, isSmallEnough = false): Pictur
 }
 
 /**
- * The address of a copy from the host, for files that browsers show wrongly. Null for all other files, and if the file
- * can't be read.
+ * The address of a copy that the host makes of a picture file, if browsers would show the file itself wrongly. Null for
+ * all other files, and if the file can't be read.
  */
 const copyToShow = (filePath: string): Promise<string | null> =>
   hostBridge.image.getDimensions(filePath).then(

@@ -28,7 +28,7 @@ interface MatBuilderProps {
   imageSrc?: string | null
 }
 
-/** The border at the right end of a slider, in per cent of the screen's height or width. */
+/** The widest border that a slider can set, in per cent of the screen's height or width. */
 const widestBorderPct = 35
 
 const sides = [
@@ -148,7 +148,7 @@ function Colors({ color, imageSrc, disabled, onChange }: ColorsProps) {
 }
 
 function HexField({ color, disabled, onChange }: Omit<ColorsProps, 'imageSrc'>) {
-  /** The text that the user is typing; null while the field shows the current colour. */
+  /** The text that the user is typing. Null while the field shows the current colour. */
   const [draft, setDraft] = useState<string | null>(null)
   const isCancelled = useRef(false)
   const current = color.replace('#', '').toUpperCase()
@@ -249,7 +249,7 @@ interface BorderSliderProps {
   onChange(pct: number): void
 }
 
-/** The slider shows values from 0 to 100. The settings store them as a percentage of the screen. */
+/** A slider for the width of a border. It shows 0 to 100, while the settings store 0 to `widestBorderPct`. */
 function BorderSlider({ label, pct, disabled, onChange }: BorderSliderProps) {
   const position = Math.round((pct / widestBorderPct) * 100)
   return (

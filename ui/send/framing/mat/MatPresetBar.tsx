@@ -29,8 +29,8 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
   const bar = useRef<HTMLDivElement>(null)
   const opener = useRef<HTMLButtonElement>(null)
   /**
-   * The preset whose name field was just closed by Enter or Escape. It gets the focus, so that the next Escape closes
-   * this menu and not the dialog around it.
+   * The id of the preset whose name field was just closed with Enter or Escape. The preset's button then gets the
+   * focus, so that the next Escape closes this menu and not the dialog around it.
    */
   const justNamedId = useRef<string | null>(null)
 
@@ -43,7 +43,7 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
     const onPress = (event: MouseEvent) => {
       const element = bar.current
       if (!element || (event.target instanceof Node && element.contains(event.target))) return
-      // Blurring the name field saves its text, and must happen before the field is removed.
+      // Removing the name field would lose its text. Blurring the field saves the text first.
       const { activeElement } = document
       if (activeElement instanceof HTMLElement && element.contains(activeElement)) activeElement.blur()
       setOpen(false)
@@ -183,7 +183,10 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
   )
 }
 
-/** The text field for a preset's name. Calls `onEnd` with the new name, or with null after Escape. */
+/**
+ * The text field for a preset's name. Calls `onEnd` with the new name, or with null after Escape. `isByKey` is true if
+ * Enter or Escape has ended the editing.
+ */
 function NameField({
   preset,
   onEnd,

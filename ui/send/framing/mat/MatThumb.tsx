@@ -7,7 +7,10 @@ interface MatThumbProps {
   settings: MatPresetSettings
   imageSrc?: string | null
   size?: number
-  /** The width of the visible border, as a fraction of `size`. By default it follows the mat's own border. */
+  /**
+   * The width of the visible border, as a fraction of `size`. By default, it depends on the width of the mat's top
+   * border.
+   */
   insetFrac?: number
   /** Whether to draw stronger shadows than the mat has. */
   emphasize?: boolean

@@ -1,7 +1,7 @@
 import type { CSSProperties } from 'react'
 import type { MatDetail, MatShadow } from '../../../../shared/frameMatting'
 
-// CSS that previews the shadows and the bevel of a mat. The host draws the same into the file for the TV.
+// CSS that previews the shadows and the bevel of a mat. In the file for the TV, the host draws them.
 
 export const insetShadowCss = ({ size, opacity }: MatShadow, spread: number) =>
   `inset 0 0 ${size}px ${spread * size}px rgb(0 0 0 / ${opacity})`
@@ -11,7 +11,7 @@ export const dropShadowCss = (shadow: MatShadow | null | undefined) =>
     ? `0 ${0.6 * shadow.size}px ${shadow.size}px ${0.06 * shadow.size}px rgb(0 0 0 / ${shadow.opacity})`
     : undefined
 
-/** The shadow and the bevel at the edge of the mat's opening. */
+/** The CSS of the shadow and the bevel at the edge of the mat's opening. */
 export const matDepthCss = ({ innerShadow, bevel }: MatDetail): CSSProperties => ({
   boxShadow: innerShadow ? insetShadowCss(innerShadow, 0.35) : undefined,
   ...(bevel && {

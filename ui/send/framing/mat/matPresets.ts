@@ -4,7 +4,7 @@ import type { MatPreset, MatPresetSettings } from '../../../../shared/bridge/set
 
 const untitled = 'Untitled mat'
 
-/** The settings of a mat that a preset stores. */
+/** Picks those settings of a mat that a preset stores. */
 const pickPresetSettings = ({
   type,
   color,
@@ -15,7 +15,10 @@ const pickPresetSettings = ({
   linked,
 }: MatPresetSettings): MatPresetSettings => ({ type, color, topPct, rightPct, bottomPct, leftPct, linked })
 
-/** Compares two mats. Linked mats for different orientations can be equal, although their percentages differ. */
+/**
+ * Whether two mats look the same. Linked mats for different orientations can look the same, although their percentages
+ * differ.
+ */
 export function sameMatSettings(one: MatPresetSettings, other: MatPresetSettings): boolean {
   const a = adaptLinkedMatToOrientation(one, 'landscape')
   const b = adaptLinkedMatToOrientation(other, 'landscape')
@@ -48,7 +51,7 @@ export const createPreset = (name: string, settings: MatSettings): MatPreset => 
 })
 
 export interface PresetChange {
-  /** The preset's new name. An empty one is ignored. */
+  /** The preset's new name. An empty name is ignored. */
   name?: string
   settings?: MatSettings
 }

@@ -7,7 +7,8 @@ import type { MatSettings, Orientation } from '../../../../shared/bridge/picture
 import { hostBridge } from '../../../bridge'
 
 /**
- * The mat settings with which a new picture opens: the default mat, or else the last mat that was used, switched off.
+ * The mat settings with which a new picture opens: the user's default mat, or else the last mat that the user has used,
+ * but disabled.
  */
 export async function readInitialMat(orientationMode: Orientation): Promise<MatSettings> {
   try {

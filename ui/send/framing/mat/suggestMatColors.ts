@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { loadableAddress } from '../../../parts/pictureAddress'
 import { dominantColors, type PaletteColor } from './dominantColors'
 
-/** The saturation and lightness of the suggested colours, from light to dark. Greys are less saturated. */
+/** The saturation and lightness of the suggested colours, from light to dark. Greys get `neutralSaturation` instead. */
 const MAT_SUGGESTION_TONES: ReadonlyArray<readonly [saturation: number, lightness: number]> = [
   [0.16, 0.9],
   [0.14, 0.84],
@@ -15,7 +15,7 @@ const MAT_SUGGESTION_TONES: ReadonlyArray<readonly [saturation: number, lightnes
 const neutralBelow = 0.08
 const neutralSaturation = 0.02
 const sameFamilyWithin = 18
-/** The longest edge of the small copy from which the colours are read. */
+/** The longest edge of the small copy of the picture from which the colours are read. */
 const copyEdgePx = 100
 
 /** Muted mat colours that match the picture, the lightest first. Empty if the picture's pixels can't be read. */
@@ -49,7 +49,7 @@ export function matColorsFrom(palette: readonly PaletteColor[], count = 6): stri
   return [...new Set(colors)]
 }
 
-/** The suggested colours for a picture. Empty until it has loaded, and if its pixels can't be read. */
+/** The suggested mat colours for a picture. Empty until the picture has loaded, and if its pixels can't be read. */
 export function useSuggestedMatColors(imageSrc: string | null | undefined): string[] {
   const [found, setFound] = useState<{ imageSrc: string; colors: string[] } | null>(null)
   useEffect(() => {

@@ -16,7 +16,7 @@ const DEFAULT_MAT_PREFERENCES: KnownPreferences = {
 /** Changes run one after another, so that each starts from the stored result of the previous one. */
 const changes = new SerialQueue()
 
-/** The saved mats, and functions that change them. If a change can't be stored, it is logged and ignored. */
+/** The user's saved mats, and functions that change them. If a change can't be stored, the error is only logged. */
 export function useMatPreferences() {
   const [preferences, setPreferences] = useState<KnownPreferences>(DEFAULT_MAT_PREFERENCES)
   const [loaded, setLoaded] = useState(false)
@@ -61,7 +61,10 @@ export function useMatPreferences() {
         })),
       deletePreset: (id: string) =>
         change(({ presets }) => ({ presets: presets.filter((preset) => preset.id !== id) })),
-      /** Makes a preset the default mat. If the preset already is the default, there is no default mat any more. */
+      /**
+       * Makes a preset the default mat. If the preset already is the default mat, the user has no default mat
+       * afterwards.
+       */
       setDefault: (id: string) =>
         change(({ defaultPresetId, alwaysApply }) =>
           defaultPresetId === id
