@@ -235,7 +235,7 @@ export interface LoginItemSettings {
 }
 
 export interface DesktopTray {
-  /** Whether the user can certainly see the tray icon. False if the system doesn't tell. */
+  /** True only if the tray icon is certainly visible. Some systems don't report this. */
   readonly isSeen: boolean
   /** `build` returns the menu. Most systems call it each time the menu opens, so that the menu is up to date. */
   setMenu(build: () => MenuItem[] | Promise<MenuItem[]>): void

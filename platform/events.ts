@@ -17,7 +17,7 @@ export class EventListeners<Events extends { [E in keyof Events]: unknown[] }> {
   /**
    * Fires an event whose listeners can prevent what follows. Returns whether one of them has called `preventDefault`.
    */
-  fireCancelable<E extends keyof Events>(
+  fireAndCheckIfPrevented<E extends keyof Events>(
     event: E,
     ..._none: Events[E] extends [{ preventDefault(): void }] ? [] : [never]
   ): boolean {

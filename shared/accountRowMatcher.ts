@@ -88,7 +88,7 @@ function join(left: readonly number[], right: readonly number[]): readonly numbe
   return [...new Set([...left, ...right])].sort((one, other) => one - other)
 }
 
-/** Row indexes by key. An empty key never matches. */
+/** Stores the indexes of rows by a key, such as a picture's id. An empty key finds nothing. */
 class IndexesByKey {
   private readonly indexes = new Map<string, number[]>()
 

@@ -96,7 +96,7 @@ export class ChromiumDesktop implements Desktop {
     })
     this.overlays = new Overlays({
       onLoaded: (window) => window.onPageLoaded(),
-      onMoved: (window) => this.openWindows.readBounds(window),
+      onMoved: (window) => this.openWindows.storeCurrentBounds(window),
       onChosen: (key, window) => this.menus.runItem(key, window),
       onOutsideAddress: (address) => this.pageHandlers?.onOutsideAddress(address),
       answerRequest: (request) =>
@@ -186,7 +186,8 @@ export class ChromiumDesktop implements Desktop {
       ...{ origin, cookie, startPages },
       onUpdate: () => this.overlays.endUnseenQuestions(),
       onOutsideAddress: (address: string, opensWindow?: boolean) => {
-        if (!opensWindow || !this.links.openIfReturned(address)) this.pageHandlers?.onOutsideAddress(address)
+        if (!opensWindow || !this.links.openIfSentBackByMacOS(address))
+          this.pageHandlers?.onOutsideAddress(address)
       },
     }
     const setup = { ...page, program, display, platform, userData, loopbackOnly }
@@ -206,7 +207,7 @@ export class ChromiumDesktop implements Desktop {
   }
 
   quit(): void {
-    if (this.quitting || this.events.fireCancelable('before-quit')) return
+    if (this.quitting || this.events.fireAndCheckIfPrevented('before-quit')) return
     this.quitting = true
     for (const window of this.windows()) window.close()
     this.quitting = false

@@ -125,7 +125,7 @@ export class ScriptedDesktop implements Desktop {
 
   quit(): void {
     this.note('quit')
-    if (this.exitCode !== null || this.quitting || this.events.fireCancelable('before-quit')) return
+    if (this.exitCode !== null || this.quitting || this.events.fireAndCheckIfPrevented('before-quit')) return
     this.quitting = true
     for (const window of [...this.open]) window.close()
     this.quitting = false

@@ -97,7 +97,7 @@ export class ScriptedWindow implements DesktopWindow {
   }
 
   close(): void {
-    if (this.destroyed || this.listeners.fireCancelable('close')) return
+    if (this.destroyed || this.listeners.fireAndCheckIfPrevented('close')) return
     this.destroyed = true
     this.visible = false
     this.dropPage()

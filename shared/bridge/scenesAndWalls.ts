@@ -29,7 +29,7 @@ export interface Scene {
   id: string
   name: string
   wallId: string | null
-  /** Null if the emoji is derived from the scene's name. The same holds for `color`. */
+  /** Null if the emoji is derived from the scene's name. The colour can be null for the same reason. */
   emoji: string | null
   color: string | null
   createdAt: string

@@ -213,7 +213,7 @@ class CollectionSync {
     const others = syncs.filter(({ tvKey }) => tvKey === target.tvKey).map(({ collectionId }) => collectionId)
     const { toKeep, toDelete } = findPiecesRemovedFromCollection(situation, onTv, new Set(others))
     // Records that these pictures have left the collection. Otherwise, a picture that was removed from two collections
-    // would never be deleted: the sync of each collection would keep it for the other one.
+    // would never be deleted: the sync of each collection would keep it because of the other one.
     await this.host.uploadLedger.removeCollectionFromEntries(
       this.tv,
       target.collectionId,

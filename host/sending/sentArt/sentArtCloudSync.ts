@@ -211,7 +211,8 @@ export class SentArtCloudSync implements SentArtListener {
       if (sentArt.wasReplaced(tv, contentId, sentAt) || this.wasRemoved(accountTv, contentId, sentAt))
         continue
       const ours = known.get(contentId)
-      // This computer has seen pieces with a date in the TV's list, so its own record is right.
+      // Keeps this computer's own record of a piece if it has the piece's date, because the piece was then found in the
+      // TV's list.
       if (ours && (ours.trackedVersion || !isLaterThan(sentAt, ours.trackedLastSentAt))) continue
       if (ours) await sentArt.removeDeletedElsewhere(tv, [contentId])
       const piece = { contentId, categoryId, lastSentAt: sentAt, fromCloud: true }

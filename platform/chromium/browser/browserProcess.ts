@@ -117,7 +117,7 @@ export class BrowserProcess {
     return tab
   }
 
-  openTabs(): Tab[] {
+  listOpenTabs(): Tab[] {
     return [...this.tabs]
   }
 

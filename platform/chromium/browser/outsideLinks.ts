@@ -20,7 +20,7 @@ export class OutsideLinks {
   /** Opens a link in the user's browser, or in another application. Rejects if none can open it. */
   async open(address: string): Promise<void> {
     const { href, protocol } = new URL(address)
-    this.returnedLinks.noteOpened(href)
+    this.returnedLinks.recordOpened(href)
     const browser = process.getuid?.() === 0 && protocol.startsWith('http') ? findBrowser() : null
     if (!browser) return this.system.open(href)
     // Starts the browser directly, because the system would leave out the flags that a browser needs for root.
@@ -32,8 +32,8 @@ export class OutsideLinks {
    * If macOS has opened a link in Orvella's browser by mistake, opens it in the user's own profile of that browser, and
    * returns true.
    */
-  openIfReturned(address: string): boolean {
-    const browser = this.returnedLinks.hasReturned(address) ? findBrowser() : null
+  openIfSentBackByMacOS(address: string): boolean {
+    const browser = this.returnedLinks.wasSentBackByMacOS(address) ? findBrowser() : null
     if (!browser) return false
     // Without the flag for Orvella's profile folder, the browser uses the user's own profile.
     this.system

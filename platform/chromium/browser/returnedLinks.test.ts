@@ -5,9 +5,9 @@ it('a link that macOS returns to Orvella is recognised for a few seconds', () =>
   let clock = 0
   const hasReturned = (platform: 'darwin' | 'linux', passedMs: number) => {
     const links = new ReturnedLinks(platform, () => clock)
-    links.noteOpened('https://example.org/')
+    links.recordOpened('https://example.org/')
     clock += passedMs
-    return ['https://example.org/', 'https://example.org/other'].map((link) => links.hasReturned(link))
+    return ['https://example.org/', 'https://example.org/other'].map((link) => links.wasSentBackByMacOS(link))
   }
   expect(hasReturned('darwin', 1000)).toEqual([true, false])
   expect(hasReturned('darwin', 6000)).toEqual([false, false])

@@ -14,11 +14,11 @@ export class ReturnedLinks {
     private readonly now = Date.now,
   ) {}
 
-  noteOpened(address: string): void {
+  recordOpened(address: string): void {
     this.opened.set(address, this.now())
   }
 
-  hasReturned(address: string): boolean {
+  wasSentBackByMacOS(address: string): boolean {
     const openedAt = this.opened.get(address)
     return this.platform === 'darwin' && openedAt !== undefined && this.now() - openedAt < SOON_MS
   }

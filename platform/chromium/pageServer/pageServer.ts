@@ -137,7 +137,7 @@ export class PageServer {
       response.writeHead(answer === null ? 403 : 200).end(answer ?? '')
       return
     }
-    const page = admission.hasOwnHostName(request.headers) && this.startPages.targetOf(pathname)
+    const page = admission.hasOwnHostName(request.headers) && this.startPages.realPageAddressOf(pathname)
     if (page) {
       response.writeHead(200, { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' })
       response.write(darkPage)

@@ -5,7 +5,7 @@ import { disablePasswordManager } from '../browser/browserPreferences'
 import { BrowserProcess } from '../browser/browserProcess'
 import { deleteStaleProfileLock } from '../browser/profileLock'
 import { WindowBrowser, type WindowBrowserOptions } from './windowBrowser'
-import { lastWindowFile } from './windowBounds'
+import { lastWindowStore } from './windowBounds'
 
 /**
  * "headless" runs the browser without visible windows, for tests. "none" starts no browser, for computers without a
@@ -49,7 +49,7 @@ export function createWindowBrowser(
         ? (address) =>
             BrowserProcess.openInRunningBrowser(program!, flags({ address, headless: false, joins: true }))
         : null,
-    lastWindow: lastWindowFile(join(userData, 'windows.json')),
+    lastWindow: lastWindowStore(join(userData, 'windows.json')),
     onStartFailed,
   })
 }

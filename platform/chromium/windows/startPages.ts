@@ -21,7 +21,7 @@ export class StartPages {
   }
 
   /** Resolves with the address of the real page once it is known. Undefined if `path` isn't a start page. */
-  targetOf(path: string): Promise<string> | undefined {
+  realPageAddressOf(path: string): Promise<string> | undefined {
     return this.pages.get(path)
   }
 }

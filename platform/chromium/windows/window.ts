@@ -129,7 +129,7 @@ export class ChromiumWindow implements DesktopWindow {
   }
 
   close(): void {
-    if (this.destroyed || this.listeners.fireCancelable('close')) return
+    if (this.destroyed || this.listeners.fireAndCheckIfPrevented('close')) return
     this.destroyed = true
     this.visible = false
     this.listeners.fire('closed')

@@ -18,7 +18,7 @@ export interface LastWindow {
 }
 
 /** Reads and writes a file with a `LastWindow`. */
-export const lastWindowFile = (path: string) => ({
+export const lastWindowStore = (path: string) => ({
   read(): LastWindow | null {
     try {
       return JSON.parse(readFileSync(path, 'utf8')) as LastWindow

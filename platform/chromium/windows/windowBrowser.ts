@@ -40,8 +40,8 @@ const END_MS = 5000
 
 /**
  * Starts, changes and ends a browser so that it matches the host's windows. While a window is visible, the browser
- * shows it. While all are hidden, a headless browser keeps their pages running. Without windows, or while all of them
- * rest, no browser runs.
+ * shows it. While all are hidden, a headless browser keeps their pages running. If no window needs a page, no browser
+ * runs.
  */
 export class WindowBrowser implements BrowserOfWindow {
   readonly windows: ChromiumWindow[] = []
@@ -115,7 +115,7 @@ export class WindowBrowser implements BrowserOfWindow {
   }
 
   /** Reads the position and size that the user has given a window. Corrects a size that isn't allowed. */
-  async readBounds(window: ChromiumWindow): Promise<void> {
+  async storeCurrentBounds(window: ChromiumWindow): Promise<void> {
     const { browser } = this
     if (!browser || !window.tab || this.headless) return
     const { bounds, state } = await browser.boundsAndStateOf(window.tab)
@@ -150,7 +150,7 @@ export class WindowBrowser implements BrowserOfWindow {
 
   /** Closes the tabs of windows that the host has closed or hidden. */
   private async closeOtherTabs(browser: BrowserProcess, wanted: ChromiumWindow[]): Promise<void> {
-    for (const tab of browser.openTabs()) {
+    for (const tab of browser.listOpenTabs()) {
       const window = this.windowOf(tab)
       if (window && wanted.includes(window)) continue
       window?.forgetTab()

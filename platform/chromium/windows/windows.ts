@@ -78,10 +78,10 @@ export class ChromiumWindows {
     return all.find((window) => String(window.id) === id) ?? null
   }
 
-  /** Reads the position and size that the user has given a window. */
-  readBounds(window: ChromiumWindow): void {
+  /** Stores the position and size that the user has given a window, so that it can open there again. */
+  storeCurrentBounds(window: ChromiumWindow): void {
     const browser = this.questionBrowser?.windows.includes(window) ? this.questionBrowser : this.mainBrowser
-    browser?.readBounds(window).catch(() => {})
+    browser?.storeCurrentBounds(window).catch(() => {})
   }
 
   private createIn(browser: WindowBrowser, options: WindowOptions): ChromiumWindow {

@@ -36,7 +36,7 @@ export interface FolderEntry {
   modifiedAt: number
 }
 
-/** What the overlay asks the host for. */
+/** A request that the overlay sends to the host. */
 export type OverlayRequest = FileRequest | { about: 'tray-menu' }
 
 export type FileRequest =
