@@ -45,7 +45,7 @@ const guest = {
   email: 'guest@example.com',
   password: accountOnly ? secretPassword() : 'a-quiet-evening',
   displayName: 'Guest',
-  paintings: 120,
+  earlierPaintings: 120,
 }
 
 startPaintingWorkers(new URL('./painter.js', import.meta.url))
