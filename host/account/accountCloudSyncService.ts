@@ -49,7 +49,7 @@ export class AccountCloudSyncService {
   private accessToken: string | null = null
   private renewal: Promise<void> | null = null
   private noteNewSession = () => {}
-  /** Asks the window for a new access token. The host then gets it by a call of `setSession`. */
+  /** Asks the window for a new access token. The window passes the token to the host, which calls `setSession`. */
   renewToken: () => Promise<unknown> = async () => {}
 
   constructor({ baseUrl, timeoutMs = 30_000 }: { baseUrl: string; timeoutMs?: number }) {
@@ -86,7 +86,7 @@ export class AccountCloudSyncService {
     }
     let answer = await ask()
     if (answer.status === 401) {
-      // Gets a new token, because the account can refuse one before it expires.
+      // Gets a new token, because the account can refuse a token before it expires.
       if (token === this.accessToken) await this.waitForNewToken()
       const isRenewed = this.hasAuthenticatedSession() && this.accessToken !== token
       if (isRenewed && this.sessionUser?.id === user?.id) answer = await ask()
@@ -211,7 +211,7 @@ export class AccountCloudSyncService {
 }
 
 const automationPath = (id: string) => `/api/user-automations/${encodeURIComponent(id)}`
-/** The account calls a wall's scene a setup, here and in its lists of walls. */
+/** The account calls a wall's scene a setup, in this address and in its lists of walls. */
 const scenePath = (id: string) => `/api/user-walls/setups/${encodeURIComponent(id)}`
 
 function toTvState(answer: unknown, options?: ListOptions): RemoteTvState {

@@ -182,8 +182,8 @@ export class AccountDataSync {
   }
 
   /**
-   * Stores the account's list on this computer. What the user has changed since the request is kept: `localAtRequest` is
-   * the list that this computer had then.
+   * Stores the account's list on this computer. `localAtRequest` is the list that this computer had at the time of the
+   * request. What the user has changed since then is kept.
    */
   private async storeAccountTvs(
     userId: string,
@@ -246,8 +246,8 @@ export class AccountDataSync {
   }
 
   /**
-   * Syncs the walls. Call this after the TVs were synced, because walls refer to TVs. It runs outside the queue, so
-   * that changes to TVs needn't wait until the pictures of walls are uploaded.
+   * Syncs the walls. Call this after the TVs were synced, because walls refer to TVs. The sync runs outside the queue,
+   * so that changes to TVs needn't wait until the pictures of walls are uploaded.
    */
   private async reconcileWalls(userId: string): Promise<void> {
     const { walls, oldSavedSends } = this.services

@@ -9,8 +9,8 @@ const MOST_READS = 3
 const MOST_REPEATS = 4
 const MOST_RETRIES = 4
 /**
- * A change is confirmed this many times later than its first check. After failures, each retry waits this many times
- * longer than the previous one.
+ * A change counts as confirmed after this many times the delay of its first check. After failures, each retry waits
+ * this many times longer than the previous retry.
  */
 const WAIT_FACTOR = 5
 
@@ -86,8 +86,8 @@ export class AccountList<T, E> {
   }
 
   /**
-   * Reads the account's list, and replaces it if `edit` returns a new one. Returns the account's list after the edit. If
-   * this fails, it is tried again soon.
+   * Reads the account's list, and replaces it if `edit` returns a new one. Returns the account's list after the edit.
+   * Throws after a failure, but also calls `check` soon, which tries again.
    */
   async editOnAccount(userId: string, { read, deletesAll, edit, write }: Change<T>): Promise<T> {
     const editNumber = ++this.editCount

@@ -27,7 +27,10 @@ export type TvArtMatch = Pick<TvArtCloudItem, 'contentId' | 'categoryId' | 'sent
 
 export type RemoteWall = Wall & { updatedAt?: string }
 
-/** One TV's piece in a scene of a wall. Its picture is uploaded once (`thumbBase64`); the account returns `thumbUrl`. */
+/**
+ * One TV's piece in a wall's scene. Its thumbnail is uploaded once, as `thumbBase64`. The account returns the
+ * thumbnail's address, `thumbUrl`.
+ */
 export interface ScenePayloadPiece {
   tvKey: string
   contentId: string

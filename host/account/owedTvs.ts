@@ -31,7 +31,7 @@ export class OwedTvs {
     this.write(userId, { ...this.read(userId), tvs: keysOf(tvs) })
   }
 
-  /** Call after the user has changed their TVs. `added` are the new ones. */
+  /** Call after the user has changed their TVs. `added` are the TVs that weren't in the list before. */
   noteChangedTvs(userId: string, { before, after }: TvChanges, added: readonly SavedTv[]): void {
     const owed = this.read(userId)
     const isIn = ({ selectedTVs }: TvPreferences, tv: SavedTv) =>

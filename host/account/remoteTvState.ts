@@ -12,7 +12,7 @@ export interface RemoteTvState {
   autoReconnectEnabled: boolean
 }
 
-/** TV preferences whose TVs may lack fields. The settings fill them in. */
+/** TV preferences whose TVs may lack fields. `normalizeSettings` adds the missing fields. */
 export type TvPreferencesDraft = Omit<TvPreferences, 'selectedTVs' | 'primaryTvIp'> & {
   selectedTVs: Partial<SavedTv>[]
 }
@@ -46,7 +46,7 @@ export function mapRemoteTvStateToLocalPreferences(remote: RemoteTvState): TvPre
   }
 }
 
-/** Removes duplicates from the account's list and adds the TVs of this computer that it lacks. */
+/** Removes duplicates from the account's list, and adds this computer's TVs that the list lacks. */
 export function mergeLocalTvsIntoRemote(
   remote: RemoteTvState,
   local: Partial<TvPreferences> | null,
@@ -127,7 +127,7 @@ export function applyTvListChanges(
     tvs.find((other) => isSameTv(other, tv))
   const isGone = (tv: Partial<SavedTv>) => find(before, tv) && !find(after, tv)
   const isNew = (tv: Partial<SavedTv>) => !find(before, tv) && !find(target, tv)
-  // Applies only the changed fields, because another computer may have changed the others.
+  // Applies only the changed fields, because another computer may have changed the other fields.
   const changesOf = (tv: Partial<SavedTv>) => {
     const was = find(before, tv)
     const is = find(after, tv) ?? {}

@@ -1,6 +1,6 @@
 import type { AccountCloudSyncService } from './accountCloudSyncService'
 
-/** Stops work that was started for a user who has signed out since. */
+/** Thrown to stop work that was started for a user who has signed out since. */
 export class SignedOutMeanwhile extends Error {
   constructor() {
     super('The user has signed out')

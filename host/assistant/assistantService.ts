@@ -101,8 +101,8 @@ function makeLaunch(host: Pick<Host, 'configuration' | 'desktop'>): AssistantLau
   const env = {
     ...(configuration.developmentMode && { ORVELLA_DEV: '1' }),
     ...(folder && { ORVELLA_DATA: folder }),
-    // Without this variable, the adapter wouldn't find the data folder. AI apps pass on only few environment variables
-    // by themselves.
+    // Without this variable, the adapter wouldn't find the data folder. AI apps pass on only a few environment
+    // variables by themselves.
     ...(!folder && process.env.XDG_CONFIG_HOME && { XDG_CONFIG_HOME: process.env.XDG_CONFIG_HOME }),
   }
   const direct = { command: executable, args: [adapterPath], env }

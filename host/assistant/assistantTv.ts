@@ -56,8 +56,8 @@ export class AssistantTv {
     if (!tvConnections.isConnected(tv)) return false
     const connection = tvConnections.to(tv)
     if (await isAnswering(connection)) return true
-    // A TV's art service doesn't answer while it is busy, for example while it is receiving a picture. So this also
-    // asks the device service, which is independent of it.
+    // A TV's art service doesn't answer while it is busy, for example while it is receiving a picture. So the TV's
+    // device service, which still answers then, is asked too.
     const { ip } = tvConnections.savedRecordOf(tv)
     const { lan, limits = defaultTimeLimits } = tvServices
     const device = await fetchDeviceInformation(lan, ip, limits.probe).catch(() => null)

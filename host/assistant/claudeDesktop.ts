@@ -62,8 +62,8 @@ interface Seen {
 }
 
 /**
- * The state of Orvella's extension in Claude Desktop. Extensions that are connected now count more than what Claude
- * Desktop's folder says.
+ * The state of Orvella's extension in Claude Desktop. If the extension is connected now, this counts more than what
+ * Claude Desktop's folder says.
  */
 export function claudeDesktopExtensionState({
   disk,

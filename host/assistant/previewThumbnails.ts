@@ -52,7 +52,8 @@ export const createThumbnailMaker =
 async function read(source: string, contact?: string): Promise<Buffer> {
   const path = pathOfLocalFileUrl(source)
   if (path !== null) return readFile(path)
-  // Another user's collection could contain the path of a file, on Windows even one that connects to another computer.
+  // Only web addresses are opened. A collection of another user could contain the path of one of this user's files, or
+  // on Windows a path that connects to another computer.
   if (!isWebAddress(source)) throw new Error('Not the address of a picture')
   const response = await fetch(source, {
     signal: AbortSignal.timeout(LINK_TIMEOUT_MS),

@@ -38,8 +38,8 @@ export class AssistantWindowRequests {
   }
 
   /**
-   * Sends a request to the page of the main window and returns its answer. If no page is loaded at the moment, waits
-   * until one is.
+   * Sends a request to the page of the main window and returns its answer. If the page isn't loaded at the moment,
+   * waits until it is.
    */
   async askAssistantRenderer(
     op: string,

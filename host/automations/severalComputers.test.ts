@@ -20,11 +20,11 @@ const times = {
 }
 const MINUTE_MS = 60_000
 
-/** What the user wants of an automation. `value` is the brightness that it sets. */
+/** How the user wants an automation to be. `value` is the brightness that the automation sets. */
 interface Wish {
   value: number
   enabled: boolean
-  /** The hour of a daily automation, or the time of a one-time one in milliseconds. */
+  /** A daily automation has its hour in `daily`. A one-time automation has its time in `once`, in milliseconds. */
   daily?: string
   once?: number
   hasRun?: boolean

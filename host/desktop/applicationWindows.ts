@@ -42,8 +42,8 @@ export function createMainWindow(host: Host, { startHidden = false } = {}): Desk
   })
   host.windows.mainWindow = window
   if (startHidden) host.pageUnloader.unloadAfterPause()
-  // Connects the saved TVs only from now on. They may ask for permission, and the onboarding window doesn't show which
-  // TV asks.
+  // The saved TVs are connected only when the main window exists. They may ask for permission, and the onboarding
+  // window doesn't show which TV asks.
   host.settings.watchTvs(host.pool.setSavedTvs)
 
   window.on('maximize', () => host.pushes.toWindow(window, 'window.onMaximize'))
@@ -106,7 +106,7 @@ export function finishOnboarding(host: Host): void {
   createMainWindow(host)
 }
 
-export function onboardingReset({ desktop }: Pick<Host, 'desktop'>): void {
+export function resetOnboarding({ desktop }: Pick<Host, 'desktop'>): void {
   try {
     markOnboardingNotDone(desktop.paths)
   } catch (error) {

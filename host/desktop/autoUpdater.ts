@@ -25,7 +25,7 @@ interface Context {
 const UPDATE_CHECK_INTERVAL_MS = 21_600_000
 
 /**
- * Checks regularly for new versions, downloads one when the user agrees, and reports the progress to the window. A
+ * Checks regularly for a new version, downloads it when the user agrees, and reports the progress to the window. A
  * downloaded version is installed when the user quits, or at once on request.
  */
 export class AutoUpdater {
@@ -37,7 +37,7 @@ export class AutoUpdater {
     checkedAt: null,
     resolution: null,
   }
-  /** True after the user has started an installation. The application is about to quit then. */
+  /** True while an installation that the user has started makes Orvella quit. */
   private isInstalling = false
   private updaterCheckTimer: NodeJS.Timeout | undefined
   /** Null if this build can't update itself. */
@@ -95,8 +95,8 @@ export class AutoUpdater {
   }
 
   /**
-   * After a failed installation, the old version starts again. Tells the user, who would otherwise take it for the new
-   * version.
+   * Tells the user that an update couldn't be installed. The old version has started again, and the user could take it
+   * for the new version.
    */
   explainFailedUpdate(argv: string[]): void {
     if (!argv.includes(UPDATE_FAILED_FLAG)) return
@@ -133,7 +133,7 @@ export class AutoUpdater {
     return this.getUpdaterStateSnapshot()
   }
 
-  /** Returns as soon as the download has started. The window gets its progress as events. */
+  /** Returns as soon as the download has started. Events tell the window how far the download is. */
   download(): UpdateDownloadResult {
     const { updater } = this
     if (!updater) return { ok: false, reason: 'unsupported' }
@@ -221,10 +221,11 @@ export class AutoUpdater {
 
   private noteError(error: Error): void {
     console.error('Auto-updater error:', error)
-    // An update is downloaded already, so the error is from a regular check, for example without internet. The update
-    // can still be installed.
+    // An update is downloaded already and can still be installed. So the error comes from a later check, for example
+    // without internet.
     if (this.isReady) return
-    // After a failed installation Orvella keeps running, so closing and quitting must work as before.
+    // The installation has failed before Orvella could quit. Orvella keeps running, so closing and quitting must work
+    // as before.
     if (this.isInstalling) this.context.quitting.isQuitting = false
     this.isInstalling = false
     const isReadOnly = /read-only volume/i.test(error.message)

@@ -31,8 +31,8 @@ export async function openStorageUnlessAlreadyRunning({
 }
 
 /**
- * Handles further launches and opened links. During the start, they wait for the first window instead of opening
- * another.
+ * Handles opened links, and launches while Orvella is already running. During the start, a launch waits for the first
+ * window instead of opening another window.
  */
 export function listenToLaunches(host: Host): void {
   const { desktop, signInCallbacks, windows, tray } = host

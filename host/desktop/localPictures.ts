@@ -39,7 +39,7 @@ export function serveLocalPictures(
 }
 
 /**
- * Reads which part of a picture the page wants. The text contains its left edge, top edge, width and height, as
+ * Reads which part of a picture the page wants. `text` has the part's left edge, top edge, width and height, as
  * fractions of the picture's size.
  */
 function readPart(text: string | null | undefined): CropPct | null {

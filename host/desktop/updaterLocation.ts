@@ -23,8 +23,8 @@ const getAppBundlePath = ({ platform, paths }: Pick<Desktop, 'platform' | 'paths
   platform === 'darwin' ? dirname(dirname(dirname(paths.executable))) : null
 
 /**
- * Says why macOS can't update this copy: it doesn't run from /Applications. Null if the copy's place doesn't prevent
- * updates.
+ * macOS can't update a copy of Orvella that runs outside /Applications. Returns an explanation for the user, or null if
+ * this copy can be updated.
  */
 export function getMacUpdaterLocationIssue(desktop: Place): UpdaterLocationIssue | null {
   const bundlePath = getAppBundlePath(desktop)

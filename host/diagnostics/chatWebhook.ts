@@ -3,10 +3,7 @@ import { textSection, type ChatMessage } from './chatMessage'
 
 const SLACK_BLOCKS_PER_MESSAGE = 40
 
-/**
- * Posts a message in the chat. If it is too long for Slack, it is split into several. Throws if one of them can't be
- * posted.
- */
+/** Posts a message in the chat. A message that is too long for Slack is split into several. Throws if posting fails. */
 export async function postToSlack(
   { blocks }: ChatMessage,
   webhook: string,

@@ -140,7 +140,7 @@ const orEmpty = <T>(list: Promise<T[]>): Promise<T[]> =>
 
 /**
  * Compares the TV's network with this computer's. If the computer is in several networks, for example through a VPN,
- * the TV's own one is preferred.
+ * the network that also contains the TV is preferred.
  */
 export function compareSubnets(interfaces: readonly LanInterface[], tvIp: string | undefined) {
   const tvSubnet = subnetOf(tvIp)

@@ -27,7 +27,7 @@ async function open(...tvs: TvOptions[]) {
   return {
     ...wall,
     save,
-    /** Saves a scene of a photo that its TVs don't have yet. */
+    /** Saves a scene with a new photo, which has to be sent to its TVs when the scene is shown. */
     async saveNew(colour: string, tvKeys: string[] = allTvs, id?: string) {
       const source = { kind: 'local', localPath: await photo(colour), recipe: null, title: colour } as const
       return save(tvKeys.map((tvKey) => ({ tvKey, source })), id) // prettier-ignore

@@ -40,7 +40,7 @@ export interface CloudPiece extends PieceWithTv {
   thumbUrl?: string | null
 }
 
-/** The owner of a scene that has pictures of several users. No account gets it. */
+/** The owner of a scene that has pictures of several users. No account gets such a scene. */
 const NOBODY = 'nobody'
 
 export const SCENE_GONE = 'That scene is gone.'
@@ -52,8 +52,8 @@ export const isOwnOrUnowned = ({ owner }: Pick<Scene, 'owner'>, userId: string |
 const latestTime = ({ shownAt, updatedAt, createdAt }: Scene) => shownAt || updatedAt || createdAt || ''
 
 /**
- * The saved scenes: each has a name and a piece for each of several TVs. The source of each piece is stored too, so that
- * a TV that has deleted its piece can get it again.
+ * The saved scenes: each has a name and a piece for each of several TVs. The source of each piece is stored too, so
+ * that a piece that was deleted from its TV can be sent again.
  */
 export class SceneService {
   private readonly scenes: SavedRecords<Scene>
@@ -206,8 +206,8 @@ export class SceneService {
   }
 
   /**
-   * Makes a scene from a wall's recent send. The scene keeps the send's id, because the account may already have it
-   * under that id.
+   * Makes a scene from a wall's recent send. The scene gets the send's id, because the account may already have the
+   * send as a scene with this id.
    */
   createFromRecentSend(
     send: RecentSend & { cloudSyncedAt?: string },
@@ -274,8 +274,8 @@ export class SceneService {
   }
 
   /**
-   * Marks scenes as not uploaded, so that they and their thumbnails are uploaded again, and returns them. Needed if the
-   * account has lost the scenes, or if it isn't known which account has them.
+   * Marks scenes as not uploaded and returns them. The next sync then uploads the scenes and their thumbnails again.
+   * Needed if the account has lost the scenes, or if it isn't known which account has them.
    */
   markNotUploaded(isIncluded: (scene: Scene) => boolean): Promise<Scene[]> {
     return this.scenes.runExclusively(async (scenes) => {
@@ -330,7 +330,7 @@ export class SceneService {
 
   /**
    * Stores a wall's scene that comes from the account. A stored scene with unsent edits isn't changed. Returns the
-   * stored scene, or null if it no longer belongs to a wall on this computer.
+   * stored scene, or null if the user has removed the scene from its wall.
    */
   putFromCloud(remote: CloudScene): Promise<Scene | null> {
     return this.scenes.runExclusively(async (scenes) => {
@@ -348,7 +348,8 @@ export class SceneService {
       const now = this.now().toISOString()
       const pieces = (remote.tvs ?? []).filter(({ tvKey, contentId }) => tvKey && contentId)
       const known = stored?.items ?? []
-      // The account doesn't get pieces that were never sent to their TVs, so these are taken from the stored scene.
+      // The account doesn't get pieces that were never sent to their TVs, so such pieces are taken from the stored
+      // scene.
       const ahead = known.filter(
         (item) => !item.contentId && !pieces.some(({ tvKey }) => tvKey === item.tvKey),
       )
@@ -444,8 +445,8 @@ export const hasUnsentEdit = ({ cloudSyncedAt, createdAt, updatedAt }: Scene): b
   updatedAt > (cloudSyncedAt ?? createdAt)
 
 /**
- * The owner of a scene after an edit. Pictures of one user must not reach another one's account, so a scene belongs to the
- * user who has put in all of its pictures.
+ * The owner of a scene after an edit. Pictures of one user must not reach another user's account. So a scene belongs to
+ * the user who has put in all of its pictures, or to `NOBODY` if several users have.
  */
 function ownerAfter(
   before: Scene | undefined,

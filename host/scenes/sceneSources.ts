@@ -20,8 +20,8 @@ import { isSamePiece, type Piece } from '../tv/art/samePiece'
 
 /**
  * Finds the source of a piece that this computer has sent to a TV. Returns null if the source is unknown or a temporary
- * file, and for collages, which have several sources. The source of a part of a picture that was split across a wall is
- * never known.
+ * file, and for collages, which have several sources. If a picture was split across a wall, the source of its parts is
+ * unknown.
  */
 export function findPieceSource(
   { contentIndex, artworks }: SentArtState,
@@ -81,7 +81,8 @@ export async function makeTvFileFromSource(
   const recipe = isFitted || isCollageRecipe(source.recipe) ? null : source.recipe
   const orientationMode = toOrientationMode(tv?.orientation ?? source.recipe?.orientationMode)
   if (source.kind !== 'local') {
-    // A collage from another computer has only the address of its thumbnail, so it is made from its recipe.
+    // The source of a collage from another computer has only the address of a thumbnail, so the collage is made again
+    // from its recipe.
     if (isCollageRecipe(source.recipe)) {
       const collage = { recipe: source.recipe }
       return source.recipe.orientationMode === orientationMode
@@ -111,7 +112,10 @@ export async function makeTvFileFromSource(
   })
 }
 
-/** Whether a file can be sent unchanged. If it is, Orvella can recognise that the TV already has it. */
+/**
+ * Whether a file can be sent unchanged. Orvella recognises unchanged files that the TV already has, and doesn't send
+ * them twice.
+ */
 async function isReady(
   { images }: Sources,
   path: string,

@@ -24,8 +24,8 @@ interface SelectOptions {
 }
 
 /**
- * Makes a piece the one that its TV shows. Slow TVs may not confirm this in time, so a missing answer is no error, unless
- * the TV hasn't answered the previous request either.
+ * Asks a TV to show one of its pieces. Slow TVs may not answer in time, so a missing answer is no error, unless the TV
+ * hasn't answered the previous request either.
  */
 export async function selectPiece(
   connection: Connection,

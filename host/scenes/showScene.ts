@@ -38,7 +38,10 @@ export async function showScene(
 
 export const isShown = ({ success, skipped }: SceneShowResult): boolean => success && !skipped
 
-/** Shows each item on its TV, all at the same time, and wakes TVs that are off. A failure only affects its own TV's result. */
+/**
+ * Shows each item on its TV, all at the same time, and wakes TVs that are off. An error on one TV doesn't affect the
+ * others.
+ */
 export function showSceneItems(
   host: Pick<Host, 'artChoices' | 'files' | 'images' | 'library' | 'panelFiles' | 'pool' | 'uploads'>,
   items: readonly SceneItem[],
@@ -59,7 +62,7 @@ export function showSceneItems(
   return Promise.all(items.map((item) => showSceneItem(item, dependencies)))
 }
 
-/** Shows a scene without interrupting a film: TVs on which somebody is watching something are skipped. */
+/** Shows a scene, but skips TVs that aren't in Art Mode, because somebody may be watching a programme there. */
 export const showSceneForAutomation = (host: Host, sceneId: string): Promise<SceneShowResult[]> =>
   showScene(host, host.windows.getActiveWindow()?.page ?? null, sceneId, {
     reach: (tvKey) => host.pool.waitForConnections([tvKey]),

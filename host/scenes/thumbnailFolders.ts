@@ -63,7 +63,7 @@ export class ThumbnailFolders {
     await Promise.all(files.map((file) => file && rm(file, { force: true }).catch(() => {})))
   }
 
-  /** Deletes a folder of thumbnails. The id is checked first, because one like ".." would lead to another folder. */
+  /** Deletes a folder of thumbnails. The id is checked first, because an id like ".." would lead to another folder. */
   async removeFolder(id: string): Promise<void> {
     if (/^[\da-f-]+$/i.test(id)) {
       await rm(this.folderOf(id), { recursive: true, force: true }).catch(() => {})

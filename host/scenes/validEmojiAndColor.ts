@@ -5,8 +5,8 @@ type Look = Pick<Scene, 'emoji' | 'color'>
 const LONGEST_EMOJI = 16
 
 /**
- * Returns a scene's new emoji and colour. An undefined value keeps the one in `before`. An invalid value becomes null,
- * and the window then chooses one that depends on the scene's name.
+ * Returns a scene's new emoji and colour. If a value is undefined, the value in `before` is kept. An invalid value
+ * becomes null, and the window then chooses an emoji or colour that depends on the scene's name.
  */
 export function validEmojiAndColor({ emoji, color }: Partial<Look>, before?: Look): Look {
   return {

@@ -15,7 +15,7 @@ import { safeJsonErrorMessage } from '../storage/loggable'
 
 /**
  * Keeps the window's sign-in on disk. All methods are synchronous: the account server accepts each refresh token only
- * once, so the next one must be on disk before the window goes on.
+ * once, so the next token must be on disk before the window continues.
  */
 export class AuthSessionStore {
   private readonly temp: string

@@ -217,7 +217,7 @@ describe('A sign-in link from outside', () => {
 describe.runIf(process.platform !== 'win32')('On the Mac App Store build', () => {
   const store = { platform: 'darwin', buildKind: 'mac-app-store' } as const
 
-  /** Replaces the native sign-in program by a script that prints the given text; null for no program at all. */
+  /** Replaces the native sign-in program by a script that prints the given text. With null, there is no program. */
   async function withProgram(prints: string | null, { complains = '', exitCode = 0 } = {}) {
     const orvella = await start(store)
     const { app, temp } = orvella.desktop.paths

@@ -8,7 +8,7 @@ import { extractAuthCallbackPayload, extractAuthCallbackUrlFromArgv } from './si
 
 /** Passes the results of sign-ins with Google or Apple on to the page. */
 export class SignInCallbacks {
-  /** The latest sign-in result. Null once the page has received it. */
+  /** The latest sign-in result. Null once the page has used it, or when a user is signed in. */
   private pendingAuthCallbackPayload: AuthCallbackPayload | null = null
   private asking = false
 
@@ -53,7 +53,7 @@ export class SignInCallbacks {
   }
 
   /**
-   * Asks the user first. Sign-ins that are started in Orvella don't return through a link, so this one comes from a
+   * Asks the user first. Sign-ins that are started in Orvella don't return through a link. So the link comes from a
    * confirmation mail, or from a malicious website that wants to sign the user in to the attacker's account.
    */
   private async askAndQueue(payload: AuthCallbackPayload): Promise<void> {

@@ -34,8 +34,8 @@ export class OwedWalls {
   }
 
   /**
-   * The user of the last sync. Null if there was no sync yet, or if an earlier version did the last one, because it
-   * didn't store the user.
+   * The user of the last sync. Null if there was no sync yet, or if the last sync was done by an earlier version of
+   * Orvella, which didn't store the user.
    */
   lastSyncedUser(): string | null {
     return this.storage.view<Known>(KNOWN_KEY, 'object')?.userId ?? null

@@ -54,8 +54,8 @@ export class RecentSends {
   }
 
   /**
-   * Saves a send and takes over the files of its thumbnails. If the same send is in the list already, it only moves to
-   * the top.
+   * Saves a send and takes over the files of its thumbnails. If the wall already has a recent send with the same
+   * pieces, that send only moves to the top of the list.
    */
   recordSend({ wallId, name, results }: SendToRecord): Promise<RecentSend | null> {
     return this.sends.runExclusively(async (sends) => {

@@ -17,7 +17,10 @@ export const wallChangesOf = (before: readonly Wall[], after: readonly Wall[]): 
   deleted: idsOf(before).filter((id) => !find(after, id)),
 })
 
-/** Returns `list` with the changes. Changed and added walls are taken from `changedWalls`, which may contain others too. */
+/**
+ * Returns `list` with the changes. Changed and added walls are taken from `changedWalls`, which may also contain
+ * unchanged walls.
+ */
 export function applyWallChanges(
   { changed, deleted }: WallChanges,
   changedWalls: readonly Wall[],

@@ -50,25 +50,28 @@ interface SentWalls {
   account: AccountWalls
   /** What the user has changed since the walls were sent. */
   meanwhile: WallChanges
-  /** Scenes that have to be sent again. */
+  /**
+   * Scenes that the account has deleted together with their walls. These walls are on the account again, so their
+   * scenes have to be sent again too.
+   */
   lostScenes: Scene[]
   /**
-   * Walls that weren't sent, because their TVs hang on another wall. Maps the id of each one to the id of that other
-   * wall.
+   * Walls that weren't sent, because their TVs hang on another wall. Maps the id of each of these walls to the id of
+   * the other wall.
    */
   duplicates: Map<string, string>
 }
 
 /**
- * Keeps the signed-in user's walls and their scenes the same here and on the account.
- * All requests run in one queue. Does nothing while nobody is signed in.
+ * Keeps the signed-in user's walls and their scenes the same on this computer and on the account. All requests run in
+ * one queue. Does nothing while nobody is signed in.
  */
 export class WallCloudSync {
   private readonly queue = new SerialQueue()
   private readonly accountWalls: AccountList<AccountWalls, Wall>
   /**
-   * The scenes that were deleted on this computer since Orvella has started, by their ids. Another computer may send one
-   * of them again, because it got no answer the first time. The scene is then deleted again.
+   * The scenes that were deleted on this computer since Orvella has started, by their ids. If another computer got no
+   * answer when it sent such a scene, it sends the scene again. The scene is then deleted again.
    */
   private readonly deletedHere = new Map<string, Scene>()
   /** Called after a sync has changed walls or scenes on this computer. */
@@ -106,7 +109,10 @@ export class WallCloudSync {
     return this.push((userId) => this.sendScene(userId, sceneId))
   }
 
-  /** Deletes a scene from the account. Does nothing if it belongs to another user, whose account keeps it. */
+  /**
+   * Deletes a scene from the signed-in user's account. Does nothing for a scene of another user, because that user's
+   * account keeps it.
+   */
   async deleteScene(scene: Scene): Promise<void> {
     const { cloud, owed } = this.services
     const { id } = scene
@@ -205,7 +211,7 @@ export class WallCloudSync {
         return isDeepStrictEqual(walls, account.asStored) ? null : { ...account, walls }
       },
       write: async ({ walls }, account) => {
-        // If another device has deleted a wall, the account has deleted its scenes too.
+        // If another device has deleted a wall, the account has deleted the wall's scenes too.
         const isLost = (scene: Scene) =>
           isOwnOrUnowned(scene, userId) && !idsOf(account.walls).includes(scene.wallId!)
         lostScenes = await scenes.markNotUploaded((scene) => isLost(scene) && hasWall(walls, scene))
@@ -289,8 +295,8 @@ export class WallCloudSync {
         assertStillSignedIn(cloud, userId)
         const tvs = replaceTvKeys(pieces, this.nameHere())
         const deleted = this.deletedHere.get(remote.id)
-        // True if another computer has sent the same scene again after it was deleted here. A scene that was renamed or
-        // got other art there isn't the same, so it stays.
+        // True if another computer has sent the same scene again after it was deleted here. If the other computer has
+        // renamed the scene or changed its art, the scene stays.
         const isBack =
           deleted?.owner === userId && deleted.name === remote.name && hasSamePieces(sentItems(deleted), tvs)
         const isDeleted = () => isBack || owed.owesDeletionOf(userId, remote.id)
@@ -366,7 +372,7 @@ const hasWall = (walls: readonly Wall[], { wallId }: Scene) => walls.some(({ id 
 
 const warn = (error: unknown): void => console.warn(`[WallSync] ${messageOf(error)}`)
 
-/** Logs a scene that the account has refused, so that the other scenes are still sent. */
+/** Logs that the account has refused a scene, so that the other scenes are still sent. Other errors are thrown. */
 function passOverRefusal(error: unknown): void {
   if (!(error instanceof AccountRefusal)) throw error
   warn(error)

@@ -139,7 +139,7 @@ export class WallSends {
       mode === 'split' ? splitImageAcrossWall(panels, picture.width, picture.height, framing) : null
     return (index) => [
       {
-        // A TV that shows a part of a split picture isn't recorded as having the artwork.
+        // A TV that gets only a part of the picture doesn't have the artwork, so no artwork is recorded for it.
         artwork: boxes ? null : asFitted(artwork),
         write: async (path) =>
           writePanelFile(await picture.part(boxes?.[index]), panelPixelSize(panels[index]!), path),

@@ -109,8 +109,7 @@ export class Adapter {
   }
 
   /**
-   * Called after each successful connection to the application. It may have been updated, and may offer other tools
-   * now.
+   * Called after each successful connection to the application, which may have been updated and now offer other tools.
    */
   private async followApplication(): Promise<void> {
     if (!(await this.refreshCatalog().catch(() => false))) return

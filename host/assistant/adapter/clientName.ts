@@ -15,8 +15,8 @@ const readProcess: ProcessLine = async (pid) =>
   (await promisify(execFile)('ps', ['-ww', '-o', 'ppid=,command=', '-p', String(pid)])).stdout
 
 /**
- * The name of the app of `HOST_APPS` that has started this process, directly or through other processes. Null if none
- * has, and always on Windows.
+ * The name of the app of `HOST_APPS` that has started this process, directly or through other processes. Null if no
+ * such app is found, and always on Windows.
  */
 export async function appThatStartedAdapter(
   platform: NodeJS.Platform = process.platform,

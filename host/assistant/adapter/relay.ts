@@ -53,7 +53,7 @@ export function candidateBundles(processList: string): string[] {
   return [...running, '/Applications/Orvella.app']
 }
 
-/** Starts the adapter inside the application, and passes all messages between it and the AI app. */
+/** Starts the adapter that is inside the application, and passes all messages between that adapter and the AI app. */
 export function relayThrough(bundle: string, log: (...parts: unknown[]) => void): void {
   const inner = spawn(posix.join(bundle, EXECUTABLE), [posix.join(bundle, ADAPTER)], {
     env: { ...process.env, ORVELLA_RELAYED: '1' },

@@ -10,7 +10,10 @@ export interface AssistantArtwork {
   thumbnail_url: string | null
 }
 
-/** An artwork with the server's own record, which is needed to recognise the picture in sends and collections. */
+/**
+ * An artwork with the record that the server has returned. The record is needed to recognise the picture when it is
+ * sent to a TV or saved in a collection.
+ */
 export interface KnownArtwork extends AssistantArtwork {
   _record: Artwork
 }

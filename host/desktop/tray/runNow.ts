@@ -7,8 +7,8 @@ import { describeAction } from './trayTexts'
 import { timingForTray } from './timingForTray'
 
 /**
- * Asks the user whether to run an automation, and then runs it. `automation` is the record that the menu showed. It may
- * have changed since, so it is used only for the question.
+ * Asks the user whether to run an automation, and then runs it. `automation` is the record that the menu showed. The
+ * stored automation may have changed since then, so this record is used only for the question.
  */
 export async function runAutomationFromTray(
   host: Pick<Host, 'desktop' | 'scheduler' | 'tray'>,
