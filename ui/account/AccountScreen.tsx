@@ -46,7 +46,8 @@ function Account({ user }: { user: AccountUser }) {
   const close = () => setQuestion(null)
   const name = displayNameWithoutEmail(user)
 
-  // Loads the user again: a changed email address becomes valid when the user opens the link in an email.
+  // Loads the user's record again. A changed email address becomes valid when the user opens the link in an email,
+  // which may have happened by now.
   useEffect(() => {
     authService.getProfile().then(
       ({ user }) => user && setUser(user),

@@ -24,7 +24,7 @@ interface ChangeCredentialFormProps {
   children: ReactNode
 }
 
-/** The form on the screens for changing the email address and the password. Sends it and shows the result. */
+/** The form for changing the email address or the password. Calls `send`, and tells the user the result. */
 export function ChangeCredentialForm(props: ChangeCredentialFormProps) {
   const { title, subtitle, submitLabel, busyLabel, isReady, success, fallback, send, children } = props
   const navigate = useNavigate()

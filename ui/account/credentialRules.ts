@@ -1,4 +1,7 @@
-/** Checks only whether the text looks like an email address. The confirmation email shows whether it exists. */
+/**
+ * Checks only whether the text looks like an email address. The server checks whether the address exists, by sending a
+ * confirmation email.
+ */
 export const isEmailAddress = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
 
 /** The account server refuses passwords with fewer characters. */

@@ -3,7 +3,9 @@ import { Button } from '../parts/Button'
 import type { AccountUser } from '../window/account/accountUser'
 import styles from './SessionEnded.module.css'
 
-/** The event with which this message asks the window to open the sign-in screen. */
+/**
+ * The event that makes the window open the sign-in screen. It is fired by the button "Sign In" of the message below.
+ */
 export const signInWanted = 'auth:sign-in-wanted'
 
 /** Says that the account has ended the session. The message stays until the returned function is called. */

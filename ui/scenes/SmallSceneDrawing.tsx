@@ -18,7 +18,7 @@ interface SmallSceneDrawingProps {
   tvsByKey: TvsByKey
   /** The progress on each TV while the TVs are switching to the scene. */
   progress?: Showing['byTv'] | null
-  /** If given, TVs that are offline or show something else are marked. */
+  /** What the TVs show now. If given, the drawing marks TVs that are offline or show something else. */
   live?: TvLiveStates | null
   /** Drawn above the TVs. */
   children?: ReactNode

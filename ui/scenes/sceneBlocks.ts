@@ -32,7 +32,7 @@ const SCENE_UNIT_SIZE = {
   portrait: { width: 81, height: 144 },
 }
 
-/** Groups the TVs of a wall if all of them are in the scene. Each group takes the place of its first TV. */
+/** Divides a scene's TVs into blocks: one for each wall whose TVs are all in the scene, and one for each other TV. */
 export function groupSceneScreens(items: readonly SceneTv[], walls: readonly Wall[]): SceneBlock[] {
   const inScene = new Set(items.map(({ tvKey }) => tvKey))
   const claimed = new Map<TvKey, SceneBlock>()

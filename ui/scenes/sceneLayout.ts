@@ -20,7 +20,10 @@ export interface SceneLayout {
 }
 
 export interface LayoutOptions {
-  /** The space above a row for the names of its TVs. A row with a wall gets twice as much, for the wall's name. */
+  /**
+   * The space above a row for the names of its TVs. A row with a wall gets twice this space, because the wall's name is
+   * there, too.
+   */
   labelPx?: number
   marginPx?: number
   walls?: readonly Wall[]
@@ -52,7 +55,7 @@ interface ScoredRows {
   rows: readonly Row[]
   scale: number
   heightPx: number
-  /** The difference between the widest and the narrowest row. */
+  /** The difference between the widest and the narrowest row, in centimetres. */
   spread: number
 }
 
@@ -81,7 +84,7 @@ export function layoutSceneScreens(
   return placeRows(best!, space)
 }
 
-/** Draws a single wall with its arrangement, as large as possible. */
+/** Arranges the TVs of a single wall as they hang, as large as possible. */
 export function layoutWallScreens(
   panels: readonly WallPanel[],
   box: Size,
@@ -113,8 +116,8 @@ export function gapToNeighbour(one: ScreenRect, all: Iterable<ScreenRect>): numb
 }
 
 /**
- * The rows in which the TVs are drawn largest. Landscape and portrait TVs or walls get separate rows, unless there are
- * only two of them.
+ * The rows in which the TVs are drawn largest. Blocks of different kinds don't share a row, unless there are only two
+ * blocks.
  */
 function bestSceneRows(blocks: Row, space: Space): ScoredRows {
   const splits = sceneRowSplits(blocks)
@@ -174,7 +177,7 @@ function scoreSceneRows(rows: readonly Row[], { box, labelPx, marginPx }: Space)
   return { rows, scale, heightPx: height * scale + labels, spread: widest - Math.min(...widths) }
 }
 
-/** Calculates the position of each screen and wall. All in one row have the same lower edge. */
+/** Calculates the position of each screen and wall. The blocks of a row have the same lower edge. */
 function placeRows({ rows, scale, heightPx }: ScoredRows, { box, labelPx }: Space): SceneLayout {
   const rects = new Map<TvKey, ScreenRect>()
   const walls = new Map<string, ScreenRect>()

@@ -63,8 +63,8 @@ export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOpti
   )
 
   const show = async (scene: Scene) => {
-    // A double click must not show the scene twice. Another scene can be shown before the TVs have finished, and
-    // replaces this one.
+    // Ignores a double click, which would show the scene twice. A different scene can be started at any time, and
+    // replaces the one that the TVs are switching to.
     if (latest.current?.sceneId === scene.id) return
     const turn = { sceneId: scene.id }
     latest.current = turn
@@ -118,7 +118,7 @@ export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOpti
     showing,
     show,
     rename,
-    /** The time of the last request to rename a scene, if it was for this scene. Otherwise 0. */
+    /** When the user last chose "Rename" for this scene. 0 if they never did, or have renamed another scene since. */
     renameRequestFor: ({ id }: Scene) => (renaming.id === id ? renaming.at : 0),
     runAction,
     async openMenu(event: MouseEvent, scene: Scene, items = SCENE_MENU) {

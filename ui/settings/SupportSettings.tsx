@@ -42,7 +42,7 @@ function DiagnosticReport() {
   const autoReconnect = useStoreState((state) => state.autoReconnectEnabled.value)
   const [email, setEmail] = useState(accountEmail ?? '')
   const [isSending, setSending] = useState(false)
-  // Fills in the account's address, so that the support can answer.
+  // Fills an empty field with the account's address, so that the support team can answer.
   if (accountEmail && !email) setEmail(accountEmail)
 
   const send = async () => {

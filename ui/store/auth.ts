@@ -31,14 +31,14 @@ export interface Auth {
   /** Completes a sign-in with Google or Apple. */
   handleOAuthCallback: Operation<SignInResult, SessionResponse>
   logout: Operation<void, void>
-  /** Call when the session has ended. Removes everything that belongs to its user, here and on the host. */
+  /** Removes everything that belongs to the user, in the window and on the host, for example after a sign-out. */
   forgetUser: Operation<void, void>
   /**
-   * Call when the account has ended the session. The host still runs the user's automations, until somebody signs out or
-   * another user signs in.
+   * Call when the account has ended the session, although the user hasn't signed out. The host continues to run the
+   * user's automations until somebody signs out or another user signs in.
    */
   endSession: Operation<void, void>
-  /** Reads the user's record again, for example because they have confirmed an email address. */
+  /** Reads the user's record again, for example after the user has confirmed an email address. */
   reloadUser: Operation<void, void>
   /** Restores the stored user's session at the start, and checks whether it is still valid. */
   loadUser: Operation<void, void>

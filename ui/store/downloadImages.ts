@@ -3,7 +3,7 @@ import { jsonStorage } from '../window/jsonStorage'
 
 const key = 'downloadedImages'
 
-/** The pictures that the user has saved, by their download keys. */
+/** The pictures that the user has saved, as keys made by `imageDownloadKey`. */
 export interface DownloadImages {
   images: string[]
   addImages: Action<DownloadImages, (string | null)[]>

@@ -25,7 +25,7 @@ export interface TvManagement {
 
 const storedTvs = () => normalizeSavedTvList(jsonStorage.get<WindowTv[]>('selectedTVs', []))
 
-/** The window's copy of the settings, which is used until the host has answered. */
+/** The TV settings in the page's local storage. They are used until the host has answered. */
 const stored = () => ({
   selectedTVs: storedTvs(),
   primaryTvKey: jsonStorage.get<TvKey | null>('primaryTvKey', null),
@@ -99,7 +99,8 @@ export function createTvManagementState(): TvManagement {
     }),
 
     saveSelectedTV: thunk(async (actions, record) => {
-      // Reads the host's list first, because it may have got new TVs from the account. An older list would delete them.
+      // Reads the host's list first. The host may have got new TVs from the account, and saving an older list would
+      // delete them.
       await actions.loadSelectedTVs()
       const tv = normalizeSavedTv(record)
       const seen = storedTvs()
@@ -114,7 +115,8 @@ export function createTvManagementState(): TvManagement {
     }),
 
     removeSelectedTVFromStorage: thunk(async (actions, tv, { getStoreState, getStoreActions }) => {
-      // Reads the host's list first, because it may have got new TVs from the account. An older list would delete them.
+      // Reads the host's list first. The host may have got new TVs from the account, and saving an older list would
+      // delete them.
       await actions.loadSelectedTVs()
       const seen = storedTvs()
       const tvs = seen.filter((other) => !isSameTv(other, normalizeSavedTv(tv)))
@@ -139,7 +141,7 @@ export function createTvManagementState(): TvManagement {
   }
 }
 
-/** Adds the two orientations that only the window stores to a TV's record from the host. */
+/** Adds the two orientations of a TV that only the window stores. `tv` is the host's record. */
 function withOwnOrientation(tv: WindowTv, known: WindowTv[]): WindowTv {
   const own = known.find((other) => isSameTv(other, tv))
   return {

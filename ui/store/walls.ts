@@ -11,14 +11,17 @@ export interface Walls {
   isLoaded: boolean
   setItems: Action<Walls, Wall[]>
   load: Operation
-  /** Saves the whole list. The window shows it at once, and then the list that the host has stored. */
+  /**
+   * Saves the whole list. The window shows the given list at once, and later the one that the host has stored, which
+   * can include changes made elsewhere.
+   */
   save: Operation<Wall[]>
 }
 
 export function createWallsState(): Walls {
   let latest = 0
   // The list before the first change that couldn't be saved. The next save asks the host to apply all changes since
-  // that list.
+  // that list. Null if everything is saved.
   let unsavedSince: Wall[] | null = null
 
   return {

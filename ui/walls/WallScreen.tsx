@@ -63,7 +63,7 @@ function OpenWall({ wall, edits, isEditing }: WallProps & { isEditing: boolean }
   return <ShowWall {...{ wall, edits, tvs, openArt, nameOf, sending }} />
 }
 
-/** Puts art into the tray that the previous screen has passed in the navigation state. */
+/** If the previous screen has passed art in the navigation state, puts that art into the tray. */
 function useArrivingArt(stage: (artworks: readonly Artwork[]) => Promise<void>) {
   const { pathname, state } = useLocation() as {
     pathname: string
@@ -154,7 +154,7 @@ function EditWall({ wall, edits }: WallProps) {
   )
 }
 
-/** Tells what is deleted together with a wall. */
+/** Returns the sentence that tells the user what is deleted together with a wall. */
 function removedWith(history: readonly SceneOrRecentSend[] | null): string {
   const count = history?.filter((entry) => entry.saved && entry.goesWithWall).length ?? 0
   if (count === 0) return 'Only this arrangement is removed.'

@@ -68,7 +68,7 @@ export function WallWithArt({ wall, tvs, art, change, dragging, statuses, onSetU
   const open = useCallback((tv: WindowTv) => void navigate(tvScreenPath(tv)), [navigate])
   const deselect = () => change((art) => (art.selected === null ? art : { ...art, selected: null }))
 
-  /** The art that is drawn on a TV instead of what it shows now. */
+  /** The art that is drawn on a TV instead of what the TV shows now. Null if there is none. */
   const pieceOn = (tvKey: string) => {
     if (!isEach) return whole
     if (tvKey === cropTarget) return activePieceOf(art, tvKey)

@@ -3,7 +3,7 @@ import type { WallPanel } from '../../shared/bridge/settings'
 import { hostBridge } from '../bridge'
 import { useIsNewVisit } from '../window/useIsNewVisit'
 
-/** When the user opens a wall or adds TVs to it, the host tries at once to connect those of its TVs that are offline. */
+/** Makes the host connect a wall's offline TVs at once, when the user opens the wall or adds TVs to it. */
 export function useRetryOfflineTvs(panels: readonly WallPanel[] = []): void {
   const wakes = useIsNewVisit()
   const retry = useEffectEvent((tvKeys: string[]) => {

@@ -81,7 +81,7 @@ const storedForm = {
     return { ...form, slots: new Map(form.slots) }
   },
 }
-/** The host limits menus to 20 entries. Two of them are the first entry and the separator. */
+/** The host limits menus to 20 entries. The entry "What it shows now" and the separator are two of them. */
 const MOST_SCENES_IN_MENU = 18
 const LONGEST_LABEL = 80
 
@@ -110,7 +110,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
     })
   const setArt = (tvKey: TvKey, image: Artwork, adjustment: ImageAdjustment) =>
     setSlot(tvKey, { kind: 'art', image, adjustment, preview: thumbnailUrlOf(image) })
-  /** Adds what these TVs show now to the scene. Returns false if none of them reports a piece. */
+  /** Adds what these TVs show now to the scene. Returns false if none of the TVs reports what it shows. */
   const fillFromLive = (tvKeys: readonly TvKey[]): boolean => {
     const shown = tvKeys.flatMap((tvKey): [TvKey, SceneSlot][] => {
       const slot = slotOfShownPiece(live[tvKey])
@@ -154,8 +154,8 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
   }
 
   /**
-   * Handles a click on a TV. The first click adds what the TV shows now, if that is known. The next one lets the user
-   * choose other art.
+   * Handles a click on a TV. Adds what the TV shows now to the scene. If this isn't known, or if the scene already has
+   * art for the TV, lets the user choose art.
    */
   const press = ({ tvKey, removed }: ComposerTv) => {
     if (removed) return

@@ -19,7 +19,7 @@ const SCENE_PICKER_TABS: { value: PickerTab; label: string }[] = [
 ]
 
 interface ScenePickerProps {
-  /** The TV for which art is chosen. The dialog is open unless this is null. */
+  /** The TV for which art is chosen. Null while the dialog is closed. */
   tv: ComposerTv | null
   connected: boolean
   onChoosePiece(slot: SceneSlot): void

@@ -15,7 +15,7 @@ interface SceneTvArtTabProps {
   onChoose(slot: SceneSlot): void
 }
 
-/** Collects new thumbnails for this time, so that the grid is rendered once for several of them. */
+/** New thumbnails are shown together after this time, so that the grid isn't rendered again for each one. */
 const SHOWN_TOGETHER_MS = 120
 
 /** The art on a TV: first the current piece, then the others with the latest first. */

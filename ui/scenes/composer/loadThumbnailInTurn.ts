@@ -1,4 +1,4 @@
-/** TVs answer slowly if they get requests for all thumbnails at the same time. */
+/** How many thumbnails are requested at the same time. TVs answer slowly if they get more requests. */
 const AT_ONCE = 4
 
 const waiting: (() => void)[] = []

@@ -58,8 +58,8 @@ test('the art in a scene is stored with its source and its framing', () => {
     title: 'Met',
     recipe: null,
   })
-  // `defaultFraming` marks a picture that the user hasn't framed. It counts as the original, so grids mark the original
-  // as being on the TV.
+  // `defaultFraming` marks a picture that the user hasn't framed. Such a picture counts as the original, so grids mark
+  // the original as being on the TV.
   const fitted = buildSceneItemSource(museum, fitToAdjustment('fill'), 'landscape')
   expect(fitted).toMatchObject({
     recipe: { orientationMode: 'landscape' },

@@ -35,7 +35,7 @@ export type SceneSlot =
       version?: string | null
       thumb: string | null
     }
-  /** The unchanged piece of the scene that is being edited. */
+  /** A piece that a stored scene already has for this TV. */
   | { kind: 'saved'; item: SceneItem }
   /** A picture that is sent when the scene is shown for the first time. */
   | { kind: 'art'; image: Artwork; adjustment: ImageAdjustment; preview: string | null }
@@ -58,7 +58,7 @@ export function composerTvs(saved: readonly WindowTv[], slots: SceneSlots): Comp
   return [...tvs.values()]
 }
 
-/** What the TV shows now. Null if the TV doesn't report it, or isn't connected any more. */
+/** What the TV shows now. Null if the TV doesn't report its current piece, or isn't connected any more. */
 export const slotOfShownPiece = (live: TvLiveState | undefined): SceneSlot | null =>
   live?.state === 'authorized' && live.contentId
     ? {
@@ -74,12 +74,16 @@ export const sceneSlotStatusLabel = (slot: SceneSlot): string =>
     ? 'Sent when first shown'
     : 'On the TV'
 
-/** True for a collage from another computer. It is rendered from its recipe, so the user can't frame it. */
+/**
+ * True for a collage without a file, for example from another computer. Such a collage is drawn from its recipe, so the
+ * user can't frame it.
+ */
 export const isCollageWithoutFile = ({ localPath, recipe }: Artwork): boolean =>
   !localPath && isCollageRecipe(recipe)
 
 /**
- * Where the picture can be fetched again, and how it is framed. Null if the picture has neither a file nor an address.
+ * What the host needs to send the picture later: a file or an address, and the framing. Null if the picture has neither
+ * a file nor an address.
  */
 export function buildSceneItemSource(
   image: Artwork & { alt_description?: string | null },
@@ -112,7 +116,7 @@ interface SceneForm {
   /** Null for a new scene. */
   id: string | null
   name: string
-  /** The emoji that the user has chosen. Null means that it is derived from the name. The same holds for the colour. */
+  /** The emoji that the user has chosen. If null, the emoji is derived from the name. The same applies to `color`. */
   emoji: string | null
   color: string | null
   slots: SceneSlots

@@ -2,7 +2,7 @@ import type { Arrangement } from './wallArt'
 
 const screens = [2, 21, 40]
 
-/** Three TVs that show how pictures are distributed to them. */
+/** An icon of three TVs. It shows how the arrangement distributes pictures to the TVs. */
 export const ArrangementIcon = ({ arrangement }: { arrangement: Arrangement }) => (
   <svg
     viewBox="0 0 56 32"

@@ -22,7 +22,10 @@ interface ArtPanelProps extends Pick<WallArt, 'staged' | 'arrangement' | 'picked
   onSend(): void
 }
 
-/** The panel with the art for the next send to a wall. Memoized, so that moving art on a TV doesn't render it again. */
+/**
+ * The panel with the art for the next send to a wall. Memoized, so that moving art on a TV doesn't render the panel
+ * again.
+ */
 export const ArtPanel = memo(function ArtPanel(props: ArtPanelProps) {
   const { staged, arrangement, picked, queues, preparing, sendLabel, canSend, change, drag } = props
   const isPreparing = preparing.length > 0

@@ -7,7 +7,10 @@ import styles from './WallArt.module.css'
 export const TRAY_WIDTH_PX = 480
 const SCREEN_WIDTH_PX = 1920
 
-/** Art for the next send, drawn on a screen. `box` is the part to show. Without it, the picture covers the screen. */
+/**
+ * Art for the next send, drawn on a screen. `box` is the part of the picture to show. Without `box`, the picture is cut
+ * so that it fills the screen.
+ */
 export function ArtPreview({ piece, box }: { piece: StagedArt; box?: Rect | null }) {
   const style: CSSProperties = box
     ? {
@@ -20,7 +23,10 @@ export function ArtPreview({ piece, box }: { piece: StagedArt; box?: Rect | null
   return <PictureAfterItsThumbnail piece={piece} style={style} />
 }
 
-/** Shows the small copy from the tray until the larger copy has loaded. */
+/**
+ * Draws the large copy of a picture over the small copy, which the tray has loaded already. So the small one is visible
+ * until the large one has loaded.
+ */
 export function PictureAfterItsThumbnail({ piece, style, className }: PictureAfterItsThumbnailProps) {
   return [TRAY_WIDTH_PX, SCREEN_WIDTH_PX].map((width) => (
     <img

@@ -23,7 +23,7 @@ interface QueueStripProps extends QueueLayout {
   pieces: readonly StagedArt[]
   /** The id of the piece that is being framed. */
   activeId: string | null
-  /** Where a dragged piece would be inserted. */
+  /** Where the piece that is being dragged would be inserted. Null if a drop would insert nothing here. */
   mark: QueueHighlight | null
   change: ChangeArt
   drag: WallDrag

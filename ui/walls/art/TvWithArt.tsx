@@ -36,7 +36,9 @@ interface TvWithArtProps {
   queue: readonly string[] | undefined
   /** The art to draw instead of what the TV shows now. */
   piece: StagedArt | null
-  /** How the piece is moved and zoomed, if it is only for this TV. */
+  /**
+   * How the user has moved and zoomed the piece on this TV. Null if there is no piece, or if all TVs get the same one.
+   */
   framing: Framing | null
   /** The part of the piece that this TV gets if the piece spans the wall. */
   box: Rect | undefined
@@ -70,7 +72,8 @@ export const TvWithArt = memo(function TvWithArt(props: TvWithArtProps) {
       change((art) => ({ ...art, selected: art.selected === tvKey ? null : tvKey }))
     }
   }
-  // For keyboard users: Enter adds the pieces that are selected in the tray to this TV.
+  // Moves the art with the arrow keys. Enter adds the pieces that are selected in the tray, because dragging needs a
+  // mouse.
   const pressKey = (event: KeyboardEvent) => {
     gestures.nudge(panel, event)
     if (event.key !== 'Enter' || mode !== 'each') return

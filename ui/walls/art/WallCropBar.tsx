@@ -14,7 +14,7 @@ interface WallCropBarProps {
   onReset(): void
   onDone?(): void
   placement: 'below' | 'above'
-  /** The point that the bar belongs to, in centimetres on the wall. */
+  /** The point on the wall above or below which the bar is placed, in centimetres. */
   at: { x: number; y: number }
 }
 

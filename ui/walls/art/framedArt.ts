@@ -17,7 +17,7 @@ export interface FramedArt {
   panels: readonly WallPanel[]
   piece: StagedArt
   framing: Framing
-  /** Stores a new framing. Null resets it. */
+  /** Returns the wall's art with a new framing for this picture. Null resets the framing. */
   withFraming(art: WallArt, framing: Framing | null): WallArt
 }
 

@@ -8,7 +8,7 @@ const QUEUE_GAP_PX = 10
 const QUEUE_THUMB_GAP_PX = 6
 /** The space above a TV for its name. */
 const PILL_SPACE_PX = 28
-/** The distance between the thumbnails and the edge of the TV's screen, if they are drawn inside it. */
+/** The distance from the edge of a TV's screen to thumbnails that are drawn inside that screen. */
 const INSET_PX = 8
 
 export interface QueueLayout {

@@ -4,7 +4,7 @@ import styles from './ArtPanel.module.css'
 
 const CENTRE_PX = 36
 
-/** Shows several dragged pieces as a small stack with their number. */
+/** Makes the browser draw several dragged pieces as a small stack, with the number of pieces. */
 export function showDragStack(event: DragEvent, pieces: readonly StagedArt[]): void {
   const stack = document.createElement('div')
   stack.className = styles.stack!
@@ -20,6 +20,6 @@ export function showDragStack(event: DragEvent, pieces: readonly StagedArt[]): v
   stack.append(count)
   document.body.append(stack)
   event.dataTransfer.setDragImage(stack, CENTRE_PX, CENTRE_PX)
-  // Removes the element in the next task. The browser has copied it for the drag by that time.
+  // The browser copies the element as soon as this event has been handled, so the element is removed in the next task.
   setTimeout(() => stack.remove())
 }

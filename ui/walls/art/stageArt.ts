@@ -4,7 +4,10 @@ import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { hostBridge } from '../../bridge'
 import type { StagedArt } from './wallArt'
 
-/** Makes a copy of an artwork that can be sent. Null if the artwork can't be loaded or read. */
+/**
+ * Copies an artwork into a temporary file from which it can be sent. Returns null if the artwork can't be loaded or
+ * read.
+ */
 export async function stageArt(artwork: Artwork): Promise<StagedArt | null> {
   let path: string | null = null
   try {

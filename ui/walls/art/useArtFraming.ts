@@ -61,7 +61,7 @@ export function useArtFraming(art: WallArt, panels: readonly WallPanel[], change
       release() {
         drag = null
       },
-      /** True if a click was only the end of a drag. */
+      /** Returns true if a click is only the end of a drag. Call this once for each click. */
       endsDrag() {
         const wasDragged = hasDragged
         hasDragged = false

@@ -8,7 +8,7 @@ interface Marquee {
   /** The starting point in the coordinates of the tray's content, which scrolling doesn't change. */
   x: number
   y: number
-  /** The pieces that were selected before the rectangle was drawn, and stay selected. */
+  /** The pieces that stay selected. Empty unless the user holds Shift, Ctrl or Cmd to add to the selection. */
   keep: readonly string[]
   hasMoved: boolean
 }

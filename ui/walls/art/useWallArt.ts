@@ -15,7 +15,10 @@ export interface Preparing {
 
 export type ChangeArt = (step: (art: WallArt) => WallArt) => void
 
-/** The art for the next send to a wall with these TVs. Its temporary files are deleted when they are no longer shown or sent. */
+/**
+ * The art for the next send to a wall with these TVs. A picture's temporary file is deleted when the picture is no
+ * longer in the tray and no send is running.
+ */
 export function useWallArt(panels: readonly WallPanel[]) {
   const [chosen, setArt] = useState(noArt)
   const art = keepArtOnlyFor(
@@ -70,7 +73,7 @@ export function useWallArt(panels: readonly WallPanel[]) {
     stage,
     /** Removes the art that was sent. */
     clearSent: useCallback((sent: WallArt) => setArt((art) => removeSent(art, sent)), []),
-    /** Wraps a send, and keeps its files until the send has ended. */
+    /** Runs a send, and keeps the temporary files until the send has ended. */
     whileSending: files.whileSending,
   }
 }

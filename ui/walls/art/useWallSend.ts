@@ -10,7 +10,7 @@ import { recipientsOf, sendRequestOf } from './wallSend'
 
 export interface SendStatus {
   status: 'waiting' | 'sending' | 'done' | 'failed'
-  /** Set if the TV gets several pictures. */
+  /** The number of the picture that is being sent, and of all pictures for this TV. Missing if there is only one. */
   progress?: { index: number; total: number }
 }
 
@@ -22,7 +22,7 @@ const none: SendStatuses = {}
 /** Sends the art in the tray. `statuses` has the progress on each TV, also for sends that an automation has started. */
 export function useWallSend(wall: Wall, { art, clearSent, whileSending }: OpenWallArt, nameOf: NameOf) {
   const [statuses, setStatuses] = useState(none)
-  /** The last request of this screen, until it has ended. */
+  /** The request of this screen that was started last, as JSON. Null once that request has ended. */
   const sending = useRef<string | null>(null)
   const cleaning = useRef<number | undefined>(undefined)
 
@@ -32,8 +32,8 @@ export function useWallSend(wall: Wall, { art, clearSent, whileSending }: OpenWa
       const progress =
         event.status === 'sending' && event.total > 1 ? { index: event.index, total: event.total } : undefined
       setStatuses((all) => ({ ...all, [tvKey]: { status, progress: progress ?? all[tvKey]?.progress } }))
-      // Removes the status of a send that wasn't started on this screen, but by an automation, for example. `send`
-      // removes the statuses of its own requests.
+      // Removes the status of a send that was started elsewhere, for example by an automation. The function `send`
+      // below removes the statuses of its own requests.
       if (sending.current || status === 'sending') return
       const removeMark = (all: SendStatuses) => (all[tvKey]?.status === status ? without(all, tvKey) : all)
       window.setTimeout(() => setStatuses(removeMark), statusStaysMs)
@@ -47,8 +47,8 @@ export function useWallSend(wall: Wall, { art, clearSent, whileSending }: OpenWa
   const send = async () => {
     const request = sendRequestOf(wall, art)
     const content = JSON.stringify(request)
-    // A double click must not send twice. Other art can be sent before the first send has ended, because a TV that is
-    // off may take a while.
+    // Ignores a second request with the same content, so that a double click doesn't send twice. Other art can be sent
+    // in the meantime, because a TV that is off may take a while.
     if (!request || sending.current === content) return
     sending.current = content
     // Stops the timer of the previous send, which would remove the statuses of this send too early.

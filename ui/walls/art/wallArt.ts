@@ -25,15 +25,15 @@ export interface WallArt {
   arrangement: Arrangement
   /** The ids of the selected pieces, in the order of the tray. */
   picked: readonly string[]
-  /** The piece at which a selected range starts. */
+  /** The id of the piece that was last clicked without Shift. A click with Shift selects all pieces from there. */
   anchor: string | null
   /**
    * The pieces that each TV will get. A TV will show its first piece. The TVs are in the order in which they got art.
    */
   queues: ReadonlyMap<TvKey, readonly string[]>
-  /** The TV whose art is being framed. */
+  /** The TV that the user has selected, to move and zoom the art on it. */
   selected: TvKey | null
-  /** For each TV, the piece that is being framed. */
+  /** For each TV, the id of the piece that is being framed. */
   active: ReadonlyMap<TvKey, string>
   /** The framings by `framingKey`. A piece without an entry is centred. */
   framings: ReadonlyMap<string, Framing>
@@ -65,7 +65,10 @@ type Tray = Pick<WallArt, 'staged' | 'arrangement'>
 export const wholeWallPicture = ({ staged, arrangement }: Tray): StagedArt | null =>
   staged.length === 1 && arrangement !== 'one' ? staged[0]! : null
 
-/** False if the tray is empty, or if all TVs get the single picture in it. */
+/**
+ * Whether the user chooses the art for each TV. False if the tray is empty, or if all TVs get the only picture in the
+ * tray.
+ */
 export const isArtChosenPerTv = (art: Tray): boolean => art.staged.length > 0 && !wholeWallPicture(art)
 
 export const stagedById = ({ staged }: Pick<WallArt, 'staged'>, id: string | undefined): StagedArt | null =>

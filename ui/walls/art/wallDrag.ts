@@ -20,7 +20,10 @@ export interface DropTarget {
   place: DropPlace
 }
 
-/** What is highlighted in a queue during a drag: the whole queue, or the side of a piece where the new one will be. */
+/**
+ * What is highlighted in a queue during a drag: the whole queue, or the side of a piece where the dragged piece would
+ * be inserted.
+ */
 export type QueueHighlight = 'queue' | { piece: number; side: 'before' | 'after' }
 
 /** The data type of drags that begin on the wall's screen. Dragged files and texts have other types. */
@@ -42,7 +45,10 @@ export function dropArt(art: WallArt, tvKey: TvKey, payload: WallDragPayload, pl
   return addToQueue(removeFromQueue(art, fromQueue, stagedId), tvKey, [stagedId])
 }
 
-/** What to highlight in a queue. Only a piece from the same queue is inserted at the pointer; others go to the end. */
+/**
+ * What to highlight in a queue. A piece from the same queue is inserted at the pointer. Art from elsewhere is added at
+ * the end, so the whole queue is highlighted.
+ */
 export function queueHighlight(
   payload: WallDragPayload | null,
   { tvKey, place }: DropTarget,

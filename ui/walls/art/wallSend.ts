@@ -25,7 +25,7 @@ export function sendButtonLabel(art: WallArt): string {
   return pieces === count ? `Send to ${tvs(count)}` : `Send ${pieces} pieces to ${tvs(count)}`
 }
 
-/** The request to the host. Null if no TV would get anything. */
+/** The request that makes the host send the art. Null if no TV would get anything. */
 export function sendRequestOf(wall: Wall, art: WallArt): WallSendRequest | null {
   const request = { wallId: wall.id, panels: wall.panels, setupName: sendNameOf(art) }
   const picture = wholeWallPicture(art)

@@ -20,7 +20,9 @@ interface WallCanvasProps {
   /** The TVs that must fit into the view. */
   panels: readonly WallPanel[]
   bezel: BezelColor
-  /** True while the user is moving the TVs. They must then follow the pointer without an animation. */
+  /**
+   * True while the user moves all TVs with the slider for the gap. The TVs then follow the slider without an animation.
+   */
   isDirect?: boolean
   /** Called when the user clicks the wall beside the TVs. */
   onPressWall?(): void
@@ -35,8 +37,8 @@ interface WallCanvasProps {
 const settledAfterMs = 120
 
 /**
- * Draws a wall to scale. Everything on it is positioned with three CSS properties of this element, so moving and
- * zooming the wall renders no TV again.
+ * Draws a wall to scale. Everything on the wall is positioned with three CSS properties of the canvas, so moving the
+ * view renders no TV again.
  */
 export function WallCanvas({ panels, bezel, isDirect, onPressWall, onPinch, children }: WallCanvasProps) {
   const canvas = useRef<HTMLDivElement>(null)
@@ -132,7 +134,10 @@ export function WallCanvas({ panels, bezel, isDirect, onPressWall, onPinch, chil
   )
 }
 
-/** Disables the animation of the wall while the user moves or zooms it by hand. */
+/**
+ * Returns a function to call at each step while the user moves or zooms the view by hand. It turns off the wall's
+ * animation for a moment.
+ */
 function useFollowing(element: { readonly current: HTMLElement | null }) {
   const timer = useRef<number | undefined>(undefined)
   const [follow] = useState(() => () => {

@@ -24,7 +24,7 @@ interface WallTvProps extends ComponentProps<'button'> {
   badge?: ReactNode
   withoutPill?: boolean
   withSize?: boolean
-  /** The tooltip that tells what a click does. */
+  /** The tooltip that tells what the user can do with the TV. */
   hint?: string
   /** Further elements that belong to the TV, drawn outside its frame. */
   children?: ReactNode

@@ -11,7 +11,7 @@ import { WallTv } from '../canvas/WallTv'
 
 interface ArrangeTvsProps {
   wall: Wall
-  /** True while the user drags the gap's slider. The TVs then follow without an animation. */
+  /** True while the user drags the slider for the gap. The TVs then follow the slider without an animation. */
   isChangingGap: boolean
   selected: TvKey | null
   onSelect(tvKey: TvKey | null): void
@@ -52,7 +52,7 @@ export function ArrangeTvs({ wall, isChangingGap, selected, onSelect, onMove }: 
   const byKey = useMemo(() => tvsByKey(tvs), [tvs])
   const live = useTvLiveStates()
   const [held, setHeld] = useState<Held | null>(null)
-  /** A ref, because the state may not contain the last move yet when the drag ends. */
+  /** The same value as `held`. When a drag ends, the state may not contain the last movement yet, but this ref does. */
   const latest = useRef<Held | null>(null)
   const drag = useRef<Drag | null>(null)
   const hold = useCallback((panel: WallPanel | null, among: readonly WallPanel[]) => {
@@ -93,8 +93,8 @@ export function ArrangeTvs({ wall, isChangingGap, selected, onSelect, onMove }: 
     finishMove()
   }
   /**
-   * Ends a move by arrow keys when the key is released or the focus is lost. Ignored during a drag, because these
-   * events can happen then, too.
+   * Ends a move by arrow keys when the key is released or the focus is lost. Does nothing during a drag by pointer,
+   * because these events can also happen then.
    */
   const finishMoveByKeys = () => {
     if (!drag.current?.hasMoved) finishMove()
