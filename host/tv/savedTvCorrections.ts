@@ -35,8 +35,8 @@ export class SavedTvCorrections {
       settings.current().tv.selectedTVs.find((tv) => tv.deviceKey === deviceId && tv.ip !== ip)
     const oldIp = movedTv()?.ip
     if (oldIp === undefined) return
-    // Any device can send the id of another one. So the address is changed only if the TV no longer answers at its
-    // saved address.
+    // A device can send another device's id. So the address is changed only if the TV no longer answers at its saved
+    // address.
     if (oldIp && (await this.deviceIdAt(oldIp)) === deviceId) return
     // Starts again if another TV's answer has changed the record meanwhile.
     if (movedTv()?.ip !== oldIp) return this.correctAddress(ip, deviceId)

@@ -4,9 +4,9 @@ import { LEGACY_PROBE_TIMEOUT_MS } from '../timeLimits'
 import { isTvError } from '../tvErrors'
 
 /**
- * Which form of each art request a TV accepts: that of newer TVs ("new") or that of older ones ("legacy"). Null while
- * this is unknown. A TV counts as an older one only after it has refused to read a setting: a refused write may just
- * have an invalid value, and a missing answer can have other causes.
+ * Which form of its art requests a TV accepts: the one for newer TVs ("new") or the one for older TVs ("legacy"). Null
+ * while this is unknown. Only a refused read shows that a TV is an older one: a TV may refuse a write because of an
+ * invalid value, and an answer can be missing for many reasons.
  */
 export interface ArtCapabilities {
   slideshow: 'new' | 'legacy' | 'unsupported' | null
@@ -23,7 +23,7 @@ export interface ArtCapabilityContext {
 }
 
 export interface SlideshowFields {
-  /** How long each piece is shown, in minutes, or "off". */
+  /** How many minutes each piece is shown, or "off" to stop the slideshow. */
   value: string
   type: 'slideshow' | 'shuffleslideshow'
   category_id: string
@@ -32,8 +32,8 @@ export interface SlideshowFields {
 export const SLIDESHOW_UNSUPPORTED_MESSAGE = "Slideshow isn't supported on this TV."
 
 /**
- * The requests that read the settings of older TVs. `item` is the name of the same setting on newer TVs, so that the
- * results of all TVs have the same form.
+ * The requests that read the settings of older TVs. `item` is what newer TVs call the same setting. The results use
+ * this name for all TVs.
  */
 const LEGACY_SETTINGS = [
   { item: 'brightness', request: 'get_brightness' },

@@ -3,15 +3,16 @@ import { DELETED_EVENTS, type ArtRequests } from '../connection/artRequests'
 import { requestIdOf } from '../connection/tvMessage'
 
 export interface Deletion {
-  /** Null if the TV didn't confirm the request. `deleted` and `failed` are then taken from the TV's art list. */
+  /** Null if the TV didn't confirm the request. In this case, `deleted` and `failed` come from the TV's art list. */
   answer: TvAnswer | null
   deleted: string[]
   failed: string[]
 }
 
 /**
- * Deletes pieces. Only an answer with the id of the request confirms it, because TVs report deletions by other devices
- * with the same events. Some TVs never send the id; then the list from `readList` shows what is deleted.
+ * Deletes pieces. Only an answer with the request's id confirms the deletion, because TVs report deletions by other
+ * devices with the same events. For TVs that never send the id, the list from `readList` shows which pieces are
+ * deleted.
  */
 export async function deletePiecesFromTv(
   requests: ArtRequests,

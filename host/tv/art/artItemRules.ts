@@ -13,7 +13,7 @@ const FILTER_FIELD_CANDIDATES = [
 ]
 const MATTE_FIELD_CANDIDATES = ['matte_id', 'portrait_matte_id', 'matteId', 'portraitMatteId']
 
-/** Returns the ids without empty ones and duplicates. */
+/** Removes empty ids and duplicates. */
 export function uniqueContentIds(ids: readonly (string | null | undefined)[]): string[] {
   return [...new Set(ids)].filter((id): id is string => Boolean(id))
 }
@@ -25,7 +25,9 @@ export function normalizeContentIds(contentIds: unknown): string[] {
   return [...new Set(texts)].filter((id) => id !== '')
 }
 
-/** The photo filter in a piece's record, or "None" if the piece has none. Null if the record doesn't say. */
+/**
+ * The photo filter in a piece's record, or "None" if the piece has none. Null if the record has no field for filters.
+ */
 export const filterIdOf = (item: unknown): string | null => textOfField(item, FILTER_FIELD_CANDIDATES, 'None')
 
 export const matteIdOf = (item: unknown): string =>

@@ -32,9 +32,9 @@ export interface ArtOnTvContext {
 }
 
 export interface ArtListOptions {
-  /** Reads the list from the TV, even if it is cached. */
+  /** Reads the list from the TV, even if a list is cached. */
   forceRefresh?: boolean
-  /** Accepts a cached list of any age, unless the TV has reported changes by other devices since. */
+  /** Accepts a cached list of any age, unless the TV has reported a change by another device after that list. */
   anyAge?: boolean
   /** Doesn't ask the TV. If there is no cached list, the list counts as unreadable. */
   onlyCached?: boolean
@@ -74,8 +74,8 @@ export class ArtOnTv {
       .ask('api_version', {}, ['api_version', 'get_api_version'])
       .then((answer) => stringOrNull(answer?.version))
       .catch((error: unknown) => {
-        // A TV that refuses to tell its version will always refuse it, so the assumed version is stored. A TV that
-        // hasn't answered is asked again the next time.
+        // A TV that refuses this request will always refuse it, so the assumed version is stored. A TV that hasn't
+        // answered is asked again the next time.
         if (isTvError(error)) profile.apiVersion = ASSUMED_API_VERSION
       })
     profile.apiVersionQuestion = null
@@ -127,8 +127,8 @@ export class ArtOnTv {
   }
 
   /**
-   * Selects the piece that the TV shows in Art Mode. TVs refuse most categories, so these are left out of the request.
-   * TVs find the piece without its category, too.
+   * Selects the piece that the TV shows in Art Mode. TVs refuse requests with most categories, so such a category is
+   * left out of the request. TVs also find the piece without it.
    */
   async selectImage(
     contentId: string,
@@ -234,8 +234,8 @@ export class ArtOnTv {
   }
 
   /**
-   * Throws if the TV has given this id to another piece. If the TV's list can't be read, this doesn't throw. So use it
-   * only for requests that do little harm to a wrong piece, such as showing it.
+   * Throws if the TV has given this id to another piece, but not if the TV's list can't be read. So call this only
+   * before requests that do little harm to a wrong piece, such as showing it.
    */
   private async assertNotReplaced(contentId: string, version: string): Promise<void> {
     const tvIp = this.context.tvIp()
@@ -322,7 +322,7 @@ function findArtContentDetailInPayload(payload: unknown, contentId: string): TvA
 
 const listOf = (field: unknown): unknown[] => readList(field) ?? []
 
-/** The ids in a TV's message that pieces were added or deleted. */
+/** The ids of the pieces in a TV's message that pieces were added or deleted. */
 export const reportedPieceIds = ({ content_id: contentId, content_id_list: list }: TvAnswer): string[] =>
   [contentId, ...listOf(list).map((item) => isObject(item) && item.content_id)].flatMap(
     (id) => stringOrNull(id) || [],

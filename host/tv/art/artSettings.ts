@@ -66,7 +66,10 @@ export class ArtSettings {
     return setSlideshowStatus({ ...context, fields })
   }
 
-  /** The category that the slideshow shows now, so that a new interval or order doesn't change it. */
+  /**
+   * The category that the slideshow shows now. It is sent again with each new interval or order, so that the category
+   * stays the same.
+   */
   private async slideshowCategory(): Promise<string | null> {
     const status = await this.getSlideshowStatus().catch(() => null)
     return stringOrNull(status?.category_id)
@@ -91,7 +94,7 @@ export class ArtSettings {
     return rotation === 1 ? 'landscape' : rotation === 2 ? 'portrait' : null
   }
 
-  /** Sends one setting, and clears the cache whatever the TV answers. */
+  /** Sends one setting. Clears the cache of all settings, even if the TV refuses the new value. */
   changeSetting(
     name: string,
     value: string | number,
@@ -102,7 +105,7 @@ export class ArtSettings {
     return answer
   }
 
-  /** Fills the cache. If only the slideshow can't be read, the other settings are still cached. */
+  /** Reads all settings and caches them. If only the slideshow can't be read, the other settings are still cached. */
   async preloadArtSettings(): Promise<CachedArtSettings | null> {
     const tvIp = this.context.tvIp()
     const changes = this.changes
@@ -136,7 +139,10 @@ export class ArtSettings {
     this.changes += 1
   }
 
-  /** One call may send several requests. If the connection changes to another TV in between, the next ones fail. */
+  /**
+   * A caller may send several requests with this context. If the connection changes to another TV in between, the
+   * remaining requests fail.
+   */
   private artCapabilityContext(): ArtCapabilityContext {
     const tvIp = this.context.tvIp()
     return {

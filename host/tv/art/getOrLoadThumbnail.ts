@@ -2,7 +2,7 @@ import type { SimpleTvConnection } from '../connection/simpleTvConnection'
 import type { TvThumbnailCache } from './tvThumbnailCache'
 
 export interface LoadThumbnailOptions {
-  /** The date under which the TV lists the piece. */
+  /** The piece's date in the TV's list, if it is known. */
   version?: string | null
   /**
    * Loads the thumbnail from the TV again, even if it is cached. If Orvella has its own preview of the piece, the

@@ -7,8 +7,8 @@ import {
 } from '../../../shared/jsonObject'
 
 /**
- * A thumbnail that a TV sends in one binary message. The message has the length of a JSON header, the header, and the
- * picture.
+ * A thumbnail that a TV sends in one binary message. The message begins with the length of a JSON header, followed by
+ * this header and the picture.
  */
 export interface InlineThumbnail {
   transport: 'websocket-inline-binary'

@@ -30,7 +30,7 @@ export type FilterState =
   | { status: 'error'; filterId: null; error: string }
 
 export interface FilterOptions {
-  /** Asks the TV for the filter of each piece whose filter isn't in the list. */
+  /** Whether the TV is asked for a piece's filter if its art list doesn't have it. */
   resolveFilterDetails?: boolean
 }
 
@@ -154,8 +154,8 @@ async function changeEach(
   const result: BulkArtChangeResult = { updatedContentIds: [], failed: [] }
   const eligible = ids.filter((contentId) => {
     const item = items?.find((listed) => listed.content_id === contentId)
-    // Another piece may have this id by now. Then the item isn't rejected here: `change` fails, and its error says that
-    // the piece is gone.
+    // If the TV has given this id to another piece, it doesn't matter whether that piece can have a matte: `change`
+    // fails, and its error says that the chosen piece is gone.
     const isOther = items && isReplaced({ contentId, version: versions[contentId] }, items)
     const takesMattes = isOther || (item && supportsMattesForArtItem(item))
     const message = items && (!item ? NO_LONGER_AVAILABLE : !takesMattes && NO_MATTES)

@@ -78,11 +78,11 @@ export function buildAuthorizationPromptPayload(
 }
 
 /**
- * Tells the user when a TV asks its viewer whether to allow Orvella, and how that ended. Each step is reported only
- * once.
+ * Tells the user when a TV asks its viewer whether to allow Orvella, and when the viewer has refused or hasn't answered
+ * in time. Each of these messages is sent only once.
  */
 export class AllowPrompt {
-  /** The last prompt that was sent and hasn't been withdrawn, or null. */
+  /** The last prompt that was sent. Null once it has been withdrawn. */
   outstanding: TvAuthorizationPrompt | null = null
 
   constructor(

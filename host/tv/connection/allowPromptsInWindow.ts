@@ -1,18 +1,20 @@
 import type { TvAuthorizationPrompt } from '../../../shared/bridge/tv'
 import type { TvKey } from '../../../shared/tvKeys'
 
-/** Tells the window on which TV to choose Allow. Several TVs may ask at once, but the window shows one at a time. */
+/**
+ * Tells the window on which TV to choose Allow. Several TVs may ask at once, but the window shows one prompt at a time.
+ */
 export class AllowPromptsInWindow {
   private readonly waiting = new Map<TvKey, TvAuthorizationPrompt>()
-  /** The TVs whose prompts have been shown in the window. */
+  /** The TVs whose prompts have been shown in the window and not been withdrawn since. */
   private readonly told = new Set<TvKey>()
   private shown: { tvKey: TvKey; waiting: boolean } | null = null
 
   constructor(private readonly send: (prompt: TvAuthorizationPrompt) => void) {}
 
   /**
-   * Shows a TV's prompt if `mustShow`, or if the window has shown an earlier prompt of the same question. Otherwise, it
-   * is only remembered for `showAgain`.
+   * Shows a TV's prompt if `mustShow` is true, or if the window has already shown a prompt about the same Allow
+   * question. Otherwise, the prompt is only stored for `showAgain`.
    */
   showOrRemember(tvKey: TvKey, prompt: TvAuthorizationPrompt, mustShow: boolean): void {
     if (prompt.waiting) this.waiting.set(tvKey, prompt)
@@ -26,7 +28,9 @@ export class AllowPromptsInWindow {
     if (prompt) this.show(tvKey, prompt)
   }
 
-  /** Withdraws a TV's prompt. An error message is only withdrawn if `isSolved`, so that the user can read it. */
+  /**
+   * Withdraws a TV's prompt. An error message stays visible unless `isSolved` is true, so that the user can read it.
+   */
   withdraw(tvKey: TvKey, completePrompt: TvAuthorizationPrompt, isSolved: boolean): void {
     this.waiting.delete(tvKey)
     this.told.delete(tvKey)

@@ -23,7 +23,7 @@ export interface ArtSocketOptions {
 
 /**
  * One web socket to the art application of one TV. It keeps that TV's record, so that messages which arrive after the
- * connection has moved to another TV are still assigned to the right one.
+ * connection has moved to another TV are still assigned to the TV that sent them.
  */
 export class ArtSocket {
   /** True if Orvella has closed the socket because the TV was silent for too long. */

@@ -25,13 +25,16 @@ export interface PreCheckContext {
   limits: Pick<TvTimeLimits, 'probe' | 'probePause' | 'modelQuestion'>
   /** False once another attempt or a disconnect has replaced this attempt. */
   isWanted(): boolean
-  /** Called when a newer TV asks its viewer whether to allow Orvella, and how that ended. */
+  /** Called when a newer TV asks its viewer whether to allow Orvella, and again when the question has ended. */
   tokenListener: TokenListener
   /** Called when the TV's record has changed, because the TV has sent its device information. */
   learned(tv: TvRecord): void
   /** Called when a TV with another device id answers at the address. */
   otherTvAnswered(ip: string, deviceId: string): Promise<void>
-  /** Called when a TV that was saved without a device id sends one. Returns the TV's key from now on. */
+  /**
+   * Called when a TV that was saved without a device id sends one. Returns the TV's new key, or null if the key stays
+   * the same.
+   */
   deviceIdReceived(tv: TvRecord, deviceId: string): Promise<TvKey | null>
 }
 
@@ -58,10 +61,10 @@ export async function checkTvAndGetToken(
     await context.otherTvAnswered(tv.ip, deviceId)
     throw new TvUnreachableError(tv.ip)
   }
-  // The TV gets its final key before anything is stored about it.
+  // The TV gets its final key first, because the following steps store data under this key.
   const deviceKey = deviceId && (await whileWanted(context, context.deviceIdReceived(tv, deviceId)))
   const model = await whileWanted(context, detectModel(lan, tv, device, limits.modelQuestion))
-  // This also changes the caller's record, which keeps the model for the next attempt.
+  // Changes the caller's record, too, so that the next attempt already knows the TV's model.
   Object.assign(tv, model)
   const known = {
     ...tv,
@@ -81,8 +84,8 @@ export async function checkTvAndGetToken(
 }
 
 /**
- * Compares only device ids. A TV that was saved by its address has none, so any TV at this address may be the saved
- * one.
+ * Compares only device ids. A TV that was saved by its address has no device id, so any TV at this address may be the
+ * saved one.
  */
 function isOfAnotherTv(deviceId: string, tv: TvRecord): boolean {
   const tvKey = tvKeyOf(tv)

@@ -5,7 +5,7 @@ export class ConnectionStats {
   private connects = 0
   private drops = 0
   private connectedSince: number | null = null
-  /** The total time of earlier connections. */
+  /** How long all earlier connections lasted together, without the current one. */
   private earlierMs = 0
   private lastDropAt: number | null = null
 

@@ -37,7 +37,10 @@ export function summarizeCachedArtSettings(cached: CachedArtSettings, now: numbe
   }
 }
 
-/** Counts the pieces on a TV. Repeated entries of a piece count as duplicates, as do pieces without an id. */
+/**
+ * Counts the pieces on a TV. If the list has a piece several times, all its entries but the first count as duplicates.
+ * So do entries without an id.
+ */
 export function buildArtListSummary(items: readonly TvArtItem[]) {
   const seen = new Set<string>()
   const duplicates = new Set<string>()
@@ -69,8 +72,8 @@ export interface ThumbnailProbeTarget {
 }
 
 /**
- * Chooses the pieces whose thumbnails a report tries to load. These are the piece on screen and one of the other kind,
- * because TVs handle their owner's photos and Samsung's art differently.
+ * Chooses the pieces whose thumbnails a report tries to load: the piece on screen and, for comparison, one from another
+ * source. TVs handle their owner's photos differently from Samsung's art.
  */
 export function chooseThumbnailProbes(
   current: TvAnswer | null | undefined,

@@ -10,7 +10,7 @@ export interface PairingContext {
   /** Whether messages on this socket may change the connection's state. */
   ownsConnectionState(socket: ArtSocket): boolean
   lan: Lan
-  /** The device information that the TV gave at the start of the attempt. */
+  /** The device information that the TV gave at the start of this attempt to connect. */
   device(): DeviceInformation | null
   updateConnectionState(state: TvConnectionState): void
   dropSocket(): void
@@ -35,10 +35,7 @@ export class Pairing {
   private authStartedAt = 0
   private sawChannelConnect = false
   private staleTokenRetriedFor: string | null = null
-  /**
-   * True if the TV has sent a later message after its last "unauthorized" message, which says that it allows Orvella or
-   * that the time is up.
-   */
+  /** True once the TV has allowed Orvella or reported a timeout. An "unauthorized" message makes it false again. */
   private isDecided = false
 
   constructor(private readonly context: PairingContext) {}
@@ -91,7 +88,7 @@ export class Pairing {
 
   /**
    * Handles a timeout message. If a saved token was used and the message comes at once, the TV no longer accepts the
-   * token and hasn't asked its viewer. The token is then deleted, and a new one is requested.
+   * token and hasn't asked its viewer. So the token is deleted, and a new one is requested.
    */
   private timedOut(socket: ArtSocket): void {
     this.isDecided = true

@@ -25,7 +25,7 @@ const REMEMBERED_MS = 300_000
 
 /**
  * The requests that this computer has sent to any TV in the last five minutes. TVs send each answer to all clients, and
- * some answers don't say which request they belong to. This list helps to tell the answers to Orvella's requests apart.
+ * some answers don't say which request they belong to. With this list, Orvella can ignore answers to other requests.
  */
 export class SentRequests {
   private readonly sent = new Map<string, { name: string; question: string; at: number }>()

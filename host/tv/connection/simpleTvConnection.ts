@@ -70,7 +70,10 @@ export interface TvConnectionOptions {
   onEvent?: (...event: TvConnectionEvent) => void
   otherTvAnswered?: PreCheckContext['otherTvAnswered']
   deviceIdReceived?: PreCheckContext['deviceIdReceived']
-  /** Called with the ids of pieces that another device has deleted, or whose ids now belong to its new pieces. */
+  /**
+   * Called when another device has deleted or added pieces, with the ids of these pieces. Any earlier piece with such
+   * an id is gone.
+   */
   piecesGone?(tv: TvRecord, contentIds: readonly string[]): void
 }
 
@@ -95,7 +98,7 @@ export class SimpleTvConnection {
   private readonly thumbnails: ThumbnailRequests
   private readonly dispatch: DispatchContext
   private readonly waitingForAuthorization = new Set<() => void>()
-  /** True if somebody has switched the TV off. Reconnecting then doesn't wake it; only `wakeIfSwitchedOff` does. */
+  /** True if somebody has switched the TV off. Such a TV isn't woken by a reconnect, only by `wakeIfSwitchedOff`. */
   isSwitchedOff = false
   private attempt = 0
   private socket: ArtSocket | null = null
@@ -204,8 +207,8 @@ export class SimpleTvConnection {
   // Connecting
 
   /**
-   * Resolves when the channel is open, or at once if another attempt to connect to this TV is running.
-   * `waitUntilAuthorized` also waits until the TV has allowed Orvella.
+   * Resolves when the channel is open, or at once if the TV is already connected or being connected. The TV may not
+   * have allowed Orvella yet: `waitUntilAuthorized` waits for that.
    */
   async connect(tv: TvRecord, givenToken?: string | null): Promise<TvConnectResult> {
     this.prompt.clearAuthorizationPrompt()
@@ -512,9 +515,7 @@ export class SimpleTvConnection {
     void this.settings.preloadArtSettings()
   }
 
-  /**
-   * Pairs with the TV again after it has rejected an old token. Only the connection pool reconnects in all other cases.
-   */
+  /** Pairs with the TV again after it has rejected an old token. In all other cases, the connection pool reconnects. */
   private connectLater(delayMs: number): void {
     clearTimeout(this.pairAgainTimer)
     this.pairAgainTimer = setTimeout(() => {

@@ -57,7 +57,7 @@ describe('With simulated TVs', () => {
     return { pushed, tvs: home.tvs, tokens: link.services.tokens }
   }
 
-  /** Saves the TV, and reaches it. */
+  /** Saves the TV, and waits until it is connected. */
   const reach = (tv: ReturnType<typeof target>) => {
     saved.set(tv.deviceKey, tv)
     pool.setSavedTvs([...saved.values()])

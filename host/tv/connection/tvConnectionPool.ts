@@ -101,7 +101,7 @@ export class TvConnectionPool {
   private pollTimer: NodeJS.Timeout | undefined
   private wakeTimer: NodeJS.Timeout | undefined
   private startedAt: number
-  /** The TV that is selected in the window. */
+  /** The TV that is selected in the window. Null if none is selected. */
   private connectedKey: TvKey | null = null
   private readonly allowPrompts: AllowPromptsInWindow
   private hasEnded = false
@@ -146,7 +146,10 @@ export class TvConnectionPool {
     return state === 'awaiting_authorization' ? 'connecting' : state
   }
 
-  /** Connects these TVs (or all) now if they are disconnected. This leaves out those that have refused Orvella. */
+  /**
+   * Connects the disconnected ones of these TVs now, or all disconnected TVs if `tvKeys` is missing. TVs that have
+   * refused Orvella stay disconnected.
+   */
   connectOfflineTvs(tvKeys?: readonly TvKey[], { wakes = true }: WakeOptions = {}): void {
     const offline = this.offline().filter(({ tvKey }) => !tvKeys || tvKeys.includes(tvKey))
     if (wakes) for (const { connection } of offline) connection.wakeIfSwitchedOff()
@@ -394,7 +397,7 @@ export class TvConnectionPool {
     try {
       await entry.connection.connect(entry.tv)
     } catch (error) {
-      // Ignores the error if a newer attempt to connect this TV is running or has succeeded.
+      // Ignores the error if the TV was removed, or if a newer attempt to connect it is running or has succeeded.
       if (!this.has(entry) || !isOffline(entry)) return
       entry.isTvOutOfReach = error instanceof TvUnreachableError
       if (!(error instanceof TvUnreachableError) || error.hasRefused) entry.heardAt = this.now()

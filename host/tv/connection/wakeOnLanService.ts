@@ -5,8 +5,8 @@ import { tvKeyOf, type TvIdentity, type TvKey } from '../../../shared/tvKeys'
 import { withKeyRenamed } from '../../storage/changedTvKeys'
 
 /**
- * The name is from earlier versions, which stored each MAC address under the TV's IP address. Now it is stored under
- * the TV's key.
+ * Earlier versions stored each MAC address under the TV's IP address, which explains this name. Now the TV's key is
+ * used instead of the IP address.
  */
 const STORAGE_KEY = 'tv_mac_by_ip'
 const WAKE_PORT = 9
@@ -95,7 +95,9 @@ function magicPacket(mac: string): Buffer {
   return Buffer.concat([Buffer.alloc(6, 0xff), ...Array<Buffer>(16).fill(address)])
 }
 
-/** The addresses that get the wake-up packet. The TV's own is included for networks that block broadcasts. */
+/**
+ * The addresses that get the wake-up packet. They include the TV's own address, because some networks block broadcasts.
+ */
 function wakeAddresses(interfaces: LanInterface[], tvIp: string): string[] {
   const broadcasts = interfaces
     .filter(({ internal, netmask }) => !internal && netmask)

@@ -43,8 +43,8 @@ export class TvDiscoveryService {
     const now = this.options.now?.() ?? Date.now()
     if (now - this.lookedAt < LOOK_PAUSE_MS) return
     this.lookedAt = now
-    // This search isn't logged. It would write hundreds of entries, and an error report contains only the last ones.
-    // These should tell why the TV couldn't be reached.
+    // This search isn't logged. It would write hundreds of entries, and an error report contains only the last ones. So
+    // the entries about the missing TV would not be in the report.
     const silent = { found: () => {}, progress: () => {}, log: async () => {} }
     const { tvs } = await this.searchFor(silent).run()
     await this.log('Looked for saved TVs with a new address', { ips: tvs.map(({ ip }) => ip) })

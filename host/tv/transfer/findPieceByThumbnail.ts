@@ -19,9 +19,7 @@ interface PiecesOnTv {
   getThumbnail(contentId: string): Promise<string | null>
 }
 
-/**
- * The largest average difference at which two pictures count as the same. Each pixel has three colours from 0 to 255.
- */
+/** Two pictures count as the same if their colour values (0 to 255) differ by at most this much on average. */
 const MOST_DIFFERENCE = 8
 /** The best match must be better than the second best by at least this much. */
 const LEAST_DIFFERENCE = 1
@@ -60,7 +58,7 @@ export async function findPieceByThumbnail(
   return !next || next.difference - closest.difference >= LEAST_DIFFERENCE ? closest.item : null
 }
 
-/** Some TVs list no sizes. */
+/** Also true if the TV doesn't list the piece's size, as some TVs don't. */
 const mayHaveSize = (item: TvArtItem, { width, height }: SoughtPicture): boolean =>
   !(Number(item.width) > 0 && Number(item.height) > 0) ||
   (Number(item.width) === width && Number(item.height) === height)

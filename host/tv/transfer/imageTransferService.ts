@@ -179,7 +179,7 @@ export class ImageTransferService {
     return true
   }
 
-  /** Handles an error answer of the TV to an upload. */
+  /** Handles a TV's error message. If the message has the id of an upload, the TV has refused this upload. */
   handleRefusal(artUuid: string | null, errorCode: unknown): void {
     const upload = this.pendingTransfers.get(artUuid ?? '')
     if (!upload) return
@@ -425,7 +425,7 @@ export class ImageTransferService {
   }
 
   /**
-   * False if the id belongs to an earlier upload of another picture. The TV's message is then a late confirmation of
+   * False if the id belongs to an earlier upload of another picture, because the TV's message is a late confirmation of
    * that upload.
    */
   private mayMean(artUuid: string | null, upload: PendingUpload): boolean {

@@ -20,8 +20,8 @@ export interface Confirmation {
   contentId?: string
   categoryId?: string
   /**
-   * True if the TV has confirmed the upload by its id, or lists the picture. Otherwise, the piece may come from another
-   * device.
+   * True if the TV has confirmed the upload by the upload's id, or lists the picture. Otherwise, the piece may come
+   * from another device.
    */
   isCertain: boolean
   /** The piece's date in the TV's list, if it was read already. */
@@ -76,7 +76,8 @@ export class SentDates {
     if (dates.areListed === false) return formatTvDate(new Date(this.now()))
     const usual = this.now() + AHEAD_MS
     const before = parseTvDate(latest) ?? 0
-    // `latest` is ignored if it is far in the future, because the computer's clock was wrong then.
+    // `latest` is ignored if it is far in the future, because the computer's clock must have been wrong when that date
+    // was chosen.
     const isUsable = before < usual + MOST_AHEAD_MS
     dates.lastSentAt = Math.max(usual, dates.lastSentAt + 1000, isUsable ? before + 1000 : 0)
     const date = formatTvDate(new Date(dates.lastSentAt))
@@ -95,8 +96,8 @@ export class SentDates {
 
   /**
    * Reads the TV's list, and returns the piece with exactly the date of this picture. Null if there is none, or if the
-   * list can't be read. With a `confirmation`, this also finds out whether the TV lists these dates at all. `among`
-   * limits the search to these ids, unless the TV has also reported a new piece without an id.
+   * list can't be read. With a `confirmation`, this also finds out whether the TV lists pictures under the dates that
+   * Orvella sends. `among` limits the search to these ids, unless the TV has also reported a new piece without an id.
    */
   async findPieceByDate(
     { tvIp, date }: SentPicture,
@@ -110,8 +111,8 @@ export class SentDates {
     const mayBeMeant = (id: string) => !among || among.has(id) || among.has(undefined)
     const pieces = artList.filter((item) => item.image_date === date && mayBeMeant(item.content_id))
     const isConfirmed = ({ content_id }: TvArtItem) => content_id === confirmation?.contentId
-    // The TV may not list this picture yet. An earlier picture under its sent date also proves that the TV lists these
-    // dates.
+    // If the TV doesn't list this picture yet, an earlier one can still prove that the TV lists pictures under the
+    // dates that Orvella sends.
     const isKnown = pieces.length > 0 || artList.some(({ image_date }) => dates.sent.has(image_date))
     if (isKnown) dates.areListed = true
     else if (confirmation && dates.areListed === null) {

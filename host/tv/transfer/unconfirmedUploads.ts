@@ -42,7 +42,7 @@ export class UnconfirmedUploads {
     await this.save([...this.all, upload].slice(-MOST_KEPT))
   }
 
-  /** The latest date that was sent to the TV with one of these pictures. */
+  /** The latest date that was sent to the TV along with an unconfirmed picture. Null if there is none. */
   latestDate(tvIp: string): string | null {
     const dates = this.all.flatMap((upload) => (upload.tv === deviceIdOrIp(tvIp) && upload.date) || [])
     return dates.sort().at(-1) ?? null
