@@ -28,12 +28,12 @@ export async function renderCollage(
   if (filled.length === 0) throw new Error('Add at least one image to the collage before rendering.')
 
   const target = await files.resolveSavePath('collage-final', saveFolder)
-  // Lists each file only once, because one photo may fill several slots.
+  // Contains each file only once, because one photo may fill several slots.
   const sources = [...new Set(filled.map(({ imagePath }) => imagePath))]
   await files.withAccess([...sources, target.saveDir], async () => {
     const sharp = images.getSharp()
     const layers: OverlayOptions[] = []
-    // Renders one slot after another, so that only one source is in memory at a time.
+    // Renders one slot after another, so that only one photo is in memory at a time.
     for (const { place, imagePath, cropData } of filled) {
       const header = await readHeader(images, imagePath)
       const crop = cropInPixels(header, cropData)

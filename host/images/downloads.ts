@@ -6,7 +6,7 @@ import type { PictureTools } from './pictureTools'
 import { assertImageWithinLimits } from './imageLimits'
 import { readBodyUpTo } from './readBodyUpTo'
 
-/** The size limit of a download. Without a limit, a server could send data until the memory is full. */
+/** The size limit of a download. Without a limit, a server could send data until the host's memory is full. */
 const MOST_BYTES = 200 * 1024 * 1024
 
 /** Downloads a picture and stores it unchanged, without checking whether it really is a picture. */
@@ -22,7 +22,9 @@ export async function downloadOriginal(
   return target.outputPath
 }
 
-/** Downloads a picture that the user hasn't cropped, and resizes it to fill a size. */
+/**
+ * Downloads a picture, and resizes and crops it to fill the given size. The part that stands out most stays visible.
+ */
 export async function downloadAndResize(
   tools: PictureTools,
   imageUrl: string,
@@ -41,7 +43,10 @@ export async function downloadAndResize(
   return target.outputPath
 }
 
-/** Pictures from artic.edu are downloaded through the account server, with a longer time limit. */
+/**
+ * Returns the address and the time limit with which a picture is downloaded. Pictures from artic.edu are downloaded
+ * through the account server, and get more time.
+ */
 export const resolveArticDownload = (
   imageUrl: string,
   defaultTimeout: number,
@@ -54,7 +59,7 @@ export const resolveArticDownload = (
       }
     : { imageUrl, timeout: defaultTimeout }
 
-/** The headers of each request for a picture. Museums refuse programs that send no contact address. */
+/** The headers of each request for a picture. Some museums' servers refuse programs that send no contact address. */
 export const pictureRequestHeaders = (contact?: string, product = 'Orvella/1.0') => ({
   'User-Agent': contact ? `${product} (${contact})` : product,
 })

@@ -6,7 +6,7 @@ import type { SharpModule } from './sharpLoader'
 export interface EdgeLayer {
   /** Returns the layer as an SVG of the given size. */
   toSvg: (width: number, height: number) => string
-  /** The layer's place on the canvas. Parts of it may lie outside. */
+  /** The layer's place on the canvas. Parts of the layer may lie outside the canvas. */
   place: Rect
   /** The size of the layer's corners in pixels. Between two corners, an edge looks the same along its whole length. */
   cornerSize: number
@@ -16,8 +16,8 @@ export interface EdgeLayer {
 
 /**
  * Draws a layer that is only visible along its edges. Drawing a blurred layer in full size would take a second. So this
- * draws a small version, and stretches its edges by repeating their middle pixel. Parts outside the canvas are left
- * out.
+ * function draws a small version, and stretches its edges by repeating the pixel in their middle. Parts outside the
+ * canvas are left out.
  */
 export async function buildEdgeLayers(
   sharp: SharpModule,
@@ -55,8 +55,8 @@ export async function buildEdgeLayers(
 }
 
 /**
- * Maps each pixel of a stretched edge to the pixel of the small drawing from which it is copied. The middle pixel is
- * repeated.
+ * Maps each pixel of a stretched edge to the pixel of the small drawing from which it is copied. The pixel in the
+ * middle is copied several times.
  */
 function sourcePixelsOfStretchedEdge(smallLength: number, length: number): number[] {
   const middle = Math.floor(smallLength / 2)

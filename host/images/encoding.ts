@@ -1,23 +1,27 @@
 import type { Metadata, Raw, Sharp } from 'sharp'
 import { DEFAULT_MAT_COLOR } from '../../shared/frameMatting'
 
-/** Fills the transparent parts of a picture with the colour of paper. The window shows them in this colour too. */
+/**
+ * Fills the transparent parts of a picture with the default colour of mats. The window shows transparent parts in the
+ * same colour.
+ */
 export const fillTransparentParts = (picture: Sharp): Sharp =>
   picture.flatten({ background: DEFAULT_MAT_COLOR })
 
 /**
- * Encodes a JPEG fast. With `optimiseCoding`, it would take twice as long, and the file would only be 2.5 % smaller.
+ * Encodes a JPEG fast. With `optimiseCoding`, encoding would take twice as long, and the file would only be 2.5 %
+ * smaller.
  */
 export const encodeForPanel = (picture: Sharp, quality = 90): Sharp =>
   fillTransparentParts(picture).jpeg({ quality, optimiseCoding: false })
 
-/** Encodes a JPEG. At the same quality, the file is smaller than one of `encodeForPanel`, but encoding takes longer. */
+/** Encodes a small JPEG. At the same quality, `encodeForPanel` is faster, but its files are larger. */
 export const encodeForUpload = (picture: Sharp, quality: number): Sharp =>
   fillTransparentParts(picture).jpeg({ quality, mozjpeg: true })
 
 /**
  * Encodes a cropped picture in the format of the original file. HEIC becomes JPEG, and rare formats become PNG. The
- * file is soon decoded again, so this encodes fast, and in such a high quality that no difference is visible.
+ * file is soon decoded again, so the encoding is fast, and its quality is so high that no difference is visible.
  */
 export function encodeLikeOriginal(picture: Sharp, { format, compression }: Metadata): Sharp {
   if (format === 'jpeg' || compression === 'hevc') {
@@ -30,7 +34,7 @@ export function encodeLikeOriginal(picture: Sharp, { format, compression }: Meta
   return format === 'gif' ? picture.gif() : picture.png()
 }
 
-/** The uncompressed pixels of a picture. One processing step passes them to the next. */
+/** The uncompressed pixels of a picture, which one processing step passes to the next. */
 export interface RawPicture {
   input: Buffer
   raw: Raw

@@ -9,8 +9,8 @@ import type { PictureTools } from './pictureTools'
 import { cropInPixels, openResizedToFill, readHeader } from './openPicture'
 
 /**
- * Makes the file for a TV's panel. The picture fills the panel, lies in a mat that Orvella draws, or lies whole on a
- * background. Deletes the source file afterwards.
+ * Renders a picture for a TV's panel. The picture fills the panel, or lies in a mat that Orvella draws, or lies
+ * uncropped on a background. Deletes the source file afterwards.
  */
 export async function renderForFrame(
   { images, files }: PictureTools,

@@ -21,7 +21,7 @@ interface HeicJob {
 interface HeicPixels extends Size {
   /**
    * The decoded picture: `headerRoom` free bytes, then three bytes for each pixel. Missing if no picture in the file
-   * has the requested size. In this case, `width` and `height` are those of the file's first picture.
+   * has the requested size. In this case, `width` and `height` are the size of the file's first picture.
    */
   bytes?: Uint8Array<ArrayBuffer>
 }
@@ -34,7 +34,10 @@ interface HeicPicture extends Size {
   decode(): Promise<{ data: Uint8ClampedArray }>
 }
 
-/** The most pixels to decode at the same time. Each takes 17 bytes, so this is about a gigabyte of memory. */
+/**
+ * The largest number of pixels that are decoded at the same time. Each pixel takes 17 bytes, so the limit is about a
+ * gigabyte of memory.
+ */
 const MAX_PIXELS_UNDER_WAY = 64_000_000
 /** The decoder itself needs as much memory as a picture with this number of pixels. */
 const PIXELS_OF_DECODER = 4_000_000
@@ -43,14 +46,14 @@ const HEADER_ROOM_BESIDES_PROFILE = 256
 
 const paper = [...Buffer.from(DEFAULT_MAT_COLOR.slice(1), 'hex')]
 
-/** Decodes HEIC photos in worker threads, so that the host can still talk to TVs meanwhile. */
+/** Decodes HEIC photos in worker threads, so that the host can talk to TVs at the same time. */
 export class HeicDecoder {
   private readonly pixelBudget = new PixelBudget(MAX_PIXELS_UNDER_WAY)
 
   /**
-   * Returns the photo as an uncompressed TIFF, already upright. This format is fast to write and read, and contains the
-   * colour profile, without which an iPhone's reds look dull. If the file has several pictures, the one with the given
-   * size is decoded.
+   * Returns the photo as an uncompressed TIFF, already upright. A TIFF is fast to write and read. It also contains the
+   * colour profile, without which the reds in an iPhone's photos look dull. If the file has several pictures, the
+   * picture with the given size is decoded.
    */
   async decode(
     source: string | Buffer,
@@ -62,7 +65,8 @@ export class HeicDecoder {
       const file = typeof source === 'string' ? await readFile(source) : source
       return runWorker({ file, size, headerRoom })
     })
-    // No picture has the given size, so this decodes the first one, if that isn't too large.
+    // The file contains no picture with the given size, so its first picture is decoded. Throws if that picture is too
+    // large.
     if (!bytes) return this.decode(source, { ...found, icc: profile })
     const tiff = Buffer.from(bytes.buffer)
     buildTiffHeader({ ...size, pixelsAt: headerRoom, profile }).copy(tiff)
@@ -86,8 +90,8 @@ function runWorker(job: Omit<HeicJob, 'decoder' | 'paper'>): Promise<HeicPixels>
 }
 
 /**
- * Runs in the worker. The worker gets this function as source text, so that the bundled host needs no second file. So
- * the function can't use anything that is defined outside it.
+ * Runs in the worker. The worker gets this function as source text, so that the bundled host needs no second file.
+ * Therefore, the function can't use anything that is defined outside it.
  */
 async function decodeInWorker(load: NodeJS.Require): Promise<void> {
   const { parentPort, workerData } = load('node:worker_threads') as typeof WorkerThreads

@@ -1,6 +1,6 @@
 import { codedError } from '../../shared/errorCodes'
 
-/** The longest edge of a picture that we open: a giant scan must not stall the host or fill its memory. */
+/** The longest edge of a picture that Orvella opens. A larger scan could block the host or fill its memory. */
 const MAX_IMAGE_EDGE_PX = 10_000
 export const MAX_INPUT_PIXELS = MAX_IMAGE_EDGE_PX ** 2
 
@@ -10,8 +10,8 @@ export const IMAGE_TOO_LARGE_MESSAGE = `This image is too large to open. Orvella
 const imageTooLarge = (cause: unknown) => codedError('IMAGE_TOO_LARGE', IMAGE_TOO_LARGE_MESSAGE, { cause })
 
 /**
- * Throws if a picture is too large to open. Call this with the picture's header before decoding, because sharp only
- * limits the number of pixels, not the width.
+ * Throws if a picture is too large to open. Call this with the picture's header before you decode the picture, because
+ * sharp limits only the number of pixels, and not the length of an edge.
  */
 export function assertImageWithinLimits<T extends { width?: number; height?: number }>(metadata: T): T {
   const width = Number(metadata.width) || 0

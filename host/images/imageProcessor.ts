@@ -20,8 +20,8 @@ import {
 
 /**
  * Makes pictures for TVs, for the window and for uploads. `cropImage`, `resizeImage`, `renderForFrame` and
- * `renderCollage` delete their source files when the result is written. Only pass them downloads or temp copies, and
- * never a user's own photo. Without `saveFolder`, the result is in the temp folder.
+ * `renderCollage` delete their source files once the result is written. So only pass them downloads or temp copies, and
+ * never the user's own photos. Without `saveFolder`, the result is saved in the temp folder.
  */
 export class ImageProcessor {
   private readonly tools: PictureTools
@@ -79,7 +79,7 @@ export class ImageProcessor {
     return createThumbnailBase64(this.tools, imagePath, maxEdge)
   }
 
-  /** Makes a WebP copy that the window can show. */
+  /** Returns a WebP copy of a picture file, because browsers can't show every format. */
   createSmallCopy(imagePath: string, width: number, part: CropPct | null = null): Promise<Buffer> {
     return createSmallCopy(this.tools, imagePath, width, part)
   }

@@ -21,8 +21,8 @@ export interface Opening {
 }
 
 /**
- * Draws the shadows and the bevel of an opening. The layers in `below` are drawn before the picture, and are only
- * visible around it.
+ * Draws the shadows and the bevel of an opening. The layers in `below` must be drawn before the picture, because they
+ * are only visible around it.
  */
 export async function buildMatDepthLayers(
   sharp: SharpModule,
@@ -38,7 +38,7 @@ export async function buildMatDepthLayers(
   return { below, above: [...onPicture, ...cut] }
 }
 
-/** Draws the shadow that the TV's frame would cast on the mat. It lies over everything else. */
+/** Draws the shadow that the TV's frame would cast on the mat. This shadow must be drawn last. */
 export const buildFrameShadowLayers = (sharp: SharpModule, canvas: Size, { size, opacity }: MatShadow) =>
   buildEdgeLayers(
     sharp,
@@ -51,8 +51,8 @@ export const buildFrameShadowLayers = (sharp: SharpModule, canvas: Size, { size,
   )
 
 /**
- * Draws the shadow of a picture on the mat. The shadow is cut off at the canvas's edges, because sharp can't draw
- * layers outside the canvas.
+ * Draws the shadow of a picture on the mat. The shadow is cut off at the edges of the canvas, because sharp can't draw
+ * layers that reach beyond the canvas.
  */
 export function buildClippedDropShadow(
   sharp: SharpModule,
@@ -100,8 +100,8 @@ const layInnerShadow = (
 
 function layBevel(sharp: SharpModule, { place, canvas, radius }: Opening, bevel: MatBevel) {
   const { left, top, width, height } = place
-  // A rounded bevel changes its colour along the whole edge. So it is drawn in full size, and not stretched from a
-  // small drawing.
+  // The colour of a rounded bevel changes along the whole edge. So the bevel is drawn in full size, and not stretched
+  // from a small drawing.
   if (radius > 0)
     return [{ input: Buffer.from(buildRoundedBevelSvg(width, height, bevel, radius)), left, top }]
   return buildEdgeLayers(

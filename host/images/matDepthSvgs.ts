@@ -1,8 +1,8 @@
 import type { MatBevel } from '../../shared/frameMatting'
 
 /**
- * The shadows and bevels of a mat as SVG documents, each in exactly the layer's size. Sizes are whole pixels; shadows
- * are black.
+ * The functions of this file draw the shadows and bevels of a mat as SVG documents, each in exactly the size of its
+ * layer. Sizes are whole pixels, and shadows are black.
  */
 
 const atLeastOne = (value: number) => Math.max(1, Math.round(value))
@@ -36,8 +36,8 @@ const blurFilter = (deviation: number, reachPct: number) =>
   `<feGaussianBlur stdDeviation="${deviation}"/></filter>`
 
 /**
- * Draws a bevel as four trapezoids that meet in the corners, like a cut mat. They aren't antialiased, because that
- * would leave gaps between them.
+ * Draws a bevel as four trapezoids that meet in the corners, like a cut mat. The trapezoids aren't antialiased, because
+ * antialiasing would leave gaps between them.
  */
 export function buildMatBevelSvg(width: number, height: number, bevel: MatBevel): string {
   const w = atLeastOne(width)
@@ -114,7 +114,10 @@ const roundedRectPath = (x: number, y: number, width: number, height: number, r:
   `V${y + height - r}A${r},${r} 0 0 1 ${x + width - r},${y + height}` +
   `H${x + r}A${r},${r} 0 0 1 ${x},${y + height - r}V${y + r}A${r},${r} 0 0 1 ${x + r},${y}Z`
 
-/** Draws the bevel of an opening with rounded corners. It is a ring that is lit like the straight bevel. */
+/**
+ * Draws the bevel of an opening with rounded corners. This bevel is a ring, with the same colours as the straight
+ * bevel.
+ */
 export function buildRoundedBevelSvg(width: number, height: number, bevel: MatBevel, radius: number): string {
   const w = atLeastOne(width)
   const h = atLeastOne(height)
@@ -135,7 +138,7 @@ export function buildRoundedBevelSvg(width: number, height: number, bevel: MatBe
 
 /**
  * Like `buildInnerShadowSvg`, but for an opening with rounded corners. The shadow is clipped, so that it doesn't cover
- * the mat.
+ * the mat outside the corners.
  */
 export function buildRoundedInnerShadowSvg(
   width: number,
@@ -179,7 +182,7 @@ export const dropShadowCornerSize = (shadowSize: number, radius: number) =>
   dropShadowPad(shadowSize) + dropShadowFall(shadowSize) + radius + BLUR_REACH * dropShadowBlur(shadowSize)
 
 /**
- * Draws the shadow of a picture on the mat below it. The shadow is larger than the picture by `pad` on each side. The
+ * Draws the shadow of a picture on the mat below it. The drawing is larger than the picture by `pad` on each side. The
  * light comes from above.
  */
 export function buildDropShadowSvg(

@@ -6,8 +6,8 @@ import type { SharpLoader } from './sharpLoader'
 import { assertImageWithinLimits } from './imageLimits'
 
 /**
- * The size in which the picture is displayed. EXIF orientations 5 to 8 rotate a picture by 90°, so width and height
- * change places.
+ * The size in which a picture is displayed. EXIF orientations 5 to 8 rotate a picture by 90°, so its width becomes its
+ * height.
  */
 export function getOrientedDimensions({
   width,
@@ -19,7 +19,7 @@ export function getOrientedDimensions({
 }
 
 /**
- * Whether every browser shows a file with this header correctly. Some of the other files appear rotated, animated, in
+ * Whether every browser shows a file with this header correctly. Browsers can show other files rotated, animated, in
  * wrong colours or not at all.
  */
 const isOrdinary = ({ format, space, orientation = 1 }: Metadata) =>
@@ -51,7 +51,7 @@ export function validateCropData(
   }
 }
 
-/** Reads a picture's header. Throws if the picture is too large, before anything is decoded. */
+/** Reads a picture's header. Throws if the picture is too large to open. */
 export const readHeader = async (images: SharpLoader, imagePath: string): Promise<Metadata> =>
   assertImageWithinLimits(await images.getSharp()(imagePath).metadata())
 
@@ -73,8 +73,8 @@ export async function openUpright(
 }
 
 /**
- * Opens a picture with sharp and resizes it to fill a size. Without a crop, the part that stands out most stays
- * visible.
+ * Opens a picture with sharp, and resizes and crops it to fill the given size. Without `crop`, the part that stands out
+ * most stays visible.
  */
 export const openResizedToFill = async (
   images: SharpLoader,

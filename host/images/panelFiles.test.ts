@@ -12,7 +12,7 @@ import { createTestHost } from '../testHost'
 
 const mat = { ...createDefaultMatSettings(), enabled: true }
 const cropPct = { xPct: 0.25, yPct: 0.125, widthPct: 0.5, heightPct: 0.5 }
-/** The pixels that `cropPct` selects in a picture of 128 × 80. */
+/** The pixels that the recipe's `cropPct` selects in a picture of 128 × 80 pixels. */
 const crop: CropData = { x: 32, y: 10, width: 64, height: 40 }
 const panel = { width: 3840, height: 2160 }
 
@@ -38,7 +38,7 @@ function createStudio(accountServer?: string) {
   }
 }
 
-/** Starts a website that sends the same picture for every address. */
+/** Starts a web server that sends the same picture for every address. */
 async function openGallery(body?: string) {
   const photo = await takePhoto()
   const server = await startWebServer(() => ({ body: body ?? photo }))

@@ -18,8 +18,8 @@ import {
 import type { ImageProcessor } from './imageProcessor'
 
 /**
- * The picture operations that the library uses. An operation that makes a new file from an existing one deletes the
- * existing one.
+ * The picture operations that the library uses. An operation that makes a new file from an existing file deletes the
+ * existing file.
  */
 export type PictureOperations = Pick<
   ImageProcessor,
@@ -28,11 +28,11 @@ export type PictureOperations = Pick<
 
 export interface PanelFilesContext {
   pictures: PictureOperations
-  /** The folder for intermediate files and for originals. */
+  /** The folder for intermediate files and for downloaded or copied originals. */
   tempDir: string
   /** The base address of the account server. Pictures of some websites are downloaded through its proxy. */
   accountServer: string
-  /** Returns a copy in `tempDir`. Throws if the photo no longer exists. */
+  /** Copies a photo into `tempDir`, and returns the copy's path. Throws if the photo no longer exists. */
   copyPhoto(localPath: string): Promise<string>
   deleteFileQuietly(path: string): Promise<void>
 }
@@ -43,36 +43,42 @@ export interface PanelOptions {
   /** The folder for the result; `tempDir` by default. */
   artifactsDir?: string
   /**
-   * If the artwork has no recipe, the panel shows the middle of the picture, instead of the part that stands out most.
+   * True if the panel shows the middle of a picture that has no recipe. By default, it shows the part that stands out
+   * most.
    */
   isCentred?: boolean
 }
 
 /**
- * Makes picture files from artworks: photos of this computer, catalogue pictures, and collages, which are only a
- * recipe. The caller deletes the files.
+ * Makes picture files from artworks. These can be photos on this computer, catalogue pictures, or collages, which only
+ * exist as a recipe. The caller deletes the files.
  */
 export class PanelFiles {
   constructor(private readonly context: PanelFilesContext) {}
 
-  /** Makes a file in the size of a TV's panel, by the artwork's recipe if it has one. */
+  /**
+   * Makes a file in the size of a TV's panel. If the artwork has a recipe, the picture is framed as the recipe says.
+   */
   async makeForPanel(artwork: Artwork, options: PanelOptions = {}): Promise<string> {
     const { localPath, recipe } = artwork
     if (!localPath && isCollageRecipe(recipe)) return this.renderCollage(recipe, options.artifactsDir)
     return this.render(await this.fetchOriginal(artwork), isCollageRecipe(recipe) ? null : recipe, options)
   }
 
-  /** Fills a TV's panel with the picture, without the crop or mat of its recipe. */
+  /** Makes a file in which the picture fills a TV's panel. Ignores the crop and the mat in the artwork's recipe. */
   async makeForPanelWithoutRecipe(artwork: Artwork, orientation?: OrientationMode | null): Promise<string> {
     return this.resizeOriginalToFillPanel(await this.fetchOriginal(artwork), orientation)
   }
 
-  /** Resizes a file from `fetchOriginal` so that it fills a TV's panel. Deletes the original. */
+  /** Resizes a file that `fetchOriginal` has returned, so that it fills a TV's panel. Deletes the original file. */
   resizeOriginalToFillPanel(originalFile: string, orientation?: OrientationMode | null): Promise<string> {
     return this.render(originalFile, null, { orientationMode: orientation ?? undefined })
   }
 
-  /** Returns a file with the whole picture at its original size. A collage is rendered in the size of a panel. */
+  /**
+   * Returns the path of a file with the whole picture at its original size. A collage is rendered in the size of a
+   * panel.
+   */
   async fetchOriginal({ localPath, recipe, ...artwork }: Artwork): Promise<string> {
     const { pictures, tempDir, copyPhoto } = this.context
     if (localPath) return copyPhoto(localPath)
@@ -83,8 +89,8 @@ export class PanelFiles {
   }
 
   /**
-   * Replaces the original with the picture for the panel. Every device with the same recipe must get the same picture,
-   * so these are the same steps as in the crop dialog.
+   * Renders the picture for the panel, and deletes the original file. Every device must get the same picture from the
+   * same recipe, so the steps are the same as in the crop dialog.
    */
   private async render(
     originalFile: string,
@@ -114,7 +120,10 @@ export class PanelFiles {
     }
   }
 
-  /** Makes a collage from the catalogue pictures in its recipe. A picture that is used several times is downloaded once. */
+  /**
+   * Renders a collage from the catalogue pictures in its recipe. A picture that is in several slots is downloaded only
+   * once.
+   */
   private async renderCollage(recipe: CollageRecipe, artifactsDir = this.context.tempDir): Promise<string> {
     const { pictures, tempDir, accountServer, deleteFileQuietly } = this.context
     if (!isPortableCollageRecipe(recipe)) {

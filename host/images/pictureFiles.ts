@@ -43,7 +43,7 @@ export class PictureFiles {
     }
   }
 
-  /** Deletes a source file. A failure is only logged. */
+  /** Deletes a source file. If that fails, the error is only logged. */
   async deleteSourceFile(path: string, warning: string): Promise<void> {
     await unlink(path).catch((error: unknown) => console.warn(warning, error))
   }

@@ -5,10 +5,11 @@ import type { PictureFiles } from './pictureFiles'
 export interface PictureTools {
   images: SharpLoader
   files: PictureFiles
-  /** The account server's base address. Some museum pictures are downloaded through it. */
+  /** The account server's base address. Some museum pictures are downloaded through this server. */
   accountServer: string
   /**
-   * The developers' website and mail address. It is sent with each request for a picture, because museums ask for it.
+   * The developers' website and mail address. They are sent with each request for a picture, because some museums ask
+   * for them.
    */
   contact?: string
   /** The usual time limits for a whole download, in milliseconds. Pictures from artic.edu get more time. */

@@ -1,8 +1,8 @@
 import { SerialQueue } from '../../shared/serialQueue'
 
 /**
- * Limits how many pixels are processed at the same time. Several small pictures are processed together, and a picture
- * above the limit is processed alone. They start in the order of the calls.
+ * Limits how many pixels are processed at the same time. Several small pictures are processed together, while a picture
+ * above the limit is processed alone. The pictures are started in the order of the calls.
  */
 export class PixelBudget {
   private readonly entrance = new SerialQueue()

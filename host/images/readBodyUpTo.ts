@@ -1,4 +1,7 @@
-/** Reads a response's whole body. Returns null once it exceeds the limit, because a server could send data forever. */
+/**
+ * Reads the whole body of a response. Returns null if the body exceeds the limit, because a server could send data
+ * forever.
+ */
 export async function readBodyUpTo({ body }: Response, mostBytes: number): Promise<Buffer | null> {
   const parts: Uint8Array[] = []
   let length = 0

@@ -45,7 +45,8 @@ describe('the size limits', () => {
   })
 })
 
-// Windows can't move or delete an open file. Only Linux lists a process's open files, so this runs there.
+// Windows can't move or delete an open file. The test only runs on Linux, because only Linux lists the open files of a
+// process.
 test.runIf(process.platform === 'linux')('a picture’s file is closed after use', async () => {
   const folder = testFolder()
   const photo = join(folder, 'photo.webp')
@@ -84,7 +85,7 @@ test('a JPEG with thousands of scans, which would take minutes, is refused', asy
   const lastScan = photo.subarray(photo.lastIndexOf(Buffer.from([0xff, 0xda])), -2)
   const scans = Array<Buffer>(4000).fill(lastScan)
   const endless = Buffer.concat([photo.subarray(0, -2), ...scans, photo.subarray(-2)])
-  // Decoders skip stray bytes between two scans.
+  // The file has stray bytes between two scans. Decoders skip such bytes.
   const disguised = Buffer.concat([
     photo.subarray(0, -2),
     Buffer.from('stray'),
@@ -97,7 +98,7 @@ test('a JPEG with thousands of scans, which would take minutes, is refused', asy
       await expect(open()).rejects.toThrow('Input file contains unsupported image format')
     }
   }
-  // Some phones append a video, in which any bytes can occur.
+  // Some phones append a video to a photo. A video can contain any bytes, also those that begin a scan.
   const withVideo = Buffer.concat([photo, ...scans])
   expect(await images.toDecodable(withVideo)).toBe(withVideo)
 })

@@ -12,18 +12,18 @@ export type SharpModule = typeof Sharp
 export type ImageSource = string | Buffer
 
 /**
- * With `failOn: 'error'`, sharp ignores mere warnings, because some phones and scanners write small mistakes into the
- * headers of good pictures. It still refuses a file of which only a part was copied.
+ * With `failOn: 'error'`, sharp ignores warnings, because some phones and scanners write small mistakes into the
+ * headers of good pictures. Incomplete files still cause an error.
  */
 const openingRules = { limitInputPixels: MAX_INPUT_PIXELS, failOn: 'error' } as const
 
 /**
- * Each scan of a progressive JPEG passes over the whole picture. Ordinary files have about 11, but a file of 1 MB can
- * contain thousands, and then takes minutes.
+ * A progressive JPEG consists of several scans, and each scan covers the whole picture. Ordinary files have about 11
+ * scans. But a file of 1 MB can contain thousands, and decoding it would take minutes.
  */
 const MAX_JPEG_SCANS = 100
 
-/** The longest edge of a small copy. It is enough for the largest thumbnail and for finding a crop. */
+/** The longest edge of a small copy. This is enough for the largest thumbnail, and for finding a crop. */
 const SMALL_COPY_EDGE_PX = 1024
 const KEPT_SMALL_COPIES = 8
 
@@ -49,9 +49,9 @@ export class SharpLoader {
   }
 
   /**
-   * Converts an iPhone's HEIC photo into a format that sharp can decode, and returns any other picture as it is. Pass
-   * every photo and download through this before you open it with sharp. It also throws for SVG bytes and for JPEGs
-   * that would take minutes, so call it on downloaded bytes before anything else.
+   * Converts an iPhone's HEIC photo into a format that sharp can decode, and returns any other picture unchanged. Pass
+   * every photo and download through this function before you open it with sharp. The function throws for SVG data and
+   * for JPEGs that would take minutes to decode, so call it on downloaded data before anything else.
    */
   async toDecodable(source: ImageSource, header?: Metadata): Promise<ImageSource> {
     if (Buffer.isBuffer(source) && isSvg(source)) {
@@ -94,12 +94,13 @@ export class SharpLoader {
   private loadCapped(): SharpModule {
     try {
       const uncapped = this.load()
-      // On Linux, the default is one thread. A second one saves a quarter of the time; more would only cost memory.
+      // On Linux, sharp uses one thread by default. A second thread saves a quarter of the time, while more threads
+      // would only cost memory.
       uncapped.concurrency(2)
       // sharp's cache keeps files open, and Windows can't move or delete an open file.
       uncapped.cache(false)
-      // Even reading the size of a small SVG file can take minutes. Orvella's own SVGs are in memory, so they still
-      // work.
+      // Even reading the size of a small SVG file can take minutes, so sharp must not open SVG files. Orvella's own
+      // SVGs are never saved as files, so they still work.
       uncapped.block({ operation: ['VipsForeignLoadSvgFile'] })
       return new Proxy(uncapped, {
         apply: (sharp, _this, [input, options]: [SharpInput | SharpOptions, SharpOptions?]) =>
@@ -128,14 +129,15 @@ function countScans(jpeg: Buffer): number {
     const marker = jpeg[at + 1]!
     if (marker === 0xd9) break
     if (marker === 0xda) scans++
-    // Markers without a length field: 00 and restart markers, which occur inside a scan, and fill bytes (FF).
+    // These markers have no length field: 00 and restart markers, which occur inside a scan, and fill bytes (FF).
     const isAlone = marker <= 1 || marker === 0xff || (marker & 0xf8) === 0xd0
-    // The next marker should follow immediately. This searches for it, because decoders skip stray bytes too.
+    // The next marker should follow immediately. But decoders skip stray bytes between markers, so this code searches
+    // for the next marker.
     at = jpeg.indexOf(0xff, isAlone ? at + (marker === 0xff ? 1 : 2) : at + 2 + jpeg.readUInt16BE(at + 2))
   }
   return scans
 }
 
-/** True if sharp is called with nothing but options, for example to create a blank canvas. */
+/** True if sharp is called only with options and without a picture, for example to create a blank canvas. */
 const isOptions = (input: unknown): input is SharpOptions =>
   typeof input === 'object' && input !== null && Object.getPrototypeOf(input) === Object.prototype

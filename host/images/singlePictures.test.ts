@@ -55,7 +55,7 @@ async function jpegWithWrongByte(): Promise<Buffer> {
   return photo
 }
 
-/** A TIFF in which a tag comes before one with a lower number, as some scanners write it. */
+/** A TIFF whose tags aren't in ascending order, as some scanners write it. */
 async function tiffWithUnsortedTags(): Promise<Buffer> {
   const scan = await plainPicture(64, 128).tiff({ compression: 'none' }).toBuffer()
   const firstTag = scan.readUInt32LE(4) + 2

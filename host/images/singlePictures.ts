@@ -35,7 +35,10 @@ export async function cropImage(
   return target.outputPath
 }
 
-/** Resizes a picture to fill a size, keeping the part that stands out most. Deletes the source file afterwards. */
+/**
+ * Resizes and crops a picture to fill a size, so that the part that stands out most stays visible. Deletes the source
+ * file afterwards.
+ */
 export async function resizeImage(
   { images, files }: PictureTools,
   imagePath: string,
@@ -52,7 +55,7 @@ export async function resizeImage(
   return target.outputPath
 }
 
-/** Makes a small JPEG copy of a picture, in base64. */
+/** Returns a small JPEG copy of a picture, in base64. */
 export async function createThumbnailBase64(
   { images, files }: PictureTools,
   imagePath: string,
@@ -72,7 +75,7 @@ export async function createThumbnailBase64(
   })
 }
 
-/** Makes a WebP copy of a picture, or of a part of it, that the window can show. It is at most `width` pixels wide. */
+/** Returns a WebP copy of a picture, or of a part of the picture. The copy is at most `width` pixels wide. */
 export const createSmallCopy = (
   { images, files }: PictureTools,
   imagePath: string,
@@ -93,8 +96,8 @@ export const createSmallCopy = (
   })
 
 /**
- * Encodes the whole picture as a new JPEG, in base64. The new file has no metadata that reveals where and when the
- * photo was taken.
+ * Encodes the whole picture as a new JPEG, in base64. The new file contains no metadata, which could reveal where and
+ * when the photo was taken.
  */
 export async function exportForUploadBase64(
   { images, files }: PictureTools,
@@ -107,7 +110,10 @@ export async function exportForUploadBase64(
   })
 }
 
-/** Like `exportForUploadBase64`, but for a part of the picture, resized. Encodes fast, because the user is waiting. */
+/**
+ * Like `exportForUploadBase64`, but for a part of the picture, which is also resized. The encoding is fast, because the
+ * user is waiting for it.
+ */
 export async function exportPartForUploadBase64(
   { images, files }: PictureTools,
   imagePath: string,
@@ -132,8 +138,8 @@ export const getImageDimensions = (
   files.withAccess(imagePath, async () => pictureSizeOf(await readHeader(images, imagePath)))
 
 /**
- * Finds the crop with the shape of the panel that keeps the part that stands out most. Uses a small copy, because that
- * is faster.
+ * Finds the crop that has the panel's shape and contains the part of the picture that stands out most. Uses a small
+ * copy of the picture, because that is faster.
  */
 export function getAutoCropPct(
   { images, files }: PictureTools,

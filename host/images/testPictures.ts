@@ -14,9 +14,9 @@ export const RED: Color = [230, 60, 40]
 export const BLUE: Color = [40, 90, 200]
 
 /**
- * Photos as a phone saves them: the pixels are rotated by 90°, and the metadata tells how to display them. Displayed,
- * they are 64 × 128 pixels, with red above blue. The HEIC has Display P3 colours. The metadata of the JPEG contains
- * place and camera.
+ * Photos as a phone saves them: the pixels are rotated by 90°, and the metadata says how to display the photo. When
+ * displayed, the photos are 64 × 128 pixels, with red above blue. The HEIC has Display P3 colours. The JPEG's metadata
+ * contains the place and the camera.
  */
 export const phonePhotos = {
   heic: () => Promise.resolve(readFileSync(new URL('phonePhoto.heic', import.meta.url))),
@@ -74,7 +74,7 @@ export interface Pixels {
   at(x: number, y: number): Color
 }
 
-/** The colours of a finished picture. */
+/** Reads the colours of a finished picture. */
 export async function openPixels(picture: string | Buffer): Promise<Pixels> {
   const { data, info } = await sharp(picture).raw().toBuffer({ resolveWithObject: true })
   return {

@@ -14,7 +14,7 @@ export function buildTiffHeader({
   width: number
   height: number
   pixelsAt: number
-  /** An ICC profile; may be empty. */
+  /** An ICC colour profile. It may be empty. */
   profile: Buffer
 }): Buffer {
   // The TIFF format requires the tags in ascending order.

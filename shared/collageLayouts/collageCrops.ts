@@ -3,8 +3,9 @@ import type { CropPct, Loose, Size } from '../frameMatting'
 const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
 
 /**
- * Limits the values of a collage's crop to 0..1. Stored keys of collages depend on the exact values. So this doesn't
- * round them or cut the crop at the photo's edge, unlike the function with the same name in `frameMatting`.
+ * Limits the values of a collage's crop to 0..1. The stored keys of collages depend on the exact values. So this
+ * function doesn't round the values or cut the crop at the photo's edge, unlike the function with the same name in
+ * `frameMatting`.
  */
 export function normalizeCropPct(selection: Loose<CropPct>): CropPct | null {
   if (!selection) return null
@@ -19,7 +20,7 @@ export function normalizeCropPct(selection: Loose<CropPct>): CropPct | null {
   return { xPct, yPct, widthPct, heightPct }
 }
 
-/** The largest centred crop with this aspect ratio. */
+/** The largest centred crop with this aspect ratio. Null if a size or the aspect ratio isn't positive. */
 export function getCoverCropPct(imageSize: Size, aspectRatio: number): CropPct | null {
   const { width, height } = imageSize
   if (!(width > 0 && height > 0 && aspectRatio > 0)) return null
@@ -34,8 +35,8 @@ export function getCoverCropPct(imageSize: Size, aspectRatio: number): CropPct |
 }
 
 /**
- * Adapts a crop to a slot with another aspect ratio. The new crop has the same centre and width, as far as the photo
- * allows.
+ * Adapts a crop to a slot with another aspect ratio. The new crop has the same centre and width as the old crop, as far
+ * as the photo is large enough.
  */
 export function adaptCropPctToAspect(
   cropPct: Loose<CropPct>,

@@ -6,19 +6,20 @@ import { MIN_SPLIT_SHARE, childSplits, collectLayoutNodes, normalizeSizes, resol
 import type { CollageFlow, CollageTemplate } from './templates'
 import { getActiveLayout, getCollageTemplate } from './templates'
 
-/** A line between slots that the user can drag. `flow` tells which of the template's two trees has this line. */
+/** A line between slots that the user can drag. `flow` says which of the template's two trees contains the line. */
 export interface CollageDivider extends SplitLine {
   flow: CollageFlow
 }
 
 /**
- * A dragged divider snaps to a divider of another row or column if their distance is at most this share of the area.
+ * A dragged divider snaps to a divider of another row or column if the distance between them is at most this fraction
+ * of the divided area.
  */
 const SNAP_SHARE = 0.025
 
 const getFlow = (settings: CollageSettings): CollageFlow => settings.flow ?? 'main'
 
-/** The shares into which each row (or column) of a grid is divided. Null if the rows are divided differently. */
+/** The fractions into which each row (or column) of a grid is divided. Null if the rows are divided differently. */
 function getAlignedChildSizes(tree: CollageSplitNode, splits: CollageSplits): readonly number[] | null {
   const children = childSplits(tree)
   if (children.length < tree.children.length) return null
@@ -26,7 +27,7 @@ function getAlignedChildSizes(tree: CollageSplitNode, splits: CollageSplits): re
   return first && others.every((sizes) => sameSizes(sizes, first)) ? first : null
 }
 
-/** Describes the same layout with the template's other tree. Null if that tree can't describe it. */
+/** Describes the current layout with the template's other tree. Null if the other tree can't describe this layout. */
 function convertFlow(
   template: CollageTemplate,
   flow: CollageFlow,
@@ -49,9 +50,9 @@ function convertFlow(
 }
 
 /**
- * Lists the lines that the user can drag. If all rows of a grid are divided in the same way, each line between two
- * neighbouring slots can be dragged by itself. The lines across the whole grid are then left out, because their handles
- * would be in the way.
+ * Lists the lines that the user can drag. If all rows of a grid are divided in the same way, the user can drag each
+ * line between two neighbouring slots by itself. The lines across the whole grid are then left out, because their
+ * handles would cover other handles.
  */
 export function listDividers(template: CollageTemplate, settings: CollageSettings): CollageDivider[] {
   const flow = getFlow(settings)
@@ -77,8 +78,8 @@ export function getCollageDividers(
 }
 
 /**
- * Moves a divider by `deltaShare`, a fraction of the area that it divides, and returns the new settings. Only the slots
- * beside the divider change their size. Returns the settings unchanged if the move isn't possible.
+ * Moves a divider by `deltaShare`, a fraction of the area that the divider divides, and returns the new settings. Only
+ * the slots beside the divider change their size. If the move isn't possible, the settings stay the same.
  */
 export function moveCollageDivider(
   settings: Loose<CollageSettings>,
@@ -88,7 +89,7 @@ export function moveCollageDivider(
   flow: CollageFlow | null = null,
 ): CollageSettings {
   const normalized = normalizeCollageSettings(settings)
-  // Uses the landscape template, because the portrait one has the same split ids and shares.
+  // Uses the landscape template, because the portrait template has the same ids and sizes.
   const template = getCollageTemplate(normalized.templateId)
   let current: { flow: CollageFlow; splits: CollageSplits } = {
     flow: getFlow(normalized),

@@ -20,21 +20,24 @@ export interface CollageCell extends Rect {
   index: number
 }
 
-/** A collage on its canvas, in whole pixels. */
+/** The positions of a collage's parts on the TV's panel, in whole pixels. */
 export interface CollageGeometry {
   target: Size
   settings: CollageSettings
   template: CollageTemplate
   cells: CollageCell[]
   insets: { top: number; right: number; bottom: number; left: number }
-  /** The area inside the outer border. */
+  /** The area inside the outer border of the mat. */
   inner: Rect
   /** The shadows and the bevel of the slots. They are the same for all slots, as in one mat with several openings. */
   detail: MatDetail
   cornerRadius: number
 }
 
-/** A collage, scaled to fit a box in the window. Positions and sizes are in pixels, from the box's top left corner. */
+/**
+ * The positions of a collage's parts in a preview that fits into a box of the window. All values are in pixels,
+ * measured from the top left corner of the box.
+ */
 export interface CollagePreviewLayout {
   color: string
   scale: number
@@ -45,7 +48,10 @@ export interface CollagePreviewLayout {
   detail: MatDetail
 }
 
-/** The handle in the middle of a divider. Dragging it by p pixels changes the divider's share by p / spanPx. */
+/**
+ * The handle in the middle of a divider. Dragging the handle by `spanPx` pixels would move the divider across the whole
+ * area that it divides.
+ */
 export interface CollageGrip extends Pick<CollageDivider, 'nodeId' | 'index' | 'flow' | 'orientation'> {
   x: number
   y: number
@@ -53,7 +59,8 @@ export interface CollageGrip extends Pick<CollageDivider, 'nodeId' | 'index' | '
 }
 
 /**
- * If a slot's edge is this close to 0 or 1, it lies at the outer border of the collage, and there is no gap beside it.
+ * If the edge of a slot is this close to 0 or 1, it lies at the outer border of the collage, and there is no gap beside
+ * it.
  */
 const EDGE = 0.000001
 
@@ -107,7 +114,7 @@ function roundRect(left: number, top: number, width: number, height: number): Re
   }
 }
 
-/** Scales a collage to fit a container in the window. Null while the container has no size. */
+/** Scales a collage to fit a container in the window. Null while the container's width or height is 0. */
 export function getCollagePreviewLayout(
   containerWidth: number,
   containerHeight: number,

@@ -26,20 +26,20 @@ const SNAPSHOT_KEYS = [
 const URL_SIZES = ['thumb', 'small', 'regular', 'full', 'raw'] as const
 
 /**
- * The facts about a photo that a collage's recipe stores. They are enough to show and render the slot without looking
- * the photo up.
+ * The fields of a photo that a collage's recipe stores. They are enough to show and render the photo without any other
+ * record of it.
  */
 export type CollageImageSnapshot = Pick<Artwork, (typeof SNAPSHOT_KEYS)[number]> & { urls?: ArtworkUrls }
 
 /**
- * The values of `source` for photos that other devices can't download. Uploads by earlier versions ("desktop-upload")
- * can be downloaded.
+ * The values of `source` for photos that other devices can't download. "desktop-upload" isn't among them: earlier
+ * versions have uploaded these photos, so other devices can download them.
  */
 export const LOCAL_SOURCES: readonly string[] = ['', 'local', 'collage']
 
 const firstFilled = <T>(...values: T[]) => values.find(Boolean)
 
-/** Returns a photo's source and its id in this source. */
+/** Returns the source that a photo comes from, and the photo's id in that source. */
 export function normalizeCellSourceRef(photo: Artwork): { source: string; id: string | null } {
   const { source, source_name, image_source, isLocal, localPath } = photo
   const id = firstFilled(
@@ -73,7 +73,7 @@ const snapshotUrls = (urls: ArtworkUrls): ArtworkUrls =>
 const isHttpUrl = (value: unknown): value is string =>
   typeof value === 'string' && /^https?:\/\//i.test(value)
 
-/** The address of the largest copy that any device can download. Null if the photo exists only on this computer. */
+/** The address of the largest copy that every device can download. Null if the photo exists only on this computer. */
 export function findPhotoSourceUrl(photo: CollageImageSnapshot | null | undefined): string | null {
   const { urls, full_url, regular_url, url } = photo ?? {}
   const address = [urls?.raw, urls?.full, full_url, urls?.regular, regular_url, url].find(isHttpUrl)
@@ -81,8 +81,8 @@ export function findPhotoSourceUrl(photo: CollageImageSnapshot | null | undefine
 }
 
 /**
- * Replaces a collection's local file by the catalogue picture from which it was made. The file is already cropped for
- * the TV's panel, while a collage's crops refer to the whole picture, which every device can download.
+ * Replaces a collection's local file by the catalogue picture from which the file was made. The file is already cropped
+ * for the TV's panel. A collage needs the whole picture, which every device can download.
  */
 export function toCollageSourceImage(photo: Artwork): Artwork {
   const entry = photo.originalRemoteEntry

@@ -17,7 +17,7 @@ import { getCollageTemplate } from './templates'
 export interface CollageRenderOptions {
   orientationMode?: OrientationMode
   collage?: Partial<CollageSettings> | null
-  /** One entry for each slot. The host deletes these files after it has rendered the collage. */
+  /** One entry for each slot, null for an empty slot. The host deletes the files after it has rendered the collage. */
   cells?: ({ imagePath: string; cropData?: CropData | null } | null)[]
 }
 
@@ -30,15 +30,15 @@ export interface CollageRecipeCell {
 }
 
 /**
- * How a collage was made. With this recipe, it can be edited again. Another device can render it too, if
- * `isPortableCollageRecipe` is true.
+ * Describes how a collage was made, so that the user can edit the collage again. Another device can render the collage
+ * too, if `isPortableCollageRecipe` is true.
  */
 export interface CollageRecipe {
   recipeVersion: 1
   kind: 'collage'
   orientationMode: OrientationMode
   collage: CollageSettings
-  /** One entry for each slot of the template, null for an empty one. */
+  /** One entry for each slot of the template, null for an empty slot. */
   cells: (CollageRecipeCell | null)[]
 }
 
@@ -52,14 +52,15 @@ export interface CollageEditorCell {
 export interface CollageEditorState {
   settings: CollageSettings
   cells: (CollageEditorCell | null)[]
-  /** The photos, each one only once, in the order of their first slot. */
+  /** The photos of the collage. Each photo is listed only once, in the order of the slots. */
   images: Artwork[]
 }
 
 const RECIPE_VERSION = 1
 
 /**
- * Fields that are useful only on the computer where the collage was made. Some of them would reveal paths on its disk.
+ * Fields that are useful only on the computer where the collage was made. Some of these fields would reveal paths on
+ * the computer's disk.
  */
 const DEVICE_ONLY_SNAPSHOT_KEYS: readonly string[] = [
   'assetId',
@@ -131,7 +132,7 @@ const isPortableCell = (cell: CollageRecipeCell) =>
   Boolean(cell.id) &&
   getCollageCellSourceUrl(cell) !== null
 
-/** The recipe in the form that is sent to the account. Null if it isn't portable. */
+/** The recipe in the form that is sent to the account. Null if other devices can't render the collage. */
 export function toPortableCollageRecipe(recipe: unknown): CollageRecipe | null {
   if (!isPortableCollageRecipe(recipe)) return null
   return {
@@ -141,8 +142,8 @@ export function toPortableCollageRecipe(recipe: unknown): CollageRecipe | null {
 }
 
 /**
- * Removes the fields in `DEVICE_ONLY_SNAPSHOT_KEYS` and all addresses of local files. The pattern for these contains a
- * slash, because titles from Wikimedia also begin with "File:".
+ * Removes the fields in `DEVICE_ONLY_SNAPSHOT_KEYS` and all addresses of local files. The pattern for local files
+ * contains a slash, because titles from Wikimedia also begin with "File:".
  */
 function withoutDeviceKeys(image: CollageImageSnapshot): CollageImageSnapshot {
   const portable = <T extends object>(record: T) =>
@@ -155,7 +156,10 @@ function withoutDeviceKeys(image: CollageImageSnapshot): CollageImageSnapshot {
   return { ...portable(image), ...(image.urls && { urls: portable(image.urls) }) }
 }
 
-/** JSON with sorted keys, because the account returns the fields of recipes in another order. */
+/**
+ * Converts a value to JSON with sorted keys. Otherwise, a recipe would get another key after the account has returned
+ * it with its fields in another order.
+ */
 const stableStringify = (value: unknown): string =>
   JSON.stringify(value, (_key, part: unknown) =>
     typeof part === 'object' && part !== null && !Array.isArray(part)
@@ -164,8 +168,8 @@ const stableStringify = (value: unknown): string =>
   )
 
 /**
- * Returns a key that identifies a collage by its layout, photos and crops. Collections store this key, so its input
- * must never change.
+ * Returns a key that identifies a collage by its layout, photos and crops. Collections store this key, so the same
+ * collage must get the same key in all versions of Orvella.
  */
 export function buildCollageVariantKey(recipe: unknown): string | null {
   if (!isCollageRecipe(recipe)) return null
@@ -177,8 +181,8 @@ export function buildCollageVariantKey(recipe: unknown): string | null {
 }
 
 /**
- * Converts a recipe back to the state of the collage editor. If a photo is in several slots, they share the same record
- * of it.
+ * Converts a recipe back to the state of the collage editor. If a photo is in several slots, these slots share one
+ * record.
  */
 export function collageRecipeToEditorState(
   recipe: unknown,

@@ -3,8 +3,8 @@ import { IMAGE_PROXY_PATH, imageProxyUrl, isOnDomain, pictureHosts } from '../pi
 const MAX_WRAPPERS = 3
 
 /**
- * Removes the account server's image proxy from an address. Recipes store the original address, because the proxy's own
- * address differs between devices.
+ * Removes the address of the account server's image proxy from a picture's address. Recipes store the original address,
+ * because the address of the proxy differs between devices.
  */
 export function unwrapImageProxyUrl<T>(url: T): T | string {
   let address: T | string = url

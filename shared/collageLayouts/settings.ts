@@ -6,7 +6,8 @@ import { collectLayoutNodes, normalizeSizes } from './splitTree'
 import { getActiveLayout, getCollageTemplate } from './templates'
 
 /**
- * A collage's layout. Its key is computed from this record, so leave out optional fields that have their default value.
+ * The layout and look of a collage. The collage's key is computed from this record, so optional fields must be missing
+ * if they have their default value.
  */
 export interface CollageSettings {
   templateId: string
@@ -17,7 +18,7 @@ export interface CollageSettings {
    * apply to all slots.
    */
   mat: MatSettings
-  /** The positions of the dividers that the user has moved. */
+  /** The sizes of the areas whose dividers the user has moved. */
   splits?: CollageSplits
   /** "alt" if `splits` refers to the second of the template's two trees (`altLayout`). */
   flow?: 'alt'
@@ -48,8 +49,8 @@ export const sameSizes = (a: readonly number[], b: readonly number[]) =>
   a.length === b.length && a.every((size, index) => Math.abs(size - b[index]!) < 0.0005)
 
 /**
- * Normalizing twice can result in other shares than normalizing once, and stored keys depend on the result. So don't
- * add or remove any call of this function.
+ * Makes valid settings from stored or changed ones. Normalizing the result again can change the sizes of slots a
+ * little, and stored keys depend on these sizes. So don't add or remove any call of this function.
  */
 export function normalizeCollageSettings(settings: Loose<CollageSettings> = {}): CollageSettings {
   const given = settings ?? {}

@@ -5,7 +5,7 @@
 export interface CollageSplitNode {
   readonly id: string
   readonly dir: 'row' | 'col'
-  /** The share of the area that each child gets, until the user moves a divider. */
+  /** The fraction of the area that each child gets until the user moves a divider. */
   readonly sizes: readonly number[]
   readonly children: readonly (CollageSplitNode | number)[]
 }
@@ -18,34 +18,39 @@ export interface UnitRect {
   readonly h: number
 }
 
-/** The shares of all areas whose dividers the user has moved. The keys are the `id`s of the areas. */
+/**
+ * The fractions that the children get in those areas whose dividers the user has moved. The keys are the `id`s of the
+ * areas.
+ */
 export type CollageSplits = Readonly<Record<string, readonly number[]>>
 
-/** The line between two neighbouring children of an area. `index` is that of the first one. */
+/** The line between two neighbouring children of an area. `index` is the index of the first of the two children. */
 export interface SplitLine {
   nodeId: string
   index: number
   orientation: 'vertical' | 'horizontal'
   /**
-   * The x coordinate of a vertical line, or the y coordinate of a horizontal one. The line runs from `start` to `end`.
+   * The x coordinate of a vertical line, or the y coordinate of a horizontal line. `start` and `end` are the ends of
+   * the line, in the other direction.
    */
   position: number
   start: number
   end: number
   /**
-   * The size of the area in the direction in which the line can be dragged. A drag by d changes the share by d / span.
+   * The width of the area for a vertical line, or its height for a horizontal line. Dragging the line by d changes the
+   * fractions of the two children by d / span.
    */
   span: number
 }
 
-/** The smallest share of an area that a child can have. */
+/** The smallest fraction of an area that a child can have. */
 export const MIN_SPLIT_SHARE = 0.15
 
 const SHARE_TOLERANCE = 0.000001
 
 /**
- * Scales the shares so that their sum is about 1, with four decimals. Returns `defaults` if the number of shares is
- * wrong or a share is invalid.
+ * Scales the sizes of an area's children so that their sum is about 1, and rounds them to four decimals. Returns
+ * `defaults` if the number of sizes is wrong or a size is invalid.
  */
 export function normalizeSizes(candidate: unknown, defaults: readonly number[]): readonly number[] {
   if (!Array.isArray(candidate) || candidate.length !== defaults.length) return defaults
@@ -76,7 +81,7 @@ export function resolveLayout(
     let offset = 0
     children.forEach((child, index) => {
       const isLast = index === children.length - 1
-      // Rounded shares may add up to 0.9999, so the last child always ends at the edge.
+      // Rounded fractions may add up to 0.9999, so the last child gets the whole rest of the area.
       const share = isLast ? 1 - offset : sizes[index]!
       if (dir === 'row') walk(child, { x: x + offset * w, y, w: share * w, h })
       else walk(child, { x, y: y + offset * h, w, h: share * h })
@@ -97,7 +102,7 @@ export function resolveLayout(
 export const childSplits = (tree: CollageSplitNode): CollageSplitNode[] =>
   tree.children.filter((child) => typeof child !== 'number')
 
-/** Lists all divided areas of a tree. Each one comes before its children. */
+/** Lists all divided areas of a tree. Each area comes before its children. */
 export const collectLayoutNodes = (tree: CollageSplitNode): CollageSplitNode[] => [
   tree,
   ...childSplits(tree).flatMap(collectLayoutNodes),

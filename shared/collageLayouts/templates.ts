@@ -7,15 +7,15 @@ export interface CollageTemplate {
   readonly name: string
   readonly layout: CollageSplitNode
   /**
-   * The same grid as in `layout`, but divided into columns first instead of rows, or the other way round. Null for
-   * templates that aren't grids.
+   * The same grid as in `layout`, but first divided into columns instead of rows, or into rows instead of columns. Null
+   * for templates that aren't grids.
    */
   readonly altLayout: CollageSplitNode | null
-  /** The positions of the slots, as long as the user hasn't moved a divider. */
+  /** The positions of the slots before the user moves a divider. */
   readonly cells: readonly UnitRect[]
 }
 
-/** Tells which of a template's two trees is meant: `layout` ("main") or `altLayout` ("alt"). */
+/** One of a template's two trees: "main" stands for `layout`, and "alt" for `altLayout`. */
 export type CollageFlow = 'main' | 'alt'
 
 const splitNode =
@@ -32,7 +32,7 @@ const quarters = Object.freeze([1 / 4, 1 / 4, 1 / 4, 1 / 4])
 
 type Layout = readonly [id: string, name: string, layout: CollageSplitNode, altLayout?: CollageSplitNode]
 
-/** Collections store template ids, split ids and slot numbers, so these must never change. */
+/** Collections store the ids of templates and of their areas, and the numbers of slots. So these must never change. */
 const LANDSCAPE_LAYOUTS: readonly Layout[] = [
   ['two-up', 'Two Up', row('root', halves, 0, 1)],
   ['three-up', 'Three Up', row('root', thirds, 0, 1, 2)],
@@ -69,7 +69,10 @@ const LANDSCAPE_LAYOUTS: readonly Layout[] = [
   ],
 ]
 
-/** Mirrors a layout across its diagonal. This turns a landscape template into the portrait one. */
+/**
+ * Mirrors a layout across its diagonal. This turns the layout of a landscape template into that of the portrait
+ * template.
+ */
 function transposeLayout({ id, dir, sizes, children }: CollageSplitNode): CollageSplitNode {
   const turned = children.map((child) => (typeof child === 'number' ? child : transposeLayout(child)))
   return (dir === 'row' ? col : row)(id, sizes, ...turned)
@@ -98,7 +101,7 @@ export const getCollageTemplates = (
   orientationMode: OrientationMode = 'landscape',
 ): readonly CollageTemplate[] => (orientationMode === 'portrait' ? PORTRAIT_TEMPLATES : LANDSCAPE_TEMPLATES)
 
-/** Returns the template with this id, or "two-up" if there is none. */
+/** Returns the template with this id, or "two-up" if no template has this id. */
 export function getCollageTemplate(
   templateId: unknown,
   orientationMode: OrientationMode = 'landscape',
@@ -107,7 +110,10 @@ export function getCollageTemplate(
   return templates.find(({ id }) => id === templateId) ?? templates[0]!
 }
 
-/** Chooses the template for a new collage of this many photos: the one with the most slots that the photos can fill. */
+/**
+ * Chooses the template for a new collage. It is the one with the most slots among those that the photos can fill
+ * completely.
+ */
 export function pickDefaultTemplateId(photoCount: number): string {
   const filled = LANDSCAPE_TEMPLATES.filter(({ cells }) => cells.length <= photoCount)
   const mostSlots = Math.max(...filled.map(({ cells }) => cells.length))

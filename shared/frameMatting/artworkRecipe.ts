@@ -7,7 +7,7 @@ import { normalizeMatSettings } from './mat'
 
 export const ARTWORK_BACKGROUNDS = Object.freeze(['black', 'blur'] as const)
 
-/** What fills the screen around a picture that has no mat and another shape than the screen. */
+/** What fills the rest of the screen if a picture has no mat, and its shape differs from that of the screen. */
 export type ArtworkBackground = (typeof ARTWORK_BACKGROUNDS)[number]
 
 /** How the host renders a picture for a TV's panel. */
@@ -19,8 +19,8 @@ export interface FrameRenderOptions {
 }
 
 /**
- * How a picture's file for a TV was made from the original picture. With this recipe, another device can make the same
- * file.
+ * Describes how a picture's file for a TV was made from the original picture. With this recipe, another device can make
+ * the same file.
  */
 export interface ArtworkRecipe {
   recipeVersion: 1
@@ -42,7 +42,7 @@ export function hashString(text: string): string {
   return (hash >>> 0).toString(16).padStart(8, '0')
 }
 
-/** The recipe of a picture. Null if the picture is neither cropped nor has a mat. */
+/** Returns the recipe of a framed picture. Null if the picture is neither cropped nor has a mat. */
 export function buildArtworkRecipe({
   orientationMode = 'landscape',
   matSettings = {},
@@ -86,8 +86,8 @@ export function buildMatVariantKey(
 }
 
 /**
- * Returns a key that tells differently cropped or matted versions of the same picture apart. Collections and the
- * account store this key, so its input must never change.
+ * Returns a key that distinguishes versions of the same picture with different crops or mats. Collections and the
+ * account store this key, so the same recipe must get the same key in all versions of Orvella.
  */
 export function buildArtworkVariantKey(recipe: ArtworkRecipe | null | undefined): string | null {
   if (!recipe) return null

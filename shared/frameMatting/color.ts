@@ -7,8 +7,8 @@ export interface Rgb {
 }
 
 /**
- * Returns a colour as "#" and six lower-case digits, or the fallback if the colour is invalid. To test whether a colour
- * is valid, pass null as the fallback.
+ * Returns a colour as "#" and six lower-case hexadecimal digits, or `fallback` if the colour is invalid. To test
+ * whether a colour is valid, pass null as `fallback`.
  */
 export function normalizeHexColor(color: unknown): string
 export function normalizeHexColor<F extends string | null>(color: unknown, fallback: F): string | F
@@ -26,7 +26,10 @@ export function hexToRgb(color: unknown, fallback: string = DEFAULT_MAT_COLOR): 
   return { r: channel(1), g: channel(3), b: channel(5) }
 }
 
-/** Mixes a colour toward white (amount above 0) or black (below 0). */
+/**
+ * Mixes a colour with white if `amount` is above 0, or with black if it is below 0. At 1 or -1, the result is white or
+ * black.
+ */
 export function shiftColor(color: unknown, amount: number): string {
   const target = amount >= 0 ? 255 : 0
   const { r, g, b } = hexToRgb(color)

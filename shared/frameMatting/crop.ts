@@ -1,6 +1,6 @@
 import type { Loose } from './mat'
 
-/** A crop as fractions (0..1) of the upright picture, so that it fits any copy of it at any resolution. */
+/** A crop as fractions (0..1) of the upright picture. The same crop fits copies of the picture in any resolution. */
 export interface CropPct {
   xPct: number
   yPct: number
@@ -8,7 +8,9 @@ export interface CropPct {
   heightPct: number
 }
 
-/** A crop in pixels of the upright picture, from its top left corner. The numbers may have decimals. */
+/**
+ * A crop in pixels of the upright picture, measured from the picture's top left corner. The numbers may have decimals.
+ */
 export interface CropData {
   x: number
   y: number
@@ -16,7 +18,7 @@ export interface CropData {
   height: number
 }
 
-/** Stored keys depend on exactly this rounding, so `toFixed` must not be replaced by other arithmetic. */
+/** Stored keys depend on exactly this rounding, so `toFixed` must not be replaced by another way of rounding. */
 export const toFourDecimals = (value: number) => Number(value.toFixed(4))
 
 const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
@@ -60,7 +62,10 @@ export function computeCoverCropPct(
   return { xPct: 0, yPct: (1 - heightPct) / 2, widthPct: 1, heightPct }
 }
 
-/** Converts a crop to pixels. The result has at least one pixel, and never exceeds the picture. */
+/**
+ * Converts a crop to whole pixels. The result is at least one pixel wide and high, and lies inside the picture. Null if
+ * the crop or the picture's size is invalid.
+ */
 export function resolveCropPctToPixels(
   cropPct: Loose<CropPct>,
   width: number,

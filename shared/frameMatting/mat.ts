@@ -11,7 +11,7 @@ export const MAT_TYPES = Object.freeze(['bevel', 'shadowbox'] as const)
 export type MatType = (typeof MAT_TYPES)[number]
 
 /**
- * A mat that Orvella draws into the picture's file. The mats that a TV draws itself are called mattes. Stored keys are
+ * A mat that Orvella draws into the picture's file. (A mat that the TV draws itself is called "matte".) Stored keys are
  * computed from this record as JSON, so the order of its fields must not change.
  */
 export interface MatSettings {
@@ -37,7 +37,7 @@ export interface MatPreset {
   settings: MatPresetSettings
 }
 
-/** The user's saved mats. They are a part of the settings. */
+/** The user's saved mats, which are stored in the settings. */
 export interface MatPreferences {
   presets: MatPreset[]
   /** The id of the preset that the user has starred. */
@@ -46,7 +46,10 @@ export interface MatPreferences {
   lastUsedSettings: MatPresetSettings | null
 }
 
-/** The borders are 10 % of the short side. `createDefaultMatSettings` converts them to percentages of each side. */
+/**
+ * The borders are 10 % of the panel's short side. `createDefaultMatSettings` converts them to percentages of the
+ * panel's height and width.
+ */
 export const DEFAULT_MAT_SETTINGS: Readonly<MatSettings> = Object.freeze({
   enabled: false,
   type: 'bevel',
@@ -103,8 +106,8 @@ export function normalizeMatSettings(settings: Loose<MatSettings> = {}): MatSett
 }
 
 /**
- * Returns the four borders that are equally wide in pixels. `borderPct` is their width in per cent of the panel's short
- * side.
+ * Returns the borders of a mat whose four borders are equally wide in pixels. `borderPct` is the width of the borders
+ * in per cent of the panel's short side.
  */
 export function getLinkedInsetPcts(
   borderPct: number,
@@ -118,8 +121,8 @@ export function getLinkedInsetPcts(
 }
 
 /**
- * Returns the border's width of a linked mat, in per cent of the panel's short side. It is calculated from the top
- * border.
+ * Returns how wide the borders of a linked mat are, in per cent of the panel's short side. The width is calculated from
+ * the top border.
  */
 export function getLinkedBorderPct(
   settings: Loose<MatSettings> = {},
@@ -151,8 +154,8 @@ export const createDefaultMatSettings = (orientationMode: OrientationMode = 'lan
 })
 
 /**
- * The mat for a newly opened picture: the starred preset if there is one. Otherwise, the last mat that was used, but
- * disabled. Without either, the default mat.
+ * Returns the mat for a newly opened picture: the preset that the user has made the default, or else the last mat that
+ * the user has used, but disabled. If there is neither, returns the settings of a new mat.
  */
 export function resolveInitialMatSettings(
   preferences: Partial<MatPreferences> | null = {},

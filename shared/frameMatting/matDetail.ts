@@ -16,19 +16,19 @@ export interface MatShadow {
 
 /** The shadows and the bevel that make a drawn mat look like real cardboard. Sizes are in pixels of the canvas. */
 export interface MatDetail {
-  /** The angled cut along the opening's edge. */
+  /** The angled cut along the edge of the opening. */
   bevel: MatBevel | null
-  /** A shadow on the picture, from the opening's edge inwards. */
+  /** The mat's shadow on the picture, from the edge of the opening inwards. */
   innerShadow: MatShadow | null
   /** The picture's shadow on the mat below it. */
   openingShadow: MatShadow | null
-  /** The frame's shadow on the mat, from the canvas's edge inwards. */
+  /** The shadow of the TV's frame on the mat, from the edge of the canvas inwards. */
   outerShadow: MatShadow | null
 }
 
 /**
- * Chooses the shadows and the bevel for a mat of this colour. The light comes from above and slightly from the left, so
- * the lower edge of the opening is bright and the upper one is dark.
+ * Chooses the shadows and the bevel for a mat. The light comes from above and slightly from the left, so the bevel is
+ * bright at the lower edge of the opening and dark at the upper edge.
  */
 export function getMatDetail(
   color: string,
@@ -36,20 +36,20 @@ export function getMatDetail(
   openingShortSide: number,
   canvasShortSide: number,
 ): MatDetail {
-  // Effects are narrower in small openings. Otherwise, they would cover too much of the picture.
+  // The shadows and the bevel are narrower in small openings. Otherwise, they would cover too much of the picture.
   const depth = Math.min(1, 0.4 + openingShortSide / canvasShortSide)
   const size = (share: number) => Math.max(1, Math.round(canvasShortSide * share * depth))
   const outerShadow = { size: Math.round(canvasShortSide * 0.04), opacity: 0.14 }
 
   if (type === 'shadowbox') {
     const { r, g, b } = hexToRgb(color)
-    // A shadow is hard to see on a dark mat, so it is stronger there.
+    // A shadow is hard to see on a dark mat, so it is stronger on dark mats.
     const darkness = 1 - (r + g + b) / 3 / 255
     const openingShadow = { size: size(0.022), opacity: 0.45 + 0.3 * darkness }
     return { bevel: null, innerShadow: null, openingShadow, outerShadow }
   }
 
-  // The inside of cardboard is paler than its surface.
+  // The bevel shows the inside of the cardboard, which is paler than the surface.
   const core = shiftColor(color, 0.6)
   return {
     bevel: {

@@ -12,21 +12,21 @@ import { toArtworkBackground } from './artworkRecipe'
 export interface MatGeometry {
   target: Size
   mat: MatSettings
-  /** The rectangle that the picture fills, in whole pixels. */
+  /** The area of the panel that the picture fills, in whole pixels. */
   opening: Rect
   /** The mat's shadows and bevel. Missing if the mat is disabled. */
   detail?: MatDetail
 }
 
 /**
- * If the aspect ratios of a crop and of the area inside the mat differ by less than this, the crop fills the whole
- * area.
+ * If the aspect ratios of a crop and of the area inside the mat differ by less than this fraction, the crop fills the
+ * whole area.
  */
 const ARTWORK_FIT_TOLERANCE = 0.02
 
 /**
- * The area inside the mat's borders. Each border takes at most 45 % of the panel, so at least a tenth of each side
- * remains.
+ * The area inside the mat's borders. Each border takes at most 45 % of the panel's width or height, so at least a tenth
+ * remains between two borders.
  */
 export function getAreaInsideBorders({ width, height }: Size, mat: MatBorders): Rect {
   const top = Math.round((height * mat.topPct) / 100)
@@ -55,7 +55,7 @@ export function getContainedRect(
   return { left: (containerWidth - width) / 2, top: 0, width, height: containerHeight }
 }
 
-/** Like `getContainedRect`, but in whole pixels, with at least one in each direction. */
+/** Like `getContainedRect`, but in whole pixels, and at least one pixel wide and high. */
 function getContainedPixels(aspect: number, container: Rect): Rect {
   const contained = getContainedRect(aspect, 1, container.width, container.height)
   return {
@@ -70,8 +70,8 @@ function getContainedPixels(aspect: number, container: Rect): Rect {
 export function getFrameGeometry(
   { orientationMode, mat, background }: Pick<FrameRenderOptions, 'orientationMode' | 'mat' | 'background'>,
   /**
-   * The aspect ratio of the picture's crop. Null if the picture is cropped automatically, and then fills the available
-   * area.
+   * The aspect ratio of the picture's crop. Null if the host crops the picture automatically. The picture then fills
+   * all the space inside the mat, or the whole panel.
    */
   artworkAspect: number | null,
 ): MatGeometry {
@@ -132,8 +132,8 @@ export function getMatOpeningAspectRatio(
 }
 
 /**
- * Scales the shadows and the bevel of a mat for a preview. They stay at least a pixel wide, so that small previews show
- * them too.
+ * Scales the shadows and the bevel of a mat for a preview. The results are at least one pixel wide, so that they are
+ * visible in small previews too.
  */
 export function scaleMatDetail(detail: MatDetail, scale: number): MatDetail {
   const scaled = (size: number) => Math.max(1, size * scale)
@@ -146,7 +146,7 @@ export function scaleMatDetail(detail: MatDetail, scale: number): MatDetail {
   }
 }
 
-/** Scales a canvas to the largest size that fits into a box, and centres it there. */
+/** Scales a canvas to the largest size that fits into a container, and centres it in the container. */
 export function fitCanvasIntoBox(
   { width, height }: Size,
   containerWidth: number,

@@ -15,7 +15,7 @@ const TARGET_DIMENSIONS = {
   portrait: { width: 2160, height: 3840 },
 } as const
 
-/** Everything except "portrait" counts as landscape, because stored records may contain any value. */
+/** Returns "landscape" for everything except "portrait", because stored records may contain any value. */
 export const toOrientationMode = (value: unknown): OrientationMode =>
   value === 'portrait' ? 'portrait' : 'landscape'
 

@@ -71,7 +71,7 @@ function open(state: CollageEntryState, { image, appendToLocal, tvTracking, tvs 
       },
       bridge: {
         tvConnection: {
-          // The window shows the TV `salon`, even while collages are sent to another TV.
+          // The window shows the TV `salon`, even while a collage is sent to another TV.
           getStatus: () => ({ state: 'authorized', ip: salon.ip }) as TvConnectionStatus,
           reach: () => {},
         },
@@ -136,7 +136,7 @@ test('a collage is sent to the chosen TV in its orientation, and leaves no temp 
   const [[file, tv, artwork] = [], ...others] = callsTo('image.upload')
   expect([file, (tv as WindowTv).ip, others]).toEqual(['/tmp/collage.jpg', hall.ip, []])
   expect(artwork).toMatchObject({ title: 'Two Up collage', source: 'collage', processingMode: 'collage' })
-  // Other devices can't make the collage, because it contains a photo from this computer.
+  // Other devices can't render the collage, because it contains a photo from this computer.
   expect(artwork).not.toHaveProperty('remoteImageId')
   await waitFor(() => expect([...files]).toEqual([]))
 })

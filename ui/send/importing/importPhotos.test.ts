@@ -29,7 +29,7 @@ const files = ['/a.jpg', '/b.jpg', '/c.jpg'].map((path) => ({
 let told: string[]
 let library: ReturnType<typeof createTestLibrary>
 let deleted: string[]
-/** The steps at which the fake host fails, such as "render /tmp/b.jpg". */
+/** The steps in which the fake host throws an error, such as "render /tmp/b.jpg". */
 let faults: string[]
 /** Called before a photo is saved. */
 let onSave: () => unknown

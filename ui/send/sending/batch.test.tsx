@@ -29,7 +29,10 @@ const works = (count: number): Artwork[] =>
     urls: { full: `https://art.example/${n}.jpg` },
   }))
 
-/** A fake host. `host.gone` makes its TVs unreachable, and the names of its files show how they were made. */
+/**
+ * A fake host. While `host.gone` is true, its TVs can't be reached. The names of its files show how the files were
+ * made.
+ */
 function installHost({
   image,
   saveToDownloads = (file) => {
@@ -48,7 +51,7 @@ function installHost({
   }
   const fake = createFakeBridge({
     tvConnection: {
-      // The window shows another TV than the one that the tests send to.
+      // The window shows a different TV from the one to which the tests send.
       getStatus: () => ({ state: 'authorized', ip: salon.ip }) as TvConnectionStatus,
       reach: refuseIfGone,
     },
@@ -114,7 +117,7 @@ test('a batch goes to the chosen TV in its orientation, reports a failed picture
     </StoreProvider>,
   )
   await act(() => sendOrSaveArtworks({ images: works(3), tv: hall }))
-  // The card says "Sent to Hall".
+  // The card says "Sent to Hall", so the total only counts the pictures that are on the TV.
   expect(screen.getByText('2 of 2')).toBeTruthy()
   expect(host.sent()).toEqual(['Hall: download 2160x3840', 'Hall: download 2160x3840'])
   expect(said).toEqual(['2 images sent to Hall', "1 of 3 images couldn't be sent to Hall"])
@@ -178,7 +181,7 @@ test.each([
   })
   await sendOrSaveArtworks({ images: works(3), tv: hall, collection })
   expect(host.saved() - host.callsTo('collections.removeLocalArtifact').length).toBe(left)
-  // The host makes the second attempt, not the window.
+  // The host makes the second attempt, and not the window.
   expect(host.callsTo('image.upload').map(([, , , options]) => options)).toEqual(
     Array(3).fill({ attempts: 2 }),
   )
@@ -272,7 +275,7 @@ test('a single send doesn’t replace a batch’s card, and only the next batch 
   expect((await first)?.uploadCount).toBe(1)
   expect((await beside).uploads[0].announcedOnCard).toBe(false)
   expect(appStore.getState().imageSelectionPrompt.visible).toBe(false)
-  // The single picture was also sent without its earlier mat.
+  // The single picture was sent without its earlier mat, like the pictures of the batch.
   expect(host.callsTo('image.upload')[1]![2]).not.toHaveProperty('variantKey')
   expect((await second)?.uploadCount).toBe(1)
 })

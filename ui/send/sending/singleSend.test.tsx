@@ -25,7 +25,7 @@ const hills: Artwork = {
   urls: { full: 'https://art.example/7.jpg', thumb: 'https://art.example/t.jpg' },
 }
 
-/** A fake host. The names of its files show how they were made. */
+/** A fake host. The names of its files show how the files were made. */
 function installHost({
   image,
   reach = () => {},

@@ -112,7 +112,7 @@ function installHost({
 
 type Props = Partial<Omit<CropAndSendProps, 'onApply'> & CropOnlyProps>
 
-/** Opens the dialog. Its buttons really save and send the picture, but the dialog stays open. */
+/** Opens the dialog. The caller saves and sends the picture as a real screen does, but doesn't close the dialog. */
 function open(props: Props) {
   const done = vi.fn()
   const onSendOrSave: CropAndSendProps['onSendOrSave'] = (adjustment, tv) => {

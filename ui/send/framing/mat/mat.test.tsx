@@ -59,7 +59,10 @@ test('a new preset gets the first unused name', () => {
   expect(nextUntitledMatName(named('Untitled mat 2'))).toBe('Untitled mat')
 })
 
-/** Opens the mat controls with a fake host that stores mats. Reading them fails while `canRead` returns false. */
+/**
+ * Opens the mat controls with a fake host that stores the user's mats. Reading the mats fails while `canRead` returns
+ * false.
+ */
 function openBuilder(mat: MatPreferences, canRead = () => true as boolean) {
   let stored = mat
   const answer = () => ({ mat: stored }) as AppSettings
