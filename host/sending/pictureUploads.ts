@@ -236,7 +236,7 @@ export const isRetryableUploadError = (error: unknown): boolean =>
     'TRANSFER_FAILED',
   )
 
-/** The maximum number of attempts after this error. */
+/** The maximum number of attempts, including the one that has just failed with this error. */
 function attemptsFor(error: unknown, attempts: number): number {
   if (!isRetryableUploadError(error)) return 1
   // A TV that has just fallen asleep still looks connected for some seconds. The second attempt wakes it.

@@ -70,7 +70,7 @@ export function findPiecesRemovedFromCollection(
   return { toKeep: left.filter(hasOtherPurpose), toDelete: left.filter((one) => !hasOtherPurpose(one)) }
 }
 
-/** For each of these files: the content id of its piece on the TV, and the piece's date. */
+/** Returns the date of each file's piece on the TV, by the piece's content id. */
 export const datesOfPieces = (
   files: readonly UploadedFile[],
   listed: ReadonlyMap<string, TvArtItem>,
