@@ -87,7 +87,7 @@ export class AccountDataSync {
           if (this.waitingHydration === entry) this.waitingHydration = null
           return this.hydrate(userId)
         })
-        // The walls are synced also if the automations or TVs couldn't be read.
+        // The walls are synced even if the automations or TVs couldn't be read.
         .finally(() => this.reconcileWalls(userId))
         .catch(ignoreSignOut),
     }
@@ -204,7 +204,8 @@ export class AccountDataSync {
       ...(this.accountTvs.isConfirmed(PRIMARY) ? answered : tv),
       selectedTVs: tv.selectedTVs.filter(isUnconfirmed),
     })
-    // The account's list without the unconfirmed changes. These stay owed, because another device may still undo them.
+    // The account's list without the unconfirmed changes. These changes stay owed, because another device may still
+    // undo them.
     const before = sent
       ? this.completed(applyTvChanges(onlyUnconfirmed(sent.after), onlyUnconfirmed(sent.before), answered))
       : answered

@@ -41,9 +41,9 @@ interface SentEntry<E> {
 }
 
 /**
- * A list that the account can only replace as a whole. Two devices that do so at the same time undo each other's changes.
- * So the list is read just before it is replaced, and the changed entries are checked a moment later. The caller keeps
- * its changes as owed until `isConfirmed` returns true for their entries.
+ * A list that the account can only replace as a whole. If two devices replace it at the same time, one of them undoes
+ * the other's changes. So the list is read just before it is replaced, and the changed entries are checked a moment
+ * later. The caller keeps its changes as owed until `isConfirmed` returns true for their entries.
  */
 export class AccountList<T, E> {
   private userId: string | null = null

@@ -17,7 +17,7 @@ export interface AssistantDiscovery {
 
 /**
  * The possible data folders of a running Orvella, in the order in which to search them. If ORVELLA_DATA names a folder,
- * it is the only one, so that the adapter of a simulated home never reaches real TVs.
+ * no other folder is searched, so that the adapter of a simulated home never reaches real TVs.
  */
 export function candidateDataDirs({
   env = process.env,

@@ -178,7 +178,7 @@ export class AccountAutomations {
 
   /**
    * Whether an automation needs files or scenes that only this computer has. If the library can't be read, for example
-   * because its drive isn't connected, the result is false.
+   * because its drive isn't connected, the automation counts as one that any computer can run.
    */
   private async needsThisComputer({ action }: Partial<Automation>): Promise<boolean> {
     if (!action) return false
@@ -303,7 +303,7 @@ export class AccountAutomations {
   private undoCreation(userId: string, id: string): void {
     const { account, owed } = this.services
     owed.noteSent(userId, id, [])
-    // If this request fails, the next sync deletes the automation on the account.
+    // If the deletion below fails, the next sync repeats it.
     owed.noteDeleted(userId, id)
     const deletion = this.queue.run(async () => {
       assertStillSignedIn(account, userId)
@@ -326,8 +326,8 @@ export class AccountAutomations {
   }
 
   /**
-   * Whether the account has the automation. An automation that was made without an access token is missing there until
-   * the next sync.
+   * Whether the account has the automation. The account doesn't have an automation that was made without an access
+   * token until the next sync has sent it.
    */
   private isOnAccount(userId: string, id: string, scope: Automation['storageScope']): boolean {
     return scope === 'account' && this.services.owed.syncStateOf(userId).known.includes(id)

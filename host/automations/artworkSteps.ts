@@ -159,7 +159,7 @@ interface Piece {
 
 /**
  * Selects a piece on a TV, and returns whether the TV shows it now. A TV that isn't in Art Mode shows it only when Art
- * Mode begins. Does nothing if the user has chosen other art for the TV since the run began.
+ * Mode begins. Does nothing if other art was chosen for the TV after `claim` was created.
  */
 async function selectPiece(
   run: OneTvRun,
@@ -173,7 +173,7 @@ async function selectPiece(
   return isShown
 }
 
-/** Whether the TV is in Art Mode. False if it doesn't answer, so that no programme is interrupted. */
+/** Whether the TV is in Art Mode. False if the TV doesn't answer, so that no programme is interrupted. */
 async function isArtShown({ connection, source, tv, log }: OneTvRun): Promise<boolean> {
   try {
     const artModeValue = normalizeArtModeStatusValue(await connection().getArtmodeStatus())
@@ -188,7 +188,7 @@ async function isArtShown({ connection, source, tv, log }: OneTvRun): Promise<bo
 
 /**
  * Sends pictures to several TVs. With the spread "different", each TV gets its own picture from `pick`. Otherwise, all
- * TVs get the same picture, or each gets its part of it.
+ * TVs get the same picture, or each TV of a wall gets a part of it.
  */
 export async function sendArtworkToSeveralTvs(
   run: SeveralTvsRun,

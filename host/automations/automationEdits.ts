@@ -6,9 +6,9 @@ import { normalizeAutomation } from './automationRecord'
 const timing = ['scheduled', 'runType', 'oneTimeAt', 'cronExpression'] as const
 
 /**
- * Returns a user's changes, and adds `enabled` and the time if they concern a one-time automation that has run. Orvella
- * has switched it off after the run. If the user chooses a new time, it is switched on again. If the user clicks
- * "Enable", it also runs at once. After other changes, it stays off.
+ * Completes a user's changes to a one-time automation that has run, and was therefore switched off. If the user has
+ * chosen a new time, the automation is switched on again. If the user has clicked "Enable", it also runs at once. After
+ * other changes, it stays off. Changes to other automations are returned as they are.
  */
 export function addEnabledStateIfOneTime(
   current: Automation,

@@ -24,7 +24,6 @@ interface Services {
  * computer and those of the user's account.
  */
 export class AutomationStore {
-  /** The signed-in user. */
   user: SessionUser | null = null
   private lastRead: { stored: unknown; state: SchedulerState } | null = null
 

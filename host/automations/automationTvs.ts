@@ -3,7 +3,7 @@ import type { Automation } from '../../shared/bridge/automations'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
 
-/** The TVs on which an automation works: those of its target, and those of its scenes. */
+/** The TVs on which an automation works: the TVs of its scenes, and those of its target if it has other steps. */
 export function tvKeysOfAutomation(
   { settings, scenes }: Pick<Host, 'settings' | 'scenes'>,
   automation: Automation,

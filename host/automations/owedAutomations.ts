@@ -8,7 +8,8 @@ export type AutomationField = keyof Automation
 
 interface Owed {
   /**
-   * Ids of the automations that the account has. The user's other automations were made here and still have to be sent.
+   * Ids of the automations that the account has. The user's other automations were made on this computer and still have
+   * to be sent.
    */
   known: string[]
   deleted: string[]
@@ -44,7 +45,7 @@ export class OwedAutomations {
   noteDeleted(userId: string, id: string): void {
     const owed = this.syncStateOf(userId)
     const { [id]: _, ...changed } = owed.changed
-    // The account only needs to be told if it has the automation.
+    // The deletion only has to be sent if the account has the automation.
     const isThere = owed.known.includes(id) && !owed.deleted.includes(id)
     this.write(userId, { ...owed, changed, deleted: isThere ? [...owed.deleted, id] : owed.deleted })
   }

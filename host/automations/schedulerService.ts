@@ -298,8 +298,8 @@ export class SchedulerService {
   }
 
   /**
-   * Returns a user's changes. If they concern a one-time automation that has run, `enabled` and the time are added: for
-   * example, a new time switches the automation on again.
+   * Completes a user's changes to a one-time automation that has run. For example, a new time switches the automation
+   * on again.
    */
   addEnabledStateIfOneTime(id: string, changes: Partial<Automation>): Partial<Automation> {
     const current = this.store.find(id)
@@ -372,8 +372,8 @@ export class SchedulerService {
   ): Promise<AutomationRunResult> {
     const current = this.runs.get(id)
     if (current) {
-      // The automation is still running. If the user has started this run and the planned time comes now, the planned
-      // run follows it. All other runs are skipped.
+      // The automation is still running. If the user has started the current run, a planned run follows it. Any other
+      // new run is skipped.
       if (due !== null && current.due === null) {
         current.next = () => void this.runAtItsTime(id, source, due)
       }

@@ -24,7 +24,10 @@ const MINUTE_MS = 60_000
 interface Wish {
   value: number
   enabled: boolean
-  /** A daily automation has its hour in `daily`. A one-time automation has its time in `once`, in milliseconds. */
+  /**
+   * A daily automation has its cron expression in `daily`. A one-time automation has its time in `once`, in
+   * milliseconds.
+   */
   daily?: string
   once?: number
   hasRun?: boolean
@@ -105,7 +108,7 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
   }
   const change = async () => {
     const here = computers[any(2)]!
-    // The window loads the list when the user opens it.
+    // Sometimes the user opens the window first, which then reads the automations from the account.
     if (any(2)) await read(here)
     const known = (await here.scheduler.getAutomationsNewestFirst()).filter(({ id }) => wishes.has(id))
     const chosen = known[any(known.length || 1)]
@@ -137,7 +140,8 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
   const end = clock.now() + days * 24 * 60 * MINUTE_MS
   while (clock.now() < end) {
     for (let i = any(3); i > 0; i--) await change()
-    // The computer at home must know what was changed on the other one. Computers read the account each hour.
+    // Only the computer at home can run automations while the laptop is away, so it must know what was changed on the
+    // laptop. Outside this test, each computer reads the account every hour.
     if (isLaptopAway) await read(computers[0]!)
     const dues = [...wishes].flatMap(([id, { daily, once, enabled }]) => {
       const due = once ?? nextCronTime(daily!, 'UTC', clock.now())!

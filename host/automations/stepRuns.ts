@@ -68,7 +68,7 @@ export const sameRequestForEachTv = <Params>(send: TvCommand<Params>): TargetRun
 })
 
 /**
- * Calls `work` for all connected TVs at once. Each TV has its own result, so one that fails doesn't stop the others.
+ * Calls `work` for all connected TVs at once. Each TV has its own result, so a TV that fails doesn't stop the others.
  */
 export const runOnEachTv = (
   host: Pick<Host, 'pool'>,

@@ -92,7 +92,10 @@ export function bringForward(window: DesktopWindow): void {
   window.focus()
 }
 
-/** Opens the main window. If onboarding ran inside an open main window, that window is only reloaded. */
+/**
+ * Stores that onboarding is done, and opens the main window. If onboarding ran inside an open main window, that window
+ * is only reloaded.
+ */
 export function finishOnboarding(host: Host): void {
   try {
     markOnboardingDone(host.desktop.paths)

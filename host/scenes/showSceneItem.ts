@@ -82,7 +82,8 @@ export async function showSceneItem(
           // A TV that has just fallen asleep still looks connected for some seconds. The next attempt wakes it.
           return isRetry ? fail(OFFLINE, { offline: true }) : showSceneItem(item, dependencies, true)
         }
-        // If the TV's list couldn't be read, a refusal probably means that the piece is missing, so it is sent again.
+        // If the TV's list couldn't be read, a refusal probably means that the TV no longer has the piece. The piece is
+        // then sent again.
         if (hasPiece || !source) return fail(messageOf(error))
       }
     }

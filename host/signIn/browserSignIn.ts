@@ -90,7 +90,10 @@ function close(server: Server): void {
   server.closeAllConnections()
 }
 
-/** The page's address contains the tokens, so its script removes it from the browser's history. */
+/**
+ * The page that the browser shows after the sign-in. Its address contains the tokens, so its script removes the address
+ * from the browser's history.
+ */
 const closingPage = (failed: boolean): string => `<!doctype html>
 <html lang="en">
 <meta charset="utf-8">

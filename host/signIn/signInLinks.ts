@@ -50,7 +50,7 @@ export function extractAuthCallbackPayload(address: unknown): AuthCallbackPayloa
   }
 }
 
-/** Logs only these two parameters of a callback, because others contain tokens. */
+/** Logs only these two parameters of a callback, because other parameters contain tokens. */
 export function logFailedSignIn(error: string, description: string | null): void {
   console.error('[SignIn] The provider reported a failure:', { error, description })
 }

@@ -134,7 +134,10 @@ export class WallCloudSync {
     await this.accountWalls.settled()
   }
 
-  /** Changes a TV's key in all walls and scenes, because the account knows the TV under another key. */
+  /**
+   * Changes a TV's key in all walls, scenes and recent sends. For example, a TV that was added by its address gets a
+   * new key when its device id is known.
+   */
   async changeTvKey(from: TvKey, to: TvKey): Promise<void> {
     const { settings, scenes, recentSends } = this.services
     const name = (tvKey: TvKey) => (tvKey === from ? to : tvKey)

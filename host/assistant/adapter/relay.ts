@@ -67,7 +67,8 @@ export function relayThrough(bundle: string, log: (...parts: unknown[]) => void)
   inner.on('exit', (code) => process.exit(code ?? 0))
   inner.stdin.on('error', () => {})
 
-  // Keeps the order of messages: preparing "initialize" takes longer, because it looks up the name of the AI app.
+  // Keeps the messages in order. Preparing "initialize" takes longer than other messages, because it looks up the name
+  // of the AI app.
   let sent: Promise<void> = Promise.resolve()
   const reader = new LineReader((line) => {
     const prepared = prepareForSandbox(line)

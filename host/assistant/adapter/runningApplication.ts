@@ -80,7 +80,9 @@ const signsOfNoApp = ['ENOENT', 'ECONNREFUSED', 'ECONNRESET', 'EPIPE']
 
 const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code
 
-/** Sends a request to the application. Each request has its own connection, so that a slow one doesn't delay others. */
+/**
+ * Sends a request to the application. Each request has its own connection, so that a slow request doesn't delay others.
+ */
 export async function callApplication(
   method: string,
   params: Record<string, unknown>,

@@ -15,7 +15,7 @@ export type Invoke = <N extends AnyHandlerName>(
   ...args: HandlerArguments<N>
 ) => Promise<HandlerAnswer<N>>
 
-/** What the tools need. They leave most of the work to the window's handlers and its store. */
+/** What the tools need. The host's request handlers and the window's store do most of the work for them. */
 export interface ToolContext {
   invoke: Invoke
   /** Asks the main window's store. If this fails, throws a `ToolError` with a message for the assistant. */
@@ -38,6 +38,6 @@ export interface ToolContext {
 
 export type Previews = (Thumbnail | null)[]
 
-/** Limits a number from an assistant to 1..`max`. If it is missing or invalid, returns `fallback`. */
+/** Limits a number from an assistant to 1..`max`. Returns `fallback` if the number is missing or invalid. */
 export const clampCount = (value: unknown, max: number, fallback: number): number =>
   Math.min(Math.max(Math.floor(Number(value)) || fallback, 1), max)

@@ -12,8 +12,8 @@ import { getPrimaryTvTrayState, type PrimaryTvTrayState } from './trayTexts'
 import { enableArtModeOnPrimaryTv, togglePrimaryTvPower } from './tvActions'
 
 /**
- * The longest time to wait for the user's answer when the page asks whether to download an update. Until then, the page
- * isn't unloaded.
+ * The longest time to wait for the user's answer when the page asks whether to download an update. The page isn't
+ * unloaded while Orvella waits.
  */
 const ANSWER_MS = 24 * 60 * 60_000
 

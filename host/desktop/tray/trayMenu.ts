@@ -17,7 +17,10 @@ export interface TraySnapshot {
   savedTvs: SavedTv[]
   primaryTv: PrimaryTvTrayState
   isConnected: IsConnected
-  /** True for a build from an app store. Its menu has no command to check for updates, because the store updates it. */
+  /**
+   * True for a build from an app store. The menu then has no command to check for updates, because the store installs
+   * them.
+   */
   isStoreBuild: boolean
 }
 
