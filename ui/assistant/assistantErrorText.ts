@@ -9,7 +9,7 @@ export const assistantErrorText = (failure: unknown): string =>
   withoutTransportPrefix(messageOf(failure))
 
 /** Awaits `work`. If `work` fails, throws an error whose message starts with `attempt`. */
-export async function explainFailure<T>(attempt: string, work: Promise<T>): Promise<T> {
+export async function withFailureExplained<T>(attempt: string, work: Promise<T>): Promise<T> {
   try {
     return await work
   } catch (error) {

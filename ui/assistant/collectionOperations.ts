@@ -9,7 +9,7 @@ import { defaultCollection } from '../collections/libraryRecords'
 import { isMissingFromAccount, missingFromAccountMessage } from '../collections/missingFromAccount'
 import type { UserCollection } from '../collections/userCollection'
 import { appStore } from '../appStore'
-import { assistantErrorText, explainFailure } from './assistantErrorText'
+import { assistantErrorText, withFailureExplained } from './assistantErrorText'
 import type { Operations } from './assistantRequests'
 import { findCollectionForAssistant, loadPickableCollections } from './loadedUserData'
 
@@ -138,7 +138,7 @@ export const collectionOperations: Operations = {
         (row.variantKey || null) === (image.variantKey || null),
     )
     if (isThere) return { added: false, already_in_collection: true, collection: name }
-    await explainFailure(
+    await withFailureExplained(
       `Couldn't add it to "${name}"`,
       collectionActions().addImageThunk({ collectionId: collection.id, imageData: image }),
     )
@@ -166,7 +166,7 @@ export const collectionOperations: Operations = {
       }
       return collectionActions().addImageThunk({ collectionId: collection.id, imageData })
     }
-    await explainFailure(`Couldn't add it to "${collection.name}"`, add())
+    await withFailureExplained(`Couldn't add it to "${collection.name}"`, add())
     return { added: true, collection: collection.name, kept_on_this_computer: true }
   },
 
@@ -219,7 +219,7 @@ export const collectionOperations: Operations = {
       color: given(color) || DEFAULT_COLLECTION_COLOR,
       images: [],
     }
-    const created = await explainFailure(
+    const created = await withFailureExplained(
       `Couldn't create "${name}"`,
       collectionActions().saveCollection(collection),
     )
@@ -246,7 +246,10 @@ export const collectionOperations: Operations = {
       description: given(description) ?? collection.description,
       color: given(color) ?? collection.color,
     }
-    await explainFailure(`Couldn't update "${collection.name}"`, collectionActions().saveCollection(changed))
+    await withFailureExplained(
+      `Couldn't update "${collection.name}"`,
+      collectionActions().saveCollection(changed),
+    )
     return { updated: true, collection_id: collection.id, name: changed.name }
   },
 
@@ -274,7 +277,7 @@ export const collectionOperations: Operations = {
     if (!isSameName(confirmName, name)) {
       throw new Error(`confirm_name doesn't match. This collection is "${name}"; nothing was deleted.`)
     }
-    await explainFailure(`Couldn't delete "${name}"`, collectionActions().deleteCollection(id))
+    await withFailureExplained(`Couldn't delete "${name}"`, collectionActions().deleteCollection(id))
     return { deleted: true, name }
   },
 

@@ -48,7 +48,7 @@ export function createTvManagementState(): TvManagement {
   }
 
   /** After a failed save, shows the stored list again, because the change would be lost at the next start anyway. */
-  const takeBack = async (problem: string, error: unknown, actions: Actions<TvManagement>) => {
+  const reportAndRevert = async (problem: string, error: unknown, actions: Actions<TvManagement>) => {
     console.error(problem, error)
     toast.error(toUserMessage(error), { id: 'tvs-not-saved' })
     await actions.loadSelectedTVs()
@@ -110,7 +110,7 @@ export function createTvManagementState(): TvManagement {
       try {
         await persist({ selectedTVs: tvs }, seen)
       } catch (error) {
-        await takeBack('Failed to persist selected TVs to main process:', error, actions)
+        await reportAndRevert('Failed to persist selected TVs to main process:', error, actions)
       }
     }),
 
@@ -135,7 +135,7 @@ export function createTvManagementState(): TvManagement {
         }
         await persist(patch, seen)
       } catch (error) {
-        await takeBack('Failed to persist TV removal to main process:', error, actions)
+        await reportAndRevert('Failed to persist TV removal to main process:', error, actions)
       }
     }),
   }

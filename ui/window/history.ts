@@ -4,8 +4,9 @@ import { jsonStorage } from './jsonStorage'
 import type { VisitedPlaces } from './visitedPlaces'
 
 /**
- * The list of visited places. It is in the page's local storage, because the page ends when the user closes the window.
- * Each place and its unfinished work have storage entries of their own, so that a navigation writes only the new place.
+ * The list of visited places. It is in the page's local storage, because the page may be unloaded while the window is
+ * closed. Each place and its unfinished work have storage entries of their own, so that a navigation writes only the
+ * new place.
  */
 interface StoredHistory extends VisitedPlaces {
   run: string
@@ -19,7 +20,7 @@ const home: Place = { key: 'default', pathname: '/', search: '', state: null }
 
 /**
  * Set during onboarding if the user wants to sign in by email. The main window, which opens afterwards, then begins
- * with the form for this.
+ * with the sign-in form.
  */
 export const emailSignIn = {
   isWanted: () => jsonStorage.get('emailSignInWanted', false),

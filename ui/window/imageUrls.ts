@@ -6,7 +6,10 @@ import { accountServerHosts, accountServerOrigin } from './account/accountServer
 
 const mostWrappers = 5
 
-/** The address for loading a picture through the account server's image proxy. It never contains the proxy twice. */
+/**
+ * The address for loading a picture through the account server's image proxy. If `url` leads through the proxy already,
+ * the proxy isn't added again.
+ */
 export function toProxiedUrl(url: string | null | undefined): string | null {
   if (!url) return null
   let address = url
@@ -25,8 +28,9 @@ export function toDisplayImageUrl(url: string | null | undefined, { source }: Ar
 }
 
 /**
- * Like `toDisplayImageUrl`, but uses the proxy only for pictures that are known to need it, because the direct way is
- * faster. Used for search results, which say whether they need the proxy, for AI paintings and for large pictures.
+ * Like `toDisplayImageUrl`, but uses the proxy only for pictures that are known to need it, because loading them
+ * directly is faster. Used for search results, which say whether they need the proxy, for AI paintings and for large
+ * pictures.
  */
 const toDirectImageUrl = (url: string | null, image: Artwork): string | null =>
   image.needsProxy || shownSourceOf(image)?.toLowerCase() === 'smithsonian' || isArticImageUrl(url)
@@ -36,7 +40,7 @@ const toDirectImageUrl = (url: string | null, image: Artwork): string | null =>
 /** The address from which the page loads an artwork's small picture. */
 export const thumbnailUrlOf = (image: Artwork): string | null => toDisplayImageUrl(tileUrlOf(image), image)
 
-/** Like `thumbnailUrlOf`, but without the detour through the proxy if the picture isn't known to need it. */
+/** Like `thumbnailUrlOf`, but uses the proxy only if the picture is known to need it. */
 export const directThumbnailUrlOf = (image: Artwork): string | null =>
   toDirectImageUrl(tileUrlOf(image), image)
 

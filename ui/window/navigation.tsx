@@ -34,9 +34,8 @@ interface PlaceProviderProps {
 const PlaceContext = createContext<Place | null>(null)
 
 /**
- * Provides the current location to the frame around the screens. With the router's own hooks, every navigation would
- * render all components of the frame again. With the hooks below, it renders only those for which something changes,
- * such as two links.
+ * Provides the current location to the hooks in this file. The router's own hooks render a component again at every
+ * navigation. These hooks only do so if the value that the component reads has changed.
  */
 export function PlaceProvider({ visited, children }: PlaceProviderProps) {
   const location = useLocation()
@@ -91,7 +90,7 @@ function usePlaceContext(): Place {
   return place
 }
 
-/** Returns what `select` reads from the location. It must return a primitive value. */
+/** Returns what `select` reads from the location. This must be a primitive value. */
 export function useLocationPart<T extends string | number | boolean | null>(
   select: (location: Location) => T,
 ): T {
@@ -108,7 +107,7 @@ export function useCanGo(step: -1 | 1): boolean {
   })
 }
 
-/** Returns a function that opens a screen. It is always the same function. */
+/** Returns a function that opens a screen. Each call returns the same function. */
 export const useGo = () => usePlaceContext().go
 
 /** Returns a function that reads the current location, for example after a dialog, when it may have changed. */

@@ -1,6 +1,6 @@
 /**
- * The error of a request that the account server has refused or not answered. It is logged completely, so it contains
- * neither the headers nor the body of the request: they can have passwords and tokens.
+ * The error of a request that the account server has refused or not answered. The whole error is logged, so it contains
+ * neither the headers nor the body of the request, which can contain passwords and tokens.
  */
 export class RequestFailure extends Error {
   constructor(

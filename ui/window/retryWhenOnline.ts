@@ -1,8 +1,9 @@
 const RETRY_MS = 30_000
 
 /**
- * Calls `retry` once, as soon as the internet may be back. The browser only reports a lost network, not a router without
- * internet, so `retry` is also called after half a minute. Returns a function that cancels this.
+ * Calls `retry` once, as soon as the internet may be back. The browser only reports when the network is back, not when
+ * the router has internet again, so `retry` is called after half a minute at the latest. Returns a function that
+ * cancels the call.
  */
 export function retryWhenOnline(retry: () => void): () => void {
   const waiting = new AbortController()

@@ -3,7 +3,7 @@ import { tvNameOf, tvNameOrNull } from '../../shared/tvName'
 import type { WindowTv } from './savedTvs'
 import { fixableReasonOr, toUserMessage } from './toUserMessage'
 
-/** What the user tried to do. Each has a message for failures that have no helpful text of their own. */
+/** What the user tried to do, with the message for failures whose own text wouldn't help the user. */
 const attempts = {
   connect: '',
   'send picture': "Couldn't send the image to your TV. Make sure it's on and connected, then try again.",

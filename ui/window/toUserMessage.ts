@@ -51,7 +51,7 @@ export function toUserMessage(error: unknown, fallback = 'Something went wrong.'
 const isForDevelopers = (error: unknown) =>
   error instanceof TypeError || (error instanceof Error && error.name === 'AbortError')
 
-/** The message for a failed sign-in: the server's own one, if there is one. */
+/** The message for a failed sign-in. Uses the server's own text, if its answer contains one. */
 export const signInErrorMessage = (error: unknown, fallback: string): string =>
   serverErrorText(error, 'message') ?? toUserMessage(error, fallback)
 

@@ -1,7 +1,7 @@
 import { useNavigationType } from 'react-router'
 
 /**
- * Whether the user has chosen the current screen, for example in the sidebar. False if the window has opened with it, and
- * after "Go back".
+ * Whether the user has chosen the current screen, for example in the sidebar. False after "Go back" and "Go forward",
+ * and for the screen with which the window opens.
  */
 export const useIsNewVisit = (): boolean => useNavigationType() !== 'POP'

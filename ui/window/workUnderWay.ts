@@ -16,10 +16,10 @@ export async function withWorkUnderWay<T>(work: () => Promise<T>): Promise<T> {
 }
 
 function setBusy(isBusy: boolean): void {
-  if (isBusy) window.addEventListener('beforeunload', stay)
-  else window.removeEventListener('beforeunload', stay)
+  if (isBusy) window.addEventListener('beforeunload', preventClosing)
+  else window.removeEventListener('beforeunload', preventClosing)
   // Errors are ignored: a host that doesn't answer has already ended.
   hostBridge?.window.setBusy(isBusy).catch(() => {})
 }
 
-const stay = (event: Event) => event.preventDefault()
+const preventClosing = (event: Event) => event.preventDefault()

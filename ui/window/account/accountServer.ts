@@ -1,5 +1,6 @@
 /**
- * The default server. Addresses that are stored on an account can contain it, even if Orvella uses another server now.
+ * The default account server. Picture addresses that are stored on an account can lead to this server, even if Orvella
+ * uses another one now.
  */
 const publicOrigin = 'https://api.orvella.example'
 

@@ -23,7 +23,10 @@ export interface AccountUser extends AccountRecord {
   app_metadata?: ProviderFields | null
   raw_app_meta_data?: ProviderFields | null
   providers?: string[] | null
-  /** All ways to sign in that the server has ever named for this user. Only the window has this field. */
+  /**
+   * All ways to sign in that the server has ever named for this user. The window adds this field to the server's
+   * record.
+   */
   linkedProviders?: string[]
 }
 

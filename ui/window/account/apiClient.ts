@@ -78,7 +78,10 @@ export class ApiClient {
     return this.send({ method: 'POST', path, body, query, timeoutMs })
   }
 
-  /** Like `post`, but the request is never repeated, even if its connection breaks before the answer. */
+  /**
+   * Like `post`, but the host sends the request. If the connection breaks before the answer, a browser would repeat the
+   * request, and could order an AI painting twice.
+   */
   postOnce<Body>(path: string, body: unknown): Promise<ApiAnswer<Body>> {
     const deliver = (authorization: string) => hostBridge.auth.postOnce(path, body, authorization)
     return this.send({ method: 'POST', path, body, ...(hostBridge && { deliver }) })
@@ -118,7 +121,7 @@ export class ApiClient {
     }
   }
 
-  /** Gets a new access token, unless there is already a newer one than the refused one. */
+  /** Gets a new access token, unless the refused one has already been replaced. */
   private async renew(refused: string | null, failure: RequestFailure): Promise<void> {
     const token = this.sessions.getAccessToken()
     if (!token && !this.sessions.getRefreshToken()) throw failure

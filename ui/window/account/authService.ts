@@ -49,8 +49,8 @@ export class AuthService {
   }
 
   /**
-   * Whether the access token expires within `margin` milliseconds. False if its expiry time is unknown: the server will
-   * refuse it if necessary.
+   * Whether the access token expires within `margin` milliseconds. False if its expiry time is unknown, because the
+   * server refuses expired tokens anyway.
    */
   isTokenExpired(margin = 60_000): boolean {
     const expiry = this.getTokenExpiry()
@@ -65,14 +65,14 @@ export class AuthService {
         emailRedirectTo: `${accountServerOrigin()}/api/auth/email-verification-callback/desktop`,
         ...(displayName && { display_name: displayName }),
       })
-      return this.keepSignIn(body)
+      return this.storeSignIn(body)
     })
   }
 
   login(email: string, password: string): Promise<SessionResponse> {
     return withErrorLogged('Login error:', async () => {
       const { body } = await this.api.post<SessionResponse>('/api/auth/login', { email, password })
-      return this.keepSignIn(body)
+      return this.storeSignIn(body)
     })
   }
 
@@ -86,7 +86,7 @@ export class AuthService {
 
   getProfile(): Promise<SessionResponse> {
     return withErrorLogged('Get profile error:', async () => {
-      const { body } = await this.still(this.api.get<SessionResponse>('/api/user/profile'))
+      const { body } = await this.unlessSignedOut(this.api.get<SessionResponse>('/api/user/profile'))
       if (!body.user) return body
       // Keeps the stored fields, because earlier answers may have named more ways to sign in than the profile.
       const user = { ...this.getUser(), ...body.user }
@@ -142,7 +142,7 @@ export class AuthService {
     return this.saveLinkedUser(response)
   }
 
-  /** Completes a sign-in with Google or Apple: makes a session from its result. */
+  /** Completes a sign-in with Google or Apple: gets the session and the user, and stores both. */
   handleOAuthCallback(payload: SignInResult | string, refreshToken?: string): Promise<SessionResponse> {
     return withErrorLogged('OAuth callback error:', async () => {
       const given: SignInResult =
@@ -154,7 +154,7 @@ export class AuthService {
         const user = typeof result.user === 'object' ? result.user : null
         const saved = this.saveAuthResponse({ ...result, user })
         if (saved.user) return saved
-        if (result.session.access_token && result.session.refresh_token) return this.askWhoItIs()
+        if (result.session.access_token && result.session.refresh_token) return this.loadUserOfNewSession()
       }
       if (result.provider === 'apple' && result.authorizationCode && result.identityToken) {
         return this.exchangeNativeAppleSignIn(result)
@@ -162,7 +162,7 @@ export class AuthService {
       if (result.accessToken && result.refreshToken) {
         this.sessions.beginSignIn()
         this.saveSession({ access_token: result.accessToken, refresh_token: result.refreshToken })
-        return this.askWhoItIs()
+        return this.loadUserOfNewSession()
       }
       throw new Error('Missing tokens in OAuth callback')
     })
@@ -185,7 +185,9 @@ export class AuthService {
   addPassword(password: string): Promise<SessionResponse> {
     return withErrorLogged('Add password error:', async () => {
       const fields = { password, refresh_token: this.getRefreshToken() }
-      const { body } = await this.still(this.api.post<SessionResponse>('/api/auth/add-password', fields))
+      const { body } = await this.unlessSignedOut(
+        this.api.post<SessionResponse>('/api/auth/add-password', fields),
+      )
       this.saveSession(body.session)
       return this.saveLinkedUser(body)
     })
@@ -193,19 +195,19 @@ export class AuthService {
 
   deleteAccount(): Promise<{ success: true }> {
     return withErrorLogged('Delete account error:', async () => {
-      await this.still(this.api.delete('/api/user/account'))
+      await this.unlessSignedOut(this.api.delete('/api/user/account'))
       this.clearSession()
       return { success: true }
     })
   }
 
-  /** Throws if the user signs out during the step, so that the result isn't stored for the next user. */
-  private still<Result>(step: Promise<Result>): Promise<Result> {
+  /** Awaits `step`. Throws if the user signs out in the meantime, so that the result isn't stored for the next user. */
+  private unlessSignedOut<Result>(step: Promise<Result>): Promise<Result> {
     return createSignOutGuard(this.sessions)(step)
   }
 
-  /** Loads the user of a new session. If that fails, the sign-in has failed, and the session is deleted. */
-  private async askWhoItIs(): Promise<SessionResponse> {
+  /** Loads the user of a new session. If this fails, the sign-in has failed, so the session is deleted. */
+  private async loadUserOfNewSession(): Promise<SessionResponse> {
     const { signIn } = this.sessions
     try {
       const profile = await this.getProfile()
@@ -218,7 +220,7 @@ export class AuthService {
   }
 
   /** Stores a new sign-in. An answer without a session means that the email address must be confirmed first. */
-  private keepSignIn(response: SessionResponse): SessionResponse {
+  private storeSignIn(response: SessionResponse): SessionResponse {
     requireSignIn(response)
     const { session, user } = response
     if (!session?.refresh_token) return { ...response, user: null }

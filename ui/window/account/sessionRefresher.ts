@@ -3,7 +3,9 @@ import { isWebPage, RequestFailure } from '../requestFailure'
 
 interface RefreshSteps {
   readRefreshToken(): string | null
-  /** Reads the newest refresh token, which may be newer than the one that was refused. */
+  /**
+   * Reads the refresh token again after the server has refused it. Another copy of Orvella may have stored a newer one.
+   */
   readLatestRefreshToken?(): string | null
   requestRefresh(refreshToken: string): Promise<SessionResponse>
   persistSession(response: SessionResponse): void

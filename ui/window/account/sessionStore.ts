@@ -13,7 +13,11 @@ export interface Session {
 
 type SessionChanges = Partial<Omit<Session, 'savedAt'>>
 
-/** Which copy of the session was used at the start: the window's, the one on disk, or none. */
+/**
+ * Which copy of the session was used at the start. "local" and "migrated": the page's copy. "durable": the copy on
+ * disk. "in-sync": both were equal. "signed-out" and "empty": none. "no-bridge": there is no host, and so no copy on
+ * disk.
+ */
 export type Restored = 'no-bridge' | 'migrated' | 'local' | 'signed-out' | 'durable' | 'in-sync' | 'empty'
 
 interface SessionStoreOptions {
@@ -21,15 +25,15 @@ interface SessionStoreOptions {
   host?: () => Pick<HostBridge['auth'], 'readSavedSession' | 'saveSession' | 'clearSavedSession'> | undefined
   now?: () => number
   /**
-   * False if the page is open in the user's own browser. After Orvella has quit, another user of the computer could
-   * listen on its port, and would get the page's local storage when the user reloads the page.
+   * False if the page is open in the user's own browser. Local storage must not contain the session then: after Orvella
+   * has quit, another user of the computer could serve a page at the same address, which could read the session.
    */
   isPagePrivate?: boolean
 }
 
 /**
- * Stores the session of the signed-in user: first in a file of the host, then in the page. The file is
- * needed because the account server accepts each refresh token only once, so the next one must not get lost.
+ * Stores the session of the signed-in user: first in a file of the host, then in the page. The account server accepts
+ * each refresh token only once, so the next token must not get lost.
  */
 export class SessionStore {
   private readonly host: NonNullable<SessionStoreOptions['host']>
@@ -70,7 +74,7 @@ export class SessionStore {
     }
   }
 
-  /** The newest refresh token. It is only on disk if another copy of the application has renewed the session. */
+  /** The newest refresh token. If another copy of Orvella has renewed the session, this is the token on disk. */
   getLatestRefreshToken(): string | null {
     const saved = this.readDurable()
     return saved && 'refreshToken' in saved && saved.refreshToken && (saved.savedAt ?? 0) >= this.savedAt

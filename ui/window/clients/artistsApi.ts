@@ -3,7 +3,7 @@ import { apiPath } from '../account/apiPath'
 import { withErrorLogged } from '../account/withErrorLogged'
 
 class ArtistsApi {
-  /** The answer is a list, or has one under `artists`. */
+  /** The answer is a list, or an object with a list under `artists`. */
   getArtists(): Promise<unknown> {
     return withErrorLogged('getArtists error:', async () => (await apiClient.get('/api/artists')).body)
   }

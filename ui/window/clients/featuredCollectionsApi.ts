@@ -2,7 +2,7 @@ import { apiClient } from '../account/apiClient'
 import { apiPath } from '../account/apiPath'
 import { withErrorLogged } from '../account/withErrorLogged'
 
-/** The answers are lists, or contain one under `collections`, `images` or `results`. */
+/** The answers are lists, or objects with a list under `collections`, `images` or `results`. */
 class FeaturedCollectionsApi {
   getFeaturedCollections(): Promise<unknown> {
     return withErrorLogged('getFeaturedCollections error:', async () => {
