@@ -3,7 +3,7 @@ import toast from 'react-hot-toast'
 import { showSessionEndedMessage } from '../account/sessionEnded'
 import { useProviderSignIn } from '../account/useProviderSignIn'
 import { hostBridge } from '../bridge'
-import { useTvReportedOrientation } from '../tv/useTvReportedOrientation'
+import { useSaveReportedOrientations } from '../tv/useSaveReportedOrientations'
 import { authService } from '../window/account/authService'
 import { useStoreActions, useStoreState } from '../appStore'
 import { retryWhenOnline } from '../window/retryWhenOnline'
@@ -56,7 +56,7 @@ export function AppEffects() {
     window.addEventListener('auth:session-refreshed', onRefreshed)
     return () => window.removeEventListener('auth:session-refreshed', onRefreshed)
   }, [resyncHostSession])
-  useTvReportedOrientation()
+  useSaveReportedOrientations()
 
   useEffect(() => {
     const onExpired = () => void endSession()

@@ -10,7 +10,7 @@ interface ConnectButtonProps extends Pick<
   availability: TvAvailability
 }
 
-/** A button that connects a TV. While connecting, it shows the progress instead. */
+/** A "Connect" button. While the TV is connecting, the button says so instead and can't be clicked. */
 export function ConnectButton({ availability, small, ...connect }: ConnectButtonProps) {
   if (availability === 'connecting') {
     return (

@@ -12,7 +12,7 @@ import { TvScreenRoute } from './art/TvScreen'
 import { usePrimaryTv } from './usePrimaryTv'
 import styles from './HomePrimaryTv.module.css'
 
-/** Shows the art of the primary TV. Without a primary TV, lets the user choose or add one. */
+/** Shows the art on the primary TV. If there is no primary TV, lets the user choose one or add a TV. */
 export function HomePrimaryTv() {
   const { isLoaded, selectedTVs: tvs } = useStoreState((state) => state.tvManagement)
   const { primaryKey, savingKey, savePrimary } = usePrimaryTv()

@@ -12,14 +12,14 @@ import styles from './TvAuthPrompt.module.css'
 type ShownPrompt = Exclude<TvAuthorizationPrompt, { phase: 'authorization_complete' }>
 
 /**
- * The delay before the prompt appears, except for errors, which appear at once. TVs that have allowed Orvella before
- * connect within this time, so no prompt flashes up.
+ * The delay before the user is asked to allow Orvella on the TV. A TV that has allowed Orvella before connects within
+ * this time, so the prompt would only flicker. Errors are shown at once.
  */
 const patienceMs = 700
 
 /**
- * Tells the user, on every screen, what a TV needs while it pairs, or why pairing has failed. The buttons only hide the
- * prompt; they don't stop pairing.
+ * Shown on every screen while a TV is pairing: says what the user must do on the TV, or why pairing has failed. The
+ * buttons only hide the prompt; they don't stop pairing.
  */
 export function TvAuthPrompt() {
   const [prompt, setPrompt] = useState<ShownPrompt | null>(null)

@@ -8,7 +8,7 @@ import styles from './TvLabel.module.css'
 interface TvLabelProps {
   name: string
   orientation: Orientation | null | undefined
-  /** Undefined for a TV that isn't saved any more. */
+  /** The TV's state in the connection pool. Undefined if the pool doesn't contain the TV. */
   live: TvLiveState | undefined
   /** Texts after the TV's name. Those that don't fit are hidden. */
   notes: readonly (string | undefined)[]

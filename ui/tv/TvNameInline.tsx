@@ -8,7 +8,7 @@ import title from '../parts/Title.module.css'
 interface TvNameInlineProps {
   tv: WindowTv | undefined
   displayName: string
-  /** A timestamp. Each new value opens the name for editing. */
+  /** The time at which the user chose to rename the TV in a menu. Each new value opens the text field. */
   startEditing?: number
 }
 

@@ -30,7 +30,7 @@ export function useConnectedTv(): ConnectedTv {
       .getStatus()
       .catch(() => notHeardYet)
       .then(({ state, ip, tvKey }) => {
-        // If an event has arrived before this answer, the event is newer, so the answer is ignored.
+        // Events are newer than this answer, so the answer is ignored if an event has arrived before it.
         if (isWanted) setConnected({ state, ip, tvKey, isKnown: true })
       })
     return () => {

@@ -14,8 +14,8 @@ const looks: Partial<Record<TvConnectionState, ConnectionLook>> = {
 }
 
 /**
- * The colour for the state of a TV's connection, and a text unless the TV is connected. A TV that isn't saved any more
- * gets no text.
+ * The colour for the state of a TV's connection, and a text such as "Offline". There is no text for a connected TV, or
+ * for one that isn't saved any more.
  */
 export const connectionToneAndLabel = (
   isSaved: boolean,

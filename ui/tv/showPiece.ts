@@ -19,7 +19,10 @@ export const showPiece = (
     ? hostBridge.tvArt.selectImage(tv, contentId, categoryId, true, version)
     : hostBridge.tvArt.selectImage(tv, contentId, categoryId)
 
-/** Connects the TV if necessary, then shows a piece. Call it inside `withTvArtChangeUnderWay`. */
+/**
+ * Connects the TV if necessary, then shows a piece. Call it inside `withTvArtChangeUnderWay`, so that closing the
+ * window doesn't interrupt it.
+ */
 export async function reachTvAndShowPiece(tv: WindowTv, piece: PieceName): Promise<void> {
   await reachTv(tv)
   await showPiece(tv, piece)

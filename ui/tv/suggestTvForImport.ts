@@ -2,8 +2,8 @@ import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import type { WindowTv } from '../window/savedTvs'
 
 /**
- * The TV that is preselected for an import: the last one that got pictures. Otherwise the connected TV, or the first in
- * the list.
+ * The TV that is preselected for an import: the one to which the user last sent pictures, or else the connected TV, or
+ * else the first in the list.
  */
 export function suggestTvForImport(
   tvs: readonly WindowTv[],

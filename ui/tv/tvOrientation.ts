@@ -2,8 +2,8 @@ import type { Orientation } from '../../shared/bridge/pictures'
 import type { WindowTv } from '../window/savedTvs'
 
 /**
- * The orientation of art for a TV. "auto" uses the one that the TV reports, or the application's setting if the TV
- * reports none.
+ * The user's choice for a TV. "auto" means the orientation that the TV reports or, if it reports none, the
+ * application's setting.
  */
 export type OrientationSetting = Orientation | 'auto'
 
@@ -24,7 +24,7 @@ export function reportedOrientationOf(tv: WindowTv): Orientation | null {
 export const orientationSettingOf = (tv: WindowTv): OrientationSetting =>
   normalizeOrientation(tv.orientationOverride) ?? 'auto'
 
-/** The record with a newly reported orientation. Null if nothing changes. */
+/** The TV's record with a newly reported orientation. Null if there is nothing to save. */
 export function applyReportedOrientation(
   tv: WindowTv | null | undefined,
   reported: unknown,

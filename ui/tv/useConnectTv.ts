@@ -5,8 +5,8 @@ import type { WindowTv } from '../window/savedTvs'
 import type { TvAvailability } from './connectedTv'
 
 /**
- * Returns a function that makes the TV the connected one. The host may need several attempts. Until the last one has
- * ended, the TV counts as connecting.
+ * Returns a function that connects the TV, and the TV's availability. The host may need several attempts to connect.
+ * Until the last attempt has ended, the availability is "connecting".
  */
 export function useConnectTv(tv: WindowTv, availability: TvAvailability, logTag: string) {
   const [isConnecting, setConnecting] = useState(false)

@@ -4,7 +4,7 @@ import type { TvKey } from '../../shared/tvKeys'
 import { hostBridge } from '../bridge'
 import { useStoreActions, useStoreState } from '../appStore'
 
-/** The TV that Home opens. A new choice shows at once, and is undone if the host can't save it. */
+/** The primary TV, whose art is shown on Home. A new choice is shown at once, and undone if the host can't save it. */
 export function usePrimaryTv() {
   const primaryKey = useStoreState((state) => state.primaryTvKey.value)
   const setPrimaryKey = useStoreActions((actions) => actions.primaryTvKey.set)

@@ -4,7 +4,10 @@ import { hostBridge } from '../bridge'
 import type { WindowTv } from '../window/savedTvs'
 import { useStoreActions } from '../appStore'
 
-/** Removes a TV after the user has confirmed. If the TV's own screen is open, Home replaces it. */
+/**
+ * Returns a function that removes a TV after the user has confirmed. If the screen of that TV is open, Home opens
+ * instead.
+ */
 export function useRemoveTv(hasScreenOpen: (tv: WindowTv) => boolean = () => true) {
   const remove = useStoreActions((actions) => actions.tvManagement.removeSelectedTVFromStorage)
   const navigate = useNavigate()

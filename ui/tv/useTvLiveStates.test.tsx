@@ -11,7 +11,7 @@ import type { WindowTv } from '../window/savedTvs'
 import { createAppStore } from '../appStore'
 import { useTvStatusFeed } from './inspector/useTvStatusFeed'
 import { useTvLiveStates } from './useTvLiveStates'
-import { useTvReportedOrientation } from './useTvReportedOrientation'
+import { useSaveReportedOrientations } from './useSaveReportedOrientations'
 
 const art = (thumbnail: string | null): PooledTvArt => ({
   contentId: 'MY_F0001',
@@ -103,7 +103,7 @@ function renderWithTvs(hook: () => void, tvs: WindowTv[]) {
 test('the orientation that a TV reports is saved once', async () => {
   const tv: PooledTvStatus = { tvKey: 'a', state: 'authorized', orientation: 'portrait' }
   const { callsTo, fire } = pool([tv])
-  const { saved } = renderWithTvs(useTvReportedOrientation, [{ ip: '10.0.0.1', deviceKey: 'a' }])
+  const { saved } = renderWithTvs(useSaveReportedOrientations, [{ ip: '10.0.0.1', deviceKey: 'a' }])
   await settle()
   expect(saved()[0]).toMatchObject({ orientation: 'portrait', reportedOrientation: 'portrait' })
   expect(callsTo('settings.updateTvPreferences')).toHaveLength(1)

@@ -22,8 +22,8 @@ const moreAttempts = 3
 const retryAfterMs = 2500
 
 /**
- * Shares one subscription to the connection pool between all components. After a change, a TV is asked for its current
- * piece only once, and only while a component shows that piece.
+ * Shares one subscription to the connection pool between all components. After a change, each TV is asked for its
+ * current piece only once, and only while a component shows the pieces of TVs.
  */
 class PoolWatch {
   all = notHeardYet
@@ -60,7 +60,8 @@ class PoolWatch {
       walls.onArtChanged(({ tvKey }) => this.readArt(tvKey)),
       () => document.removeEventListener('visibilitychange', this.readArtOfConnected),
     ]
-    // While the window is hidden, no pieces are requested. They are requested when it becomes visible again.
+    // While the window is hidden, the TVs aren't asked for their pieces. They are asked when the window becomes visible
+    // again.
     document.addEventListener('visibilitychange', this.readArtOfConnected)
     const stops = this.stops
     void walls
@@ -135,7 +136,10 @@ const pool = new PoolWatch()
 const readAll = () => pool.all
 const readStates = () => pool.statesOnly
 
-/** The state of every TV in the pool by its pool key and, unless `withArt` is false, the piece that it shows. */
+/**
+ * The connection state of each TV in the pool, by the TV's key. Unless `withArt` is false, also the piece that each TV
+ * shows.
+ */
 export function useTvLiveStates({ withArt = true } = {}): TvLiveStates {
   const watch = useCallback((listener: () => void) => pool.watch(listener, withArt), [withArt])
   return useSyncExternalStore(watch, withArt ? readAll : readStates)

@@ -15,11 +15,14 @@ import styles from './AddTvModal.module.css'
 
 interface AddTvModalProps {
   isOpen: boolean
-  /** Called only when the user closes the dialog. It stays open after a TV was added, so that another can follow. */
+  /**
+   * Called when the user closes the dialog. After a TV was saved, the dialog stays open, so that the user can add
+   * another one.
+   */
   onClose(): void
 }
 
-/** Finds TVs on the network or by their address, and saves them under a name. */
+/** Lets the user find a TV by a scan or by its IP address, and save it under a name. */
 export function AddTvModal({ isOpen, onClose }: AddTvModalProps) {
   const [wasOpen, setWasOpen] = useState(isOpen)
   const [opening, setOpening] = useState(0)
@@ -27,7 +30,7 @@ export function AddTvModal({ isOpen, onClose }: AddTvModalProps) {
     setWasOpen(isOpen)
     if (isOpen) setOpening(opening + 1)
   }
-  // A new key for each opening discards the previous state, and with it answers that arrive late.
+  // A new key for each opening resets the dialog. Late answers to requests of the previous opening are then ignored.
   return <AddTv key={opening} isOpen={isOpen} onClose={onClose} />
 }
 

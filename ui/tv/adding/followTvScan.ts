@@ -10,7 +10,10 @@ interface Listener {
 const listeners = new Set<Listener>()
 let source: HostBridge | null = null
 
-/** The host's scan events can't be unsubscribed, so the page subscribes once and passes them on to its listeners. */
+/**
+ * Calls the listener for each event of a scan, until the returned function is called. The page subscribes to the host's
+ * scan events only once, because it can't unsubscribe from them.
+ */
 export function followTvScan(listener: Listener): () => void {
   if (source !== hostBridge) {
     source = hostBridge

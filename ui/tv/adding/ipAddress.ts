@@ -6,7 +6,7 @@ export function isValidIpAddress(text: string): boolean {
 /** True for 0 and for numbers without leading zeros, signs or spaces. */
 const isNumber = (part: string) => /^(0|[1-9]\d*)$/.test(part)
 
-/** What is missing or wrong in an address that is being typed. Null if there is nothing to correct. */
+/** Says what is wrong or missing in an IP address while the user types it. Null if the text is empty or correct. */
 export function ipAddressHint(text: string): string | null {
   if (!text) return null
   if (!text.includes('.')) return 'IP addresses use dots between numbers (e.g., 192.168.1.100)'

@@ -7,11 +7,17 @@ import { useStoreActions, useStoreState } from '../../appStore'
 import { ipAddressHint, isValidIpAddress } from './ipAddress'
 
 interface AddTvOptions {
-  /** True during onboarding: TVs aren't checked for Art Mode, and a typed address stays in its field. */
+  /**
+   * True during onboarding: TVs aren't checked for Art Mode, and a typed address stays in its field after the TV was
+   * saved.
+   */
   isFirst?: boolean
 }
 
-/** Takes a TV from a scan or looks up a typed address, checks it for Art Mode, and saves it under a name. */
+/**
+ * The steps of adding a TV: the user chooses a found TV or types an address, Orvella checks the TV for Art Mode, and
+ * the user names it.
+ */
 export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
   const savedTvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const saveTv = useStoreActions((actions) => actions.tvManagement.saveSelectedTV)
@@ -27,15 +33,18 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
   const address = typedAddress.trim()
   const savedAs = (tv: DiscoveredTv) => savedTvs.find((saved) => isSameTv(saved, tv))
   /**
-   * The saved record of a found TV. Null if the TV's address has changed: the user can then add the TV again, which
-   * saves the new address.
+   * The saved record of a found TV. Null if the TV isn't saved, or is saved with another address. The user can then add
+   * it, which saves the current address.
    */
   const savedHere = (tv: DiscoveredTv) => {
     const saved = savedAs(tv)
     return saved?.ip === tv.ip ? saved : null
   }
 
-  /** Whether a TV has Art Mode. Only TVs that say they aren't Frames are asked, because every Frame has it. */
+  /**
+   * Returns whether a TV has Art Mode, and tells the user if it hasn't. Every Frame has Art Mode, so only TVs that
+   * aren't Frames are asked.
+   */
   const hasArtMode = async (tv: DiscoveredTv) => {
     if (isFirst || tv.deviceInfo?.isFrame !== false) return true
     setChecking(tv)

@@ -12,7 +12,7 @@ interface TvScanOptions {
   addsFinalResult?: boolean
 }
 
-/** Scans the home network and lists the TVs as they are found. */
+/** Lets the user scan the home network, and lists the TVs that were found. */
 export function useTvScan({ listsTvsDuringScan = true, addsFinalResult = true }: TvScanOptions = {}) {
   const [isScanning, setScanning] = useState(false)
   const [tvs, setTvs] = useState<DiscoveredTv[]>([])

@@ -62,8 +62,8 @@ export function TvArtGrid({
   scroller,
   items,
   thumbnails,
-  settingsInScope: settingsInScope,
-  settingsOfSelected: settingsOfSelected,
+  settingsInScope,
+  settingsOfSelected,
   selection,
   width,
   columns,
@@ -242,8 +242,8 @@ function useRowsInSight(scroller: RefObject<HTMLElement | null>, layout: ReturnT
       const next = rowsWithin(seen.layout, seen.top - margin, seen.top + seen.height + margin)
       if (next.first !== drawn.current.first || next.end !== drawn.current.end) redraw()
     }
-    // A pinch on the touchpad arrives as a wheel event with `ctrlKey`. The pictures under the pointer then keep their
-    // place.
+    // A pinch on the touchpad arrives as a wheel event with `ctrlKey`. Stores the height of the pointer, so that the
+    // pictures at this height stay there when the number of columns changes.
     const onWheel = (event: WheelEvent) => {
       seen.pinchedAt = event.ctrlKey ? event.clientY - area.getBoundingClientRect().top : 0
     }

@@ -4,7 +4,7 @@ import styles from './TvArtGridSkeleton.module.css'
 
 interface TvArtGridSkeletonProps {
   count?: number
-  /** The number of columns. It must be that of the grid, so that nothing moves when the art appears. */
+  /** The number of columns. Pass the same number as to the grid, so that nothing moves when the art appears. */
   columns?: number
   portrait?: boolean
 }

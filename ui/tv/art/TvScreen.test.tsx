@@ -20,7 +20,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-/** Opens the screen of the salon's TV. Both TVs are connected. */
+/** Opens the screen of the TV "salon". The TV "hall" is connected too. */
 async function open() {
   const opened = openTestWindow(<TvScreenRoute shown="salon" />, {
     bridge: {

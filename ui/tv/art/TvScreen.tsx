@@ -27,7 +27,7 @@ import { useTvGridColumns } from './useTvGridColumns'
 import styles from './TvScreen.module.css'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 
-/** Gives each TV a screen of its own, so that no state of one TV is left when another opens. */
+/** Creates a new screen for each TV, so that no state of the previous TV's screen is left. */
 export function TvScreenRoute({ shown = null }: { shown?: TvKey | null }) {
   const params = useParams()
   const tvKey = shown ?? params.tvKey ?? ''
@@ -169,8 +169,8 @@ function TvArtWithMenu({ art, content, width, columns, portrait }: TvArtWithMenu
 }
 
 /**
- * Calls `onClick` for clicks outside the art and the inspector, which clear the selection. Clicks in menus, dialogs and
- * the host's own questions don't count, so "Cancel" keeps the selection.
+ * Calls `onClick`, which clears the selection, after clicks outside the art and the inspector. Clicks in menus and
+ * dialogs don't count, so the selection stays if the user cancels a deletion.
  */
 function useClickElsewhere(isActive: boolean, onClick: () => void) {
   useEffect(() => {

@@ -10,7 +10,7 @@ import { useRemoveTv } from '../useRemoveTv'
 import type { TvConnection } from './useTvConnection'
 import styles from './TvScreen.module.css'
 
-/** A TV icon. It is green only if the TV can be used. */
+/** A TV icon in the colour of the connection. It is green only while the TV is connected. */
 export function ConnectionIcon({ availability }: { availability: TvAvailability }) {
   const condition =
     availability === 'ready' ? 'connected' : availability === 'none' ? 'disconnected' : 'connecting'

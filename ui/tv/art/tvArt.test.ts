@@ -199,7 +199,7 @@ test('requests contain the dates of the pieces; a piece that was replaced stays 
   expect(said().error).toEqual([gone, gone, gone])
   expect(reads()).toBe(4)
 
-  // The TV gives the id of a selected piece to another one. The user didn't choose that piece, so it isn't selected.
+  // A new piece gets the id of a selected one. The user hasn't selected the new piece, so it must be deselected.
   await settle()
   deselect.mockClear()
   await tvArt.load()
@@ -256,7 +256,7 @@ test('pictures that the window has sent are added without reloading the list', a
   expect(state().isLoading).toBe(false)
   await finding
   expect(ids()).toEqual(['MY_F1', 'MY_F2', 'SAM-3', 'MY_F4', 'MY_F8', 'MY_F9'])
-  // While the TV can't be used, refreshing adds no pieces.
+  // While the TV isn't connected, refreshing adds no pieces.
   tvArt.setUsable(false)
   onTv = [piece('MY_F7')]
   await tvArt.refresh()
@@ -282,7 +282,7 @@ test('while a phone changes the art, the screen shows what is there, and other p
   await settle()
   const changed = (...pieces: string[]) => fire('walls.onArtChanged', { tvKey: 'salon', pieces })
 
-  // The phone deletes a piece while the list is being read, so the answer still has it.
+  // A phone deletes a piece while the list is being read, so the list still contains this piece.
   onTv = [...onTv, piece('MY_F7')]
   changed('MY_F7')
   onTv = onTv.filter(({ content_id }) => content_id !== 'MY_F1')

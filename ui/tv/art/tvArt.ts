@@ -28,7 +28,7 @@ interface TvArtState {
   scope: TvArtScope
   filters: TvArtFilters
   isLoading: boolean
-  /** True if the last attempt to read the TV's list has failed. `artList` is then the older list. */
+  /** True if the TV's list couldn't be read the last time. `artList` then still contains the previous list. */
   isUnreadable: boolean
   isDeleting: boolean
   isApplyingMatte: boolean
@@ -64,14 +64,19 @@ export class TvArt {
   /** The selected pieces, with the details that they had when they were selected. */
   private selection: readonly TvPiece[] = []
   private settleTimer: number | undefined
-  /** Counts the requests for the whole list. Answers to older requests are ignored. */
+  /**
+   * Increases when `load` starts and when the TV becomes unusable. Answers to requests from before that are ignored.
+   */
   private listRead = 0
   private currentArtRead = 0
-  /** True if the TV's art may have changed since the last request for its list. */
+  /** True if the art may have changed since the list was last requested. */
   private isOutdated = false
-  /** The value of `listRead` when the running `refresh` began. Null if none is running. */
+  /** The value of `listRead` for which `refresh` is already running, so that it doesn't run twice at the same time. */
   private refreshing: number | null = null
-  /** The content ids of all pieces that were removed since the screen opened. A new piece may have the same id. */
+  /**
+   * The content ids of all pieces that were removed since the screen opened, oldest first. An id can occur twice,
+   * because TVs reuse the ids of deleted pieces.
+   */
   private readonly removed: string[] = []
 
   constructor(
@@ -82,7 +87,7 @@ export class TvArt {
     this.itemSettings = new TvArtItemSettings(tv)
   }
 
-  /** Starts following the TV's art. Returns a function that stops following and ignores late answers. */
+  /** Keeps the state up to date with the art on the TV, until the returned function is called. */
   followChanges(): () => void {
     const stops = [
       hostBridge.tvArt.onCurrentArtChange((change) => this.currentArtChanged(change)),
@@ -100,7 +105,10 @@ export class TvArt {
     }
   }
 
-  /** Loads the art whenever the TV becomes usable, because the art may have changed in the meantime. */
+  /**
+   * Loads the art each time the TV becomes usable, because others may have changed the art while the TV wasn't
+   * connected.
+   */
   setUsable(isUsable: boolean): void {
     this.isUsable = isUsable
     if (isUsable) {
@@ -127,7 +135,7 @@ export class TvArt {
       const removedSince = this.followRemovals()
       const listed = await this.readList()
       if (read !== this.listRead) return
-      // The answer may still have pieces that were removed in the meantime.
+      // The list may still contain pieces that were removed while it was being read.
       const removed = removedSince()
       if (removed.size > 0) this.isOutdated = true
       if (listed) this.showLatestList(listed.filter(({ id }) => !removed.has(id)))
@@ -135,7 +143,7 @@ export class TvArt {
     this.refreshing = null
   }
 
-  /** Reads the TV's art from the beginning. Meanwhile, the screen shows that it is loading. */
+  /** Reads the whole list, the thumbnails and the settings from the TV. Meanwhile, `isLoading` is true. */
   async load(): Promise<void> {
     const read = ++this.listRead
     this.isOutdated = false
@@ -194,14 +202,15 @@ export class TvArt {
     this.update({ showing: null })
   }
 
-  /** Deletes pieces after the user has confirmed. Art from Samsung's store can't be deleted and is skipped. */
+  /** Asks the user to confirm, then deletes the pieces. Art from Samsung's store can't be deleted and is skipped. */
   async delete(pieces: readonly TvPiece[]): Promise<void> {
     const chosen = pieces.filter(isMyPhotosArtItem)
     if (chosen.length === 0) return
     try {
       const removedSince = this.followRemovals()
       if (!(await confirmDeletion(chosen.length))) return
-      // While the question was open, a phone may have replaced photos. Without dates, the host can't recognise this.
+      // While the question was open, somebody may have replaced photos from a phone. The host recognises this only by
+      // the dates of pieces, which some TVs don't list.
       const removed = removedSince()
       const own = chosen.filter(({ id }) => !removed.has(id))
       if (own.length < chosen.length) this.tellPieceIsGone()
@@ -266,7 +275,7 @@ export class TvArt {
   private async changeSelected(
     what: 'mat' | 'filter',
     steps: {
-      /** Returns false for pieces that don't support the change. They are skipped. */
+      /** Returns false for pieces that don't support the change. These pieces are skipped. */
       accepts?(item: TvPiece): boolean
       change(contentIds: string[], dates: ReturnType<typeof datesOf>): Promise<BulkArtChangeResult>
       changed(contentIds: string[]): void
@@ -334,7 +343,7 @@ export class TvArt {
     if (this.selection.length > 0) void this.itemSettings.requestForSelected(this.selected)
   }
 
-  /** Removes pieces that are no longer on the TV. */
+  /** Removes pieces that are no longer on the TV from the list and the selection. */
   private remove(pieces: readonly Pick<TvPiece, 'id'>[]): void {
     if (pieces.length === 0) return
     const contentIds = pieces.map(({ id }) => id)
@@ -349,7 +358,7 @@ export class TvArt {
     this.requestSettingsSoon()
   }
 
-  /** Starts to record removed pieces. The returned function returns their ids. */
+  /** Returns a function that returns the ids of all pieces that were removed after this call. */
   private followRemovals(): () => ReadonlySet<string> {
     const { length } = this.removed
     return () => new Set(this.removed.slice(length))
@@ -397,7 +406,8 @@ export class TvArt {
   }
 
   /**
-   * Adds a piece that was sent after the list was read. The event has only its id, so the TV is asked for the details.
+   * Called when the TV shows a piece that isn't in the list yet. The event has only the piece's id, so the TV is asked
+   * for the details.
    */
   private async showNewPiece(told: CurrentArt): Promise<void> {
     const read = ++this.currentArtRead
@@ -417,13 +427,19 @@ export class TvArt {
     this.requestSettingsSoon()
   }
 
-  /** Sets the current piece, and ignores the answers to earlier requests for it. */
+  /**
+   * Sets the current piece. Running requests for the current piece are ignored, because they may return the previous
+   * one.
+   */
   private setCurrentArt(currentArt: CurrentArt | null): void {
     this.currentArtRead++
     this.update({ currentArt })
   }
 
-  /** Requests the settings of the listed pieces after a short pause, but never while pieces are selected. */
+  /**
+   * Requests the settings of the listed pieces after a short pause. While pieces are selected, nothing is requested:
+   * the filters, which need these settings, are hidden then.
+   */
   private requestSettingsSoon(): void {
     window.clearTimeout(this.settleTimer)
     if (this.selection.length > 0 || !this.isUsable) {
@@ -442,8 +458,8 @@ export class TvArt {
 }
 
 /**
- * Returns the optional last argument of a request: the dates of the pieces by content id. Empty if the TV lists no
- * dates.
+ * The last argument of requests that change pieces: the dates of the pieces by content id. If the TV lists no dates,
+ * returns an empty array, so that the argument is left out.
  */
 function datesOf(pieces: readonly TvPiece[]): [versions?: PieceVersions] {
   const dated = pieces.filter(({ image_date }) => image_date)
@@ -460,7 +476,8 @@ export function withLatestDetails(selected: readonly TvPiece[], artList: readonl
 }
 
 /**
- * Also compares the dates, because TVs reuse the ids of deleted pieces. If a date is unknown, the same id is enough.
+ * Whether the TV still lists the same piece under its id. TVs reuse the ids of deleted pieces, so the dates must match,
+ * too. If one of the dates is unknown, the id is enough.
  */
 const isSamePiece = (piece: TvPiece, listed: TvPiece | undefined): boolean =>
   listed !== undefined && !(piece.image_date && listed.image_date && piece.image_date !== listed.image_date)

@@ -1,7 +1,7 @@
 import type { SettingsByContentId, TvPiece } from './tvPieces'
 import { parseMatteId, type ParsedMatteId } from '../mattes/mattes'
 
-/** Whether several values are the same. `value` is set only if they are. */
+/** Compares a value of several pieces. `value` is null unless `kind` is "uniform". */
 export interface UniformValue {
   kind: 'empty' | 'uniform' | 'mixed'
   value: string | null

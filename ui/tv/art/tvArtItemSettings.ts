@@ -38,8 +38,8 @@ const listedSettings = (item: TvPiece): ArtItemSettings => ({
 })
 
 /**
- * The mattes and photo filters of one TV's pieces. They are requested once for each piece, and again when the user
- * selects it.
+ * The mattes and photo filters of the pieces on one TV. They are requested once for each piece, and again when the user
+ * selects the piece.
  */
 export class TvArtItemSettings {
   readonly state = new Observable<ItemSettingsState>({
@@ -50,7 +50,7 @@ export class TvArtItemSettings {
     photoFiltersStatus: 'idle',
   })
   private cache = new Map<string, TvPieceSettings>()
-  /** Content ids of pieces whose settings are complete, so that they aren't requested again for the filters. */
+  /** Content ids of the pieces whose settings `requestForScope` doesn't request again. */
   private asked = new Set<string>()
   private inScopeRead = 0
   private selectedRead = 0
@@ -79,7 +79,10 @@ export class TvArtItemSettings {
     this.update({ inScope: byId(shown.flatMap((id) => this.cache.get(id) ?? [])) })
   }
 
-  /** Requests the settings of all pieces in the scope, except for those that are known already. */
+  /**
+   * Requests the settings of these pieces, except for settings that are known already. `inScope` then contains exactly
+   * these pieces.
+   */
   async requestForScope(contentIds: readonly string[]): Promise<void> {
     const pass = ++this.inScopeRead
     if (contentIds.length === 0) {
@@ -161,7 +164,7 @@ export class TvArtItemSettings {
     this.update({ selected })
   }
 
-  /** Requests the list of photo filters once and then reuses it. */
+  /** Requests the list of photo filters at the first call. Later calls reuse the list. */
   private loadPhotoFilters(): Promise<void> {
     this.photoFiltersRead ??= this.readPhotoFilters()
     return this.photoFiltersRead
@@ -174,7 +177,10 @@ export class TvArtItemSettings {
     this.update({ photoFilters, photoFiltersStatus: 'success' })
   }
 
-  /** Requests the photo filter of a single piece. The TV reports it in more detail than for several pieces. */
+  /**
+   * Requests the photo filter of a single piece. The host then asks the TV about this piece, which would take too long
+   * for many pieces.
+   */
   private async readFilterDetails(read: number, contentId: string): Promise<void> {
     try {
       const { items } = await hostBridge.tvArt.getArtItemSettings(this.tv, [contentId], {

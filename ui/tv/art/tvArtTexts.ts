@@ -10,7 +10,7 @@ type Described = Readonly<Record<string, unknown>>
 
 const contentIdOf = (item: Described) => trimmedOrNull(item.content_id) ?? trimmedOrNull(item.contentId)
 
-/** True for ids that a TV has generated. They mean nothing to users. */
+/** True for ids that a TV has generated. Such an id is no title that a user would understand. */
 function isSamsungGeneratedArtId(value: unknown): boolean {
   return /^(MY[_-]|SAM-)/i.test(trimmedOrNull(value) ?? '')
 }

@@ -10,7 +10,7 @@ const ids = (count: number) => Array.from({ length: count }, (_, i) => `MY_F${i}
 const listed = (count: number) =>
   ids(count).map((id) => ({ id, content_id: id, image_date: `date of ${id}` }) as unknown as TvPiece)
 
-/** A host whose thumbnail requests wait until the test answers them. */
+/** The thumbnails of a TV with a fake host. Requests for thumbnails wait until the test answers them. */
 function open(cached: Record<string, string> = {}) {
   const waiting: { id: string; answer(picture: string | null): void }[] = []
   let mostCacheReads = 0
@@ -137,7 +137,7 @@ test('a deleted piece gets no thumbnail any more, and another request takes its 
   expect(thumbnails.get('MY_F4')).toBeUndefined()
   expect(asked()).toHaveLength(11)
 
-  // The TV has reused the id of a deleted piece for a new photo.
+  // The TV gives the id of the deleted piece to a new photo.
   thumbnails.addPiece({ ...listed(5)[4]!, image_date: 'new' })
   thumbnails.request('MY_F4')
   await answer('MY_F0', 'picture')

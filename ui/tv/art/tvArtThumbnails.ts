@@ -4,8 +4,8 @@ import type { TvPiece } from './tvPieces'
 
 const fetchesAtOnce = 10
 /**
- * The number of thumbnails that are read from the cache at the same time. This number keeps the host busy; with more,
- * the requests for visible thumbnails would have to wait.
+ * The number of thumbnails that are read from the host's cache at the same time. With more, the requests for visible
+ * thumbnails would have to wait.
  */
 const cacheReadsAtOnce = 4
 const mostAttempts = 3
@@ -29,8 +29,8 @@ class Round {
 }
 
 /**
- * The thumbnails of one TV. Cached ones are read from the host all together, the others from the TV when their tiles are
- * rendered. Each tile subscribes to its own thumbnail.
+ * The thumbnails of one TV. Thumbnails in the host's cache are read and shown all together. The others are fetched from
+ * the TV when their tiles are rendered. Each tile subscribes to its own thumbnail.
  */
 export class TvArtThumbnails {
   private readonly pictures = new Map<string, string>()
@@ -72,7 +72,10 @@ export class TvArtThumbnails {
     this.pump(this.round)
   }
 
-  /** Adds a piece that was sent after the list was read. It may have the id of a deleted piece. */
+  /**
+   * Adds a piece that was sent after the list was read. Its thumbnail is fetched even if a deleted piece had the same
+   * id.
+   */
   addPiece({ content_id: contentId, image_date: version = null }: TvPiece): void {
     this.versions.set(contentId, version)
     this.round.givenUp.delete(contentId)
@@ -122,7 +125,7 @@ export class TvArtThumbnails {
     this.round.queue.delete(contentId)
   }
 
-  /** Drops the thumbnails and open requests of deleted pieces. */
+  /** Drops the thumbnails of deleted pieces, and the requests for them. */
   forget(contentIds: readonly string[]): void {
     const { round } = this
     for (const contentId of contentIds) {
@@ -136,7 +139,7 @@ export class TvArtThumbnails {
     this.pump(round)
   }
 
-  /** Waits until all tiles of the screen have requested their thumbnails, so that they are fetched in order. */
+  /** Starts to fetch thumbnails once all tiles that React renders together have requested theirs. */
   private run(round: Round): void {
     if (round.isRunning) return
     round.isRunning = true

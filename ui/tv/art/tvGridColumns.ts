@@ -11,7 +11,7 @@ const isNarrow = (width: number | null) => Boolean(width) && width! < TV_GRID_NA
 export const getTvGridMinColumns = (orientation: Orientation, narrow = false): number =>
   orientation === 'landscape' && narrow ? 1 : 2
 
-/** The largest number of columns in which tiles still have a useful size. */
+/** The largest number of columns with which the tiles aren't too small. At least 2, even in a narrow window. */
 export function getTvGridMaxColumns(orientation: Orientation, width: number | null = null): number {
   const [least, most] = TV_GRID_COLUMN_RANGES[orientation]
   if (!width) return most

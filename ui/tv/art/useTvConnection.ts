@@ -12,7 +12,7 @@ interface TvConnectionOptions {
   wakesTv?: boolean
 }
 
-/** The connection to the TV of an open screen. Opening the screen makes it the connected TV, even if it is off. */
+/** The connection to the TV whose screen is open. Connects the TV when the screen opens. */
 export function useTvConnection(tv: WindowTv, { isSaved, wakesTv }: TvConnectionOptions) {
   const known = useTvAvailability(tv)
   const { connect, availability } = useConnectTv(tv, known ?? 'none', '[TvArtLibrary]')

@@ -10,7 +10,7 @@ import styles from './TvDetailScreen.module.css'
 
 interface RenameTvDialogProps {
   tv: WindowTv
-  /** The TV's current name. The dialog is open unless this is null. */
+  /** The TV's current name. Null while the dialog is closed. */
   name: string | null
   onClose(): void
 }

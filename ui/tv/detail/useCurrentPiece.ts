@@ -38,7 +38,7 @@ export function useCurrentPiece(tv: WindowTv, isReady: boolean) {
   return { piece, preview, isLoading }
 }
 
-/** The heading and the second line for the piece on the TV. */
+/** The title and subtitle for the piece that the TV shows. */
 export function titleAndSubtitleOf(piece: CurrentPiece | null): { title: string; subtitle: string } {
   const name = piece?.title || piece?.file_name
   return {

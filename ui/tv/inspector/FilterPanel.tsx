@@ -135,7 +135,7 @@ function ChipGroup({ label, children }: { label: string; children: ReactNode }) 
 
 interface ChipProps {
   label: string
-  /** The accessible name, for labels that are unclear on their own. */
+  /** The name for screen readers, if the label is unclear on its own. */
   name?: string
   count?: number
   isActive: boolean

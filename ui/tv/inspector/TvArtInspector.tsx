@@ -14,7 +14,9 @@ interface TvArtInspectorProps {
   isPrimary: boolean
 }
 
-/** The panel beside the grid. It is about the selected pieces, or about the TV if none is selected. */
+/**
+ * The panel beside the grid. It shows the selected pieces or, if none is selected, the state of the TV and the filters.
+ */
 export function TvArtInspector({ art, status, portrait, isPrimary }: TvArtInspectorProps) {
   const isOpen = art.selected.length > 0
   return (

@@ -62,7 +62,7 @@ export function TvStatusPanel({ art, status, portrait }: TvStatusPanelProps) {
   )
 }
 
-/** Lists the automations, but only for the primary TV: automations that name no TV run on it. */
+/** Lists the automations if this is the primary TV, because automations that name no TV run on the primary one. */
 export function AutomationsPanel({
   automations,
   isPrimary,

@@ -32,8 +32,8 @@ test('a picture is measured once for all mattes that show it', async () => {
       <SamsungMatPreview key={type} matteType={type} artworkSrc="data:sea" />
     )),
   )
-  // Each opening has an image. Only the matte with three squares has none yet: its squares show parts of the picture,
-  // so they need the picture's size first.
+  // Each opening shows an image, except for the three openings of the matte "squares": each of them has its own crop,
+  // which depends on the picture's size.
   expect(container.querySelectorAll('img')).toHaveLength(12)
   await act(async () => loads.forEach((load) => load()))
   expect(loads).toHaveLength(1)

@@ -41,7 +41,10 @@ const placed = ({ x, y, width, height }: Rect): CSSProperties => ({
   height: `${height}%`,
 })
 
-/** A picture as the TV shows it in one of its own mattes. Mats that Orvella draws are a part of the picture's file. */
+/**
+ * Draws a picture in a matte, as the TV shows it. Mats by Orvella aren't drawn here, because they are part of the
+ * picture's file.
+ */
 export function SamsungMatPreview({
   matteType = 'modern',
   matteColor = null,

@@ -13,7 +13,9 @@ export interface Rect {
 export interface Slot extends Rect {
   /** True if the picture seems to lie on the matte, instead of behind a hole in it. */
   raised?: boolean
-  /** Width divided by height, as seen on the screen. The slot's height is calculated from it. */
+  /**
+   * Width divided by height, as seen on the screen. If set, it determines the slot's height, and `height` is ignored.
+   */
   aspectRatio?: number
   /** True if the slot shows its own crop of the picture. Otherwise, all slots together show one large picture. */
   independentCrop?: boolean
@@ -39,7 +41,7 @@ export interface PictureSize {
 const landscapeAspect = 16 / 9
 const usualStroke = 'rgba(34, 36, 40, 0.12)'
 
-/** Width divided by height. */
+/** The width of the TV's screen divided by its height. */
 export const tvScreenAspect = (portrait: boolean) => (portrait ? 1 / landscapeAspect : landscapeAspect)
 
 const rect = (x: number, y: number, width: number, height: number): Rect => ({ x, y, width, height })
@@ -109,8 +111,8 @@ export function getMatteGeometry(type: unknown, isPortrait = false): MatteGeomet
 }
 
 /**
- * Where the picture is drawn if all slots show parts of the same picture. It covers `artworkRect`, and is larger in
- * one direction unless both have the same proportions.
+ * The area that the picture covers if all slots show parts of the same picture. It is `artworkRect`, enlarged in one
+ * direction if the picture has other proportions.
  */
 export function sharedPictureArea(
   { artworkRect }: MatteGeometry,
@@ -132,7 +134,10 @@ export function slotSizeInPercent({ width, height, aspectRatio }: Slot, aspect: 
   return { width, height: aspectRatio ? (width / aspectRatio) * aspect : height }
 }
 
-/** The position of the picture within a slot, in percent of that slot. Null if nothing can be drawn yet. */
+/**
+ * The position and size of the picture relative to a slot, in percent of the slot's width and height. Null if they
+ * depend on the size of the picture, which isn't known yet.
+ */
 export function pictureInSlot(
   slot: Slot,
   area: Rect,
@@ -152,7 +157,7 @@ export function pictureInSlot(
 
 function ownCrop(slot: Slot, size: PictureSize, picture: PictureSize, aspect: number): Rect | null {
   if (!picture.width || !picture.height) return null
-  // The slot's width and height in the same unit: per cent of the screen's height.
+  // The slot's width and height in the same unit: percent of the screen's height.
   const box = { width: size.width * aspect, height: size.height }
   const scale = Math.max(box.width / picture.width, box.height / picture.height)
   const offset = (side: 'width' | 'height', focus = 0.5) => {

@@ -1,8 +1,8 @@
 import type { MatteColor } from '../../../shared/bridge/tv'
 
 /**
- * Mattes are mats that the TV itself draws around a picture. (Orvella's own mats are in `shared/frameMatting/mat.ts`.)
- * These types exist on every Frame. They have the format of the TV's own list.
+ * The types of mattes that every Frame has, in the format of a TV's own list. Mattes are drawn by the TV around a
+ * picture. (Orvella's own mats are in `shared/frameMatting/mat.ts`.)
  */
 export const FALLBACK_MATTE_TYPES = [
   'none',
@@ -44,7 +44,7 @@ export const DEFAULT_MATTE_COLOR_ID = 'polar'
 const matteColorId = (color: MatteColor): string | null =>
   color.color || (typeof color.id === 'string' && color.id) || null
 
-/** The colour with this id from the TV's own list, or else from `TV_MATTE_COLORS`. */
+/** The colour with this id from `offered`, the TV's own list, or else from `FALLBACK_MATTE_COLORS`. */
 export function findMatteColor(
   id: string | null | undefined,
   offered: readonly MatteColor[] = [],

@@ -8,7 +8,7 @@ import type { PictureSize } from './matteGeometry'
 const remembered = 300
 const sizes = new Map<string, PictureSize | Promise<PictureSize>>()
 
-/** Measures each picture once, however many components show it. */
+/** Measures each picture only once, even if several components show it. */
 function sizeOf(src: string): PictureSize | Promise<PictureSize> {
   const known = sizes.get(src)
   if (known) return known

@@ -34,8 +34,8 @@ export function ArtSettingsPanel({
 }: ArtSettingsPanelProps) {
   switch (availability) {
     case 'ready':
-      // The key creates a new panel for each TV. So the delayed value of a slider goes to the TV for which the user
-      // moved it.
+      // The key creates new settings for each TV. A slider value that is still waiting for its delay is then sent to
+      // the TV for which the user moved the slider.
       return <Settings key={tvKeyOf(tv)} {...{ tv, logTag }} />
     case 'awaiting':
       return <ArtSettingsPlaceholder note="Waiting for approval on your TV..." />
@@ -129,7 +129,7 @@ interface ChoiceProps {
   onChange(value: string): void
 }
 
-/** A setting with too many options to fit beside its label. */
+/** Shows the options in a row of their own below the label, because there are too many to fit beside it. */
 function Choice({ label, ...segments }: ChoiceProps) {
   return (
     <div className={styles.choice}>

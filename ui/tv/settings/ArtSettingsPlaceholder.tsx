@@ -4,7 +4,7 @@ import styles from './ArtSettingsPlaceholder.module.css'
 
 const Line = ({ width }: { width: string }) => <span className={styles.line} style={{ width }} />
 
-/** Shown until the art settings are known, with the reason why they aren't. */
+/** Shown instead of the art settings while they aren't known. `note` says why. */
 export function ArtSettingsPlaceholder({ note = null }: { note?: string | null }) {
   return (
     <div className={panel.cards}>

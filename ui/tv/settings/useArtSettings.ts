@@ -66,7 +66,10 @@ export function slideshowSettingsIn(status: SlideshowStatus | null): Partial<Art
 
 const orderOf = ({ shuffle }: ArtSettingsValues) => (shuffle ? 'shuffled' : 'sequential')
 
-/** The art settings of one connected TV. The component must be mounted anew for another TV. */
+/**
+ * The art settings of one connected TV. Components that call this need a key that changes with the TV. Otherwise, they
+ * would show settings of the previous TV.
+ */
 export function useArtSettings(tv: WindowTv, logTag = '[ArtSettings]') {
   const [values, setValues] = useState(untold)
   const [isLoading, setLoading] = useState(true)

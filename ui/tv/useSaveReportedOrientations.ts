@@ -5,8 +5,8 @@ import { useStoreActions, useStoreState } from '../appStore'
 import { applyReportedOrientation } from './tvOrientation'
 import { tvKeyOf } from '../../shared/tvKeys'
 
-/** Saves the orientation that each TV reports, so that pictures for it get the right shape. */
-export function useTvReportedOrientation(): void {
+/** Saves the orientation that each TV reports, because the shape of pictures for the TV depends on it. */
+export function useSaveReportedOrientations(): void {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const save = useStoreActions((actions) => actions.tvManagement.saveSelectedTV)
   const latest = useRef(tvs)
