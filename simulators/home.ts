@@ -11,15 +11,18 @@ import { SimulatedTv, type TvOptions } from './tv/simulatedTv'
 const names = ['Living Room', 'Bedroom', 'Hallway', 'Kitchen', 'Studio', 'Library']
 
 export interface HomeOptions {
-  /** The TVs in the home. By default, they get the addresses 192.168.77.21, 192.168.77.22 and so on. */
+  /** The TVs in the home. TVs without an address get 192.168.77.21, 192.168.77.22 and so on. */
   tvs?: TvOptions[]
   /** The folder in which the TVs store their state between runs. */
   folder?: string
-  /** The address of the simulated account server's page. The home's own page has a link to it. */
+  /** The address of the simulated account server's page. The home's page links to it. */
   accountPage?: string
-  /** The program that AI apps start to reach Orvella. The home's page has a link to a simulated AI app. */
+  /** The program that AI apps start to reach Orvella. With this option, the home's page links to a simulated AI app. */
   aiAppLauncher?: string
-  /** The arrangement of the TVs on the home's page. Without it, they hang in a row. */
+  /**
+   * How the user has arranged the TVs on a wall in Orvella. The home's page shows them in the same way. Without an
+   * arrangement, the TVs hang in a row.
+   */
   wall?: () => ArrangedWall | undefined
 }
 

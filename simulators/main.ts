@@ -13,13 +13,8 @@ import { startHome } from './home'
 import type { TvOptions } from './tv/simulatedTv'
 
 /**
- * Starts the whole simulated home and prints one line of JSON with its addresses. It ends on SIGTERM and SIGINT, or when
+ * Starts the whole simulated home and prints one line of JSON with its addresses. Ends on SIGTERM and SIGINT, or when
  * the process that started it has ended.
- *
- *   --folder <path>            where the home stores its state between runs
- *   --ai-app-launcher <path>   the program that the simulated AI app starts
- *   --pictures <path>          the folder to which the household's photos are added
- *   --account-only             starts only the account server and the art sources, for use with real TVs
  */
 const {
   folder,
@@ -57,7 +52,8 @@ const account = await startAccountServer({
   pagePassword: accountOnly && guest.password,
   behaviour: { searchTakesMs: [200, 1500], painting: { takesMs: 20_000, outcome: 'fine' } },
 })
-// Earlier versions gave every account the same password, also beside real TVs.
+// Replaces the password that the account already has. Earlier versions used the same known password everywhere, even
+// for accounts that control real TVs.
 const owner = accountOnly && account.state.people.find(({ email }) => email === guest.email)
 if (owner) owner.password = hashPassword(guest.password)
 const [home, chat, feed] = accountOnly
@@ -95,7 +91,10 @@ setInterval(() => {
 process.once('SIGTERM', stop)
 process.once('SIGINT', stop)
 
-/** Whoever can sign in to the account can control its TVs. So beside real TVs, each folder has its own password. */
+/**
+ * Creates a password for the account, or reads the one that an earlier run has stored in the folder. Anybody who can
+ * sign in to the account can control its TVs, so accounts with real TVs need a secret password.
+ */
 function secretPassword(): string {
   const file = folder && join(folder, 'password')
   if (file && existsSync(file)) return readFileSync(file, 'utf8')

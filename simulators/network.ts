@@ -11,7 +11,7 @@ export interface Address {
 export interface NetworkDevice {
   readonly ip: string
   readonly mac: string
-  /** The loopback port behind each port that the device has in the home network. */
+  /** Maps the ports that the device has in the home network to ports on this computer's loopback address. */
   readonly ports: Record<string, number>
   receiveDatagram(datagram: Buffer, port: number, answer: (data: Buffer) => void): void
 }
@@ -25,8 +25,8 @@ const SSDP_PORT = 1900
 
 /**
  * The network of the simulated home. An application in the same process uses `lan`. Other processes get a map of all
- * addresses from `serveMap`, and send their datagrams to the port that it contains. Each datagram starts with a line of
- * JSON: `{"to": address, "broadcast": allowed}` in requests, and `{"from": address}` in answers.
+ * addresses from `serveMap`. The map also contains a port, to which these processes send their datagrams. Each datagram
+ * starts with a line of JSON: `{"to": address, "broadcast": allowed}` in requests, and `{"from": address}` in answers.
  */
 export class HomeNetwork {
   private readonly hosts = new Set<NetworkDevice>()
@@ -105,7 +105,9 @@ export class HomeNetwork {
     for (const follower of this.followers) follower.write(line)
   }
 
-  /** Sends the map of the home, and sends it again after every change, until the client disconnects. */
+  /**
+   * Sends a map of the home's devices to a client. Sends a new map after every change, until the client disconnects.
+   */
   serveMap(response: ServerResponse) {
     response.writeHead(200, { 'content-type': 'application/x-ndjson' })
     response.write(this.mapLine())

@@ -23,7 +23,10 @@ import { SourceFaults } from './sourceFaults'
 import { answerPictureRequest } from '../art/artServer'
 
 export interface AccountServerOptions {
-  /** By default, the port that is stored in `file`. If there is none, a free port. */
+  /**
+   * By default, the port of the last run, which is stored in `file`. If that port is taken or there was no last run, a
+   * free port.
+   */
   port?: number
   /** The file that stores the state between runs. Without it, the state is only in memory. */
   file?: string
@@ -40,18 +43,18 @@ export interface AccountServerOptions {
   /** The text that must be in the `Authorization` header of the application's reports. */
   identity?: string
   /**
-   * The password that the server's web pages ask for. On these pages, anybody can sign in to any account, so they need
-   * a password while Orvella controls real TVs.
+   * The password that the server's web pages ask for, or false for none. On these pages, anybody can sign in to any
+   * account, so the pages need a password while Orvella controls real TVs.
    */
   pagePassword?: string | false
   behaviour?: Partial<Behaviour>
 }
 
 export interface AccountServer extends WebServer {
-  /** Can be changed while the server is running. */
+  /** The server follows changes of these settings while it is running. */
   readonly behaviour: Behaviour
   readonly state: AccountState
-  /** The account of a person. A test changes it to act as a second device of that person. */
+  /** The stored data of a person. Tests change this object to simulate another device of the person. */
   person(email: string): Person
 }
 

@@ -13,7 +13,10 @@ export interface TvList {
 
 export interface ImageRow {
   id: string
-  /** `image_id`, `image_source` and `variant_key` are stored exactly as they were sent. */
+  /**
+   * The application can send any values for `image_id`, `image_source` and `variant_key`, and gets exactly the same
+   * values back.
+   */
   image_id: unknown
   image_source: unknown
   variant_key: unknown
@@ -32,13 +35,13 @@ export interface Collection {
   updatedAt: string
   publishedAt: string | null
   moderation: 'ok' | 'pending_review' | 'hidden'
-  /** The id of the community collection from which this one was copied. Null if it isn't a copy. */
+  /** The id of the community collection from which this collection was copied. Null if it isn't a copy. */
   copyOf: string | null
   shareToken: string | null
   staffPick: boolean
   views: number
   savedBy: string[]
-  /** The newest comes first. */
+  /** Sorted from the newest to the oldest. */
   images: ImageRow[]
 }
 
@@ -67,12 +70,15 @@ export interface Painting {
 }
 
 interface AiArt {
-  /** The newest comes first. */
+  /** Sorted from the newest to the oldest. */
   paintings: Painting[]
   painted: { month: string; count: number }
 }
 
-/** A person with everything that the account stores for them. Tests change it to act as another device. */
+/**
+ * A person with everything that the account stores for them. Tests change these fields to simulate another device of
+ * the person.
+ */
 export interface Person {
   id: string
   email: string
@@ -84,14 +90,14 @@ export interface Person {
   tvList: TvList
   automations: JsonObject[]
   walls: JsonObject[]
-  /** The scenes of the walls, under the name that the account gives them. */
+  /** The scenes of the person's walls. The account server calls scenes "setups". */
   setups: JsonObject[]
   collections: Collection[]
-  /** The art on each TV. The keys of this record are the device keys of the TVs. */
+  /** The record of the pictures that were sent to each TV. The keys are the device keys of the TVs. */
   tvArt: Record<string, TvArt[]>
   /**
-   * The person's AI art. Missing until the server needs it for the first time, also in states that earlier versions
-   * have saved.
+   * The person's AI art. Missing until the server needs it for the first time, and in states that earlier versions have
+   * saved.
    */
   aiArt?: AiArt
 }
@@ -100,7 +106,10 @@ export interface SignIn {
   id: string
   personId: string
   refreshToken: string
-  /** Refresh tokens that were used. If one is used again, somebody may have stolen it, so the sign-in ends. */
+  /**
+   * Refresh tokens that were already exchanged for new ones. If one of these tokens is used again, somebody may have
+   * stolen it, so the sign-in ends.
+   */
   usedTokens: string[]
 }
 
@@ -115,12 +124,12 @@ export interface AccountState {
   people: Person[]
   signIns: SignIn[]
   mails: Mail[]
-  /** Uploaded pictures as Base64, by their names on this server. */
+  /** Uploaded pictures as Base64. The keys are the ids in the pictures' addresses. */
   pictures: Record<string, string>
   /** `heartbeats` are the regular reports of installations, and `reports` are diagnostic reports of users. */
   heartbeats: JsonObject[]
   reports: JsonObject[]
-  /** One entry for each time that a picture was saved. */
+  /** One entry for each download of a picture that the application has reported. */
   downloads: JsonObject[]
 }
 

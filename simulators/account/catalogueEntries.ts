@@ -15,8 +15,8 @@ export interface ServerOrigins {
 }
 
 /**
- * The application can't load pictures of these sources directly, because their real servers refuse it. So it gets
- * addresses of the account server, which passes the pictures on.
+ * The real servers of these sources refuse requests from the application's page. Pictures of these sources therefore
+ * get addresses on the account server, which passes the pictures on.
  */
 const proxiedSources: readonly SourceName[] = ['wikimedia', 'artic']
 
@@ -88,7 +88,7 @@ export function toSearchResult(work: Work, origins: ServerOrigins): JsonObject {
   }
 }
 
-/** A picture in the form that charts and artists' pages return, with the addresses in separate fields. */
+/** A picture in the form that charts and artists' pages return: with a separate field for the address of each size. */
 export function toChartItem(work: Work, origins: ServerOrigins): JsonObject {
   const { urls, id, ...item } = toSearchResult(work, origins)
   const { thumb, regular, full } = urls as PictureUrls

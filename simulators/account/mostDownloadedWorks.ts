@@ -5,13 +5,13 @@ import type { JsonObject } from './accountState'
 const DAY = 86_400_000
 const spans = { week: 7, month: 30, year: 365 } as const
 
-/** How many people have downloaded each work on each day. The lists start with today. */
+/** How many simulated people have downloaded each work on each day. The first number of each list is that of today. */
 const downloadsPerDay = new Map(works.map((work) => [work, simulateDownloads(work)]))
 
 function simulateDownloads({ id }: Work): number[] {
   const random = new Random(`history of ${id}`)
   const days = random.chance(0.12) ? random.integer(3, 28) : random.integer(60, 1200)
-  // A few works are very popular. Most works are saved often at first, and only rarely later.
+  // A few works are very popular. Most works are downloaded often at first, and only rarely later.
   const start = 3 / (0.04 + random.next())
   const staying = random.between(0.02, 0.25)
   const fading = random.between(40, 400)
@@ -26,7 +26,10 @@ export interface ChartEntry {
   isNew: boolean
 }
 
-/** Sorts works by their downloads in a period: simulated ones, and those that the application has reported. */
+/**
+ * The works that were downloaded in a period, from the most to the least popular. Adds the downloads that the
+ * application has reported to the simulated ones.
+ */
 export function mostDownloadedWorks(range: string, reportedDownloads: readonly JsonObject[]): ChartEntry[] {
   const days = range in spans ? spans[range as keyof typeof spans] : Infinity
   const since = Date.now() - days * DAY

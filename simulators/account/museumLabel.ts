@@ -16,7 +16,9 @@ const movements: Record<WorkKind, string> = {
 const periodOf = (year: number) =>
   year < 1870 ? 'Early 19th century' : year < 1915 ? 'Fin de siècle' : year < 1960 ? 'Modern' : 'Contemporary'
 
-/** The facts on a museum's label for a work. Some are missing, as on most real labels. */
+/**
+ * The facts on a museum's label for a work. Leaves out some facts at random, because most real labels are incomplete.
+ */
 export function museumLabel({ id, kind, medium, width, height, year, artist }: Work): JsonObject {
   const random = new Random(`label ${id}`)
   const centimetres = random.between(18, 140) / Math.max(width, height)

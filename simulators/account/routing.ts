@@ -67,7 +67,7 @@ export class CustomResponse {
   constructor(readonly answer: Answer) {}
 }
 
-/** Makes routes answer with 401 unless the caller is signed in. They get the signed-in person as an argument. */
+/** Makes routes answer with 401 unless the caller is signed in. The routes get the signed-in person as an argument. */
 export function requireSignIn(routes: Record<string, (person: Person, call: RouteCall) => unknown>): Routes {
   return Object.fromEntries(
     Object.entries(routes).map(([name, route]) => [

@@ -23,7 +23,8 @@ const isUpright = ({ width, height }: Work) => height > width
 /** A dozen pictures: two in mats, a collage, and the rest unchanged. Four of them are in portrait. */
 function picturesOfAllKinds(origins: ServerOrigins): ImageRow[] {
   const rowOf = (work: Work) => toCollectionRow(work, randomUUID(), origins)
-  // Includes pictures from every source, because some sources deliver theirs through the account server.
+  // Uses every source, because the application loads the pictures of some sources directly, and others through the
+  // account server.
   const pick = (source: SourceName, upright: boolean) =>
     worksOfSource(source).find((work) => isUpright(work) === upright)!
   const wide = sourceNames.map((source) => pick(source, false))
@@ -44,7 +45,10 @@ function fiveHundredPictures(origins: ServerOrigins): ImageRow[] {
   return [...works, ...variations].slice(0, 500).map((work) => toCollectionRow(work, randomUUID(), origins))
 }
 
-/** The borders have the same width on every side of a landscape screen: a tenth of its height. */
+/**
+ * Each border is as wide as a tenth of a landscape screen's height. `rightPct` and `leftPct` are percentages of the
+ * width.
+ */
 const mat = {
   enabled: true,
   type: 'bevel',

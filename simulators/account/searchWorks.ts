@@ -7,9 +7,9 @@ import { works, type Work } from '../art/works'
 const MAX_RESULTS = 300
 
 /**
- * Finds works of a source. A subject such as "sea" finds as many as possible, an artist or a title only a few. Any
- * other word finds a random selection, as real sources do, but "nothing" finds nothing. A number limits the result:
- * "sea 12".
+ * Finds works of a source. A subject such as "sea" finds as many works as possible, an artist or a title only a few.
+ * Any other word finds a random selection, as in real sources, but "nothing" finds nothing. A number in the search
+ * limits the result, such as "sea 12".
  */
 export function searchWorks(source: SourceName, query: string): Work[] {
   const terms: string[] = query.toLowerCase().match(/[\p{L}\d]+/gu) ?? []

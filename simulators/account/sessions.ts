@@ -19,8 +19,8 @@ export function startSession(state: AccountState, person: Person, lifeSeconds: n
 }
 
 /**
- * Exchanges the latest refresh token of a sign-in for a new session. Returns null for any other token. If that token
- * was used before, its sign-in ends.
+ * Exchanges the latest refresh token of a sign-in for a new session. Returns null for any other token. A token that was
+ * exchanged before may be stolen, so its sign-in ends.
  */
 export function refreshSession(state: AccountState, token: unknown, lifeSeconds: number): Session | null {
   const entry = state.signIns.find(({ refreshToken }) => refreshToken === token)

@@ -13,7 +13,10 @@ const faults: Record<Exclude<SourceCondition, 'fine'>, Fault> = {
   silent: { silent: 'at once' },
 }
 
-/** Makes single art sources, or all pictures, slow or fail. People choose this on the account server's page. */
+/**
+ * Makes single art sources, or all pictures, slow or fail. Users of the simulation choose this on the account server's
+ * page.
+ */
 export class SourceFaults {
   private readonly now = new Map<FaultTarget, { condition: SourceCondition; end(): void }>()
 

@@ -15,11 +15,11 @@ import { jpegWithCanvasTexture, MAX_PAINTED_SIDE } from './paintWork'
 
 /** What the simulated AI is asked to paint. */
 export interface AiPaintingOrder {
-  /** Describes what to paint. If the painting shows a photo, the text doesn't change the subject. */
+  /** Describes what to paint. Has no influence on the subject if the painting shows a photo. */
   text: string
   /**
-   * With `isSubject`, the painting shows what is in the photo. Otherwise, it takes only its colours from the photo, and
-   * its subject from the text.
+   * If `isSubject` is true, the painting shows what is in the photo. Otherwise, the painting takes only its colours
+   * from the photo, and its subject from the text.
    */
   photo: { bytes: Uint8Array; isSubject: boolean } | null
   style: string
@@ -27,7 +27,7 @@ export interface AiPaintingOrder {
   height: number
 }
 
-/** The subjects that the simulated AI can paint. The text decides: the first entry whose words it contains is used. */
+/** The subjects that the simulated AI can paint. It paints the first one whose words are in the order's text. */
 const subjects: [words: RegExp, (random: Random, aspect: number, text: string) => Motif][] = [
   [/abstract|colou?r field|minimal/, colourFieldMotif],
   [/pattern|geometr|tiles|bauhaus/, patternMotif],
@@ -127,7 +127,8 @@ async function photoMotif(
   const step = 1.5 / coarse.size.height
   return {
     finish: 'brushed',
-    // Brush sizes are relative to the picture's height, so portrait pictures need smaller ones.
+    // Brush sizes are relative to the picture's height. Without this factor, the strokes of portrait pictures would be
+    // too wide.
     brush: 0.7 * Math.min(1, width / height),
     strokeLength: 3,
     colourAt(x, y): Colour {

@@ -2,8 +2,8 @@ import { clamp, type Colour } from './colour'
 import { makeNoise, type Noise, type Random } from './random'
 
 /**
- * What a picture shows, as a colour for each point. Both coordinates are fractions of the picture's height: `y` runs
- * from 0 to 1, and `x` from 0 to the picture's width divided by its height.
+ * What a picture shows, as a colour for each point. Both coordinates are fractions of the picture's height: `y` is
+ * between 0 and 1, and `x` between 0 and the picture's width divided by its height.
  */
 export interface Motif {
   colourAt(x: number, y: number): Colour

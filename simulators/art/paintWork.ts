@@ -46,7 +46,8 @@ export async function paintWork(work: Work, width: number, height: number): Prom
 }
 
 /**
- * Pictures whose longer side has at most this many pixels don't get the texture of a canvas. It wouldn't be visible.
+ * Pictures whose longer side has at most this many pixels don't get the texture of a canvas, because the texture
+ * wouldn't be visible.
  */
 const LARGEST_THUMBNAIL = 1000
 

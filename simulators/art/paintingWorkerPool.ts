@@ -5,7 +5,7 @@ import type { AiPaintingOrder } from './aiPaintings'
 /** What a worker paints: a work from `works` in a certain size, or a new AI painting. */
 export type PaintingJob = { id: string; width: number; height: number } | AiPaintingOrder
 
-/** A few worker threads. Each one paints one picture at a time. */
+/** Up to four worker threads. Each one paints one picture at a time. */
 export class PaintingWorkerPool {
   private readonly idle: Worker[]
   private readonly waiting: ((thread: Worker) => void)[] = []
@@ -13,7 +13,7 @@ export class PaintingWorkerPool {
   constructor(workerFile: URL) {
     const count = Math.max(1, Math.min(4, Math.floor(availableParallelism() / 2)))
     this.idle = Array.from({ length: count }, () => new Worker(workerFile))
-    // The threads must not keep the process running.
+    // The threads must not keep the process running when everything else has ended.
     for (const thread of this.idle) thread.unref()
   }
 

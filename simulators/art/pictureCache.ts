@@ -20,7 +20,7 @@ export function cachedPicture(fileName: string, paint: () => Promise<Buffer>): P
   const picture = readFile(file)
     .catch(async () => {
       const bytes = await paint()
-      // If the picture can't be stored, it is painted again next time. The folder may belong to another user of this
+      // If the picture can't be stored, the next request paints it again. The folder may belong to another user of this
       // computer, or a test may have deleted it.
       await mkdir(folder, { recursive: true })
         .then(() => writeToCache(file, bytes))
@@ -33,7 +33,7 @@ export function cachedPicture(fileName: string, paint: () => Promise<Buffer>): P
 }
 
 async function writeToCache(file: string, bytes: Buffer): Promise<void> {
-  // Several runs share the folder, so a picture must never be visible half-written.
+  // Other processes read from this folder, so a picture must never be visible half-written.
   const part = `${file}.${randomUUID()}`
   await writeFile(part, bytes)
   await rename(part, file)

@@ -1,4 +1,7 @@
-/** Random numbers from a seed. The same seed gives the same numbers on every machine, and so the same picture. */
+/**
+ * Random numbers from a seed. The same seed gives the same numbers on every computer, so that a painted work always
+ * looks the same.
+ */
 export class Random {
   private state: number
 
@@ -49,7 +52,9 @@ export function hashText(text: string): number {
 
 export type Noise = (x: number, y: number) => number
 
-/** Smooth noise with values between 0 and 1. It changes over a distance of about 1. */
+/**
+ * Smooth noise: a random value between 0 and 1 at each pair of whole coordinates, and smooth transitions in between.
+ */
 export function makeNoise(random: Random): Noise {
   const offset = random.integer(0, 1 << 20)
   const corner = (x: number, y: number) => {

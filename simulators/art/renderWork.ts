@@ -8,8 +8,8 @@ import type { Work } from './works'
 
 export interface PictureSize {
   /**
-   * With only a width or only a height, the work keeps its proportions. With both, it is cropped. With neither, it has
-   * its own size.
+   * With only a width or only a height, the work keeps its proportions. With both, the work is cropped. With neither,
+   * the picture has the work's own size.
    */
   width?: number
   height?: number
@@ -22,7 +22,10 @@ export function startPaintingWorkers(workerFile: URL): void {
   workers = new PaintingWorkerPool(workerFile)
 }
 
-/** A work as a JPEG. It is painted for the first request and read from the cache afterwards. */
+/**
+ * A work as a JPEG. The first request for each size paints the work, and later requests read the picture from the
+ * cache.
+ */
 export function renderWork(work: Work, size: PictureSize = {}): Promise<Buffer> {
   const [width, height] = sizeInPixels(work, size)
   return cachedPicture(`${work.id}-${width}x${height}.jpg`, () => createPicture(work, width, height))
@@ -40,11 +43,14 @@ function createPicture(work: Work, width: number, height: number): Promise<Buffe
   return workers ? workers.paint({ id: work.id, width, height }) : paintWork(work, width, height)
 }
 
-/** Paints a new picture for the simulated AI art. Its result isn't cached. */
+/** Paints a new picture for the simulated AI art. The picture isn't cached. */
 export const createAiPainting = (order: AiPaintingOrder): Promise<Buffer> =>
   workers ? workers.paint(order) : paintFromPrompt(order)
 
-/** The sizes in which originals are painted for their variations. Thumbnails of variations need only the smallest. */
+/**
+ * The sizes in which originals are painted to make variations from them. Thumbnails of variations need only the
+ * smallest size.
+ */
 const originalSizes = [640, 1200, MAX_PAINTED_SIDE]
 
 function sizeOfOriginal({ width, height }: Work, longSide: number) {
@@ -52,7 +58,7 @@ function sizeOfOriginal({ width, height }: Work, longSide: number) {
   return { width: Math.round(width * scale), height: Math.round(height * scale) }
 }
 
-/** Paints the small originals in advance, so that searches show the thumbnails of their variations quickly. */
+/** Paints all originals in the smallest size in advance, so that searches quickly show the thumbnails of variations. */
 export async function cacheVariationOriginals(): Promise<void> {
   for (const original of variedWorks) await renderWork(original, sizeOfOriginal(original, originalSizes[0]!))
 }

@@ -5,7 +5,7 @@ import sharp from 'sharp'
 import { renderWork } from './renderWork'
 import { findWork } from './works'
 
-/** A drawing of a dog on a lawn, which stands for a user's photo. */
+/** A drawing of a dog on a lawn, used where the simulation needs a user's photo. */
 const dog = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 1600 1200">
 <defs>
 <linearGradient id="air" x2="0" y2="1"><stop stop-color="#a9c9d8"/><stop offset=".55" stop-color="#e6e3c4"/><stop offset=".56" stop-color="#7d9a4e"/><stop offset="1" stop-color="#3f6130"/></linearGradient>
@@ -39,7 +39,10 @@ export const renderDogPhoto = (width: number, height = Math.round(width * 0.75))
 const fromWork = async (id: string, width: number, height: number) =>
   sharp(await renderWork(findWork(id)!, { width, height }))
 
-/** Adds photos to a household's folder: a dog, a portrait picture and a scan. Existing files stay as they are. */
+/**
+ * Adds the sample photos that a user can choose in Orvella: a dog, a portrait picture and a scan. Existing files stay
+ * as they are.
+ */
 export async function addSamplePhotos(folder: string): Promise<void> {
   const photos: Record<string, () => Promise<Buffer>> = {
     'Our dog.jpg': async () =>

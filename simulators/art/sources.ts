@@ -5,7 +5,10 @@ import { works, type Work } from './works'
 export const sourceNames = ['unsplash', 'wikimedia', 'met', 'artic', 'cleveland', 'smithsonian'] as const
 export type SourceName = (typeof sourceNames)[number]
 
-/** The addresses of one picture from the smallest to the largest, in the format of its source. */
+/**
+ * The addresses of one picture in several sizes, from the smallest to the largest. Each source has its own format of
+ * addresses.
+ */
 export interface PictureUrls {
   thumb: string
   small: string
@@ -20,13 +23,13 @@ interface RequestedPicture {
   height?: number
 }
 
-/** Each source has its own share of the works, so that a search in all sources finds nothing twice. */
+/** The works that only this source has. No work is in two sources, so a search in all sources finds nothing twice. */
 export function worksOfSource(source: SourceName): Work[] {
   const sourceIndex = sourceNames.indexOf(source)
   return works.filter((_, index) => index % sourceNames.length === sourceIndex)
 }
 
-/** Variations of these works. No two sources have the same variation. */
+/** Variations of the given works. No two sources have the same variation. */
 export function variationsForSource(
   source: SourceName,
   originals: readonly Work[],
@@ -114,12 +117,11 @@ const forms: [RegExp, Reader][] = [
   ],
 ]
 
-/** The picture that has this address, and the size in which it is requested. Null if there is none. */
+/** The picture and size that an address asks for. Null if no picture has this address. */
 export function parsePictureUrl({ pathname, searchParams }: URL): RequestedPicture | null {
   const photo = /^\/photo-([\w-]+)$/.exec(pathname)?.[1]
   if (photo) {
-    // Photos of the real service don't exist here. One of the simulated works replaces each of them, always the same
-    // one.
+    // The ids of the real service's photos are unknown here. Each unknown id always gets the same simulated work.
     return cropped(findWorkOrVariation(photo) ?? works[hashText(photo) % works.length]!, searchParams)
   }
   if (pathname === '/ids/deliveryService') {

@@ -5,7 +5,7 @@ import { gradientColour, clamp, lighten, mix, parseColours, type Colour } from '
 interface StyleEffect {
   colours(colour: Colour): Colour
   finish?: Motif['finish']
-  /** A factor for the size of the motif's own brushes. */
+  /** Multiplies the size of the motif's own brushes. */
   brush?: number
   strokeLength?: number
 }
@@ -19,7 +19,10 @@ const vivid =
     return lighten([0, 1, 2].map((part) => grey + (colour[part]! - grey) * amount) as unknown as Colour, lift)
   }
 
-/** Reduces a picture to few tones, like a print. `ownColour` tells how much of the motif's own colour remains. */
+/**
+ * Reduces a picture to the given colours, like a print. `ownColour` is the share of the motif's own colour that
+ * remains, from 0 to 1.
+ */
 const inks =
   (colours: readonly Colour[], ownColour: number) =>
   (colour: Colour): Colour => {

@@ -2,8 +2,8 @@ import { Random } from './random'
 import { findWork, sizeForIndex, works, type Work } from './works'
 
 /**
- * A part of another work in other colours, often mirrored. Painting a work takes seconds and making a variation only
- * moments, so searches can find hundreds of different pictures.
+ * A part of another work in other colours, often mirrored. Making a variation is much faster than painting a work, so
+ * with variations, searches can find hundreds of different pictures.
  */
 export interface WorkVariation extends Work {
   original: Work
@@ -32,7 +32,8 @@ export function makeVariation(original: Work, number: number): WorkVariation {
   const id = `${original.id}-study-${number}`
   const random = new Random(id)
   const size = sizeForIndex(random.integer(0, 999))
-  // The part has the variation's proportions. It is somewhat smaller than the largest such part.
+  // The part has the same proportions as the variation. It is somewhat smaller than the largest part with these
+  // proportions.
   const ratio = size.width / size.height / (original.width / original.height)
   const share = random.between(0.62, 0.95)
   const width = Math.min(1, ratio) * share

@@ -22,7 +22,7 @@ export interface Work {
   medium: string
   width: number
   height: number
-  /** Further words by which a search finds the work. */
+  /** More words by which a search finds the work. */
   tags: readonly string[]
 }
 
@@ -44,7 +44,8 @@ const anonymous = artist('Master of the Late Summer Bouquets and the Long Field'
 const newcomer = artist('Wenna Hartigal', 1996, null)
 
 /**
- * The artists that the account server lists. To test lists of any length, some have few works and the last has none.
+ * The artists that the account server lists. Some have only few works and the last has none, so that tests can open
+ * artists' pages of any length.
  */
 export const listedArtists: readonly Artist[] = [
   ...artists,
@@ -66,7 +67,7 @@ function artist(
 interface Subject {
   medium: string
   tags: string[]
-  /** A title consists of a text from the first list and one from the second. */
+  /** Each title consists of a text from the first list and one from the second. */
   titles: [readonly string[], readonly string[]]
 }
 

@@ -21,7 +21,7 @@ export class AiApp {
     /** Called for messages that answer no request, for example when the list of tools has changed. */
     private readonly onNotice: (method: string) => void = () => {},
   ) {
-    // Real AI apps pass on only a few environment variables, too.
+    // Real AI apps pass on only a few environment variables to the programs that they start.
     const { HOME, PATH, APPDATA } = process.env
     const [command, args] = launcher.endsWith('.cmd') ? ['cmd', ['/c', launcher]] : [launcher, []]
     this.child = spawn(command, args, { env: { HOME, PATH, APPDATA }, stdio: ['pipe', 'pipe', 'ignore'] })

@@ -10,7 +10,7 @@ const files: Record<string, [type: string, content: string]> = {
   '/page.css': ['text/css; charset=utf-8', style],
 }
 
-/** The security policy of preview pages. Like in real AI apps, they can load nothing from other servers. */
+/** The security policy of preview pages. As in real AI apps, these pages can load nothing from other servers. */
 const previewPolicy = [
   'sandbox allow-scripts',
   "default-src 'none'",
@@ -18,13 +18,13 @@ const previewPolicy = [
   "style-src 'unsafe-inline'",
 ].join('; ')
 
-/** The pages of simulated AI apps. Each connected page has an AI app of its own, which ends with the connection. */
+/** The pages of simulated AI apps. Each open page has an AI app of its own, which ends when the page is closed. */
 export class AiAppPages {
   static readonly path = '/ai-app'
   private readonly apps = new Map<string, AiApp>()
   private started = 0
 
-  /** `launcher` is the only program that these pages can start. */
+  /** `launcher` is the program that the AI apps start. The pages can't choose another one. */
   constructor(private readonly launcher: string) {}
 
   async answerRequest(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -55,7 +55,10 @@ export class AiAppPages {
     for (const app of this.apps.values()) app.close()
   }
 
-  /** Starts an AI app, and sends its number and tools to the page. Sends both again whenever the tools change. */
+  /**
+   * Starts an AI app for a page. Sends the app's number and tools to the page, and sends both again whenever the tools
+   * change.
+   */
   private async open(name: string, response: ServerResponse): Promise<void> {
     response.writeHead(200, { 'content-type': 'text/event-stream', 'cache-control': 'no-store' })
     const number = String((this.started += 1))

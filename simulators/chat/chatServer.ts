@@ -15,7 +15,7 @@ interface Block {
 }
 
 export interface ChatServer extends WebServer {
-  /** The address to which the application sends messages. Everybody who knows the address can send messages. */
+  /** The address to which the application sends messages. It contains a secret, and no other sign-in is needed. */
   readonly webhook: string
   /** The accepted messages. The oldest comes first. */
   readonly messages: { blocks: Block[] }[]

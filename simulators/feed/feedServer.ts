@@ -14,13 +14,14 @@ export interface FeedServer extends WebServer {
   /** The public key for the server's signatures, in PEM format. */
   readonly publicKey: string
   /**
-   * Can be changed while the server is running. Missing answers and broken connections can be simulated with `fault`.
+   * The server follows changes of these settings while it is running. To simulate missing answers and broken
+   * connections, use `fault`.
    */
   readonly behaviour: {
     release: Release | null
-    /** Signs with another key, which the application doesn't accept. */
+    /** If true, the server signs with another key, which the application must not accept. */
     foreignSignature: boolean
-    /** Serves files whose content differs from the signed checksum. Their length is right. */
+    /** If true, the files have the right length, but their content doesn't match the signed checksum. */
     changedFile: boolean
   }
 }

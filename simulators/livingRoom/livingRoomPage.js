@@ -1,4 +1,5 @@
-// Shows the TVs of the simulated home, and sends clicks on them to the server.
+// The script of the home's page: draws the TVs of the simulated home, and sends the user's commands for them to the
+// server.
 
 const wall = document.querySelector('.wall')
 const remote = document.querySelector('.remote')
@@ -25,11 +26,11 @@ new EventSource('/changes').onmessage = ({ data }) => {
   account.href = room.accountPage ?? ''
   aiApp.hidden = !room.aiAppPage
   aiApp.href = room.aiAppPage ?? ''
-  // Doesn't redraw the remote control while one of its lists has the focus, because that would close the list.
+  // Doesn't redraw the remote control while one of its lists has the focus. Redrawing would close an open list.
   if (!remote.querySelector('select:focus:not(.chosen)')) drawRemote()
 }
 
-// The field changes with every digit that is typed, so the time is sent only when the field loses the focus.
+// The browser reports a change for every digit that is typed, so the time is sent only when the field loses the focus.
 clock.onblur = () => {
   if (clock.value && clock.value !== room.time) fetch('/clock', { method: 'POST', body: clock.value })
 }
@@ -50,7 +51,7 @@ function hangWall() {
   wall.style.setProperty('--height', Math.max(...places.map(({ y, height }) => y + height)) - top)
 }
 
-/** Whether another TV hangs at the place of this TV's label. */
+/** Whether another TV hangs where this TV's label would be. */
 function isCovered({ x, y, width, height }) {
   const bottom = y + height
   return room.tvs.some(
@@ -100,7 +101,7 @@ function hang(number) {
   return element
 }
 
-/** Replaces the picture once the new one has loaded. */
+/** Shows a picture on a TV. The previous picture stays visible until the new one has loaded. */
 function showPicture(element, address) {
   if (element.dataset.picture === (address ?? '')) return
   element.dataset.picture = address ?? ''
@@ -156,10 +157,13 @@ const switches = {
   hasSlideshow: 'Has a slideshow',
 }
 
-/** About the time that a real TV takes to confirm a picture. */
+/** A real TV takes about this long to confirm a picture. */
 const SLOW_MS = 5000
 
-/** Updates the list of pieces. Existing elements stay, so that only new and deleted pieces change visibly. */
+/**
+ * Updates the list of pieces. Elements of pieces that are still on the TV are used again, so that their pictures don't
+ * flicker.
+ */
 function drawPieces(tv) {
   const addressOf = ({ id, version }) => `/tvs/${chosen}/pictures/${id}?small&${encodeURIComponent(version)}`
   const known = new Map([...pieces.children].map((item) => [item.dataset.address, item]))

@@ -29,7 +29,7 @@ interface LivingRoom {
   /** Pages to which the home's page has links. */
   accountPage?: string
   aiAppPage?: string | null
-  /** The arrangement of TVs on a wall, if the user has made one. */
+  /** How the user has arranged the TVs on a wall. Undefined if the user hasn't made a wall. */
   wall?: () => ArrangedWall | undefined
 }
 
@@ -45,7 +45,10 @@ const fonts: Record<string, string> = {
   '/text-strong.woff2': '@fontsource/hind-madurai/files/hind-madurai-latin-600-normal.woff2',
 }
 
-/** Answers requests of the home's page: for its files, for what the TVs show, and to do something with a TV. */
+/**
+ * Answers requests of the home's page: for the page's files, for the state and pictures of the TVs, and commands for a
+ * TV.
+ */
 export async function answerLivingRoomRequest(
   room: LivingRoom,
   request: IncomingMessage,
@@ -108,7 +111,7 @@ function runCommand(tv: SimulatedTv, command: Command): unknown {
   }
 }
 
-/** Sends a picture that the TV doesn't have yet, as if another person in the home had done it. */
+/** Sends a picture that the TV doesn't have yet, as another person in the home could do with a phone. */
 async function sendFromPhone(tv: SimulatedTv) {
   const upright = tv.behaviour.hangs === 'portrait'
   const size = upright ? { width: 2160, height: 3840 } : { width: 3840, height: 2160 }
@@ -118,7 +121,10 @@ async function sendFromPhone(tv: SimulatedTv) {
   await tv.receivePictureFromPhone(await renderWork(work, size))
 }
 
-/** How often to check the arrangement of the wall and the time. TVs report no event when these change. */
+/**
+ * How often the server checks the arrangement of the wall and the time. Unlike changes of a TV, changes of these two
+ * aren't reported as events.
+ */
 const CHECK_INTERVAL_MS = 1000
 
 const timeOf = (moment: Date) =>

@@ -11,9 +11,12 @@ export interface ScreenPosition {
 /** A wall as the user has arranged it, in the form in which the application sent it to the account. */
 export type ArrangedWall = Record<string, unknown>
 
-/** The distance between two screens if the TVs' frames touch. */
+/** The distance between the screens of two TVs whose frames touch. */
 const GAP_CM = 5
-/** The distance between the TVs that the user has arranged and those beside them, and between the latter. */
+/**
+ * If the user has arranged some TVs on a wall, all other TVs hang to the right of the wall, with this distance before
+ * each of them.
+ */
 const APART_CM = 45
 const DIAGONAL = Math.hypot(16, 9)
 
@@ -22,12 +25,12 @@ function screenOf(inches: number, hangs: 'landscape' | 'portrait') {
   return hangs === 'portrait' ? { width: short, height: long } : { width: long, height: short }
 }
 
-/** The size of a TV's screen in inches. It is read from the model name, and is 55 if that doesn't contain it. */
+/** The size of a TV's screen in inches, read from the model name. 55 if the model name contains no size. */
 const inchesOf = ({ behaviour }: SimulatedTv) =>
   Number(/\d{2}/.exec(behaviour.device.modelName ?? '')?.[0] ?? 55)
 
 /**
- * The position of each TV on the home's page. TVs of the wall hang as the user has arranged them, and all others in a
+ * The position of each TV on the home's page. TVs on the user's wall hang as in the arrangement, and all others in a
  * row beside them.
  */
 export function positionTvs(tvs: readonly SimulatedTv[], wall?: ArrangedWall): ScreenPosition[] {

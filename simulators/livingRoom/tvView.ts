@@ -7,8 +7,8 @@ import type { ScreenPosition } from './tvPositions'
 const MAX_LOG_LINES = 40
 
 /**
- * A text for the address of a piece's picture. It differs if another piece has got the same id, so that the browser
- * loads the new picture instead of the cached one.
+ * A part of the address of a piece's picture. It changes when the TV gives the piece's id to a new piece, so that the
+ * browser doesn't show the old picture from its cache.
  */
 const versionOf = ({ work, imageDate, listedFrom }: Piece) => `${work ?? ''}${imageDate}${listedFrom}`
 
@@ -27,7 +27,7 @@ export function describeTvForPage(tv: SimulatedTv, place: ScreenPosition) {
     power: tv.power,
     artMode: art.artMode,
     asking: pairing.promptingClient,
-    /** The newest comes first. */
+    /** Sorted from the newest to the oldest. */
     pieces: gallery.pieces
       .map((one) => ({ id: one.contentId, title: one.title, version: versionOf(one) }))
       .reverse(),
@@ -58,5 +58,5 @@ export function describeTvForPage(tv: SimulatedTv, place: ScreenPosition) {
   }
 }
 
-/** The options that the page offers for these settings. */
+/** The values that users can choose on the page for two settings of `TvBehaviour`. */
 export const faultChoices = { uploadFault: uploadFaults, thumbnailFault: thumbnailFaults }

@@ -42,7 +42,7 @@ export interface ArtApp {
 
 type Answer = Record<string, unknown>
 
-/** The two possible names of each answer. */
+/** The event names of the answers to each request. TVs use the first or the second name, depending on their model. */
 export const answerNames: Record<string, [string, string]> = {
   api_version: ['api_version', 'get_api_version'],
   get_content_list: ['get_content_list', 'content_list'],
@@ -100,8 +100,8 @@ export const matteColours: Record<string, [number, number, number]> = {
 const selectableCategories = ['MY-C0002', 'MY-C0003', 'MY-C0004']
 
 /**
- * Carries out a request and returns the answer, or null if the TV doesn't answer. `PictureTransfers` answers requests
- * for uploads and thumbnails, because they need separate connections.
+ * Carries out a request and returns the answer, or null if the TV doesn't answer. Requests for uploads and thumbnails
+ * need separate connections, so `PictureTransfers` answers them.
  */
 export function answerArtRequest(app: ArtApp, request: ArtRequest, client: Client): Answer | null {
   const answer = Object.hasOwn(answers, request.request) ? answers[request.request] : undefined
@@ -134,7 +134,8 @@ const answers: Record<string, (app: ArtApp, request: ArtRequest, client: Client)
       throw new ArtAppError(INVALID_REQUEST)
     const piece = pieceOf(app, id)
     if (show) app.show(piece, client)
-    // Without `show`, a TV that shows a programme continues with it. The piece appears when the TV shows art again.
+    // Without `show`, a TV that shows a programme continues with the programme. It shows the piece when it returns to
+    // art.
     else app.gallery.current = piece.contentId
     return { content_id: piece.contentId, category_id: piece.categories[0], is_shown: show ? 'Yes' : 'No' }
   },

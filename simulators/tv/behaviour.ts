@@ -20,9 +20,9 @@ export type UploadFault = (typeof uploadFaults)[number]
 export const thumbnailFaults = ['no length', 'too few bytes', 'too many bytes', 'byte by byte'] as const
 export type ThumbnailFault = (typeof thumbnailFaults)[number]
 
-/** How a TV answers a request instead of its usual answer. Everything that isn't set stays as usual. */
+/** Changes how a TV answers a request. Fields that aren't set have no effect. */
 export interface AnswerPlan {
-  /** The TV doesn't answer. It still carries out requests about art. */
+  /** The TV doesn't answer. Requests to the art app are still carried out. */
   silent?: boolean
   /** The TV answers, but doesn't carry out the request. */
   idle?: boolean
@@ -31,25 +31,28 @@ export interface AnswerPlan {
   delayMs?: number
   /** How many times the answer is sent. */
   copies?: number
-  /** The id in the answer. Null for an answer without an id. */
+  /** The request id that the TV puts into the answer, instead of the right one. With null, the answer has no id. */
   id?: string | null
-  /** The event name in the answer. */
+  /** The event name that the TV puts into the answer, instead of the usual one. */
   event?: string
   /** Replaces or adds fields of the answer. */
   fields?: Record<string, unknown>
 }
 
-/** How TVs differ from each other, and their simulated faults. All of this can be changed while the TV is running. */
+/** How a TV behaves, including its simulated faults. All of these settings can be changed while the TV is running. */
 export interface TvBehaviour {
-  /** The device information that the TV reports. `version` is outside the `device` object. */
+  /** The device information that the TV reports. In the report, `version` is outside the `device` object. */
   version: string
   device: Record<string, string>
-  /** Also answers unencrypted HTTP on the secure port. */
+  /** If true, the TV also answers unencrypted HTTP on the secure port. */
   plainOnSecurePort: boolean
   /** The answer to "/api/v2/art/list": none (404), or a list in one of several formats. */
   httpArtList: 'missing' | 'list' | 'text' | 'data' | 'without list' | 'not json'
 
-  /** "allow": older TVs ask the user when the art channel opens. "token": newer ones require a token for that. */
+  /**
+   * How clients get access to the art app. "allow": the TV asks the user when a new client opens the art channel, as
+   * older models do. "token": the client needs a token, as with newer models.
+   */
   pairing: 'allow' | 'token'
   /**
    * What the person in front of the TV answers. With "ask", the prompt waits for an answer from the test or the home's
@@ -60,18 +63,18 @@ export interface TvBehaviour {
   promptMs: number
   /** The event that the TV sends when its prompt has timed out. Null for none. */
   timeOutEvent: 'ms.channel.timeOut' | 'ms.channel.timeout' | null
-  /** Sends connect events without a token before the one that has the token. */
+  /** If true, the TV sends connect events without a token before the one that contains the token. */
   tokenComesLate: boolean
   finishesHandshakes: boolean
   answersPings: boolean
 
-  /** The version of the art app. Null if the TV refuses to tell it. */
+  /** The version of the art app. With null, the TV refuses requests for the version. */
   apiVersion: string | null
-  /** Different answers to certain requests, by the names of the requests. */
+  /** Changes the answers to certain requests. The keys are the names of the requests. */
   answers: Record<string, AnswerPlan>
   /** The shortest and the longest time before an answer. */
   answerAfterMs: [number, number]
-  /** Which of its two possible names each answer has. This depends on the TV's model. */
+  /** Whether the TV uses the first or the second name in the list `answerNames` for its answers. */
   answerNames: 'first' | 'second'
   /** Whether lists in answers are JSON texts or plain lists. */
   lists: 'text' | 'plain'
@@ -81,26 +84,29 @@ export interface TvBehaviour {
 
   upload: 'in one frame' | 'side socket' | 'secure side socket'
   uploadFault: UploadFault | null
-  /** The address that the TV announces for its side sockets. Null for its own address. */
+  /** The address that the TV announces for its side sockets. With null, the TV announces its real address. */
   announcedIp: string | null
   /** Whether the confirmation of a received picture contains the id of the upload. */
   confirmsWithId: boolean
   confirmAfterMs: number
   /** How long after its upload a piece appears in the list of art. */
   listAfterMs: number
-  /** The date of a new piece in the list: the one that was sent with it, the time of the TV's own clock, or none. */
+  /**
+   * The date that the list of art contains for a new piece: the date that was sent with the picture, the time of the
+   * TV's own clock, or no date.
+   */
   dates: 'as sent' | 'own clock' | 'none'
   clockOffBySeconds: number
-  /** Gives the id of a deleted piece to the next new one. */
+  /** If true, the next new piece gets the id of a deleted one. */
   reusesIds: boolean
-  /** Answers the first request for a thumbnail after each upload with an error. */
+  /** If true, the TV answers the first request for a thumbnail after each upload with an error. */
   busyAfterUpload: boolean
 
   thumbnails: 'in one frame' | 'side socket' | 'secure side socket'
   thumbnailHeader: 'short' | 'long'
   thumbnailFault: ThumbnailFault | null
 
-  /** What a sleeping TV does: it refuses connections, accepts them without answering, or works as usual. */
+  /** What the TV does while it is asleep: refuse connections, accept them without ever answering, or work as usual. */
   asleep: 'refuses' | 'silent' | 'answers'
   wakesAfterMs: number
 }

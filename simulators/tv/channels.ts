@@ -8,13 +8,16 @@ import type { Choice, Pairing } from './pairing'
 const ART_CHANNEL = '/api/v2/channels/com.samsung.art-app'
 const TOKEN_CHANNEL = '/api/v2/channels/samsung.remote.control'
 
-/** The time between telling a client that it was refused and closing the connection. */
+/** The TV tells a client that it was refused, and closes the connection after this time. */
 const HANGS_UP_AFTER_MS = 500
 
 /** A program that is connected to one of the TV's channels. */
 export interface Client {
   socket: WebSocket
-  /** The web socket's stream, for invalid frames that the package `ws` refuses to send. */
+  /**
+   * The stream below the web socket. Tests send invalid frames through it, because the package `ws` refuses to send
+   * them.
+   */
   wire: Duplex
   name: string
   ready: boolean
@@ -77,14 +80,14 @@ export class TvChannels {
     return [...this.clients].filter((client) => client.ready)
   }
 
-  /** Stops reading, as a sleeping TV does. It then doesn't notice when a client disconnects. */
+  /** Stops reading from all clients, as a sleeping TV does. The TV then doesn't notice when a client disconnects. */
   pauseReading() {
     for (const { socket } of this.clients) socket.pause()
   }
 
   /**
-   * Closes a client's connection. Code 1006 cuts it without a close frame. Code 1005 simulates a faulty TV: it sends a
-   * close frame with this code, which the standard forbids.
+   * Closes a client's connection. Code 1006 cuts the connection without a close frame. Code 1005 simulates a faulty TV,
+   * which sends a close frame with this code although the standard forbids it.
    */
   close(client: Client, code: number) {
     if (!this.tv.isAwake()) return
@@ -117,7 +120,7 @@ export class TvChannels {
     else if (this.tv.behaviour.timeOutEvent) this.turnAway(client, this.tv.behaviour.timeOutEvent)
   }
 
-  /** Tells a client that it is connected. Real TVs repeat the client's data in this message, including its token. */
+  /** Tells a client that it is connected. Like real TVs, repeats the client's name and token in this message. */
   private welcome(client: Client, said: object = {}) {
     client.ready = true
     const guest = { attributes: { name: client.name, ...said }, isHost: false }

@@ -25,7 +25,7 @@ export function answerDiscovery(tv: Tv, search: string, answer: (data: Buffer) =
   for (const delay of [0, 20, 60]) setTimeout(() => answer(Buffer.from(reply)), delay).unref()
 }
 
-/** A wake-on-LAN packet: six bytes 255, and then the TV's hardware address sixteen times. */
+/** A wake-on-LAN packet: six bytes with the value 255, and then the TV's hardware address sixteen times. */
 export function wakeOnLanPacket(mac: string) {
   const address = Buffer.from(mac.replaceAll(':', ''), 'hex')
   return Buffer.concat([Buffer.alloc(6, 0xff), ...Array<Buffer>(16).fill(address)])

@@ -4,7 +4,7 @@ import type { ArtRequest } from './artAppAnswers'
 export interface TvEvent {
   at: number
   what: 'device information' | 'connection' | 'prompt' | 'request' | 'key' | 'picture' | 'wake' | 'problem'
-  /** Details such as the request's name. For a problem, the full description. */
+  /** Details of the event, such as the name of the request or the description of the problem. */
   name: string
   request?: ArtRequest
 }
@@ -19,12 +19,12 @@ export class TvEventLog {
     this.reportChange()
   }
 
-  /** Calls the watchers. Must be called after a change of the TV that isn't recorded as an event. */
+  /** Calls the watchers. Must be called after each change of the TV that isn't recorded as an event. */
   reportChange() {
     for (const watcher of [...this.watchers]) watcher()
   }
 
-  /** Calls the watcher after every change. Returns a function that stops this. */
+  /** Calls the watcher after every change. The returned function removes the watcher. */
   onChange(watcher: () => void) {
     this.watchers.add(watcher)
     return () => void this.watchers.delete(watcher)

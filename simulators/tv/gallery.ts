@@ -12,17 +12,20 @@ export interface Piece {
   portraitMatteId: string
   photoFilter: string | null
   /**
-   * For example "2025:03:07 09:05:01". Empty for art from Samsung's store, and for new pieces on TVs that give them no
-   * date.
+   * The date in the list of art, such as "2025:03:07 09:05:01". Empty for art from Samsung's store, and for new pieces
+   * if the TV's list contains no dates for them.
    */
   imageDate: string
-  /** The time from which the piece is in the list, in milliseconds since 1970. */
+  /** The piece is missing from the list of art until this time, in milliseconds since 1970. */
   listedFrom: number
-  /** The id of the work, for pieces that were there from the start. Null for a picture that was sent. */
+  /**
+   * The id of the simulated artwork, for pieces that the TV had from the start. Null for pictures that were sent to the
+   * TV.
+   */
   work: string | null
   /**
-   * Set for a piece that can't be deleted. It says how the TV answers a request to delete it: with an error, not at
-   * all, or with a list of deleted pieces that leaves it out.
+   * Only set for pieces that the TV doesn't delete. Says how the TV answers a request to delete the piece: with an
+   * error, not at all, or with a list of deleted pieces that doesn't contain it.
    */
   stays?: 'refuses' | 'silently' | 'unnamed'
 }
@@ -35,12 +38,12 @@ const STORE = 'SAM-C0001'
 export class Gallery {
   pieces: Piece[] = []
   current: string | null = null
-  /** The highest number in an id so far. */
+  /** The highest number that was used in an id so far. */
   lastNumber = 0
 
   /**
-   * Adds works: some as art from Samsung's store, the others as user photos. A few are favourites or too small for a
-   * mat.
+   * Adds simulated artworks: some as art from Samsung's store, the others as photos of the user. A few are favourites,
+   * and a few are too small for a mat.
    */
   addInitialPieces(count: number, firstWork: number, hangs: 'landscape' | 'portrait') {
     const upright = hangs === 'portrait'

@@ -9,14 +9,17 @@ interface Prompt {
   choice: Promise<Choice>
 }
 
-/** Which clients the TV has allowed, and the prompt on its screen. */
+/** The clients that the TV has allowed, and the prompts that ask the user about new clients. */
 export class Pairing {
-  /** The names of the clients that an older TV has allowed. */
+  /** The names of the allowed clients. Only older TVs, which don't issue tokens, use this set. */
   readonly allowed = new Set<string>()
-  /** The tokens that a newer TV has issued. Forgotten ones stay, because the TV refuses them with another event. */
+  /**
+   * The tokens that a newer TV has issued. Tokens of forgotten clients stay in this map, because the TV answers them
+   * with another event than unknown tokens.
+   */
   readonly tokens = new Map<string, TokenState>()
   private readonly prompts: Prompt[] = []
-  /** An answer that was given before the TV asked. */
+  /** A test's answer to the next prompt. Null if the next prompt has no answer yet. */
   private decided: Choice | null = null
 
   constructor(private readonly changed: () => void) {}
@@ -26,7 +29,7 @@ export class Pairing {
     return this.prompts[0]?.client ?? null
   }
 
-  /** Asks the person in front of the TV. Several requests with the same name share one prompt. */
+  /** Asks the user whether to allow a client. Several requests from clients with the same name share one prompt. */
   showPrompt(clientName: string, timeoutMs: number): Promise<Choice> {
     const { decided } = this
     this.decided = null
@@ -54,7 +57,7 @@ export class Pairing {
     return choice
   }
 
-  /** Answers the prompt on the screen or, if there is none, the next one. */
+  /** Answers the prompt on the screen. If there is none, the next prompt gets this answer at once. */
   answerPrompt(choice: Choice) {
     const [prompt] = this.prompts
     if (prompt) prompt.answer(choice)
@@ -73,7 +76,7 @@ export class Pairing {
     return token
   }
 
-  /** Acts as if a person had removed all clients from the TV's list of devices. */
+  /** Acts as if the user had removed all clients from the TV's list of devices. */
   forgetClients() {
     this.allowed.clear()
     for (const token of this.tokens.keys()) this.tokens.set(token, 'forgotten')

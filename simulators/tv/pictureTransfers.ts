@@ -21,12 +21,12 @@ interface Tv {
   planAnswer(requestName: string, plan: { error: string }): void
 }
 
-/** Receives pictures and sends thumbnails. */
+/** Receives the pictures that clients send to the TV, and sends thumbnails to clients. */
 export class PictureTransfers {
   constructor(private readonly tv: Tv) {}
 
   /**
-   * Handles requests for uploads and thumbnails. Resolves to the answer, or to null if there is none to send. Returns
+   * Handles requests for uploads and thumbnails. Resolves to the answer, or to null if the TV sends no answer. Returns
    * undefined for all other requests.
    */
   answerTransferRequest(client: Client, request: ArtRequest): Promise<object | null> | undefined {
@@ -38,8 +38,8 @@ export class PictureTransfers {
   }
 
   /**
-   * Receives a picture that is in the same frame as its request. Only the oldest Frames accept this. They answer only
-   * with the confirmation.
+   * Receives a picture that is in the same frame as the request to upload it. Only the oldest Frames accept such
+   * frames. They answer only once, when they have stored the picture.
    */
   async receiveInOneFrame(client: Client, request: ArtRequest, file: Buffer) {
     if (request.request !== 'send_image' || this.tv.behaviour.upload !== 'in one frame')
@@ -136,8 +136,8 @@ export class PictureTransfers {
         return true
       case 'drops the channel and reads on':
         this.tv.channels.close(client, 1006)
-        // Stops reading for a moment. In a real network, the sender notices the closed channel long before the whole
-        // picture has been sent.
+        // Stops reading for a moment, so that the sender notices the closed channel before the whole picture has been
+        // sent. In a real network, sending takes much longer than here.
         sideSocket?.pause()
         setTimeout(() => sideSocket?.resume(), 200)
         return false

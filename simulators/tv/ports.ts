@@ -21,7 +21,10 @@ interface Tv {
   answerHttp(request: IncomingMessage, response: ServerResponse): void
 }
 
-/** The TV's two permanent ports, and its side sockets: ports that it opens to transfer a single picture. */
+/**
+ * The TV's two permanent ports, and its side sockets. A side socket is a port that the TV opens to transfer a single
+ * picture.
+ */
 export class TvPorts {
   private readonly sockets = new Set<Socket>()
   private readonly sideSockets = new Set<Socket>()
@@ -42,7 +45,7 @@ export class TvPorts {
 
     this.plain = portOf(await this.listen((socket) => web.emit('connection', socket)))
     const front = await this.listen((socket) => {
-      // Both encrypted and plain connections can arrive at this port. The first byte tells them apart.
+      // Both encrypted and plain connections can arrive at this port. Their first byte shows which kind they are.
       socket.once('data', (start: Buffer) => {
         socket.pause()
         socket.unshift(start)
@@ -55,7 +58,7 @@ export class TvPorts {
     this.secure = portOf(front)
   }
 
-  /** Opens a port for a single connection. */
+  /** Opens a port for a single connection, and returns the port's number. */
   async openSideSocket(secure: boolean, serve: (socket: Socket) => void): Promise<number> {
     const begin = (socket: Socket) => {
       this.sideSockets.add(socket)

@@ -24,8 +24,8 @@ interface SavedTvState {
 const SAVE_AFTER_MS = 200
 
 /**
- * Restores a TV's art, settings and allowed clients from the last run, and saves them after each change. Returns a
- * function that saves at once.
+ * Restores a TV's art, settings and allowed clients from the last run, and saves them after each change. The returned
+ * function saves at once.
  */
 export function persistTvState(tv: Tv, folder: string): () => void {
   const file = join(folder, 'tv.json')

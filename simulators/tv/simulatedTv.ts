@@ -14,7 +14,7 @@ import { PictureTransfers } from './pictureTransfers'
 import { CLOSED_PORT, TvPorts } from './ports'
 import type { ArtRequest } from './artAppAnswers'
 
-/** "off" means without power: the TV can't even close its connections, so clients don't notice at once. */
+/** "off" means that the TV has no power. It can't even close its connections, so clients don't notice at once. */
 export type Power = 'on' | 'standby' | 'off'
 
 export interface TvOptions extends Partial<TvBehaviour> {
@@ -22,8 +22,8 @@ export interface TvOptions extends Partial<TvBehaviour> {
   name?: string
   ip?: string
   /**
-   * `pieces` is the number of pieces that the TV has at the start. They are consecutive `works`, and `firstWork` is the
-   * index of the first one.
+   * How many pieces the TV has at the start. To give several TVs different art, set `firstWork`: the TV skips this
+   * number of simulated artworks.
    */
   pieces?: number
   firstWork?: number
@@ -121,7 +121,7 @@ export class SimulatedTv implements NetworkDevice {
       this.channels.pauseReading()
       this.servers.pauseSideSockets()
     } else if (answered) this.art.broadcast('wakeup', {})
-    // A TV that had no power has lost its connections.
+    // The TV didn't answer while it was asleep or without power. Its connections from before are dead.
     else this.servers.cutAllConnections()
     this.eventLog.reportChange()
   }
@@ -132,7 +132,7 @@ export class SimulatedTv implements NetworkDevice {
     return this.traffic.addReceivedPicture(upload, file, null)
   }
 
-  /** Deletes a piece as if somebody had done it with the remote control. */
+  /** Deletes a piece, as the user can do with the remote control. */
   deletePiece(contentId: string) {
     this.gallery.remove(contentId)
     this.art.broadcast('image_deleted', { content_id: contentId })
@@ -145,17 +145,17 @@ export class SimulatedTv implements NetworkDevice {
     this.eventLog.reportChange()
   }
 
-  // Methods for tests, which change answers and read what the TV has received.
+  // Methods with which tests change the TV's answers and read what the TV has received.
 
-  /** Changes the answers to the next requests with this name. `takeAnswerPlan` describes which names are possible. */
+  /** Changes the answers to the next requests with this name. The possible names are listed at `takeAnswerPlan`. */
   planAnswer(requestName: string, plan: AnswerPlan, times = 1) {
     const plans = Array.from({ length: times }, () => plan)
     this.plans.set(requestName, [...(this.plans.get(requestName) ?? []), ...plans])
   }
 
   /**
-   * How the TV answers a request. Each call uses up one answer that was planned with `planAnswer`. The name is that of
-   * a request to the art app, or "device information", "art channel" or "token channel".
+   * How the TV answers a request. Each call uses up one answer that was planned with `planAnswer`. `requestName` is the
+   * name of a request to the art app, or "device information", "art channel" or "token channel".
    */
   takeAnswerPlan(requestName: string): AnswerPlan {
     const planned = this.plans.get(requestName)?.shift()
@@ -171,24 +171,24 @@ export class SimulatedTv implements NetworkDevice {
     )
   }
 
-  /** Sends a frame unchanged to all clients. */
+  /** Sends a frame to all clients exactly as it is. */
   sendFrameToClients(frame: string | Buffer) {
     for (const client of this.channels.clients) this.channels.send(client, frame)
   }
 
-  /** Closes all channels with this code. 1006 cuts them without a close frame. */
+  /** Closes the connections of all clients with this code. Code 1006 cuts them without a close frame. */
   closeChannels(code: number) {
     for (const client of this.channels.clients) this.channels.close(client, code)
   }
 
-  // What the TV does for programs in the network.
+  // Methods for the simulated network and for the other parts of the TV.
 
   /** Whether the TV answers requests. */
   isAwake() {
     return this.power === 'on' || (this.power === 'standby' && this.behaviour.asleep === 'answers')
   }
 
-  /** False for a sleeping TV that accepts connections but never answers. */
+  /** Whether the TV is asleep and refuses connections. Some sleeping TVs accept connections, but never answer. */
   refusesConnections() {
     return this.power === 'standby' && this.behaviour.asleep === 'refuses'
   }

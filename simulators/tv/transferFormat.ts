@@ -2,18 +2,18 @@ import { randomBytes } from 'node:crypto'
 import type { Socket } from 'node:net'
 import type { ThumbnailFault } from './behaviour'
 
-/** A picture that a client has announced. */
+/** A picture that a client wants to send. */
 export interface Upload {
   id: string | undefined
   fileType: string
-  /** The announced length in bytes. */
+  /** The picture's length in bytes, as the client has announced it. */
   size: number
   imageDate: string | null
 }
 
 /**
- * Receives a picture from a side socket: four bytes with the header's length, the header, and the file. The header must
- * be exactly the expected text.
+ * Receives a picture from a side socket: four bytes with the header's length, the header, and the file. Reports a
+ * problem unless the header is exactly the expected text.
  */
 export function receiveUpload(
   socket: Socket,
@@ -80,8 +80,8 @@ function damaged(picture: Buffer, fault: ThumbnailFault | null) {
 }
 
 /**
- * A thumbnail as a single frame of the art channel: the length of the header, the header and the picture. Short headers
- * contain the inner message as a JSON text, long headers as an object.
+ * A thumbnail as a single frame of the art channel: the length of the header, the header and the picture. The header
+ * contains another message: short headers as a JSON text, long headers as an object.
  */
 export function thumbnailFrame(
   inner: { event: string; request_id: string | undefined },
@@ -102,8 +102,8 @@ function lengthOf(header: Buffer, bytes: 2 | 4) {
 }
 
 /**
- * Splits a frame that contains both a request and a file. Only the oldest Frames accept such frames. Null if the frame
- * has another form.
+ * Splits a frame that contains both a request and a file. Only the oldest Frames accept such frames. Returns null if
+ * the frame has another form.
  */
 export function parseUploadFrame(frame: Buffer): { message: string; file: Buffer } | null {
   if (frame.length < 2) return null

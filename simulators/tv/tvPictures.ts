@@ -5,7 +5,10 @@ import { renderWork } from '../art/renderWork'
 import { findWork } from '../art/works'
 import type { Piece } from './gallery'
 
-/** The picture files of one TV. Those that were sent are stored in the folder or, if there is none, in memory. */
+/**
+ * The picture files of one TV. Pictures that were sent to the TV are stored in the folder or, without a folder, in
+ * memory.
+ */
 export class TvPictures {
   private readonly sent = new Map<string, Buffer>()
   private readonly reductions = new Map<string, Promise<Buffer>>()
@@ -19,7 +22,7 @@ export class TvPictures {
     await writeFile(this.fileOf(contentId), file)
   }
 
-  /** The original file: exactly the bytes that were sent, or the painted work. */
+  /** The original file. For a picture that was sent to the TV, exactly the bytes that were sent. */
   originalFile({ contentId, work, width, height }: Piece): Promise<Buffer> {
     const painted = work && findWork(work)
     if (painted) return renderWork(painted, { width, height })

@@ -11,21 +11,25 @@ export interface Fault {
   delayMs?: number
   /** Delays the answer until this promise has settled. */
   until?: Promise<unknown>
-  /** "at once" sends no answer at all, "in the body" only half of the body. The connection stays open. */
+  /**
+   * "at once": the server never answers. "in the body": it sends only half of the body. In both cases, the connection
+   * stays open.
+   */
   silent?: 'at once' | 'in the body'
   /**
-   * Cuts the connection after half of the body or, with "at once", before the answer, like a proxy that has timed out.
+   * Cuts the connection. With `true`, the client gets half of the body before. With "at once", it gets nothing, as from
+   * a proxy that has timed out.
    */
   breaks?: true | 'at once'
   status?: number
   /** The server sends this body instead of the right one. */
   body?: keyof typeof wrongBodies | { json: unknown }
   /**
-   * Whether the request still changes the server's state. By default it does, unless the fault is an error status or no
+   * Whether the server still carries out the request. By default it does, unless the fault is an error status or no
    * answer at all.
    */
   carriedOut?: boolean
-  /** How many requests the fault affects. Without a number, it affects all. */
+  /** How many requests the fault affects. By default, all. */
   times?: number
 }
 

@@ -13,7 +13,7 @@ export interface ReceivedRequest {
   /** The body parsed as JSON. Null if it isn't JSON. */
   json: unknown
   at: number
-  /** The status of the answer. 0 until the answer has been sent. */
+  /** The status of the answer. 0 as long as no answer has been sent. */
   status: number
 }
 
@@ -28,9 +28,9 @@ export interface WebServer {
   readonly port: number
   /** For example "http://127.0.0.1:41234". */
   readonly origin: string
-  /** All requests since the start, except for CORS preflights. */
+  /** All requests since the start, except for the preflight requests that browsers send before others (CORS). */
   readonly requests: ReceivedRequest[]
-  /** Makes the server misbehave for the selected requests. Returns a function that ends the fault. */
+  /** Makes the server misbehave for the requests that the rule selects. The returned function ends the fault. */
   fault(rule: FaultRule, fault: Fault): () => void
   clearFaults(): void
   close(): Promise<void>
@@ -99,7 +99,8 @@ export async function startWebServer(
     close: () =>
       new Promise((resolve) => {
         server.close(() => resolve())
-        // Simulated faults can leave requests without an answer. Their connections would keep the server open.
+        // Simulated faults can leave requests without an answer. The connections of these requests would keep the
+        // server open.
         server.closeAllConnections()
       }),
   }

@@ -20,7 +20,7 @@ export const styles: readonly Style[] = [
   { id: 'hokusai', label: 'Katsushika Hokusai', group: 'artist' },
 ]
 
-/** The texts from which the example paintings are made, by the name of their subject. */
+/** The texts from which the example paintings are made. The keys are the values of `motif` in the examples. */
 export const exampleDescriptions: Record<string, string> = {
   garden: 'A garden in bloom',
   harbor: 'A quiet harbor at dusk with boats',
@@ -34,10 +34,7 @@ interface Example {
   orientation: 'landscape' | 'portrait'
 }
 
-/**
- * The application shows three of these as ideas, each with another subject and style. It finds them at the start of the
- * list.
- */
+/** The first three examples differ in subject and style, so that the application shows them as ideas. */
 const examples: Example[] = [
   { kind: 'text', motif: 'harbor', style: 'impressionist', orientation: 'landscape' },
   { kind: 'text', motif: 'garden', style: 'van-gogh', orientation: 'landscape' },

@@ -11,7 +11,7 @@ export const paintingsAMonth = 40
 
 const thisMonth = () => new Date().toISOString().slice(0, 7)
 
-/** The number of paintings that count against the month's allowance, including deleted ones. */
+/** How many paintings of this month count against the person's allowance. Deleted paintings count, too. */
 export const paintedThisMonth = (person: Person): number => {
   const { month, count } = aiArtOf(person).painted
   return month === thisMonth() ? count : 0
@@ -129,7 +129,7 @@ export const aiArtRoutes: Routes = {
       }
     },
 
-    // The picture file stays, because collections may contain its address.
+    // The painting's file isn't deleted, because collections may contain its address.
     'DELETE /api/ai-art/paintings/:id': (person, { params }) => {
       const art = aiArtOf(person)
       if (!art.paintings.some(({ id }) => id === params.id)) throw new HttpError(404, 'Painting not found')

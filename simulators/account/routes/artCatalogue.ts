@@ -237,8 +237,8 @@ export const catalogueRoutes: Routes = {
 }
 
 /**
- * The pictures of a user or a collection of the photo service: all its works, in an order that depends only on the
- * name.
+ * The photo service's users and collections aren't simulated. Each name stands for all of the service's works, in an
+ * order that depends only on the name.
  */
 function worksOfUserOrCollection(name = ''): Work[] {
   return new Random(name).shuffled(worksOfSource(sourceNames[0]))

@@ -31,7 +31,10 @@ const toCard = ({ owner, collection }: Published, origin: string): JsonObject =>
 
 const WEEK = 7 * 86_400_000
 
-/** Collections published in the last week come first. All others are sorted by their popularity. */
+/**
+ * Collections published in the last week come first, starting with the newest. All others are sorted by their
+ * popularity.
+ */
 const freshness = ({ collection }: Published) => {
   const at = Date.parse(collection.publishedAt!)
   return Date.now() - at < WEEK ? at : 0

@@ -5,7 +5,7 @@ import { HttpError, CustomResponse, type RouteCall, type Routes } from '../routi
 
 const jpeg = (body: Buffer) => new CustomResponse({ body, headers: { 'Content-Type': 'image/jpeg' } })
 
-/** Pictures that this server stores or draws, by the first part of their path. */
+/** The pictures that this server stores or draws. The keys are the first parts of their paths. */
 const storedPictures: Record<string, (call: RouteCall) => CustomResponse | Promise<CustomResponse>> = {
   uploads({ state, params }) {
     const picture = state.pictures[params.id ?? '']

@@ -43,7 +43,7 @@ const signedInAnswer = ({ state, behaviour }: RouteCall, person: Person) => ({
 const findPerson = ({ state }: RouteCall, email: unknown): Person | undefined =>
   state.people.find((person) => person.email.toLowerCase() === String(email).trim().toLowerCase())
 
-/** Sign-in errors have their message in two fields, because the real server sends both. */
+/** The application's real server sends the message of a sign-in error in two fields, so this server does the same. */
 const refuse = (status: number, message: string) => new HttpError(status, message, { message })
 
 function sendMail({ state, origin }: RouteCall, to: string, subject: string, path: string): void {
@@ -107,7 +107,8 @@ export const signInRoutes: Routes = {
     return signedInAnswer(call, findOrCreatePerson(call, 'apple', address))
   },
 
-  // These pages sign in to any account without its password, so other websites must not use them.
+  // On these pages, anybody can sign in to any account without its password, so other websites must not send requests
+  // to them.
   ...refuseOtherWebsites({
     'GET /api/auth/google': (call) => signInWithProvider(call, 'google'),
     'GET /api/auth/apple': (call) => signInWithProvider(call, 'apple'),
@@ -173,7 +174,8 @@ function findOrCreatePerson(call: RouteCall, provider: Provider, email: string):
 }
 
 /**
- * The address to which a sign-in sends its tokens. Throws unless it is one at which the application waits for them.
+ * The address to which the browser returns after a sign-in, with the new tokens. Throws unless the application can
+ * receive the tokens at this address, because they give access to the account.
  */
 function allowedCallback({ request, callbackPorts }: RouteCall): string {
   const wanted = request.query.get('redirect_uri') ?? ''

@@ -11,8 +11,8 @@ const inks = [
 ]
 
 /**
- * The distance to the nearest edge of a shape, as a fraction of a tile and negative inside, with the colours on both
- * sides.
+ * The edge of a shape that is nearest to a point, and the colours on both sides of the edge. `distance` is a fraction
+ * of a tile. It is negative if the point is inside the shape.
  */
 interface Edge {
   distance: number
