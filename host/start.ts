@@ -52,7 +52,7 @@ export async function startWithEnvironment(
 
   const all = { ...env, ...(await laterEnvironment) }
   const configuration = readConfiguration(all)
-  // The real home network has to be requested; the default is a simulated home.
+  // Uses a simulated home unless the real home network was requested.
   const lan = opensRealNetwork ? createRealLan() : await createSimulatedLan(all.ORVELLA_LAN || null)
   const updater = packaged ? updaterOf(desktop, configuration) : undefined
   const host = await startOrvella({ desktop, lan, configuration, updater, argv })

@@ -42,7 +42,7 @@ export async function startTestAccountServer() {
       await here.settled()
       return user
     },
-    /** Resolves when the server gets its next request. */
+    /** Resolves when the server gets its next request about TVs or automations. */
     async nextRequest() {
       const before = asked().length
       await soon(() => expect(asked().length).toBeGreaterThan(before))

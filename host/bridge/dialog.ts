@@ -54,7 +54,7 @@ export const dialogHandlers = ({ desktop, windows }: Host): Handlers => {
   }
 }
 
-/** The first entries of a menu, without those whose id or label is missing or too long. */
+/** Returns the first entries of a menu. Leaves out entries whose id or label is missing or too long. */
 function menuFrom(items: unknown): MenuItem[] {
   if (!Array.isArray(items)) return []
   return items.slice(0, MOST_MENU_ENTRIES).flatMap((item: Partial<MenuItem> | null): MenuItem[] => {

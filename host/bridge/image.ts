@@ -2,7 +2,7 @@ import type { Host } from '../host'
 import type { Handlers } from './registry'
 
 export const imageHandlers = ({ pictures, panelFiles, library, errorLog }: Host): Handlers => {
-  /** Writes a failure to the error log, with the path of the picture. */
+  /** If the work on a picture fails, writes the error and the picture's path to the error log. */
   const recorded = async <T>(scope: string, imagePath: string, work: Promise<T>): Promise<T> => {
     try {
       return await work

@@ -10,8 +10,8 @@ export interface RequestContext {
    */
   readonly page: DesktopPage | null
   /**
-   * True if the request comes from an AI assistant. The handler must not open a dialog then, because nobody may be at
-   * the computer.
+   * True if the request comes from an AI assistant. The handler of such a request must not open a dialog, because
+   * nobody may be at the computer.
    */
   readonly fromAssistant: boolean
 }
@@ -50,7 +50,10 @@ export class HandlerRegistry {
     return this.find(name)(context, ...args)
   }
 
-  /** Answers a request that blocks the page's script. A failure is returned as a value instead of being thrown. */
+  /**
+   * Answers a request that blocks the page's script until the answer arrives. A failure is returned as a value instead
+   * of being thrown.
+   */
   callSynchronous(name: string, args: unknown[]): unknown {
     try {
       return this.find(name)({ page: null, fromAssistant: false }, ...args)

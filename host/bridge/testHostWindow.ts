@@ -19,7 +19,9 @@ export interface TestWindowOptions {
   accountServer?: string
 }
 
-/** Creates a host that answers requests, and a page that sends them. It has no TV connections and no home network. */
+/**
+ * Creates a host that answers requests, and a page that sends them. The host has no TV connections and no home network.
+ */
 export function createTestHostWithHandlers(...given: Parameters<typeof createTestHost>) {
   const host = createTestHost(...given)
   registerHandlers(host)

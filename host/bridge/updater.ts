@@ -36,7 +36,7 @@ export const updaterHandlers = (host: Host): Handlers => {
 function showOutcome(host: Host, { status, error }: UpdaterState): void {
   if (status === 'error') showFailure(host.desktop, error)
   else if (status === 'unsupported') showFailure(host.desktop, 'This copy does not update itself.')
-  // All other states are steps of a running update. The window shows its progress, so it is opened.
+  // All other states are steps of a running update. The window is opened, because it shows the update's progress.
   else if (status !== 'idle' && status !== 'available') showMainWindow(host)
 }
 

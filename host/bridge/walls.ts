@@ -17,7 +17,7 @@ export const wallsHandlers = (host: Host): Handlers => {
       const results = await wallSends.sendToWall(request)
       const { wallId, setupName } = request
       try {
-        // False if the wall was deleted during the send.
+        // False if the wall isn't saved, for example because it was deleted during the send.
         const isThere = settings.current().walls.some(({ id }) => id === wallId)
         const sceneShown = isThere && scenes.findOnWall(wallId!, results.filter(hasPieceId))
         if (sceneShown) {

@@ -15,8 +15,8 @@ const withPaths = (artifact: LocalArtifact, localPath: string, thumbnailPath: st
 })
 
 /**
- * Updates the paths of entries after files were moved from one folder to another. Entries without a path in the old
- * folder are returned unchanged.
+ * Updates the paths in a collection's entries after its files were moved from one folder to another. Entries without a
+ * path in the old folder are returned unchanged.
  */
 export function rewriteArtifactPaths(
   artifacts: readonly LocalArtifact[],
@@ -52,9 +52,9 @@ export const isInCollectionFolder = (
 
 /**
  * Corrects the paths of an entry in a manifest. A path outside the collection's folder is replaced by the file with the
- * same name inside the folder. This is necessary because a copied library still names the files of the original one,
- * and a library from an untrusted source could name any file of this computer. The path stays only if the folder has no
- * such file and this computer's store has the same path.
+ * same name inside the folder. This is necessary because a copied library still has the paths of the original library,
+ * and a library from an untrusted source could name any file of this computer. A path outside the folder stays only if
+ * the folder has no file with this name and this computer's store has the same path.
  */
 export function withPathsInCollectionFolder(artifact: LocalArtifact, folder: CollectionFiles): LocalArtifact {
   const { assetId, localPath, thumbnailPath } = artifact

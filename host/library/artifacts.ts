@@ -101,10 +101,10 @@ export class Artifacts {
     return this.buildArtifactMetadata(managedPath, 'local', source)
   }
 
-  /** Makes a file from a catalogue picture or a collage, by its recipe. */
+  /** Makes a file for a TV's panel from a catalogue picture or a collage, as the picture's recipe says. */
   async convertRemoteImageToManagedAsset(source: Source, fitting: Fitting): Promise<LocalArtifact> {
     const { sourceImage } = source
-    // The path of an earlier file is ignored: it may belong to another computer.
+    // Ignores the path in the record, because the file at this path may be on another computer.
     const managedPath = await this.makeForPanel({ ...sourceImage, localPath: null }, source, fitting)
     const collage = { processingMode: 'collage', trackAsDistinctVariant: true } as const
     return this.buildArtifactMetadata(managedPath, 'remote', {

@@ -81,8 +81,8 @@ export const toManifest = (state: CollectionState, now: string) => ({
 })
 
 /**
- * Reads a collection from its manifest. `collectionId` is the name of its folder. The id in the file isn't used,
- * because users copy and rename folders.
+ * Reads a collection from its manifest. `collectionId` is the name of the collection's folder. The id in the manifest
+ * isn't used, because users copy and rename folders.
  */
 export function fromManifest(manifest: unknown, collectionId: string): CollectionState {
   if (!isObject(manifest)) throw new Error('The manifest is no record')

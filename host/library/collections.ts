@@ -79,7 +79,7 @@ export class Collections {
 
   /**
    * Changes a collection. Call this only inside `LibraryRecord.runExclusive`. The manifest is written first, because it
-   * takes precedence over the store: if writing the store then fails, the change isn't lost.
+   * takes precedence over the store. So the change isn't lost if the store can't be written.
    */
   async setCollectionStateUnlocked(collectionId: string, patch: CollectionPatch): Promise<CollectionState> {
     const { record, manifests } = this.context
@@ -121,7 +121,7 @@ export class Collections {
     return this.setCollectionState(collectionId, () => (given.length > 0 ? patch : null))
   }
 
-  /** The collections that have a folder in the library. The window gets the account's other collections itself. */
+  /** The collections that have a folder in the library. The window asks the account for all other collections. */
   async getCollectionSummaries(): Promise<CollectionSummary[]> {
     const { folder, access } = this.context
     if (!folder.hasConfiguredLibrary()) return []
@@ -207,8 +207,8 @@ export class Collections {
   }
 
   /**
-   * Returns a function that says whether a collage shows a file. It compares only names, which are unique, because the
-   * library can move.
+   * Returns a function that says whether a collage shows a file. Only file names are compared: they are unique, and the
+   * rest of a path changes when the library moves.
    */
   private async findInCollages(): Promise<(path: string) => boolean> {
     const { folder, manifests, record } = this.context
@@ -256,14 +256,14 @@ export class Collections {
   /** Combines the store's state of a collection with its manifest, if it has one. */
   async combineWithManifest(id: string, manifest: CollectionState | null): Promise<CollectionState> {
     const stored = this.context.record.readCollection(id)
-    // Makes a copy, because the store's own object must not be changed. The store's list of files can be long, so it is
-    // left out if the manifest has one.
+    // Makes a copy, because the store's own object must not be changed. If the manifest has the list of files, the
+    // store's list isn't copied, because it can be long.
     const runtime = structuredClone(manifest ? { ...stored, localArtifacts: [] } : stored)
     const state = normalizeCollectionState(runtime, id)
     return this.present(manifest ? mergeManifest(state, manifest) : state, stored)
   }
 
-  /** Corrects the paths of a collection's files, and reports a conversion that was interrupted as failed. */
+  /** Corrects the paths of a collection's files, and marks an interrupted conversion as failed. */
   private async present(state: CollectionState, stored: StoredCollection | null): Promise<CollectionState> {
     const { collectionId, conversionStatus } = state
     const isCutOff = conversionStatus === 'converting' && !this.context.writes.isConverting(collectionId)

@@ -47,7 +47,7 @@ export class Conversions {
     return this.inTurn(conversion, (write) => this.convert(write, conversion))
   }
 
-  /** Repeats a failed conversion. A request without pictures uses those of the failed one. */
+  /** Repeats a failed conversion. If the request has no pictures, those of the failed conversion are used. */
   async resumeConversion(conversion: Conversion): Promise<CollectionState> {
     return this.inTurn(conversion, async (write) => {
       const { remoteImages, localInputs } = conversion
@@ -210,7 +210,7 @@ export class Conversions {
       const state = await this.context.collections.getCollectionState(write.collectionId)
       const listed = new Set(state.localArtifacts.map(({ assetId }) => assetId))
       if (made.length > 0 && made.every(({ assetId }) => listed.has(assetId))) {
-        // The user doesn't get this error, because they would then add the photos a second time.
+        // The user doesn't see this error, because they might add the photos a second time.
         console.error(`[Library] Photos were added, but not all is recorded: ${messageOf(error)}`)
         return state
       }
@@ -242,7 +242,8 @@ export class Conversions {
 }
 
 /**
- * The name and other facts that the window has sent, except those that somebody has changed since the conversion began.
+ * The collection's name and other metadata from the window, except fields that somebody has changed since the
+ * conversion began.
  */
 function metaUnlessChanged(
   { collectionMeta }: Conversion,

@@ -78,13 +78,17 @@ export class LibraryFolder {
   }
 
   /**
-   * Runs an operation that may use the library and the other paths. The Mac App Store build needs permission for each.
+   * Runs an operation that may use the library and the other paths. The Mac App Store build needs permission for each
+   * of these paths.
    */
   withAccess<T>(operation: () => Promise<T>, ...otherPaths: string[]): Promise<T> {
     return this.files.withScopedAccess([this.saveFolderPath, ...otherPaths], operation)
   }
 
-  /** Creates the folder of a new library. Don't call it for an existing one: its drive may just be disconnected. */
+  /**
+   * Creates the folder of a new library. Don't call this for an existing library: if its drive is disconnected, an
+   * empty folder would take its place.
+   */
   async ensureBaseDir(): Promise<void> {
     await this.withAccess(() => mkdir(this.getBaseDir(), { recursive: true }))
   }
@@ -145,8 +149,8 @@ export class LibraryFolder {
   }
 
   /**
-   * Whether a file is really inside the library and may be deleted. A manifest could name any file of this computer, and
-   * a folder of the library could be a link to another one.
+   * Whether a file is really inside the library and may be deleted. A manifest could name any file of this computer,
+   * and a folder of the library could be a link to a folder outside.
    */
   async contains(path: string): Promise<boolean> {
     const around = await this.realPath(dirname(path))

@@ -15,7 +15,7 @@ export interface PendingLibraryRebase {
   from: string
   to: string
   startedAt: string
-  /** True if the whole library was copied to another disk, so that the old one can be deleted. */
+  /** True if the whole library was copied to another disk. The old library is deleted once all paths are updated. */
   isCopied?: boolean
 }
 

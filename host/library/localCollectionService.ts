@@ -92,7 +92,7 @@ export class LocalCollectionService {
     return this.ensureLibraryAccess({ promptIfMissing: true })
   }
 
-  // Methods that read or describe collections. Those that read the library's folder wait until it is no longer moved.
+  // Methods that read or describe collections. Those that read the library's folder wait while it is being moved.
 
   getCollectionState: Collections['getCollectionState'] = async (collectionId) => {
     await this.writes.waitUntilNothingMoves()

@@ -9,8 +9,8 @@ import type { LibraryFolder } from './libraryFolder'
 export const MANIFEST_FILE_NAME = 'manifest.json'
 
 /**
- * Reads and writes each collection's `manifest.json`. It lies beside the pictures, so a library can be copied as a
- * folder.
+ * Reads and writes each collection's `manifest.json`. This file is in the collection's folder, so users can copy a
+ * library as a folder.
  */
 export class Manifests {
   /** The ids of collections whose manifest exists but couldn't be read. */
@@ -43,7 +43,10 @@ export class Manifests {
     }
   }
 
-  /** Writes the manifest, or deletes it if the collection needs none: an old one would bring back deleted pictures. */
+  /**
+   * Writes the manifest, or deletes it if the collection needs none: an outdated manifest would bring back deleted
+   * pictures.
+   */
   async syncManifestWithState(state: CollectionState): Promise<void> {
     if (needsCollectionFolder(state)) return this.writeManifestFromState(state)
     const { collectionId } = state

@@ -6,7 +6,7 @@ import { SerialQueue } from '../../shared/serialQueue'
 export interface PhotoWrite {
   readonly collectionId: string
   readonly isConversion: boolean
-  /** The collection was deleted meanwhile, so the pictures written for it must be deleted too. */
+  /** True if the collection was deleted after the task had begun. The task's pictures must be deleted, too. */
   isOrphan: boolean
 }
 
@@ -37,14 +37,14 @@ export class PhotoWrites {
   }
 
   /**
-   * Runs a task that may move folders. Before it moves one, it must call `throwIfWriting`. New writes wait until
-   * the task ends.
+   * Runs a task that may move folders. The task must call `throwIfWriting` before it moves a folder. New writes wait
+   * until the task has ended.
    */
   runMove<T>(task: () => Promise<T>): Promise<T> {
     return this.moves.run(task)
   }
 
-  /** Throws while pictures are written, into the given collection or into any. */
+  /** Throws while pictures are being written into this collection, or into any collection if no id is given. */
   throwIfWriting(collectionId?: string): void {
     const writes = [...this.running]
     if (writes.some((write) => collectionId === undefined || write.collectionId === collectionId)) {

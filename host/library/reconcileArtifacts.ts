@@ -34,7 +34,7 @@ export function reconcileArtifacts(
   }
 }
 
-/** Finds the row for a file: the one with its asset id, otherwise the first one with the same content. */
+/** Finds the row for a file: the row with the file's asset id, otherwise the first row with the same content. */
 function rowFinder(rows: readonly SyncedRow[]): (artifact: LocalArtifact) => SyncedRow | undefined {
   const byAsset = new Map(rows.filter((row) => row.assetId).map((row) => [String(row.assetId), row]))
   const firstPlaces = new Map<string, number>()
@@ -56,8 +56,8 @@ const renderKey = (variantKey: Text, imageId: Text) =>
   variantKey ? `render ${variantKey} ${imageId ?? ''}` : null
 
 /**
- * Returns the link between a file and its row of the account. `syncedAt` stays the same while nothing else has changed:
- * if the row is missing later, this time shows whether it was deleted.
+ * Returns the link between a file and its row of the account. `syncedAt` stays the same while nothing else changes: a
+ * row counts as deleted only if it is missing in a list that was read after this time.
  */
 function linkTo(row: SyncedRow, known: ServerSync | null | undefined, now: string): ServerSync {
   const link = {

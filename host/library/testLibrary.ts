@@ -20,7 +20,7 @@ export const createNumberedPhoto = (number: number): Promise<Buffer> =>
 export const guest = { name: 'Holidays', isLocalOnly: true, isSystemCollection: false, isProtected: false }
 
 export interface LibraryStart {
-  /** The computer's folder. Passing the same one again simulates the next start. */
+  /** The folder with all data of the simulated computer. Passing the folder of an earlier call simulates a restart. */
   root?: string
   /** The save folder that the user chose before this start. */
   saveFolder?: string | null
@@ -61,7 +61,8 @@ export interface FoundCollection extends Partial<CollectionState> {
   /** The numbers of the collection's photos. */
   photos: number[]
   /**
-   * The collection's folder on the computer that wrote the manifest. By default, it is the folder that is written now.
+   * The collection's folder on the computer that wrote the manifest. By default, this is the folder into which
+   * `writeLibrary` writes.
    */
   writtenAt?: string
 }

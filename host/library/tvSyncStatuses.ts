@@ -8,9 +8,9 @@ import { ownPropertyOrNull } from './libraryRecord'
 import { withKeyRenamed } from '../storage/changedTvKeys'
 
 export interface StatusUpdate {
-  /** Replace all stored items by the given ones. */
+  /** Whether the given items replace all stored ones. By default, they are added to the stored ones. */
   replaceItems?: boolean
-  /** Items to remove before the patch is applied. */
+  /** The ids of stored items that are removed. */
   pruneItemIds?: readonly string[]
 }
 

@@ -81,7 +81,7 @@ export class AppSettingsService {
     return this.writeSettings({ ...settings, library: normalizeLibraryPreferences(patch, settings.library) })
   }
 
-  /** A list of presets in the patch replaces the whole stored list. */
+  /** If the patch has a list of presets, it replaces the whole stored list. */
   updateMatPreferences(patch: Partial<MatPreferences>): Promise<AppSettings> {
     const settings = this.current()
     return this.writeSettings({ ...settings, mat: { ...settings.mat, ...givenMembers(patch) } })

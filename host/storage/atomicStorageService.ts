@@ -40,7 +40,10 @@ interface Entry {
    */
   text: string
   encrypted: Buffer
-  /** The object that `view` returns: the written one if the writer wanted that, otherwise parsed at the first call. */
+  /**
+   * The object that `view` returns. After a write "without copy", this is the written object. Otherwise, the first call
+   * of `view` parses it from `text`.
+   */
   held?: unknown
 }
 
@@ -219,7 +222,9 @@ export class AtomicStorageService {
     return encryptEntry(`${JSON.stringify(key)}\n${text}`, this.key)
   }
 
-  /** Stores all `entries`. `news` are the encrypted ones that have changed, because usually only these are written. */
+  /**
+   * Stores all `entries`. `news` has only the changed ones, in encrypted form. Usually, only these are written to disk.
+   */
   private save(entries: Map<string, Entry>, news: readonly Buffer[]): void {
     if (!this.writable) throw new Error('The store is closed to writing')
     if (!this.changes.append(news)) this.replaceAll(entries)
@@ -232,7 +237,8 @@ export class AtomicStorageService {
     replaceFileSync(this.file, this.temp, (file) => {
       writeFileSync(file, storeFileHeader(entries.size))
       for (const { encrypted } of entries.values()) writeFileSync(file, encrypted)
-      // The changes are deleted next, so the new file must not get lost in a power cut.
+      // Waits until the new file is really on disk, because the file with the changes is deleted next. A power cut
+      // could otherwise destroy both.
       if (this.changes.exists) fsyncSync(file)
     })
     this.changes.clearAfterStoreWrite([...entries.values()].map(({ encrypted }) => encrypted))

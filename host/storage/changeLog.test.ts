@@ -19,7 +19,7 @@ import { testFolder } from './testFolder'
  */
 let life = Infinity
 /**
- * How many more times a disk operation fails, as if another program had locked the file. The keys are like "read
+ * How many more times each disk operation fails, as if another program had locked the file. The keys are like "read
  * orvella-storage".
  */
 let held: Record<string, number> = {}

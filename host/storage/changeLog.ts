@@ -19,7 +19,10 @@ export class ChangeLog {
   private room = 0
   /** The header that the next write must put at the start of the file. Null if the file has it already. */
   private header: Buffer | null = MARK
-  /** True if the file is renamed instead of deleted, because it may still be possible to rescue its content. */
+  /**
+   * True if a part of the file couldn't be read. Such a file is renamed instead of deleted, because it may still be
+   * possible to rescue its content.
+   */
   private mustKeep = false
 
   constructor(
@@ -63,14 +66,15 @@ export class ChangeLog {
     }
     this.header = null
     this.mustKeep = content.subarray(start).some((byte) => byte !== 0)
-    // If a power cut has left half a change at the end, nothing more is appended, because it couldn't be read.
+    // If a power cut has left half a change at the end, nothing more is appended, because nothing after that half could
+    // be read.
     this.room = start === content.length ? this.room - content.length : 0
     return changes
   }
 
   /**
-   * Appends changed entries. Returns false if this fails or the file is large already. The caller must then write the
-   * store's own file.
+   * Appends changed entries. Returns false if this fails, or if the file would get too large. The caller must then
+   * write the store's own file.
    */
   append(entries: readonly Buffer[]): boolean {
     const length = Buffer.alloc(4)
@@ -79,7 +83,8 @@ export class ChangeLog {
     const group = Buffer.concat([...(this.header ? [this.header] : []), length, ...entries])
     if (group.length > this.room) return false
     try {
-      // If the header was written already, the file must exist. It isn't created, because it would then have no header.
+      // Once the header has been written, a missing file isn't created again, because the new file would have no
+      // header.
       const flags = this.header ? constants.O_CREAT | constants.O_TRUNC : constants.O_APPEND
       const file = openSync(this.file, constants.O_WRONLY | flags, 0o600)
       try {
@@ -103,13 +108,16 @@ export class ChangeLog {
       if (this.mustKeep) renameSync(this.file, `${this.file}.damaged-${this.now()}`)
       else rmSync(this.file, { force: true })
     } catch (error) {
-      // This does no harm: the store's content has a new hash, so the changes in this file are ignored.
+      // The file does no harm: the store's content has a new hash, so the changes in this file are ignored.
       console.warn('[Storage] The file with the earlier changes could not be removed:', error)
     }
     this.mustKeep = false
   }
 
-  /** Call this when the store's file was damaged and has been renamed. Its changes are kept too. */
+  /**
+   * Call this when the store's file was damaged and has been renamed. The file with its changes is renamed, too,
+   * instead of being deleted.
+   */
   setAside(): void {
     this.mustKeep = existsSync(this.file)
     this.clearAfterStoreWrite([])

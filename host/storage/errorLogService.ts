@@ -146,7 +146,7 @@ const contextWith = (context: Record<string, unknown>): LogContext => ({
   ...context,
 })
 
-/** Returns no entries for a damaged file. The next entry then replaces the file. */
+/** Returns an empty list for a damaged file, so the next entry replaces the file. */
 function readEntries(file: string): unknown[] {
   if (!existsSync(file)) return []
   try {

@@ -182,7 +182,10 @@ export class FileSystemService {
     }
   }
 
-  /** Copies a picture into a folder. Never overwrites another picture with the same name. */
+  /**
+   * Copies a picture into a folder, and returns the copy's path. If the folder has another picture with the same name,
+   * a number is added to the name of the copy.
+   */
   async saveToPhotoLibrary(imagePath: string, saveFolder?: string | null): Promise<string> {
     try {
       const wanted = saveFolder || join(this.desktop.paths.downloads, 'Orvella')
@@ -266,7 +269,7 @@ export class FileSystemService {
     return folders.some((folder) => isPathInside(folder, file)) ? '' : path
   }
 
-  /** Saves the content of a dropped file that has no permanent path. */
+  /** Saves the content of a dropped file that has no permanent path, and returns the path of the new temporary file. */
   async writeTempFromBytes(name: string, bytes: Uint8Array | null | undefined): Promise<string> {
     if (!bytes?.byteLength) throw new Error('No image data provided')
     const random = randomInt(36 ** 6)

@@ -1,7 +1,7 @@
 import { chmodSync, mkdirSync } from 'node:fs'
 import { join } from 'node:path'
 
-/** The most entries in one log file. */
+/** The largest number of entries in one log file. */
 const MOST_ENTRIES = 100
 
 /** Creates the folder for logs. It keeps the name that earlier versions used, so that all logs are in one place. */

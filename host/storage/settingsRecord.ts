@@ -38,7 +38,7 @@ export function normalizeSettings(value: unknown): AppSettings {
 function normalizeTvPreferences(value: unknown): TvPreferences {
   const { selectedTVs, primaryTvKey, primaryTvIp, autoReconnectEnabled } = membersOf(value)
   const savedTvs = normalizeSelectedTVs(selectedTVs)
-  // Earlier versions stored only the address.
+  // Earlier versions stored only the address of the primary TV, not its key.
   const isPrimary = ({ deviceKey, ip }: SavedTv) =>
     primaryTvKey === undefined ? Boolean(ip) && ip === primaryTvIp : deviceKey === primaryTvKey
   const primary = savedTvs.find(isPrimary)
@@ -87,8 +87,8 @@ const NO_LIBRARY: LibraryPreferences = {
 }
 
 /**
- * Returns valid preferences. Missing and invalid members get their value from `fallback`. Only null clears the save
- * folder.
+ * Returns valid preferences. Missing and invalid members get their value from `fallback`. To clear the save folder,
+ * pass null for it.
  */
 export function normalizeLibraryPreferences(value: unknown, fallback = NO_LIBRARY): LibraryPreferences {
   const { saveFolderPath, defaultDownloadsCollectionId, migrationVersion } = membersOf(value)

@@ -25,7 +25,7 @@ export class Pushes {
     pushEvent(page, name, ...payload)
   }
 
-  /** Sends an event to one window, whichever window is active. */
+  /** Sends an event to the given window, even if another window is the active one. */
   toWindow<N extends EventName>(window: DesktopWindow, name: N, ...payload: EventPayload<N>): void {
     pushEvent(window.page, name, ...payload)
   }

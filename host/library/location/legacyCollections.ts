@@ -23,8 +23,8 @@ export interface LegacyContext {
 }
 
 /**
- * Moves collections that were made before the user chose a save folder into the library. Call it from the record's
- * queue.
+ * Moves collections that were made before the user chose a save folder into the library. Call this only inside
+ * `LibraryRecord.runExclusive`.
  */
 export async function migrateLegacyCollections(context: LegacyContext): Promise<void> {
   const { folder, record } = context

@@ -24,7 +24,7 @@ export class LibraryAccessCheck {
     if (grant && (await this.files.bookmarkGrantsAccess(grant.bookmark, path))) return { ok: true }
     if (!promptIfMissing || this.askedFor === path) return { ok: false, reason: 'missing-bookmark', path }
 
-    // Saved before the dialog opens, so that other requests don't open a second one.
+    // Set before the dialog opens, so that other requests don't open a second dialog.
     this.askedFor = path
     try {
       await this.files.promptToGrantFolderAccess(path)

@@ -61,7 +61,7 @@ export async function moveOrCopyFolder(
   disks: Disks,
 ): Promise<'moved' | 'copied'> {
   await mkdir(dirname(target), { recursive: true })
-  // Windows can't rename a folder to the name of an existing one, even if that is empty.
+  // Deletes an empty folder at the target, because Windows can't rename a folder to the name of an existing one.
   await rmdir(target).catch(() => {})
   try {
     await disks.rename(source, target)
@@ -97,8 +97,8 @@ export async function moveDirectoryContents(source: string, target: string, disk
 }
 
 /**
- * Deletes a folder of which another copy exists. It is renamed first, so that a half-deleted folder is never taken for a
- * complete one. A failure is only logged, because the folder then merely takes up space.
+ * Deletes a folder of which another copy exists. It is renamed first, so that a half-deleted folder is never taken for
+ * a complete one. A failure is only logged, because the folder that stays does no harm and only takes up space.
  */
 export async function deleteCopiedFolder(folder: string, disks: Disks): Promise<void> {
   try {

@@ -34,7 +34,7 @@ export class PathRebase {
     return from && to ? { from, to, startedAt, isCopied: isCopied === true } : null
   }
 
-  /** Records a pending move. Without arguments, it deletes the record, because the move is finished. */
+  /** Records a pending move. Without arguments, it deletes the record of the move, because the move has ended. */
   async setPendingLibraryRebase(from?: string, to?: string, isCopied = false): Promise<void> {
     const { record, isoNow } = this.context
     const { pendingLibraryRebase: _before, ...state } = record.readState()
