@@ -11,8 +11,8 @@ import { cropInPixels, openUpright, readHeader } from './openPicture'
 import { buildRoundedMaskSvg } from './matDepthSvgs'
 
 /**
- * Renders a collage: a mat with an opening for each picture. An opening without a picture shows plain mat. Deletes the
- * source files afterwards.
+ * Renders a collage: a mat with an opening for each picture. An opening without a picture is filled with the mat's
+ * colour. Deletes the source files afterwards.
  */
 export async function renderCollage(
   { images, files }: PictureTools,

@@ -30,7 +30,7 @@ export function encodeLikeOriginal(picture: Sharp, { format, compression }: Meta
   if (format === 'webp') return picture.webp({ quality: 95, effort: 0 })
   if (format === 'heif') return picture.avif({ quality: 90, effort: 0 })
   if (format === 'tiff') return picture.tiff({ compression: 'lzw' })
-  // Without a format, sharp would choose one by the file's name.
+  // Always sets a format, because sharp would otherwise choose one by the name of the file.
   return format === 'gif' ? picture.gif() : picture.png()
 }
 

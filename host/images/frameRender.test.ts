@@ -71,7 +71,7 @@ test.each<Omit<ArtworkRecipe, 'recipeVersion'>>([
   expectEdges(file, [left, top, left + area.widthPct * file.width, top + area.heightPct * file.height], 180)
 })
 
-/** Checks where the red picture begins and ends: left, top, right, bottom. */
+/** Expects the edges of the red picture at these positions: left, top, right, bottom. */
 function expectEdges({ width, height, at }: Pixels, edges: number[], leastRed = 105) {
   const isRed = ([r, , b]: Color) => r > leastRed && r - b > 60
   const row = Array.from({ length: width }, (_, x) => isRed(at(x, height / 2)))
@@ -82,7 +82,7 @@ function expectEdges({ width, height, at }: Pixels, edges: number[], leastRed = 
     row.lastIndexOf(true) + 1,
     column.lastIndexOf(true) + 1,
   ]
-  // The encoder mixes the colours of neighbouring pixels.
+  // Allows a small difference, because the encoder mixes the colours of neighbouring pixels.
   expect(found.map((edge, i) => Math.abs(edge - edges[i]!) <= 3)).toEqual([true, true, true, true])
 }
 

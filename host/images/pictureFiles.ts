@@ -21,7 +21,10 @@ export class PictureFiles {
     private readonly write = writePicture,
   ) {}
 
-  /** Chooses a new file name in the given folder or the temp folder. May ask the user for access to the folder. */
+  /**
+   * Chooses a new file name in `saveFolder`, or in the temp folder if there is none. May ask the user for access to the
+   * folder.
+   */
   async resolveSavePath(fileNamePrefix: string, saveFolder: string | null = null): Promise<SavePath> {
     const saveDir = await this.access.promptToGrantFolderAccess(saveFolder || this.tempFolder)
     const name = `${fileNamePrefix}-${Date.now()}-${randomBytes(3).toString('hex')}.jpg`
@@ -32,7 +35,7 @@ export class PictureFiles {
     return this.access.withScopedAccess(paths, operation)
   }
 
-  /** Saves a picture. If that fails, for example because the disk is full, no partial file stays. */
+  /** Saves a picture. If that fails, for example because the disk is full, the incomplete file is deleted. */
   async save({ saveDir, outputPath }: SavePath, picture: Sharp | Uint8Array): Promise<void> {
     await makeFolder(saveDir)
     try {

@@ -40,7 +40,7 @@ export interface MatPreset {
 /** The user's saved mats, which are stored in the settings. */
 export interface MatPreferences {
   presets: MatPreset[]
-  /** The id of the preset that the user has starred. */
+  /** The id of the preset that the user has made the default mat. */
   defaultPresetId: string | null
   alwaysApply: boolean
   lastUsedSettings: MatPresetSettings | null

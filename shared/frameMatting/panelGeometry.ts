@@ -25,8 +25,8 @@ export interface MatGeometry {
 const ARTWORK_FIT_TOLERANCE = 0.02
 
 /**
- * The area inside the mat's borders. Each border takes at most 45 % of the panel's width or height, so at least a tenth
- * remains between two borders.
+ * The area inside the mat's borders. Each border takes at most 45 % of the panel's width or height, so this area has at
+ * least a tenth of the panel's width and height.
  */
 export function getAreaInsideBorders({ width, height }: Size, mat: MatBorders): Rect {
   const top = Math.round((height * mat.topPct) / 100)

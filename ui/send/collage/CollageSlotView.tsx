@@ -24,7 +24,7 @@ interface CollageSlotViewProps {
   isSpread: boolean
   isSelected: boolean
   /**
-   * The index of the slot whose "Swap" button the user has clicked. The next clicked slot swaps photos with that slot.
+   * The index of the slot whose swap button the user has clicked. The next clicked slot swaps photos with that slot.
    * Null if no swap has begun.
    */
   swapping: number | null
@@ -142,7 +142,7 @@ export const CollageSlotView = memo(function CollageSlotView({
                 label="Remove from collage"
                 icon={<X />}
                 onClick={() => {
-                  // The "Remove" button disappears together with the photo, so the focus moves to the slot.
+                  // The remove button disappears together with the photo, so the focus moves to the slot.
                   choose.current?.focus()
                   actions.clearSlot(slotIndex)
                 }}

@@ -9,8 +9,8 @@ interface CollageTemplateButtonProps {
   orientation: Orientation
   isActive: boolean
   /**
-   * The number of photos in the tray. The button is disabled if the template has more slots than that. Null if one
-   * photo is spread over all slots, because every template is possible then.
+   * The number of photos in the tray. The button is disabled if the template has more slots than there are photos. Null
+   * if one photo is spread over all slots, because every template is possible in this case.
    */
   photoCount: number | null
   disabled: boolean

@@ -23,7 +23,10 @@ interface CollageTrayProps extends Pick<Collage, 'tray' | 'slots'> {
   className?: string
 }
 
-/** The smallest width of a photo in the tray, in pixels. Like `rowHeight`, it includes the gap. */
+/**
+ * The smallest width of a photo in the tray, in pixels. Like `rowHeight`, this width includes the gap between two
+ * photos.
+ */
 const leastTileWidth = 92
 const rowHeight = 76
 

@@ -39,7 +39,7 @@ export interface Collage {
    */
   selected: number
   /**
-   * The index of the slot whose "Swap" button the user has clicked. The next clicked slot swaps photos with that slot.
+   * The index of the slot whose swap button the user has clicked. The next clicked slot swaps photos with that slot.
    * Null if no swap has begun.
    */
   swapping: number | null

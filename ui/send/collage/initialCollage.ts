@@ -67,8 +67,8 @@ export function initialCollage(entry: CollageEntryState | null, orientation: Ori
 }
 
 /**
- * Returns the tray's records of the photos in `placed`. They are compared by key, because `placed` may contain local
- * copies of catalogue pictures.
+ * Returns the tray's records of the photos in `placed`. The photos are compared by key, because `placed` may contain
+ * local copies of catalogue pictures.
  */
 function inTray(placed: readonly Artwork[], tray: readonly Artwork[]): Artwork[] {
   const keyOf = (photo: Artwork) => collageImageKey(photo, '')

@@ -30,8 +30,8 @@ export function moveDivider(
 
 /**
  * Moves a divider by one step of an arrow key. Dividers of a grid snap to dividers in the neighbouring row or column.
- * If the snapping moves the divider back to where it was, it moves two steps, because the arrow key would otherwise
- * have no effect.
+ * If the snapping would move the divider back to where it was, the divider moves by two steps. Otherwise, the arrow key
+ * would have no effect.
  */
 export function nudgeDivider(
   collage: Collage,

@@ -63,8 +63,8 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
   useEffect(() => change((current) => updateLibraryPaths(current, collections)), [change, collections])
 
   /**
-   * The number of requests to spread a photo. Each request first loads the photo's size. It is then ignored if there
-   * has been a later request in the meantime.
+   * The number of requests to spread a photo. Each request first loads the photo's size, and is ignored if this number
+   * has changed in the meantime.
    */
   const spreads = useRef(0)
   const actions = useMemo(() => {
@@ -130,8 +130,8 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
       changeMat: (next: (mat: MatSettings) => MatSettings) =>
         change((current) => changeMat(current, orientation, next)),
       /**
-       * Begins to drag a divider. The returned function moves the divider. Pass it the distance from the start of the
-       * drag, as a fraction of the area that the divider divides.
+       * Begins to drag a divider. To move the divider, call the returned function with the distance from the start of
+       * the drag, as a fraction of the area that the divider divides.
        */
       beginDividerDrag(divider: DividerName) {
         const settingsAtStart = latest.current.settings

@@ -197,10 +197,7 @@ function placeScreen(
   return { left: left + inset, top: top + inset, width, height }
 }
 
-/**
- * Positions the copy of the picture that is the blurred background. The copy is so large that the visible crop would
- * cover the whole panel.
- */
+/** Positions the copy of the picture that forms the blurred background, so that the crop covers the whole panel. */
 function surroundPlacement({ x, y, width, height }: CropRect, picture: Size, panel: Size) {
   const cover = Math.max(panel.width / width, panel.height / height)
   return toPercentages(

@@ -1,6 +1,6 @@
 import type { CropPct, Size } from '../../../shared/bridge/pictures'
 
-/** The size and position of a crop inside a picture. Its shape is chosen separately. */
+/** The size and position of a crop inside a picture. The crop's shape is stored separately. */
 export interface Framing {
   /** 1 stands for the largest crop that fits into the picture, 2 for a crop with half that width. */
   zoom: number

@@ -11,8 +11,8 @@ import { unsplashApi } from '../../window/clients/unsplashApi'
 import { cropPctToCropData } from './pictureRecipes'
 
 /**
- * Copies, downloads or renders the picture into a temp file, and returns the path of that file. The path is never that
- * of the user's own file, because the next step deletes the file.
+ * Copies, downloads or renders the picture into a temp file, and returns the path of that file. Never returns the path
+ * of the user's own file, because the next step deletes the returned file.
  */
 export async function fetchOriginal(image: Artwork): Promise<string> {
   if (image.isLocal && image.localPath) return hostBridge.file.copyToTemp(image.localPath)

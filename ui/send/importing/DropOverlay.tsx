@@ -56,7 +56,7 @@ async function importDropped(dropped: File[]): Promise<void> {
   let place = 1
   const tell = () => toast.loading(`Opening photo ${place} of ${photos.length}...`, notice)
   const telling = window.setInterval(tell, noticeEveryMs)
-  // Opens the photos one after another, so that only one at a time is in memory.
+  // Opens the photos one after another, so that only one photo at a time is in memory.
   for (const photo of photos) {
     const staged = await stage(photo)
     if (staged) files.push(staged)

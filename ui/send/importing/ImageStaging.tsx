@@ -9,7 +9,7 @@ export interface ImageStagingProps {
   /** The photos that are imported from this computer. Left out for a single catalogue picture. */
   files?: readonly StagedFile[]
   onRemoveFile?(index: number): void
-  /** The TV that was already chosen. In this case, the user can't choose another TV here. */
+  /** A TV that was already chosen, so that the user can't choose another TV here. */
   tv?: WindowTv | null
   /** True if the pictures are only saved, so that no TV can be chosen. */
   onlySaves?: boolean

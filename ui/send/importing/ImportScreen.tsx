@@ -243,8 +243,8 @@ function useColumns(grid: RefObject<HTMLElement | null>) {
 }
 
 /**
- * The height of a tile and its smallest width in pixels, for each number of photos. The keys are upper limits: 4 stands
- * for 3 or 4 photos. The fewer photos there are, the larger the tiles.
+ * The largest height of a tile, and its smallest width in pixels, for each number of photos. The keys are upper limits:
+ * 4 stands for 3 or 4 photos. The fewer photos there are, the larger the tiles.
  */
 const tileSizes = {
   landscape: {

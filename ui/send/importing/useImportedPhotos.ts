@@ -172,7 +172,7 @@ function usePreviews(files: readonly StagedFile[], sizes: ByPath<Measured>, orie
 
 /**
  * The mat settings with which new pictures start. Null until the settings are loaded. For a moment after the
- * orientation has changed, the result is still that for the old orientation.
+ * orientation has changed, the settings are still those for the old orientation.
  */
 function useSavedMat(orientationMode: Orientation) {
   const [saved, setSaved] = useState<{ orientationMode: Orientation; mat: MatSettings } | null>(null)

@@ -57,7 +57,10 @@ export function useSaveAndSendChoice(
   const { collections, isLoading, isReady: hasCollections } = useUserCollections()
   const [isConnecting, setConnecting] = useState(false)
   const [chosenId, setChosenId] = useState('')
-  /** What the user wanted to do while there was no collection. It is done once the user has created a collection. */
+  /**
+   * What the user has chosen to do with the pictures while there was no collection. This is done once the user has
+   * created a collection.
+   */
   const [waiting, setWaiting] = useState<Wish | null>(null)
 
   const offered = filterPickableCollections(collections).filter(takesFiles)

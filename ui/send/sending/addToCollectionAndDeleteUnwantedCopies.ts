@@ -14,7 +14,7 @@ export type ChosenCollection = Pick<UserCollection, 'id' | 'name'>
 const additions = new SerialQueue()
 
 /**
- * Adds saved pictures to the collection that the user has chosen. Null means that the user has chosen none. Then
+ * Adds saved pictures to the collection that the user has chosen, or to no collection if `collection` is null. Then
  * deletes the local copies that the user doesn't want to keep. If the pictures couldn't be added, shows an error
  * message and returns false.
  */

@@ -22,7 +22,7 @@ export const keepsLocalCopies = (): boolean => appStore.getState().imageProcessi
 
 /**
  * Copies a finished picture into the library's Downloads, and returns the copy's path. If the user doesn't keep local
- * copies, the copy is deleted after the send.
+ * copies, the copy is deleted once a TV has the picture.
  */
 export async function saveLocalCopy(filePath: string, artwork: Artwork): Promise<string> {
   const { savedPath, collectionId, artifact } = await saveImageToDownloads(filePath, artwork)

@@ -15,11 +15,11 @@ import {
 import { createEditing } from './cropEditing'
 
 export interface Rendered {
-  /** The artwork's record, with the recipe from which this file can be rendered again. */
+  /** The path of a temp file in the size of the TV's panel. */
   filePath: string
-  /** The mat in the file. Null if the picture has none, and for a collage. */
+  /** The artwork's record, with the recipe from which this file can be rendered again. */
   artwork: Artwork
-  /** The mat in the file. Null if the picture has none. */
+  /** The mat that Orvella has drawn into this file. Null if it hasn't drawn any. */
   mat: MatSettings | null
 }
 

@@ -22,7 +22,7 @@ interface Loaded {
   size: Size
 }
 
-/** The width of the copy that the host makes of a local file. It is enough for the whole dialog. */
+/** The width of the copy that the host makes of a local file. This is large enough to fill the dialog. */
 const copyPx = 1920
 
 /**

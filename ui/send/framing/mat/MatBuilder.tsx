@@ -24,7 +24,7 @@ interface MatBuilderProps {
   onChange(change: (current: MatSettings) => MatSettings): void
   disabled?: boolean
   orientationMode?: Orientation
-  /** The picture in the mat. The suggested colours match it. */
+  /** The address of the picture in the mat. The suggested colours match this picture. */
   imageSrc?: string | null
 }
 

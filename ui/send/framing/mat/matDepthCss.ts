@@ -1,7 +1,8 @@
 import type { CSSProperties } from 'react'
 import type { MatDetail, MatShadow } from '../../../../shared/frameMatting'
 
-// CSS that previews the shadows and the bevel of a mat. In the file for the TV, the host draws them.
+// CSS that previews the shadows and the bevel of a mat. The host draws the same shadows and bevel into the file for the
+// TV.
 
 export const insetShadowCss = ({ size, opacity }: MatShadow, spread: number) =>
   `inset 0 0 ${size}px ${spread * size}px rgb(0 0 0 / ${opacity})`
