@@ -1,7 +1,7 @@
 import { useEffect, useState, type CSSProperties, type SyntheticEvent } from 'react'
 import { ImageOff } from 'lucide-react'
 import { classes } from './classes'
-import { loadableAddress, pictureSrcSet } from './pictureAddress'
+import { loadableAddress, pictureSrcSet } from './loadableAddress'
 import styles from './Picture.module.css'
 
 interface PictureProps {

@@ -1,5 +1,5 @@
 import type { Size } from '../../shared/bridge/pictures'
-import { loadableAddress } from './pictureAddress'
+import { loadableAddress } from './loadableAddress'
 
 /** The size of the picture at an address, or null if the picture can't be loaded. */
 export function measurePicture(address: string): Promise<Size | null> {

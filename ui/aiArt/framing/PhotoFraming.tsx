@@ -1,6 +1,6 @@
 import { useRef, type KeyboardEvent, type PointerEvent, type ReactNode } from 'react'
 import type { Orientation } from '../../../shared/bridge/pictures'
-import { smallCopyAddress } from '../../parts/pictureAddress'
+import { smallCopyAddress } from '../../parts/loadableAddress'
 import { useInheritedFocus } from '../../parts/useInheritedFocus'
 import { DEFAULT_FRAMING, FRAMING_ZOOM_STEP, framingRect, type Framing } from '../../send/framing/cropShapes'
 import { placePictureBehindCrop } from '../../send/framing/cssPlacement'

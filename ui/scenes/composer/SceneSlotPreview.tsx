@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { Orientation, Size } from '../../../shared/bridge/pictures'
-import { smallCopyAddress } from '../../parts/pictureAddress'
+import { smallCopyAddress } from '../../parts/loadableAddress'
 import { measurePicture } from '../../parts/measurePicture'
 import { resolveAdjustment } from '../../send/framing/adjustment'
 import { cropPctToRect } from '../../send/framing/cropShapes'

@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
 import type { Rect } from '../../../shared/frameMatting'
-import { smallCopyAddress } from '../../parts/pictureAddress'
+import { smallCopyAddress } from '../../parts/loadableAddress'
 import type { StagedArt } from './wallArt'
 import styles from './WallArt.module.css'
 

@@ -2,7 +2,7 @@ import { memo, useEffect, useMemo, useRef, type DragEvent, type MouseEvent } fro
 import { Check, X } from 'lucide-react'
 import type { TvKey } from '../../../shared/tvKeys'
 import { IconButton } from '../../parts/IconButton'
-import { smallCopyAddress } from '../../parts/pictureAddress'
+import { smallCopyAddress } from '../../parts/loadableAddress'
 import { tooltip, tooltipWithNameIfCut } from '../../parts/Tooltip'
 import { TRAY_WIDTH_PX } from './ArtPreview'
 import { showDragStack } from './showDragStack'

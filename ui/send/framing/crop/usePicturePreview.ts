@@ -4,7 +4,7 @@ import type { Size } from '../../../../shared/bridge/pictures'
 import { localFileUrl } from '../../../../shared/localFileUrl'
 import { hostBridge } from '../../../bridge'
 import { measurePicture } from '../../../parts/measurePicture'
-import { smallCopyAddress } from '../../../parts/pictureAddress'
+import { smallCopyAddress } from '../../../parts/loadableAddress'
 import { directThumbnailUrlOf, largePictureUrlOf } from '../../../window/imageUrls'
 
 export interface PicturePreview {

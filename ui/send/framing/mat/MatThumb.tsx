@@ -1,6 +1,6 @@
 import type { MatPresetSettings } from '../../../../shared/bridge/settings'
 import { classes } from '../../../parts/classes'
-import { loadableAddress } from '../../../parts/pictureAddress'
+import { loadableAddress } from '../../../parts/loadableAddress'
 import styles from './MatThumb.module.css'
 
 interface MatThumbProps {

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { loadableAddress } from '../../../parts/pictureAddress'
+import { loadableAddress } from '../../../parts/loadableAddress'
 import { dominantColors, type PaletteColor } from './dominantColors'
 
 /** The saturation and lightness of the suggested colours, from light to dark. Greys get `neutralSaturation` instead. */
