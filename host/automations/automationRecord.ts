@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { showsFilesOfThisComputer } from '../../shared/automationPictures'
 import type { RunType, Automation, AutomationAction, ScheduleConfig } from '../../shared/bridge/automations'
 import { isObject } from '../../shared/jsonObject'
+import { trimmedOrNull } from '../../shared/trimmedOrNull'
 import type { TvKey } from '../../shared/tvKeys'
 
 /**
@@ -25,23 +26,23 @@ export function normalizeAutomation(record: unknown): Automation {
   const now = new Date().toISOString()
   const inferred = inferRunType(given)
   const scheduled = typeof given.scheduled === 'boolean' ? given.scheduled : inferred !== 'manual'
-  const timezone = trimmed(given.timezone)
-  const targetType = trimmed(given.targetType)
+  const timezone = trimmedOrNull(given.timezone)
+  const targetType = trimmedOrNull(given.targetType)
   const action = actionOf(given.action)
   return {
     id: given.id ? String(given.id) : randomUUID(),
-    ownerUserId: trimmed(given.ownerUserId),
-    ownerEmail: trimmed(given.ownerEmail),
-    name: trimmed(given.name) ?? 'Untitled Automation',
+    ownerUserId: trimmedOrNull(given.ownerUserId),
+    ownerEmail: trimmedOrNull(given.ownerEmail),
+    name: trimmedOrNull(given.name) ?? 'Untitled Automation',
     enabled: given.enabled !== false,
     scheduled,
     runType: scheduled ? inferred : 'manual',
-    cronExpression: trimmed(given.cronExpression) ?? '',
-    oneTimeAt: trimmed(given.oneTimeAt),
+    cronExpression: trimmedOrNull(given.cronExpression) ?? '',
+    oneTimeAt: trimmedOrNull(given.oneTimeAt),
     timezone: timezone && isValidTimezone(timezone) ? timezone : getSystemTimezone(),
     targetType: (targetTypes.includes(targetType) ? targetType : 'primary-tv') as Automation['targetType'],
-    targetDeviceKey: trimmed(given.targetDeviceKey) as TvKey | null,
-    targetTvName: trimmed(given.targetTvName),
+    targetDeviceKey: trimmedOrNull(given.targetDeviceKey) as TvKey | null,
+    targetTvName: trimmedOrNull(given.targetTvName),
     action,
     scheduleConfig: isObject(given.scheduleConfig)
       ? (given.scheduleConfig as unknown as ScheduleConfig)
@@ -73,7 +74,7 @@ function inferRunType({ runType, oneTimeAt, cronExpression }: AutomationDraft): 
 const knownTimezones = new Map<string, boolean>()
 
 function isValidTimezone(name: unknown): boolean {
-  const timeZone = trimmed(name)
+  const timeZone = trimmedOrNull(name)
   if (!timeZone) return false
   const known = knownTimezones.get(timeZone) ?? isTimezone(timeZone)
   knownTimezones.set(timeZone, known)
@@ -108,9 +109,6 @@ const actionOf = (action: unknown) =>
 
 const isScope = (value: unknown): value is Automation['storageScope'] =>
   value === 'account' || value === 'local'
-
-export const trimmed = (value: unknown): string | null =>
-  typeof value === 'string' && value.trim() !== '' ? value.trim() : null
 
 /**
  * Returns null for missing and empty values. Other values aren't checked, because only the scheduler writes these

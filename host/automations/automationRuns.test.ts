@@ -183,7 +183,8 @@ test('A step on all TVs reports the TVs that are off, and a new picture interrup
 
   home.tvs[1]!.setPower('off')
   await soon(() => expect(host.tvConnections.isConnected({ ip: ipOf(1) })).toBe(false))
-  // Skips the wait for missing TVs, because runs only wait for them right after the start of the host.
+  // Right after the start of the host, runs wait for TVs without power. This test is about later runs, so it skips the
+  // wait.
   vi.spyOn(host.pool, 'waitForConnections').mockResolvedValue()
   const dim = await create({ type: 'set-brightness', params: { ...everywhere, value: 2 } })
   expect(await run(dim)).toMatchObject({

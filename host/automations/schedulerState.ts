@@ -1,7 +1,8 @@
 import type { Automation } from '../../shared/bridge/automations'
 import type { SessionUser } from '../../shared/bridge/settings'
 import { isObject, type JsonObject } from '../../shared/jsonObject'
-import { normalizeAutomation, trimmed } from './automationRecord'
+import { trimmedOrNull } from '../../shared/trimmedOrNull'
+import { normalizeAutomation } from './automationRecord'
 
 interface UserBucket {
   ownerUserId: string
@@ -40,7 +41,7 @@ export function normalizeSchedulerState(value: unknown): SchedulerState {
     const ownerUserId = key.trim()
     if (!ownerUserId) continue
     const { ownerEmail: email, schedules: records } = isObject(bucket) ? bucket : {}
-    const ownerEmail = trimmed(email)
+    const ownerEmail = trimmedOrNull(email)
     const automations = recordsOf(records).flatMap((record) => {
       const automation = normalizeAutomation(withOwner(record, ownerUserId, ownerEmail))
       if (automation.storageScope === 'account') return [automation]

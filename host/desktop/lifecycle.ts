@@ -15,8 +15,8 @@ export async function answerSmokeTest({
 }
 
 /**
- * Ends this launch if Orvella is already running. The store is opened only after this check, because a second copy would
- * overwrite newer data of the first one.
+ * Ends this launch if Orvella is already running. The stored data is opened for writing only after this check, because
+ * a second copy would overwrite newer data of the first one.
  */
 export async function openStorageUnlessAlreadyRunning({
   desktop,
