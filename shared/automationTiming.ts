@@ -73,7 +73,7 @@ export function weekdaysLabel({ weekday, weekdays }: { weekday?: string; weekday
 
 export function formatTimeLabel(time: string | undefined, locale?: string): string {
   const [hours = 0, minutes = 0] = (time || '09:00').split(':').map((part) => parseInt(part, 10) || 0)
-  // A date on which the clocks don't change. When they change, some times of day don't exist.
+  // Any date on which the clocks don't change. On other dates, a time of day may not exist.
   const moment = new Date(2000, 0, 1, hours, minutes)
   return moment.toLocaleTimeString(locale, { hour: 'numeric', minute: '2-digit' })
 }

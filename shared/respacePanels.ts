@@ -64,13 +64,13 @@ interface Span {
   end: number
 }
 
-/** The gap before and after the change. */
+/** The gap between neighbouring TVs, before and after the change. */
 interface Gaps {
   former: number
   next: number
 }
 
-/** The start of each screen on one axis, in centimetres. */
+/** The new left edge of each screen (for the x axis) or its top edge (for the y axis), in centimetres. */
 type Places = Map<Screen, number>
 type AreNeighbours = (one: Screen, other: Screen) => boolean
 

@@ -3,7 +3,7 @@ import type { WallFraming } from './bridge/scenesAndWalls'
 import type { BezelColor, WallPanel } from './bridge/settings'
 import { getTargetDimensions, type Rect, type Size } from './frameMatting'
 
-/** Positions and sizes on a wall are in centimetres. Positions count from the wall's top left corner. */
+/** A rectangle on a wall, in centimetres. `x` and `y` are the position of its top left corner. */
 export interface WallRect {
   x: number
   y: number
@@ -11,14 +11,17 @@ export interface WallRect {
   height: number
 }
 
-/** The part of a picture that lies behind a wall's outline, in the picture's pixels. */
+/**
+ * The part of a picture that a wall shows, in the picture's pixels. It includes what lies behind the gaps between the
+ * TVs.
+ */
 export interface WallRegion extends Rect {
   bounds: WallRect
   /** Pixels of the picture for each centimetre of the wall. */
   scale: number
 }
 
-/** The part of a picture that lies behind one screen, in whole pixels. */
+/** The part of a picture that one TV shows, in whole pixels. */
 export interface PanelCrop extends Rect {
   tvKey: WallPanel['tvKey']
 }
@@ -88,7 +91,7 @@ export function wallBounds(panels: readonly WallPanel[]): WallRect {
 /** The width of the empty wall that a drawing shows around the TVs. */
 export const viewMarginCm = ({ width, height }: Size): number => 0.05 * Math.max(width, height) + 6
 
-/** Arranges the TVs in the given order. Each TV is in the middle of its cell of the row, column or grid. */
+/** Arranges the TVs as a row, a column or a grid, in the given order. Each TV is in the middle of its cell. */
 export function arrangePanels(panels: readonly WallPanel[], layout: WallLayout, gap: number): WallPanel[] {
   const gapCm = clampGapCm(gap)
   const columns =

@@ -159,7 +159,10 @@ export function AutomationsScreen() {
   )
 }
 
-/** The list of automations. It is loaded again after each sign-in and sign-out, because accounts have their own. */
+/**
+ * The list of automations. It is loaded again after each sign-in and sign-out, because each account has its own
+ * automations.
+ */
 function useAutomations() {
   const hasResolvedSession = useStoreState((state) => state.auth.hasResolvedSession)
   const isAuthenticated = useStoreState((state) => state.auth.isAuthenticated)

@@ -3,7 +3,7 @@ import type { Wall, WallPanel } from '../../shared/bridge/settings'
 import type { TvKey } from '../../shared/tvKeys'
 import { wallBounds, type WallRect } from '../../shared/wallGeometry'
 
-/** The facts about a scene's TV that its drawing needs. */
+/** What the drawing of a scene needs to know about a TV. */
 export interface SceneTv {
   tvKey: TvKey
   orientation: Orientation
@@ -14,7 +14,7 @@ export type BlockKind = Orientation | 'wall'
 /** A part of the drawing of a scene: a whole wall with its arrangement, or a single TV. */
 export interface SceneBlock {
   key: string
-  /** A wall counts as "landscape" or "portrait" if all of its TVs have this orientation. */
+  /** A single TV's orientation. For a wall, the orientation that all of its TVs share, or "wall" if they differ. */
   kind: BlockKind
   /** Width and height are in centimetres. */
   width: number

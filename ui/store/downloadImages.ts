@@ -21,7 +21,7 @@ export const createDownloadImagesState = (): DownloadImages => ({
 
 const sets = new WeakMap<readonly string[], ReadonlySet<string>>()
 
-/** The download keys as a set, because grids check every tile. The set is cached for each list. */
+/** The download keys as a set, because grids look up each of their pictures. The set is cached for each list. */
 export function downloadedKeys({ images }: Pick<DownloadImages, 'images'>): ReadonlySet<string> {
   const known = sets.get(images) ?? new Set(images)
   sets.set(images, known)

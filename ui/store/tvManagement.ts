@@ -47,7 +47,10 @@ export function createTvManagementState(): TvManagement {
     await hostBridge.settings.updateTvPreferences(patch, seen as SavedTv[])
   }
 
-  /** After a failed save, shows the stored list again, because the change would be lost at the next start anyway. */
+  /**
+   * Tells the user that saving has failed, and shows the stored list again, because the change would be lost at the
+   * next start anyway.
+   */
   const reportAndRevert = async (problem: string, error: unknown, actions: Actions<TvManagement>) => {
     console.error(problem, error)
     toast.error(toUserMessage(error), { id: 'tvs-not-saved' })

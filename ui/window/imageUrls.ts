@@ -21,7 +21,10 @@ export function toProxiedUrl(url: string | null | undefined): string | null {
   return imageProxyUrl(address, accountServerOrigin())
 }
 
-/** The address from which the page loads a picture. Most websites only give their pictures to the proxy. */
+/**
+ * The address from which the page loads a picture. Uses the image proxy, except for websites that let any page load
+ * their pictures.
+ */
 export function toDisplayImageUrl(url: string | null | undefined, { source }: Artwork = {}): string | null {
   if (!url) return null
   return source === 'unsplash' || loadsDirectly(url) ? url : toProxiedUrl(url)

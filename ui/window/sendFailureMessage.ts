@@ -19,7 +19,7 @@ const attempts = {
   'show earlier picture': '',
 }
 
-/** Whether the TV has answered that it doesn't have the piece. */
+/** Whether the piece is no longer on the TV. If the TV refuses to show a piece, this counts as gone, too. */
 export const isMissingOnTv = (failure: unknown): boolean => hasCode(failure, 'PIECE_GONE', 'TV_REFUSED')
 
 /**

@@ -128,8 +128,8 @@ export function formFromAutomation(record: Partial<Automation>): AutomationFormS
 }
 
 /**
- * A step's `spread` says how its pictures are distributed over several TVs. If the chosen target doesn't offer a step's
- * spread, that spread is replaced by the default, which the wizard already shows as chosen.
+ * Replaces spreads that the chosen target doesn't offer by the default, which the wizard already shows as chosen. A
+ * step's `spread` says how its pictures are distributed over several TVs.
  */
 export function withoutUnavailableSpreads(form: AutomationFormState): AutomationFormState {
   const corrected = (step: StepFormState): StepFormState => {

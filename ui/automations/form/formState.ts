@@ -12,7 +12,7 @@ export interface AutomationFormState {
   time: string
   oneTimeDate: string
   oneTimeTime: string
-  /** The time zone in which a recurring automation's `time` is meant. */
+  /** The time zone of `time`, for a recurring automation. */
   timezone: string
   weekday: string
   weekdays: string[]

@@ -16,8 +16,8 @@ export const slideshow: StepType<SlideshowStep['params'], Settings> = {
   pill: { color: '#5e9fff', label: 'Slideshow' },
   read: ({ mode, duration }) => ({
     mode: (mode || 'shuffled') as SlideshowMode,
-    // A slideshow that is off is stored with the duration "0". With this duration, it would stay off even after the
-    // user has turned it on.
+    // A slideshow that is off is stored with the duration "0". The form begins with an hour instead: with "0", the
+    // slideshow would stay off even after the user has turned it on.
     duration: !duration || duration === '0' ? '60' : String(duration),
   }),
   Form: SlideshowForm,

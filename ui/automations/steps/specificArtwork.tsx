@@ -52,7 +52,7 @@ export const specificArtwork: StepType<SpecificArtworkStep['params'], Settings> 
     const collection = collections.get(collectionId)
     if (!collection) return collectionId && !isIncomplete ? 'That collection is not available yet' : null
     // A picture that was removed from its collection can still be downloaded if it is from a catalogue. The file of a
-    // photo is gone.
+    // removed photo is gone.
     const isFile = Boolean(artwork?.localPath || artwork?.assetId)
     return isFile && !findCurrent(artwork!, collection)
       ? 'The file of that artwork is gone. Choose another one.'

@@ -26,8 +26,8 @@ import { tvNameOf } from '../../../shared/tvName'
 
 interface AutomationWizardProps {
   /**
-   * The time at which the user opened the wizard, or null while it is closed. When it changes, the wizard starts with a
-   * new form.
+   * The time at which the user opened the wizard, or null while it is closed. Each new time makes the wizard begin with
+   * a new form.
    */
   openedAt: number | null
   /** The automation to edit. Null for a new one. */

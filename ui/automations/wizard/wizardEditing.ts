@@ -25,7 +25,7 @@ export const changeStep = (
     steps: editing.form.steps.map((step, other) => (other === index ? change(step) : step)),
   })
 
-/** Adds a step with default settings, which becomes the active one. Does nothing if no more steps are allowed. */
+/** Adds a step with default settings, and selects it for editing. Does nothing if no more steps are allowed. */
 export function addStep(editing: Editing): Editing {
   const { steps } = editing.form
   if (steps.length >= maxAutomationSteps) return editing

@@ -19,7 +19,9 @@ interface TrayProps extends Pick<WallArt, 'staged' | 'picked' | 'queues'> {
   nameOf(tvKey: TvKey): string
 }
 
-/** The pieces that were added for the wall. The user selects them like files in a folder, and drags them onto TVs. */
+/**
+ * The pieces that the user can give to the wall's TVs. They are selected like files in a folder, and dragged onto TVs.
+ */
 export function Tray({ staged, picked, queues, isArtChosenPerTv, change, drag, nameOf }: TrayProps) {
   const body = useRef<HTMLUListElement>(null)
   const { frame, ...pressing } = useMarquee(body, picked, change)

@@ -28,8 +28,8 @@ interface TvWithArtProps {
   /** Pixels per centimetre. */
   scale: number
   /**
-   * What a click on a TV does: open its screen ("open"), select its art ("each"), or nothing ("whole": one picture for
-   * all).
+   * What a click on the TV does. "open": opens the TV's page. "each": selects the TV to frame its art. "whole":
+   * nothing, because all TVs get the same picture or a part of it.
    */
   mode: 'open' | 'each' | 'whole'
   staged: readonly StagedArt[]
@@ -72,8 +72,8 @@ export const TvWithArt = memo(function TvWithArt(props: TvWithArtProps) {
       change((art) => ({ ...art, selected: art.selected === tvKey ? null : tvKey }))
     }
   }
-  // Moves the art with the arrow keys. Enter adds the pieces that are selected in the tray, because dragging needs a
-  // mouse.
+  // Moves the art with the arrow keys. Enter gives the TV the pieces that are selected in the tray, for users who can't
+  // drag them.
   const pressKey = (event: KeyboardEvent) => {
     gestures.nudge(panel, event)
     if (event.key !== 'Enter' || mode !== 'each') return

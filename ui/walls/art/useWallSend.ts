@@ -10,7 +10,9 @@ import { recipientsOf, sendRequestOf } from './wallSend'
 
 export interface SendStatus {
   status: 'waiting' | 'sending' | 'done' | 'failed'
-  /** The number of the picture that is being sent, and of all pictures for this TV. Missing if there is only one. */
+  /**
+   * `index` is the number of the picture that is being sent, starting at 0. Missing if the TV gets only one picture.
+   */
   progress?: { index: number; total: number }
 }
 

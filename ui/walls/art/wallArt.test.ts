@@ -164,7 +164,7 @@ test('a piece that the user has moved on its TV is sent as an artwork of its own
 test('dragged art follows the pointer and always covers the screen', () => {
   const art = { ...artOf({ hall: 'a' }), selected: 'hall' }
   const framed = artBeingFramed(art, panels)!
-  // At the picture's full height, a screen shows 3556 of the picture's 4000 pixels in width.
+  // The art has 4000 × 2000 pixels. The screen shows 3556 × 2000 of them, so the art can only be moved sideways.
   expect(framingAfterDrag(framed, 5, 30).cy).toBe(0.5)
   expect(framingAfterDrag(framed, 5, 0).cx).toBeCloseTo(0.5 - (5 * 2000) / 80.94 / 4000, 3)
   expect(framingAfterDrag(framed, 500, 0).cx).toBeCloseTo(3556 / 2 / 4000, 3)

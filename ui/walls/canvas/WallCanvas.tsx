@@ -135,8 +135,8 @@ export function WallCanvas({ panels, bezel, isDirect, onPressWall, onPinch, chil
 }
 
 /**
- * Returns a function to call at each step while the user moves or zooms the view by hand. It turns off the wall's
- * animation for a moment.
+ * Returns a function to call at each step while the user moves or zooms the view by hand. Each call turns off the
+ * wall's animation for a moment.
  */
 function useFollowing(element: { readonly current: HTMLElement | null }) {
   const timer = useRef<number | undefined>(undefined)

@@ -159,7 +159,7 @@ function TvList({ wall, change, selected, onSelect }: TvListProps) {
   )
 }
 
-/** Places a new TV to the right of the others, aligned with their top. */
+/** Places a new TV to the right of all others, level with the top of the highest one. */
 function newPanel({ panels, gapCm }: Wall, tv: WindowTv, tvKey: TvKey): WallPanel {
   const bounds = wallBounds(panels)
   return {
