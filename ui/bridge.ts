@@ -20,7 +20,7 @@ export let hostBridge: HostBridge = window.hostValues
   : (undefined as never)
 window.hostBridge = hostBridge
 
-/** For component tests, which have no host: `installBridge(createFakeBridge({ … }).bridge)`. */
+/** Sets the fake host of a component test or of the samples: `installBridge(createFakeBridge({ … }).bridge)`. */
 export function installBridge(bridge: HostBridge): void {
   hostBridge = bridge
   window.hostBridge = bridge
@@ -49,7 +49,7 @@ function openChannel(): HostChannel {
       socket.addEventListener('close', listener)
     },
     askBlocking(text) {
-      // Sends nothing after the host has ended, because another program could listen on its port.
+      // Sends nothing after the host has ended, because another program could be using its port.
       if (socket.readyState > WebSocket.OPEN) throw new Error(STOPPED)
       const request = new XMLHttpRequest()
       request.open('POST', `/ask${location.search}`, false)

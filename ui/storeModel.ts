@@ -24,7 +24,7 @@ export interface StoreModel extends Preferences {
   imageSelectionPrompt: ImageSelectionPrompt
 }
 
-/** The initial values come from the page's local storage and from the host's flags. */
+/** The initial values come from the page's local storage and from the host. */
 export const createStoreModel = (): StoreModel => ({
   ...createPreferencesState(),
   tvManagement: createTvManagementState(),

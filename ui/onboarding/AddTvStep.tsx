@@ -164,7 +164,7 @@ function FoundTv({ tv, adding }: { tv: DiscoveredTv; adding: Adding }) {
 
 function NamingView({ adding }: { adding: Adding }) {
   const { name, ip } = adding.candidate!
-  // "Continue" appears in the place of "Add TV". The second click of a double click on "Add TV" must not press it.
+  // "Continue" appears in the place of "Add TV". A double-click on "Add TV" must not press "Continue", too.
   useIgnoreSecondClick()
   return (
     <Step

@@ -21,7 +21,10 @@ export function FinishStep({ onBack }: StepProps) {
   const user = useStoreState((state) => state.auth.user)
   const [isFinishing, setFinishing] = useState(false)
 
-  /** Tells the host that onboarding is complete. The host then opens the main window, or reloads this one. */
+  /**
+   * Tells the host that onboarding is complete. The host then opens the main window. If onboarding runs in the main
+   * window, the host reloads that window.
+   */
   const finish = async () => {
     setFinishing(true)
     // Hides the "What's New" card, which means nothing to a new user.

@@ -21,7 +21,7 @@ const onboardingSteps: [name: string, Step: ComponentType<StepProps>][] = [
   ['All Set', FinishStep],
 ]
 
-/** The steps of the first start: orientation of the TVs, folder for pictures, TVs, and sign-in. */
+/** The steps that a new user goes through: orientation of the TVs, folder for pictures, TVs and sign-in. */
 export function Onboarding() {
   const [index, setIndex] = useState(0)
   const [furthest, setFurthest] = useState(0)
@@ -64,6 +64,6 @@ function slide(direction: 'forward' | 'back', change: () => void) {
   if (!document.startViewTransition || isStill) return change()
   document.documentElement.dataset.slide = direction
   const { ready } = document.startViewTransition(() => flushSync(change))
-  // This promise rejects if the next transition starts before this one is ready, which is no error.
+  // `ready` rejects if another transition starts before this one is ready, which is no error.
   ready.catch(() => {})
 }

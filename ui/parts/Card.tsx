@@ -6,7 +6,7 @@ interface CardProps extends Omit<ComponentProps<'section'>, 'title'> {
   title?: string
 }
 
-/** Groups things that belong together on a background of their own. */
+/** A box with its own background, for texts and controls that belong together. */
 export function Card({ title, className, children, ...rest }: CardProps) {
   return (
     <section {...rest} className={classes(styles.card, className)}>

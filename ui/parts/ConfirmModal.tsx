@@ -14,7 +14,10 @@ interface ConfirmModalProps {
   onCancel(): void
 }
 
-/** Asks the user to confirm an action. Escape does nothing and Cancel has the focus, to prevent accidents. */
+/**
+ * Asks the user to confirm an action. Escape does nothing and "Cancel" has the focus, so that nobody answers by
+ * accident.
+ */
 export function ConfirmModal({
   isOpen,
   title,

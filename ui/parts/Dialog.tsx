@@ -10,7 +10,10 @@ import styles from './Dialog.module.css'
 interface DialogProps {
   isOpen: boolean
   title: string
-  /** Called by the close button, the backdrop and Escape. The dialog never closes itself. */
+  /**
+   * Called when the user clicks the close button or the backdrop, or presses Escape. The dialog stays open until
+   * `isOpen` is false.
+   */
   onClose(): void
   /** True if Escape must not close the dialog, so that nobody answers an important question by accident. */
   ignoreEscape?: boolean
@@ -45,8 +48,8 @@ function Panel({
 }: Omit<DialogProps, 'isOpen'> & { isLeaving: boolean }) {
   const panel = useRef<HTMLDivElement>(null)
   const titleId = useId()
-  // True if the mouse was pressed on the backdrop. Otherwise, releasing it there doesn't close the dialog: the user may
-  // have selected text in the dialog.
+  // True if the mouse button was pressed on the backdrop. If it was pressed in the dialog and released on the backdrop,
+  // for example while selecting text, the dialog stays open.
   const isPressed = useRef(false)
   useModalFocus(panel, !isLeaving, ignoreEscape ? undefined : onClose)
 

@@ -7,7 +7,7 @@ import { tooltip } from './Tooltip'
 import styles from './HeaderActionMenu.module.css'
 
 interface HeaderActionMenuProps {
-  /** "selection" also shows how many pictures are selected. */
+  /** "selection" shows the number of selected pictures on the button. */
   triggerMode?: 'icon' | 'selection'
   count?: number
   triggerTooltip?: string

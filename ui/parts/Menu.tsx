@@ -38,7 +38,7 @@ interface MenuProps {
   label?: string
   /** Called when the user picks an item, presses Escape or Tab, or clicks elsewhere. */
   onClose(): void
-  /** Called with the picked item, after `onClose`. By default it runs the item's `onClick`. */
+  /** Called with the picked item, after `onClose`. The default calls the item's `onClick`. */
   onChoose?(item: MenuItem): void
 }
 
@@ -59,7 +59,8 @@ function MenuPanel({
   const owner = 'current' in anchor ? anchor : null
   const x = 'x' in anchor ? anchor.x : null
   const y = 'y' in anchor ? anchor.y : null
-  // After a right-click there is no button to focus, so the element that had the focus before gets it back.
+  // The element that had the focus before the menu opened. It gets the focus back if a right-click opened the menu,
+  // because then there is no button that could get it.
   const [before] = useState(() => document.activeElement)
 
   const giveFocusBack = useCallback(() => {
@@ -174,8 +175,8 @@ function controls(menu: HTMLElement) {
 }
 
 /**
- * Puts the menu below its button, aligned with the button's right edge, or with its corner at a clicked point. Near an
- * edge of the window the menu opens upwards or moves inwards.
+ * Puts the menu below its button, aligned with the button's right edge. After a right-click, puts the menu's corner at
+ * the clicked point. Near an edge of the window, the menu opens upwards or moves inwards.
  */
 function place(menu: HTMLElement, anchor: DOMRect, gap: number) {
   const { offsetWidth: width, offsetHeight: height } = menu

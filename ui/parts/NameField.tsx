@@ -5,11 +5,14 @@ interface NameFieldProps {
   name: string
   label: string
   className?: string
-  /** Called once, with the new name, or with null if the old name stays. */
+  /** Called once, with the new name. Null if the user cancelled, or left the name unchanged or empty. */
   onDone(name: string | null): void
 }
 
-/** Replaces a name while the user edits it. Enter or a click elsewhere saves the new name, Escape cancels. */
+/**
+ * A text field that takes the place of a name while the user edits it. Enter or a click elsewhere saves the new name,
+ * Escape cancels.
+ */
 export function NameField({ name, label, className, onDone }: NameFieldProps) {
   const [text, setText] = useState(name)
   /** Enter and Escape remove the field, which causes a blur event as well. Only the first event counts. */
@@ -20,7 +23,7 @@ export function NameField({ name, label, className, onDone }: NameFieldProps) {
     const typed = text.trim()
     onDone(isWanted && typed && typed !== name ? typed : null)
   }
-  /** For Enter and Escape: moves the focus to the button with the name, which replaces the field. */
+  /** Ends editing after Enter or Escape. Moves the focus to the button that shows the name in place of the field. */
   const leave = (field: HTMLElement, isWanted: boolean) => {
     const place = field.parentElement
     flushSync(() => finish(isWanted))

@@ -10,7 +10,7 @@ interface PictureProps {
   alt: string
   /** The address of a small copy, shown until `src` has loaded. */
   preview?: string | null
-  /** Width divided by height. Without it the picture fills its parent element. */
+  /** Width divided by height. If missing, the picture fills its parent element. */
   aspect?: number
   /** "contain" shows the whole picture, "cover" crops it to fill the place. */
   fit?: 'cover' | 'contain'
@@ -22,11 +22,15 @@ interface PictureProps {
   style?: CSSProperties
 }
 
-/** If a picture can't be loaded, it is tried again after this time, because its drive or the network may be back. */
+/**
+ * The time after which a picture that couldn't be loaded is requested again. Its drive or the network may be available
+ * again.
+ */
 const restMs = 10_000
 
 /**
- * Shows a picture, which fades in. Its place has the final size from the start, so nothing moves when it has loaded.
+ * Shows a picture, which fades in. The picture's place has its final size from the start, so nothing moves when the
+ * picture has loaded.
  */
 export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, className, style }: PictureProps) {
   const [failed, setFailed] = useState<{ src: string; isResting: boolean } | null>(null)
@@ -82,7 +86,9 @@ type Loaded = SyntheticEvent<HTMLImageElement>
 
 const fadeIn = ({ currentTarget }: Loaded) => show(currentTarget, 'loaded')
 
-/** Shows the picture once it is decoded. Before that, only its background would appear, and hide the preview. */
+/**
+ * Shows the picture once it is decoded. Before that, only the picture's background would appear, and hide the preview.
+ */
 async function replacePreview({ currentTarget }: Loaded) {
   await currentTarget.decode().catch(() => {})
   show(currentTarget, 'loaded')

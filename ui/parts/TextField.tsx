@@ -12,7 +12,7 @@ interface TextFieldProps extends Omit<
   onKeyDown?(event: KeyboardEvent): void
   /** Shown above the field. Not needed inside a Row, whose texts label the field. */
   label?: string
-  /** Only screen readers get the label. */
+  /** Hides the label. Screen readers still read it out. */
   hideLabel?: boolean
   hint?: string
   /** Says what the user must change. It replaces the hint. */
@@ -20,7 +20,7 @@ interface TextFieldProps extends Omit<
   icon?: ReactNode
   /** Shown at the end of the field, for example a button that clears it. */
   trailing?: ReactNode
-  /** The height of a field for several lines of text. */
+  /** The number of visible lines. If set, the user can enter several lines of text. */
   lines?: number
   className?: string
   ref?: Ref<HTMLInputElement> | Ref<HTMLTextAreaElement>

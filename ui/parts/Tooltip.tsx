@@ -15,8 +15,8 @@ export function tooltip(text: string | undefined): TooltipAttributes {
 }
 
 /**
- * The attributes for a tooltip with the hint. If the name doesn't fit into its control, the tooltip starts with the
- * whole name.
+ * The attributes for a tooltip with the text `hint`. If the control is too small for the name, the tooltip starts with
+ * the whole name.
  */
 export function tooltipWithNameIfCut(name: string | undefined, hint?: string): TooltipAttributes {
   return name ? { 'data-tooltip-id': tooltipId, 'data-tooltip-name': name, ...tooltip(hint) } : tooltip(hint)
@@ -30,7 +30,9 @@ const isCut = (control: Element) =>
         (part.scrollWidth > part.clientWidth || part.scrollHeight > part.clientHeight + 4),
   )
 
-/** Measures the text, because a select's `scrollWidth` doesn't show whether its text is cut off. */
+/**
+ * Measures the text of the selected option, because a select's `scrollWidth` doesn't show whether this text is cut off.
+ */
 function isChoiceCut(select: HTMLSelectElement): boolean {
   const { font, paddingLeft, paddingRight } = getComputedStyle(select)
   const pen = document.createElement('canvas').getContext('2d')!

@@ -2,7 +2,7 @@ import type { ComponentProps, ReactNode } from 'react'
 
 type MarkProps = Omit<ComponentProps<'svg'>, 'ref'>
 
-/** Simple drawings of the marks by which users recognise other companies' products. */
+/** Creates an icon component with the simplified logo of another company. */
 const mark = (drawing: ReactNode) =>
   function Mark(props: MarkProps) {
     return (

@@ -1,8 +1,8 @@
 import type { MouseEvent } from 'react'
 
 /**
- * Whether a click hit the element itself and none of its controls. A click in a menu of these controls doesn't count
- * either. React reports such a click to the element too, although the menu is elsewhere in the page.
+ * Whether a click hit the element itself and none of its controls. Clicks in the menus of these controls don't count
+ * either: React reports them to the element, although the menus are elsewhere in the page.
  */
 export const isOnBackground = ({ target, currentTarget }: MouseEvent): boolean =>
   target instanceof Element && currentTarget.contains(target) && !target.closest('a, button, input')

@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
 
 /**
- * Returns the value. After it has become null, returns the last value for some more milliseconds, so that a closing
+ * Returns `value`. When `value` becomes null, returns the previous value for some more milliseconds, so that a closing
  * dialog or menu keeps its texts while it fades out.
  */
 export function useDelayedNull<T extends object>(value: T | null, milliseconds: number): T | null {

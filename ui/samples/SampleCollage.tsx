@@ -8,7 +8,7 @@ import { sampleArtwork } from './sampleArtwork'
 import type { SamplePicture } from './Samples'
 import styles from './Samples.module.css'
 
-/** The collage editor. While it is open, it covers the page of samples. */
+/** Buttons that open the collage editor with sample photos. The open editor covers the page of samples. */
 export const SampleCollage = ({ pictures }: { pictures: SamplePicture[] }) => (
   <MemoryRouter>
     <PlaceProvider>

@@ -9,7 +9,7 @@ import { sampleArtwork } from './sampleArtwork'
 import type { SamplePicture } from './Samples'
 import styles from './Samples.module.css'
 
-/** Catalogue pictures to try out framing. If the page is open in a running Orvella, they can also be saved and sent. */
+/** Pictures to try out framing, saving and sending. This works only if the page is open in a running Orvella. */
 export const SampleCrops = ({ pictures }: { pictures: SamplePicture[] }) => (
   <MemoryRouter>
     <PlaceProvider>

@@ -14,7 +14,7 @@ import { sampleArtwork } from './sampleArtwork'
 import type { SamplePicture } from './Samples'
 import styles from './Samples.module.css'
 
-/** Pictures to try out sending, which works only if the page is open in a running Orvella. */
+/** Pictures to try out sending. This works only if the page is open in a running Orvella. */
 export const SampleSends = ({ pictures }: { pictures: SamplePicture[] }) => (
   <MemoryRouter>
     <PlaceProvider>

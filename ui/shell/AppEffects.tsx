@@ -9,7 +9,7 @@ import { useStoreActions, useStoreState } from '../appStore'
 import { retryWhenOnline } from '../window/retryWhenOnline'
 import { useSessionRefresh } from './useSessionRefresh'
 
-/** Loads the TVs, walls, collections and the account into the store, and again when they have changed elsewhere. */
+/** Keeps the TVs, walls, collections and the user in the store up to date with the host and the account. */
 export function AppEffects() {
   const loadTvs = useStoreActions((actions) => actions.tvManagement.loadSelectedTVs)
   const loadWalls = useStoreActions((actions) => actions.walls.load)
@@ -67,7 +67,7 @@ export function AppEffects() {
     if (endedUser) return showSessionEndedMessage(endedUser, () => void logout())
   }, [endedUser, logout])
 
-  // Completes a sign-in whose screen the user has left.
+  // Completes a sign-in with Google or Apple if the user has left the sign-in screen in the meantime.
   useProviderSignIn(() => toast.success('Signed in successfully!'))
 
   // Loads the user again when the window gets the focus: users confirm their email address in a browser and then

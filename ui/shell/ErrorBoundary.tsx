@@ -5,7 +5,9 @@ import { EmptyState } from '../parts/EmptyState'
 
 interface ErrorBoundaryProps {
   part?: 'screen' | 'sidebar' | 'title bar'
-  /** Identifies the visit to the screen. When it changes, the children are rendered again after a failure. */
+  /**
+   * Identifies the visit to the screen. If the children have failed, they are rendered again when this value changes.
+   */
   visit?: string
   children: ReactNode
 }
@@ -34,8 +36,8 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, { failedAt: str
   }
 
   private readonly tryAgain = () => {
-    // React never loads the code of a screen a second time. So the page is replaced, which opens the same screen again.
-    // A reload would open Home.
+    // React never loads the code of a screen a second time, so the whole page is loaded anew. `replace` opens the same
+    // screen again, while a reload would open Home.
     if (this.needsNewPage) location.replace(location.href)
     else this.setState({ failedAt: null })
   }

@@ -19,7 +19,7 @@ import styles from './MainLayout.module.css'
 
 /**
  * The frame around all screens: title bar, sidebar and the components that all screens need. When a user signs out, the
- * frame and its history are created again, so that the next user can't go back to the screens of the last one.
+ * frame and its history are created anew, so that the next user can't go back to the previous user's screens.
  */
 export function MainLayout() {
   const userId = useStoreState(({ auth }) => (auth.user ?? auth.endedUser)?.id)

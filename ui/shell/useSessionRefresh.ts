@@ -14,8 +14,8 @@ interface SessionTokens {
 }
 
 /**
- * Renews the user's access token before it expires. This is also checked when the user returns to the window. The clock
- * is checked once a minute, because a long timer would stop while the computer sleeps.
+ * Renews the user's access token some minutes before it expires. Compares the clock once a minute, because a single
+ * long timer would stop while the computer sleeps. Also checks the token when the user returns to the window.
  */
 export function useSessionRefresh(userId: string | undefined, tokens: SessionTokens): void {
   useEffect(() => {

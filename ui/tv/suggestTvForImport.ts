@@ -2,7 +2,7 @@ import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import type { WindowTv } from '../window/savedTvs'
 
 /**
- * The TV that is preselected for an import: the one to which the user last sent pictures, or else the connected TV, or
+ * The TV that is preselected for an import: the one to which the user last chose to send, or else the connected TV, or
  * else the first in the list.
  */
 export function suggestTvForImport(

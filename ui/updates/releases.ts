@@ -38,7 +38,7 @@ export function markWhatsNewSeen(): void {
   try {
     localStorage.setItem(lastSeenKey, appVersion)
   } catch {
-    // If this can't be saved, the notes are shown once more at the next start.
+    // If the version can't be saved, the notes are shown again at the next start.
   }
 }
 

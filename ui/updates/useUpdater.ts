@@ -19,7 +19,7 @@ const initialState = (): UpdaterState => ({
 
 const unsupported = { ok: false, reason: 'unsupported' } as const
 
-/** Requests to the host. Their results also arrive as new states. */
+/** Requests to the host's updater. They also change the state that `useUpdater` returns. */
 const requests = {
   checkForUpdates: async (): Promise<UpdaterState> => hostBridge?.updater.check() ?? initialState(),
   downloadUpdate: async (): Promise<UpdateDownloadResult> => hostBridge?.updater.download() ?? unsupported,

@@ -10,7 +10,7 @@ interface GridZoomProps {
   onZoomOut(): void
   canZoomIn?: boolean
   canZoomOut?: boolean
-  /** The number of columns that the user has chosen. Without it the grid chooses the number itself. */
+  /** The number of columns that the user has chosen. If missing, the grid chooses the number itself. */
   columns?: number | null
   minColumns?: number
   maxColumns?: number
@@ -18,7 +18,7 @@ interface GridZoomProps {
   className?: string
 }
 
-/** Two buttons for the size of thumbnails. A pinch anywhere on their screen changes the size as well. */
+/** Two buttons for the size of thumbnails. Pinching anywhere on the same screen changes the size, too. */
 export function GridZoom({
   onZoomIn,
   onZoomOut,

@@ -1,9 +1,9 @@
 const flickerMs = 500
 
 /**
- * Returns a function that takes each measured width of a grid and returns the width to use. This prevents a flickering
- * scrollbar: a scrollbar makes the pictures smaller, so they fit and the scrollbar disappears. Then the pictures grow,
- * and the scrollbar appears again. If the width changes back within half a second, the smaller width stays in use.
+ * Prevents a flickering scrollbar: a scrollbar makes the pictures smaller, so they fit and the scrollbar disappears.
+ * Then the pictures grow, and the scrollbar appears again. The returned function takes each measured width of a grid
+ * and returns the width to use. If the width changes back within half a second, the smaller width stays in use.
  */
 export function createWidthStabilizer(now = () => performance.now()): (width: number) => number {
   let known = 0

@@ -12,7 +12,7 @@ export const gridMarks = {
 export const gridSelector = '[data-zoom-grid]'
 export const itemSelector = '[data-zoom-item]'
 
-/** The number of columns that a grid shows now. 0 if it is no grid. */
+/** The number of columns that a grid shows now. 0 if the element is no grid. */
 export function countColumns(grid: Element): number {
   const columns = grid.querySelectorAll('[data-zoom-column]').length
   if (columns) return columns

@@ -16,7 +16,7 @@ import { setZoomAnchor } from './zoomAnchor'
 import { columnsAfterPinch, addToPinch } from './pinch'
 
 interface PinchZoomOptions {
-  /** The number of columns that the user has chosen. Without it the grid chooses the number itself. */
+  /** The number of columns that the user has chosen. If missing, the grid chooses the number itself. */
   columns?: number | null
   minColumns: number
   maxColumns: number
@@ -40,8 +40,9 @@ const covers = '[role="dialog"], [aria-modal="true"], [class*="modal" i], [class
 let lastTaken: WheelEvent | null = null
 
 /**
- * Zooms the grid on the owner's screen when the user pinches anywhere on that screen. During the pinch CSS scales the
- * grid, without rendering; at the end `onSetColumns` gets the number of columns that fits the scale.
+ * Zooms the grid of a screen when the user pinches anywhere on that screen. `owner` can be any element of the screen.
+ * During the pinch, CSS only scales the grid. At the end, `onSetColumns` gets the number of columns that fits the
+ * scale.
  */
 export function useGridPinchZoom(owner: RefObject<HTMLElement | null>, options: PinchZoomOptions): void {
   const current = useRef(options)
@@ -118,8 +119,8 @@ function begin(area: HTMLElement, event: WheelEvent, columns: PinchZoomOptions['
     .map((element) => ({ element, box: element.getBoundingClientRect() }))
     .filter(({ box }) => box.width > 0 && intersects(box, bounds))
     .map((item) => ({ ...item, shown: visibleFraction(item.box, bounds) }))
-  // Makes the browser paint each picture only once. Otherwise, it would paint them again whenever their opacity
-  // changes, which is slow because of their shadows.
+  // Makes the browser paint each picture only once. Painting is slow because of the shadows, and would otherwise be
+  // repeated at each change of the opacity.
   for (const { element } of items) element.style.willChange = 'opacity'
   grid.style.transformOrigin = `${point.x - place.left}px ${point.y - place.top}px`
   grid.style.willChange = 'transform'

@@ -3,8 +3,8 @@ import type { Point } from './geometry'
 let anchor: Point | null = null
 
 /**
- * Sets the point whose picture must stay under the pointer when the number of columns changes. If no grid uses the
- * point within two frames, it is forgotten.
+ * Sets the point whose picture must stay under the pointer when the number of columns changes. Forgets the point if no
+ * grid has used it within two frames.
  */
 export function setZoomAnchor(point: Point): void {
   anchor = point
@@ -17,7 +17,7 @@ export function setZoomAnchor(point: Point): void {
 
 /**
  * Returns the point from `setZoomAnchor` without forgetting it. A grid that renders only visible pictures needs the
- * point earlier than others, because it must choose these pictures before its layout.
+ * point before its layout, to choose these pictures.
  */
 export const pendingZoomAnchor = (): Point | null => anchor
 

@@ -6,8 +6,8 @@ import styles from './Sidebar.module.css'
 
 const isHome = ({ pathname }: Location) => pathname === '/'
 /**
- * Whether the row "Collections" is marked as current. It isn't while one of the user's collections is open, because
- * each of these has a row of its own.
+ * Whether the row "Collections" is marked as current. It isn't marked while one of the user's collections is open,
+ * because that collection has a row of its own.
  */
 const isAtCollections = (location: Location) =>
   isAtOrBelow('/collections')(location) && !location.state?.viewUserCollection

@@ -134,7 +134,8 @@ function PrimaryStar({ tvKey, name }: { tvKey: TvKey | null; name: string }) {
       pressed={isPrimary}
       icon={<Star />}
       className={styles.star}
-      // Ignores the second click of a double click: the row has moved, so that click would hit another TV.
+      // Ignores the second click of a double-click. The first click has moved the row, so the second one would hit
+      // another TV.
       onClick={({ detail }) => detail < 2 && savePrimary(isPrimary ? null : tvKey)}
     />
   )

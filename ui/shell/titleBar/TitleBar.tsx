@@ -38,7 +38,7 @@ function Tools() {
         <Button aria-label="Upload Photos" icon={<Upload />} onClick={() => requestPhotoImport()}>
           Upload
         </Button>
-        {/* An empty place. If the window has no menu bar, the host draws its menu button here. */}
+        {/* If the window has no menu bar, the host places its menu button over this empty element. */}
         <span data-desktop-menu="" className={styles.menuRoom} />
       </div>
     </>

@@ -22,10 +22,10 @@ import styles from './SyncCard.module.css'
 
 const warn = (error: unknown) => console.warn('[CollectionSync]', error)
 
-/** How long the card of a finished sync stays, including its fading out. */
+/** How long the card of a finished sync stays visible, including the time in which it fades out. */
 const farewellMs = 2600
 
-/** Shows the sync of a collection to a TV. Only one runs at a time in the whole application. */
+/** Shows the sync of a collection to a TV. Only one sync runs at a time in the whole application. */
 export function SyncCard() {
   const sync = useStoreState((state) => state.collectionSync.active)
   const { resume, isResuming } = useSyncMessagesAndResume(sync)
@@ -59,7 +59,10 @@ export function SyncCard() {
   }
 }
 
-/** After a start or a sign-in, shows a sync that the host is still running, or one that has stopped. */
+/**
+ * After the window has opened or a user has signed in, shows the sync that the host is running, or else one that was
+ * interrupted.
+ */
 function useUnfinishedSync() {
   const isAllowed = useStoreState((state) => canUseCollections(state) && state.userCollections.hasLoaded)
   const { getState } = useStore()
@@ -70,7 +73,8 @@ function useUnfinishedSync() {
     if (!isAllowed || isFollowing()) return
     let isCurrent = true
     void getActiveTvSyncs().then((syncs) => {
-      // Ignores the syncs of other users of this computer, which the host reports too.
+      // The host also reports the stopped syncs of other users of this computer. Only those of the user's own
+      // collections are shown.
       const own = new Set(getState().userCollections.collections.map(({ id }) => String(id)))
       const stopped = syncs.filter(({ collectionId }) => own.has(String(collectionId)))
       const found = syncs.find(({ isRunning }) => isRunning) ?? stopped[0]
@@ -103,7 +107,10 @@ function useEndOfSync(sync: ActiveSync | null) {
   useClearOnceGone(sync, hasTv)
 }
 
-/** Removes a stopped sync when `isThere` becomes false. A running one stays visible, so that it can be stopped. */
+/**
+ * Removes the card of a stopped sync when `isThere` becomes false. The card of a running sync stays, so that the user
+ * can stop the sync.
+ */
 function useClearOnceGone(sync: ActiveSync | null, isThere: boolean) {
   const clear = useStoreActions((actions) => actions.collectionSync.clear)
   const name = `${sync?.collectionId} ${sync?.tvKey}`
@@ -118,7 +125,7 @@ function useClearOnceGone(sync: ActiveSync | null, isThere: boolean) {
   }, [isThere, name, state, clear])
 }
 
-/** Tells the host about pictures that are removed from the collection during its sync, so that they aren't sent. */
+/** Tells the host when the pictures of a collection change during its sync, so that removed pictures aren't sent. */
 function usePicturesOfSync(sync: ActiveSync | null) {
   const id = sync?.state === 'syncing' ? sync.collectionId : null
   const collection = useStoreState(({ userCollections }) =>

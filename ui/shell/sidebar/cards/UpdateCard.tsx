@@ -63,7 +63,7 @@ export function UpdateCard() {
   }
 }
 
-/** Shows why a requested download or installation has failed, because the card disappears then. */
+/** The card disappears when a download or installation fails, so the reason is shown as a message. */
 function useFailures() {
   useEffect(() => {
     if (!hostBridge || hostBridge.isStoreBuild) return

@@ -9,12 +9,12 @@ import styles from './SidebarCard.module.css'
 
 const userEvents = ['pointermove', 'pointerdown', 'keydown']
 
-/** A card in the sidebar that appears once after each update. */
+/** Offers to read what is new in this version. Appears once after each update that has release notes. */
 export function WhatsNewCard() {
   const [isShown, setShown] = useState(shouldShowWhatsNew)
   const [isOpen, setOpen] = useState(false)
-  // Marks the card as seen only after a pointer or key event, because the card is also rendered while the window is
-  // hidden.
+  // Marks the release notes as seen only after a pointer or key event. Until then, the window may be hidden, so the
+  // user can't have seen this card.
   useEffect(() => {
     if (!isShown) return
     for (const event of userEvents) window.addEventListener(event, markWhatsNewSeen, { once: true })

@@ -7,8 +7,8 @@ import { startCollectionSync } from '../../../collections/sync/startCollectionSy
 import type { ActiveSync } from '../../../collections/sync/activeSync'
 
 /**
- * Shows a message when a sync ends, and returns a function that continues a stopped one. There is no message for a sync
- * that had already stopped when the window opened; only its card shows that.
+ * Shows a message when a sync ends, and returns a function that continues a stopped sync. If a sync had already stopped
+ * when the window opened, no message is shown, only the card.
  */
 export function useSyncMessagesAndResume(sync: ActiveSync | null) {
   const store = useStore()
@@ -20,8 +20,8 @@ export function useSyncMessagesAndResume(sync: ActiveSync | null) {
     const before = last.current
     last.current = sync
     if (!sync || sync.state === 'syncing') return
-    // If a stopped sync can't be continued, its old record becomes the active one again. The user has already got the
-    // message for it.
+    // If a stopped sync couldn't be continued, its record becomes the active one again. The message for this record was
+    // shown before, so it isn't repeated.
     if (before?.state === 'syncing' && before.resumed !== sync) announce(sync)
     if (sync.state === 'cancelled' || sync.state === 'aborted') setActive(sync.resumed ?? null)
   }, [sync, setActive])
