@@ -35,7 +35,8 @@ interface ArtActionOptions {
 interface OwnCollection {
   id: string
   /**
-   * The collection's pictures are files on this computer, so they can't be downloaded or added to another collection.
+   * True if the collection's pictures are files on this computer. They can't be downloaded or added to another
+   * collection.
    */
   isLocal: boolean
   /** Removes pictures from the collection. */

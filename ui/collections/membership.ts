@@ -4,7 +4,7 @@ import { defaultCollection } from './libraryRecords'
 import { filterPickableCollections } from './pickableCollections'
 import { accountRowsOf, type UserCollection } from './userCollection'
 
-/** A mark on a picture that names a collection in which the picture is. */
+/** A mark on a picture that names a collection with this picture. */
 export interface CollectionBadge {
   id: string
   name: string

@@ -39,7 +39,7 @@ interface VariantThumbnail {
 
 interface CollectionRows {
   rows: AccountCollectionImage[]
-  /** False if some rows may be missing in the answer. A missing row then doesn't mean that it was deleted. */
+  /** False if the answer may lack some rows. A missing row may then still exist on the account. */
   isComplete: boolean
 }
 
@@ -108,6 +108,7 @@ class UserCollectionsApi {
         const totalPages = figureIn(body, 'totalPages')
         const total = figureIn(body, 'total')
         // If another device adds or removes a row meanwhile, the total changes, and rows move from one page to another.
+        // So the answer counts as incomplete.
         totals.add(total)
         const wantsMore = totalPages ? page < totalPages : total ? read < total : found.length >= limit
         if (wantsMore && fresh.length > 0 && page - firstPage + 1 < mostPages) continue

@@ -24,8 +24,8 @@ interface CollectionsPlace {
 }
 
 /**
- * Shows the list of curated collections and museums, or the pictures of one: a curated collection, a museum, or a
- * collection of the user.
+ * Shows the list of curated collections and museums, or the pictures of one curated collection, one museum or one of
+ * the user's collections.
  */
 export function CollectionsScreen() {
   const { key, state } = useLocation()

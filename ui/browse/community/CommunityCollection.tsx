@@ -21,7 +21,7 @@ import styles from './CommunityCollection.module.css'
 
 const noImages: CommunityDetail['images'] = []
 
-/** The page of a published collection. Its pictures can be sent, and the collection copied. */
+/** The page of a published collection. The user can send its pictures to a TV, and save a copy of the collection. */
 export function CommunityCollection({ id }: { id: string }) {
   const detail = useCommunityDetail(id)
   const images = detail?.images ?? noImages
@@ -57,7 +57,10 @@ export function CommunityCollection({ id }: { id: string }) {
   )
 }
 
-/** Loads a published collection. Returns null until it has loaded. If loading fails, the list is shown again. */
+/**
+ * Loads a published collection. Returns null until it has loaded. If loading fails, the window goes back to the list of
+ * published collections.
+ */
 function useCommunityDetail(id: string): CommunityDetail | null {
   const [detail, setDetail] = useState<CommunityDetail | null>(null)
   const removeCard = useStoreActions((actions) => actions.community.removeItem)

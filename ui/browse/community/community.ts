@@ -37,7 +37,7 @@ export interface Community {
   invalidateLists: Action<Community>
   /** Loads the next page if there is one, or the first page with `reset`. Returns all loaded cards of the list. */
   loadList: Operation<ListRequest, CommunityCard[]>
-  /** Saves a copy in the user's own collections. */
+  /** Saves a copy of a published collection in the user's own collections. */
   saveCommunityCollection: Operation<string, CollectionAnswer>
 }
 
@@ -55,8 +55,8 @@ const emptyList = (): CommunityList => ({
 
 export function createCommunityState(): Community {
   /**
-   * Counts how often each list was loaded from the start or became outdated. If the count has changed since a request,
-   * its answer is ignored.
+   * Counts how often each list was loaded from the start or became outdated. The answer to a request is ignored if the
+   * count has changed since the request.
    */
   const turns = { staff: 0, trending: 0, search: 0 }
   let searched: string | undefined

@@ -24,7 +24,8 @@ export function useLoadMoreWhenVisible(
       { root: main, rootMargin: '240px' },
     )
     const observe = () => observer.observe(element)
-    // After a failure, only the user's next scrolling tries again, so that the server isn't asked endlessly.
+    // After a failure, the page is requested again only when the user scrolls, so that the server isn't asked
+    // endlessly.
     if (hasFailed) main.addEventListener('scroll', observe, { once: true })
     else observe()
     return () => {

@@ -97,8 +97,8 @@ function useMuseum(username: string) {
     } catch (error) {
       console.error('Error loading more museum images:', error)
       setFailed(true)
-      // The pause before another attempt. Without it, the next request would follow at once, because the end of the
-      // list is still visible.
+      // Waits before another attempt. Otherwise, the next request would follow at once, because the end of the list is
+      // still visible.
       await new Promise((resolve) => setTimeout(resolve, restMs))
     }
     setLoading(false)

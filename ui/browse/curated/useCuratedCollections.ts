@@ -20,7 +20,7 @@ interface Held {
   error: string | null
 }
 
-/** The collections that the account server offers to all users, and the pictures of the one that is open. */
+/** The collections that the account server offers to all users, and the pictures of the open collection. */
 export function useCuratedCollections() {
   const [held, setHeld] = useState<Held>(() => ({
     collections: lastCollections ?? [],
@@ -50,7 +50,7 @@ export function useCuratedCollections() {
     }
   }, [show])
 
-  /** Loads the pictures of a collection. If another one was shown, its pictures are removed at once. */
+  /** Loads the pictures of a collection. The pictures of the previously open collection are removed at once. */
   const fetchCollectionImages = useCallback(
     async (id: string): Promise<void> => {
       const turn = ++newest.current.images

@@ -31,7 +31,7 @@ export interface Modifiers {
   ctrlKey: boolean
 }
 
-/** Each callback adds an action to the tiles and the menu. "Show in Folder" needs no callback. */
+/** The tiles and the menu only offer the actions whose callbacks are given. "Show in Folder" needs no callback. */
 export interface ArtGridProps {
   images: readonly Artwork[]
   /** The address of the picture that a tile shows, usually of a thumbnail. */

@@ -16,7 +16,7 @@ interface ImageWithLoaderProps extends Omit<StatusBadges, 'badges'> {
   /** The address of a smaller copy of the picture, shown until `src` has loaded. */
   preview?: string | null
   alt?: string
-  /** Screen readers read it after `alt`, because `alt` is the same for all pictures of an artist. */
+  /** Screen readers read the title after `alt`, because `alt` is the same for all pictures of an artist. */
   title?: string | null
   /** The id by which zooming and the keyboard control find the tile. */
   imageId?: string
@@ -31,7 +31,7 @@ interface ImageWithLoaderProps extends Omit<StatusBadges, 'badges'> {
   isCollage?: boolean
   isPolyptych?: boolean
   collectionBadges?: readonly CollectionBadge[]
-  /** The tile has a button for each of these actions that has a callback. */
+  /** The tile has a button for each of these actions whose callback is given. */
   onEditCollage?(): void
   onPreview?(): void
   onDownload?(): void

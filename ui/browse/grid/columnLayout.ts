@@ -23,7 +23,7 @@ export interface ColumnLayout {
 const gap = 0.1
 
 /**
- * A column gets no more pictures while it is longer than the shortest one by more than this. The unit is a picture's
+ * A column gets no more pictures while it is longer than the shortest column by more than this. The unit is a picture's
  * width.
  */
 const mostAhead = 1

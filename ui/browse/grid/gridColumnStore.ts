@@ -21,7 +21,7 @@ class GridColumnStore {
     return () => void this.subscribers.delete(listener)
   }
 
-  /** Calls back just before the columns change, while the old layout can still be measured. */
+  /** Calls `callback` just before the number of columns changes, while the old layout can still be measured. */
   onBeforeChange = (callback: () => void): (() => void) => {
     this.beforeChange.add(callback)
     return () => void this.beforeChange.delete(callback)

@@ -8,8 +8,8 @@ import { gridMenuItems } from './gridMenu'
 const plainClick = { shiftKey: false, metaKey: false, ctrlKey: false }
 
 /**
- * Opens the context menu after a right click on a picture. If the picture is selected, the menu is for all selected
- * ones.
+ * Returns a function that opens the context menu after a right click on a picture. If the picture is selected, the menu
+ * is for all selected pictures.
  */
 export function useGridMenu(props: ArtGridProps) {
   const { getSendContextMenuItem, handleSendContextSelection } = useSendTo()

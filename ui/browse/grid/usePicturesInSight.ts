@@ -28,7 +28,8 @@ interface Seen {
 
 /**
  * Returns the indexes of the pictures to render: the visible ones, and `screens` screens above and below them. When the
- * layout changes, this scrolls so that the same pictures stay visible. It also finds the element that scrolls the grid.
+ * layout changes, this scrolls so that the same pictures stay visible. It also sets `scroller` to the element that
+ * scrolls the grid.
  */
 export function usePicturesInSight(
   container: RefObject<HTMLElement | null>,

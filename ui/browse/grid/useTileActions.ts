@@ -8,8 +8,8 @@ import type { TileActions } from './ArtTile'
 import { useGridMenu } from './useGridMenu'
 
 /**
- * What happens when the user clicks on a tile, its buttons and its badges. `showTvs` lists the TVs that have the
- * picture.
+ * Returns the callbacks for clicks on a tile, its buttons and its badges. `showTvs` is called to list the TVs that have
+ * a picture.
  */
 export function useTileActions(
   props: ArtGridProps,

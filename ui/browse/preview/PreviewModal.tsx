@@ -20,7 +20,7 @@ interface PreviewModalProps {
   isOpen: boolean
   image: Artwork | null
   onClose(): void
-  /** The dialog has a button for each of these actions that has a callback. */
+  /** The dialog has a button for each of these actions whose callback is given. */
   onDownload?(image: Artwork): void
   /** Called with the TV that the user has chosen for the picture. */
   onSendToTV?(image: Artwork, tv: WindowTv): void
@@ -125,7 +125,7 @@ function Facts({ image }: { image: Artwork }) {
   )
 }
 
-/** The size in pixels of an own photo. Null until it is known. */
+/** The size of the user's own photo in pixels. Null until it is known, and for all other pictures. */
 function useFileSize(image: Artwork): Size | null {
   const path = isOwnPhoto(image) ? image.localPath : null
   const [size, setSize] = useState<Size | null>(null)

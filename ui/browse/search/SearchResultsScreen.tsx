@@ -27,8 +27,8 @@ export function SearchResultsScreen() {
   useMainScrollReset(key, source)
   useLoadMoreOnScroll(art.endReached, !searched || loading)
 
-  // The entry of the window's history that was searched last. Each entry is searched only once, even if the effect runs
-  // again.
+  // The key of the history entry whose search was started last. Each entry is searched only once, even if the effect
+  // runs again.
   const handled = useRef<string | null>(null)
   useEffect(() => {
     if (handled.current === key) return

@@ -18,7 +18,7 @@ export function useArtSourceSearch() {
   }
 }
 
-/** The status of a search for its screen, while some sources have answered and others haven't. */
+/** Sums up a search for its screen, because some sources answer earlier than others. */
 export function searchStatusOf({ query, source, sources }: ArtSearchState) {
   const hasAnswered = (one: ArtSource) => sources[one].next !== artSources[one].first
   const { isAsking, hasFailed, isStale } = sources[source]

@@ -94,8 +94,8 @@ export function toCandidates(group: readonly Suggestion[]): Candidate[] {
 }
 
 /**
- * How well a name matches the text: 0 if the name begins with it, 1 if one of its words does, 2 if it contains the text
- * and the text has at least four characters, -1 otherwise.
+ * How well a name matches the text: 0 if the name begins with the text, 1 if another word in the name does, 2 if the
+ * name contains the text elsewhere and the text has at least four characters. Otherwise -1.
  */
 function suggestionMatchRank({ folded, words }: Omit<Candidate, 'item'>, text: string): 0 | 1 | 2 | -1 {
   if (folded.startsWith(text)) return 0

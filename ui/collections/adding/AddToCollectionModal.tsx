@@ -74,8 +74,8 @@ function Collections(props: AddToCollectionModalProps) {
   const [isCreating, setCreating] = useState(false)
   const isSelecting = mode === 'select'
 
-  // The pictures that the dialog currently shows. When adding ends, the user may have closed the dialog, or opened it
-  // for other pictures.
+  // The pictures for which the dialog is open now, or null while it is closed. When adding ends, the user may have
+  // closed the dialog, or opened it for other pictures.
   const shown = useRef<AddToCollectionModalProps['imageData']>(null)
   useEffect(() => {
     shown.current = isOpen ? imageData : null
@@ -146,7 +146,7 @@ function Choices({ isOpen, imageData, isSelecting, onChoose }: ChoicesProps) {
   const offered = filterPickableCollections(collections).filter(({ isPublic }) => !isForFiles || !isPublic)
   const holding = idsOfCollectionsWith(items, collections)
 
-  // During a refresh, the old list stays visible.
+  // The spinner is only shown while there is no list. During a refresh, the old list stays visible.
   if (isLoading && !hasFailed && offered.length === 0) {
     return (
       <li className={styles.note}>

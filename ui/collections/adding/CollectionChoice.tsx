@@ -46,7 +46,8 @@ export function CollectionChoice({ collection, hasAnyPicture, onChoose }: Collec
       aria-busy={running > 0}
       className={classes(styles.choice, !onChoose && styles.off)}
       style={{ background: collectionBackground(color) }}
-      // Ignores the second click of a double click, but not a separate click: it may add another picture.
+      // Ignores the second click of a double click. Separate clicks count, because the dialog may have been opened for
+      // another picture in between.
       onClick={({ detail }) => detail < 2 && void choose()}
       {...tooltipWithNameIfCut(name, isMissing ? missingFromAccountMessage(collection) : undefined)}
     >

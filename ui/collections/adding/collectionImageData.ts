@@ -37,7 +37,10 @@ function catalogueReference(item: Artwork): Artwork {
   return { id, image_id, source, image_source, isLocal, localPath, urls, username, profile_image, quality }
 }
 
-/** The addresses of a picture's sizes. The picture's own address is used as the regular size, if it has one. */
+/**
+ * The addresses of a picture in different sizes, for records without `urls`. The record's `url` counts as the regular
+ * size.
+ */
 const urlsOf = (item: Artwork) => ({
   ...urlsInSeparateFields(item),
   regular: item.url || item.regular_url || item.regular || null,

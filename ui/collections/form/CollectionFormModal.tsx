@@ -18,7 +18,7 @@ type Look = Pick<CollectionData, 'name' | 'emoji' | 'color'>
 
 interface CollectionFormModalProps {
   isOpen: boolean
-  /** The collection to edit. Missing if the form creates a new one. */
+  /** The collection to edit. Missing if the form creates a new collection. */
   collection?: UserCollection | null
   /** Saves the collection. It must tell the user about errors, and close the form after a success. */
   onSave(data: CollectionData): Promise<unknown>
@@ -26,8 +26,8 @@ interface CollectionFormModalProps {
 }
 
 export function CollectionFormModal({ isOpen, collection, onSave, onClose }: CollectionFormModalProps) {
-  // The id of the edited collection, or "new". The form is reset when this changes, but not when a sync updates the
-  // same collection.
+  // The id of the edited collection, "new" for a new one, or null while the form is closed. The form is reset when this
+  // changes, but not when a sync updates the same collection.
   const subject = isOpen ? (collection?.id ?? 'new') : null
   const [opened, setOpened] = useState({ subject, count: 0 })
   if (opened.subject !== subject) setOpened({ subject, count: opened.count + (subject ? 1 : 0) })

@@ -35,7 +35,7 @@ interface Typed {
   name: string
   /** The collection's stored name at the time when this state was set. */
   from: string
-  /** The server's reason for refusing the name. */
+  /** The server's reason for refusing the name. Null if the server hasn't refused it. */
   refusal: string | null
 }
 
@@ -46,8 +46,8 @@ function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
   // Shows the stored name when it has changed. Publishing changes it too, because the new name is saved before the
   // server checks it.
   if (from !== known) setState({ name: known, from: known, refusal: null })
-  // Shows no reason while publishing. Otherwise, the dialog would say for a moment that the collection is already
-  // published.
+  // While publishing, the dialog doesn't say why the collection can't be published. It would otherwise say for a moment
+  // that the collection is already published.
   const blocker = isPublishing ? null : blockerOf(props)
   const nameProblem = validateCollectionName(name)
 

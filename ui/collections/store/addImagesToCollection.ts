@@ -36,7 +36,8 @@ export const addImageThunk: UserCollections['addImageThunk'] = thunk(
 
       if (isFile && (isFolder || isOwnPhotoOrRender(imageData))) {
         await addPicturesToLibrary(collection, orientation, { localInputs: [imageData] })
-        // The user may have signed out during the saving. The next user's account must not get this picture.
+        // The user may have signed out while the picture was being saved. The next user's account must not get this
+        // picture.
         if (!signIn.aborted)
           await actions.syncReproducibleReferences({ collection: latest(), images: [imageData] })
         await actions.refreshCollectionDesktopState(collectionId)

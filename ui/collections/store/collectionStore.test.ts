@@ -71,7 +71,7 @@ function onAccount(name: string, images: ImageRow[] = [], { email } = ada) {
 }
 
 const photo: Artwork = { id: 'local-1', isLocal: true, localPath: '/home/photo.jpg' }
-/** A crop of a catalogue picture that was made here. */
+/** A crop of a catalogue picture that was made on this computer. */
 const crop: Artwork = {
   ...photo,
   originalRemoteEntry: { id: '42', source: 'met' },

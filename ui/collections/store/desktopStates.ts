@@ -8,7 +8,7 @@ let lastTurn = 0
 
 /**
  * Reads the library's data about these collections. If a slow answer arrives after the answer to a later request, the
- * later one is returned, so that a photo that was just added doesn't disappear.
+ * data of the later answer is returned, so that a photo that was just added doesn't disappear.
  */
 export async function readDesktopStates(ids: string[]): Promise<Record<string, CollectionState>> {
   if (!hostBridge || ids.length === 0) return {}

@@ -79,8 +79,8 @@ export const saveCollection: UserCollections['saveCollection'] = thunk(
 )
 
 /**
- * The account only accepts all metadata fields together. So this takes those that the user hasn't changed from the
- * account, because another computer may have changed them.
+ * The account only accepts all metadata fields together. For fields that the user hasn't changed, this returns the
+ * account's latest values, because another computer may have changed them.
  */
 async function withLatestAccountFields(collection: UserCollection, metadata: Metadata): Promise<Metadata> {
   const list = await userCollectionsApi.getUserCollections().catch(() => [])

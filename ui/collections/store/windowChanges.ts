@@ -5,8 +5,8 @@ interface Identified {
 }
 
 /**
- * Returns a list that was `read` from elsewhere, and repeats in it what the user has changed during the reading: the
- * items that were added or removed between `before` and `now`.
+ * Returns the list `read`, together with the changes that the user made while it was being read: items that were added
+ * or removed between `before` and `now`.
  */
 export function addChangesMadeWhileReading<Item extends Identified>(
   before: readonly Item[],

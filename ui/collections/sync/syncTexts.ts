@@ -83,7 +83,7 @@ export function syncOutcomeMessage(
         : { type: 'success', message: `Synced ${imageCountText(uploaded)} to ${tv}.` }
     }
     case 'failed': {
-      // The TV may have refused to delete old pieces, before any picture was sent.
+      // A sync can also fail before it sends any picture, for example if the TV refuses to delete old pieces.
       if (failed === 0 && reason) return { type: 'error', message: reason }
       const others = uploaded > 0 ? ` (${uploaded} uploaded)` : ''
       const message = `${imageCountText(failed)} failed to sync to ${tv}${others}. ${reason}`

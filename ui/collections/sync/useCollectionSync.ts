@@ -30,7 +30,8 @@ export function useCollectionSync({ id, name }: UserCollection, totalItems: numb
   const readStatus = useStoreActions((actions) => actions.userCollections.getCollectionTvSyncStatus)
 
   /**
-   * The last sync to each TV. They are stored by TV, because the user may open another TV before the host has answered.
+   * The status of the last sync to each TV. The statuses are stored by TV, because the user may open another TV before
+   * the host has answered.
    */
   const [statuses, setStatuses] = useState<Readonly<Record<TvKey, TvSyncStatus | null>>>({})
   const stored = (tvKey && statuses[tvKey]) || null
@@ -47,7 +48,7 @@ export function useCollectionSync({ id, name }: UserCollection, totalItems: numb
     if (!isSyncing) void read()
   }, [isSyncing, read])
 
-  /** Shows the stored sync if the window knows of none, for example after a restart. */
+  /** Shows the stored sync in the sidebar if the window knows of no sync, for example after a restart. */
   useEffect(() => {
     if (!stored || stored.isDismissed || !tvKey || active) return
     if (following.includes(stored.state)) setActive(runOf(stored, id, tvKey))
