@@ -11,9 +11,9 @@ import { compareWithBaseline, type Comparison } from './compareWithBaseline'
 const person = { email: 'bench@home.example', password: 'stopwatch' }
 
 /**
- * Reporting the session to the host, as the window does after each token refresh. There are 10 TVs and 100 automations
- * that haven't changed, and the server needs 50 ms per request. Baseline: requesting and parsing both lists, and then
- * the walls of these TVs.
+ * Reporting the session to the host, which the window does after each token refresh. The host then reads 10 TVs and 100
+ * automations from the account server, which needs 50 ms per request. Nothing has changed there. Baseline: only
+ * requesting and parsing both lists, and then the walls.
  */
 export async function measureSessionReport(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
@@ -44,7 +44,7 @@ export async function measureSessionReport(): Promise<Comparison> {
 }
 
 /**
- * Saving new tokens, which blocks the window. Baseline: writing, flushing and renaming one file. Both measurements
+ * Saving new tokens. The window waits for this. Baseline: writing, flushing and renaming one file. Both measurements
  * include one request to the host.
  */
 export async function measureSavingSession(): Promise<Comparison> {

@@ -12,7 +12,8 @@ declare const hostBridge: HostBridge
 const ROUNDS = 6
 
 /**
- * Opens the AI art studio. Each choice of a photo returns a new one of 24 megapixels that the browser hasn't cached.
+ * Opens the AI art studio. The file dialog is replaced: it always returns a new photo of 24 megapixels, which the
+ * browser hasn't cached.
  */
 async function openStudio() {
   const orvella = await openOrvella()
@@ -34,8 +35,8 @@ async function openStudio() {
 }
 
 /**
- * The time from choosing a file until the photo is visible in its slot. Baseline: only loading a reduced copy of such a
- * photo into the page.
+ * The time from choosing a file until the photo is visible in its slot. Baseline: only loading a reduced copy of an
+ * equally large photo into the page.
  */
 export async function measureShowingChosenPhoto(): Promise<Comparison> {
   const { page, nextPhoto, end } = await openStudio()
@@ -89,7 +90,8 @@ export async function measureGenerateToRecapDialog(): Promise<Comparison> {
     const sums = { oursMs: 0, baselineMs: 0 }
     for (let round = -2; round < ROUNDS; round++) {
       const ours = await page.evaluate(askToPaint)
-      // The dialog ignores input for a moment, because it could belong to a double click.
+      // The dialog ignores clicks and keys in its first moment, because they could belong to a double click on
+      // "Generate".
       await page.waitForTimeout(500)
       await page.keyboard.press('Escape')
       await page.waitForTimeout(400)

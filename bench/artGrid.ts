@@ -12,7 +12,8 @@ export const measureAddingPageOfArt = () => besideFewPictures(['20 More'])
 export const measureChangingColumns = () => besideFewPictures(['Larger thumbnails', 'Smaller thumbnails'])
 
 /**
- * Measures a grid of 5,000 and one of 200 pictures in turns, so that other load on the machine affects both equally.
+ * Measures a grid of 5,000 pictures. The baseline is a grid of 200. Measures both in turns, so that other load on the
+ * machine affects both equally.
  */
 async function besideFewPictures(buttons: string[]): Promise<Comparison> {
   const [many, few] = await Promise.all([openSamplesPage({ tiles: 5000 }), openSamplesPage({ tiles: 200 })])
@@ -37,7 +38,7 @@ async function besideFewPictures(buttons: string[]): Promise<Comparison> {
   }
 }
 
-/** Runs in the page, not in this process. Returns the time until everything has its new position. */
+/** Runs in the page, not in this process. Returns the time until everything on the page has its new position. */
 async function pressAndLayOut(name: string): Promise<number> {
   const buttons = [...document.querySelectorAll('button')]
   const button = buttons.find(({ ariaLabel, textContent }) => [ariaLabel, textContent].includes(name))!
@@ -51,8 +52,8 @@ async function pressAndLayOut(name: string): Promise<number> {
 
 /**
  * Counts the tiles that are rendered again while ten pictures arrive, four pictures are selected one after the other,
- * and two are added to a collection. Baseline: none for a picture that arrives, two for each selection (because another
- * tile is deselected), and one for each picture that is added.
+ * and two are added to a collection. Baseline: none for an arriving picture, two for each selection (because another
+ * tile is deselected), and one for each picture that is added to the collection.
  */
 export async function countRerenderedArtTiles(): Promise<Comparison> {
   const { page, account, end } = await openOrvella({ tvs: [] })

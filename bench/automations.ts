@@ -12,7 +12,7 @@ const PANEL = { width: 3840, height: 2160 }
 
 /**
  * The time from "Run Now" until a catalogue picture of 24 megapixels is on the TV. Baseline: only downloading,
- * resizing, sending and showing it.
+ * resizing, sending and showing such a picture.
  */
 export async function measureRunNowWithLargePicture(): Promise<Comparison> {
   const orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows', pieces: 0 }] })
@@ -49,7 +49,8 @@ export async function measureRunNowWithLargePicture(): Promise<Comparison> {
 }
 
 /**
- * A start with ten automations that choose among 500 pictures each. Baseline: a start without them. Needs a display.
+ * Starting Orvella with ten automations that choose among 500 pictures each. Baseline: starting Orvella without
+ * automations. Needs a display.
  */
 export const measureStartWithLargeAutomations = (): Promise<Comparison> =>
   compareStartWithEmptyStore((store) => {

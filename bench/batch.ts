@@ -53,7 +53,10 @@ export async function measureBatchOfLargePictures(): Promise<Comparison> {
   }
 }
 
-/** Serves photos that differ only in a small mark, because TVs don't get the same picture twice. */
+/**
+ * Serves photos that differ only in a small mark. They must differ, because Orvella doesn't send the same picture to a
+ * TV twice.
+ */
 export async function startPhotoServer(count: number) {
   const view = sharp(await renderWork(findWork('sea-23')!)).resize(6000, 4000)
   const photo = await view.jpeg({ quality: 92 }).toBuffer()
@@ -75,7 +78,10 @@ export async function startPhotoServer(count: number) {
   }
 }
 
-/** Runs the window's code without a page. Calls the host directly instead of through a web socket. */
+/**
+ * Runs the window's code in this process, without a browser. The code calls the host directly instead of through a web
+ * socket.
+ */
 async function openWindowWithoutPage({ handlers }: Host, tv: SavedTv) {
   const stored = new Map<string, string>()
   const localStorage = {
@@ -109,7 +115,8 @@ async function openWindowWithoutPage({ handlers }: Host, tv: SavedTv) {
     ),
   )
   appStore.getActions().tvManagement.setSelectedTVs([tv])
-  // Skips the time for which a finished batch stays on screen so that the user can read its result.
+  // A finished batch stays on screen for a while, so that the user can read its result. The measurement doesn't include
+  // this time.
   batchReadingTimes.done = 0
   return sendOrSaveArtworks
 }

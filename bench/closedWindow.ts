@@ -69,7 +69,7 @@ function usage(pids: readonly number[]): Usage {
   return total
 }
 
-/** The fields after the program's name. Null if the process has ended. */
+/** The fields of `/proc/<pid>/stat` that follow the program's name. Null if the process has ended. */
 function statOf(pid: number): string[] | null {
   try {
     const stat = readFileSync(`/proc/${pid}/stat`, 'utf8')

@@ -12,7 +12,7 @@ const open = async (page: Page, photos: number) => {
 }
 const close = (page: Page) => page.getByRole('button', { name: 'Cancel' }).click()
 
-/** Opening the collage editor with 2,000 photos in its tray. Baseline: opening it with 50. */
+/** Opening the collage editor with 2,000 photos in its tray. Baseline: opening the editor with 50 photos. */
 export async function measureCollageEditorWithManyPhotos(): Promise<Comparison> {
   const samples = await openSamplesPage()
   const { page } = samples
@@ -49,7 +49,10 @@ export async function countRenderingsWhileDividerMoves(): Promise<Comparison> {
   }
 }
 
-/** Returns the number of renderings. Moves the pointer several times per frame, as real mice do. */
+/**
+ * Drags a divider and returns how often the page was rendered. Moves the pointer several times per frame, as real mice
+ * do.
+ */
 async function dragDivider(frames: number): Promise<number> {
   const hook = Reflect.get(window, '__REACT_DEVTOOLS_GLOBAL_HOOK__') as Record<
     string,

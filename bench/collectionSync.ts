@@ -11,8 +11,8 @@ import { tvKeyOf } from '../shared/tvKeys'
 const PICTURES = 12
 
 /**
- * Syncing a collection of 12 pictures of 24 megapixels to a TV that needs a second for each. Baseline: sending finished
- * files to such a TV.
+ * Syncing a collection of 12 pictures of 24 megapixels to a TV that needs a second to confirm each picture. Baseline:
+ * only sending 12 pictures that are already downloaded and resized to the same TV.
  */
 export async function measureSyncToSlowTv(): Promise<Comparison> {
   const orvella = await openOrvella({

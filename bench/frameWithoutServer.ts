@@ -3,8 +3,8 @@ import { guest, openOrvella } from '../script/openOrvella'
 import { compareWithBaseline, type Comparison } from './compareWithBaseline'
 
 /**
- * Opening the window for a signed-in user while the account server doesn't answer at all. Baseline: the same with a
- * server that answers at once.
+ * Opening the window for a signed-in user while the account server doesn't answer at all. Baseline: opening the window
+ * while the server answers at once.
  */
 export async function measureFrameWithoutServer(): Promise<Comparison> {
   const { page, account, end } = await openOrvella()
@@ -48,7 +48,7 @@ export async function signInThroughStorage(page: Page, server: string): Promise<
   )
 }
 
-/** Waits only until the title bar and sidebar are there. Their content may follow later. */
+/** Reloads the page and waits until the title bar and the sidebar are there. Their content may still be missing. */
 async function reload(page: Page): Promise<void> {
   await page.reload({ waitUntil: 'commit' })
   await page.locator('.main-content').waitFor()

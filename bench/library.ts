@@ -56,8 +56,8 @@ async function withLargeLibrary(
 }
 
 /**
- * Storing the records of each picture in a sync, with 5,000 files in the library and 1,000 pieces on TVs. Baseline:
- * three small writes to the same store.
+ * Storing the records that a sync makes for each picture, with 5,000 files in the library and 1,000 pieces on TVs.
+ * Baseline: three small writes to the same store.
  */
 export async function measureRecordingSyncedPicture(): Promise<Comparison> {
   const { library, storage, base, close } = await openLibrary()
@@ -105,7 +105,7 @@ export async function measureRecordingSyncedPicture(): Promise<Comparison> {
   }
 }
 
-/** Adding 50 photos of 2 MB at once. Baseline: copying and hashing them. */
+/** Adding 50 photos of 2 MB at once. Baseline: only copying and hashing the same photos. */
 export async function measureAddingPhotos(): Promise<Comparison> {
   const { library, pictures, base, close } = await openLibrary()
   try {

@@ -12,10 +12,13 @@ const SENDS = 100
 const PHOTOS = 160
 const VISITS = 12
 const SLIDES = 1200
-/** The number of pieces that are shown before the first measurement, so that one-time costs don't count as growth. */
+/**
+ * The number of pieces that a slideshow shows before the first measurement. The first use of each feature needs memory
+ * only once, which must not count as growth.
+ */
 const FIRST_SLIDES = 600
 const FIRST_SENDS = 12
-/** The allowed growth, in megabytes. */
+/** How much the memory may grow, in megabytes. */
 const ALLOWANCE = 2
 
 type OpenOrvella = Awaited<ReturnType<typeof openOrvella>>
@@ -26,7 +29,7 @@ interface NamedComparison extends Comparison {
 
 /**
  * Simulates a month of use in a few minutes: 100 sends, 12 visits to a collection of 160 photos, and a slideshow of
- * 1,200 pieces. Afterwards, page and host may each use two megabytes more than before.
+ * 1,200 pieces. Afterwards, the page and the host may each use a little more memory than before (`ALLOWANCE`).
  */
 export async function measureMemoryAfterMonth(): Promise<NamedComparison[]> {
   const orvella = await openOrvella({
@@ -84,7 +87,7 @@ async function visit({ page }: OpenOrvella, name: string) {
   await page.waitForTimeout(500)
 }
 
-/** Sends the first `count` pictures of a collection. */
+/** Sends the first `count` pictures of the collection called `name`. */
 async function send(orvella: OpenOrvella, name: string, count: number) {
   const { page } = orvella
   await visit(orvella, name)
@@ -114,7 +117,7 @@ async function sizes({ page, account, home, host }: OpenOrvella) {
   // The simulated home runs in the host's process and records every request, which would count as growth.
   account.requests.length = 0
   for (const { eventLog } of home.tvs) eventLog.events.length = 0
-  // The host keeps the records of its requests to TVs for five minutes, which would count as growth.
+  // The host remembers its requests to TVs for five minutes. This memory would count as growth, too.
   host.tvServices.sentRequests['sent'].clear()
   const browser = await page.context().newCDPSession(page)
   await browser.send('HeapProfiler.collectGarbage')

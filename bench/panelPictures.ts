@@ -14,13 +14,13 @@ const ROUNDS = 21
 
 export interface PictureComparison extends Comparison {
   name: string
-  /** The limit, as a multiple of the baseline. */
+  /** The limit for `oursMs`, as a multiple of the baseline. */
   atMost: number
 }
 
 /**
- * Preparing a photo of 24 megapixels for the panel in several ways, such as with a crop or in a mat. Baseline: decoding
- * the photo, rotating it, fitting it to the panel and encoding it. Both use the same encoder and one thread.
+ * Preparing a photo of 24 megapixels for the panel in several ways, such as with a crop or in a mat. Baseline: only
+ * decoding, rotating, resizing and encoding the photo. Both measurements use the same encoder and one thread.
  */
 export async function measurePanelPictures(): Promise<PictureComparison[]> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
@@ -28,8 +28,8 @@ export async function measurePanelPictures(): Promise<PictureComparison[]> {
     const original = join(folder, 'original.jpg')
     writeFileSync(original, await renderWork(findWork('sea-23')!))
     const { images, pictures } = createImageProcessor(folder)
-    // Uses one thread instead of the application's two. A second thread would speed up the baseline more than
-    // operations with two steps.
+    // The application uses two threads. Here, a second thread would speed up the baseline more than those operations
+    // that consist of two steps.
     images.getSharp().concurrency(1)
 
     const { width, height } = await pictures.getImageDimensions(original)
@@ -92,7 +92,7 @@ export async function measurePanelPictures(): Promise<PictureComparison[]> {
   }
 }
 
-/** The host's picture functions, working in a folder for which the user needn't grant access. */
+/** The host's picture functions. They work in the given folder and never ask the user for access to a folder. */
 export function createImageProcessor(folder: string): { images: SharpLoader; pictures: ImageProcessor } {
   const images = new SharpLoader()
   const everywhere: FolderAccess = {

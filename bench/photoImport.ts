@@ -12,8 +12,8 @@ const AT_ONCE = 4
 const PREVIEW_EDGE = 640
 
 /**
- * Importing photos: each gets a preview and a suggested crop. Baseline: decoding the same photos of 24 megapixels in
- * the size of a preview.
+ * Importing photos of 24 megapixels. Each photo gets a preview and a suggested crop. Baseline: only decoding the same
+ * photos in the size of a preview.
  */
 export async function measureImportPreviews(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))

@@ -3,7 +3,8 @@ import { openSamplesPage } from './samplesPage'
 const FRAMES = 90
 
 /**
- * The time per frame while the user zooms a grid of 2,000 thumbnails with two fingers. Baseline: scaling it with CSS.
+ * The time per frame while the user zooms a grid of 2,000 thumbnails with two fingers. Baseline: scaling the grid with
+ * CSS.
  */
 export async function measurePinchZoom(): Promise<{ oursMs: number; baselineMs: number }> {
   const { page, showTile, close } = await openSamplesPage({ tiles: 2000 })

@@ -13,7 +13,10 @@ const thumbOf = (width: number, height: number) =>
     `<svg xmlns="http://www.w3.org/2000/svg" width="${width * 40}" height="${height * 40}"><rect width="100%" height="100%"/></svg>`,
   )
 const thumb = thumbOf(12, 8)
-/** Pictures in 4K are in no collection. All other pictures are in at least one. */
+/**
+ * Every second picture is in 4K. The pictures in 4K are in none of the user's collections, and all others are in at
+ * least one. So the filters for 4K and for "not in my collections" have the same result.
+ */
 const chart = Array.from({ length: pictures }, (_, place) => {
   const [width, height] = [10 + (place % 7), 10]
   return {
@@ -28,7 +31,7 @@ const chart = Array.from({ length: pictures }, (_, place) => {
 
 /**
  * Filtering a chart of 1,000 pictures by "not in my collections", with 100 collections of 100 pictures. Baseline: a
- * trivial filter with the same result, so that its time is only that of the grid.
+ * trivial filter with the same result, whose time is only that of drawing the grid.
  */
 export async function measureFilteringLargeChart(): Promise<Comparison> {
   const orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows' }] })
@@ -36,7 +39,8 @@ export async function measureFilteringLargeChart(): Promise<Comparison> {
   try {
     await page.setViewportSize({ width: 1400, height: 900 })
     await addTvsAndSignIn(orvella)
-    // Every other picture of the chart is in ten collections. The rest of each collection isn't in the chart.
+    // Each picture that isn't in 4K is in ten collections. The other half of each collection consists of pictures that
+    // aren't in the chart.
     account.person(guest.email).collections = Array.from({ length: 100 }, (_, number) =>
       newCollection({
         name: `Collection ${number}`,

@@ -7,7 +7,10 @@ declare global {
   }
 }
 
-/** Counts the elements matching the selector that React renders again, completely or in part, during `event`. */
+/**
+ * Counts the elements matching the selector that React renders again while `event` runs. An element also counts if only
+ * a part of it is rendered again.
+ */
 export async function countRerenderedElements(
   page: Page,
   selector: string,
@@ -23,8 +26,8 @@ export async function countRerenderedElements(
 }
 
 /**
- * Records what React renders, for `countRerenderedElements`. Runs in the page before its own scripts, and takes the
- * place of React's developer tools, because React reports everything that it renders to them.
+ * Records what React renders, for `countRerenderedElements`. Must run in the page before the page's own scripts. React
+ * reports everything that it renders to its developer tools, so this function takes their place.
  */
 export function installRenderTracker(): void {
   interface Fiber {

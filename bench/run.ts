@@ -49,7 +49,7 @@ import { measureCommandToFirstPaint, measureLoadingPicture, measureRequestToHost
 interface Row extends Comparison {
   subject: string
   atMost: number
-  /** The unit, if it isn't milliseconds. */
+  /** The unit of both values. Missing for milliseconds. */
   unit?: string
 }
 
@@ -78,7 +78,8 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   measurement('a list of 2,000 pieces while others wait', 1.3, measureArtListWhileOthersWait),
   measurement('a picture of 8 MB to the TV', 1.2, measurePictureUpload),
   measurement('connecting to a paired TV', 1.2, measureConnectingToPairedTv),
-  // The limit leaves room for slow disks, because storing the record takes two small writes.
+  // The baseline contains no writes to the disk. The limit leaves room for slow disks, because storing the record takes
+  // two small writes.
   measurement('a new picture of 4 MB, with its record', 1.4, measureSendingNewPicture),
   measurement('a batch of five pictures of 24 megapixels', 1.15, measureBatchOfLargePictures),
   measurement('"Run Now" with a picture of 24 megapixels', 1.2, measureRunNowWithLargePicture),
@@ -87,7 +88,8 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   measurement('a scene of six TVs, not of one', 1.3, measureSceneOfSixTvs),
   measurement('TVs rendered again while one of six is dragged', 1, countRerenderedTvsWhileDragging, 'TVs'),
   measurement('marking 200 tiles, with 10,000 sent pieces, not 1,000', 2, measureMarksWithManySentPieces),
-  // The limit is 2, because on a fast disk, recording a send takes hardly longer than updating the marks.
+  // On a fast disk, recording a send and updating the marks take about the same time. Both together then take twice as
+  // long as the baseline, which only records the send.
   measurement('recording a send and updating the marks', 2, measureMarksAfterSend),
   measurement('written for one send after 10,000 others', 1500, measureMegabytesWrittenForSend, 'MB'),
   measurement('zooming 2,000 thumbnails', 1.3, measurePinchZoom),
@@ -152,7 +154,7 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   },
 ]
 
-// Measures only subjects that contain an argument of the command line, or everything if there are no arguments.
+// With arguments on the command line, measures only the subjects that contain one of them.
 const words = process.argv.slice(2)
 const width = 56
 let isFine = true

@@ -5,8 +5,8 @@ import { build, preview } from 'vite'
 import { launchBrowser } from '../script/launchBrowser'
 
 /**
- * Opens the page of samples in a real browser. Each picture has a single colour, so that painting it takes hardly any
- * time.
+ * Builds the page in `ui/samples/`, and opens it in a real browser. Each picture has a single colour, so that drawing
+ * the pictures takes hardly any time.
  */
 export async function openSamplesPage({ tiles = 200, width = 1400, height = 900, columns = 5 } = {}) {
   const folder = await mkdtemp(join(tmpdir(), 'orvella-samples-'))
@@ -44,9 +44,7 @@ export async function openSamplesPage({ tiles = 200, width = 1400, height = 900,
   await page.waitForSelector('[data-zoom-item]')
   return {
     page,
-    /**
-     * Scrolls to a tile. The grid contains only tiles in or near view, so the function scrolls until the tile exists.
-     */
+    /** Scrolls until a tile is visible. The grid contains only the tiles in or near the visible area. */
     showTile: (id: string) =>
       page.evaluate(async (selector) => {
         const area = document.querySelector('.main-content')!

@@ -11,7 +11,7 @@ const words = ['sea', 'hills', 'woods', 'flowers']
  */
 export async function measureFirstFoundPictures(): Promise<Comparison> {
   const { page, account, end } = await openOrvella()
-  // The time that a fast source needs in reality.
+  // A fast art source needs about this time in reality.
   account.behaviour.searchTakesMs = [200, 200]
   const browser = await chromium.launch({
     executablePath: findBrowser()!,
@@ -20,8 +20,8 @@ export async function measureFirstFoundPictures(): Promise<Comparison> {
   try {
     await page.setViewportSize({ width: 1400, height: 900 })
     const bare = await browser.newPage({ viewport: { width: 1400, height: 900 } })
-    // Opens the page from another origin than the account server's, as in the application. The browser then sends CORS
-    // preflight requests first.
+    // The page must have another origin than the account server, as in the application. Only then does the browser send
+    // the additional preflight requests (CORS).
     await bare.goto(account.origin.replace('127.0.0.1', 'localhost'))
     for (const one of [page, bare]) await withoutCache(one)
 
@@ -30,7 +30,7 @@ export async function measureFirstFoundPictures(): Promise<Comparison> {
       const word = words.at(round % words.length)!
       const ours = await page.evaluate(searchInWindow, word)
       const baseline = await bare.evaluate(searchBarely, [account.origin, word] as const)
-      // In the first rounds, the simulated sources still have to paint the pictures.
+      // The first rounds don't count, because the simulated sources still have to paint the pictures.
       if (round < 0) continue
       sums.oursMs += ours
       sums.baselineMs += baseline

@@ -89,7 +89,7 @@ export const measureSendingNewPicture = (): Promise<Comparison> =>
     }
   })
 
-/** The record of sent art with this number of pieces, in a store of its own. */
+/** A record of sent art that contains the given number of pieces. Each record has a store of its own. */
 async function recordOf(folder: string, pieces: number): Promise<SentArtRecord> {
   const sentArt = new SentArtRecord(openStore(join(folder, `${pieces}`)))
   await sentArt.recordPresent(artworkOf(0), tv, { contentId: 'MY_F0' })
@@ -104,7 +104,10 @@ async function recordOf(folder: string, pieces: number): Promise<SentArtRecord> 
 
 const tiles = Array.from({ length: 200 }, (_, i) => artworkOf(i * 4))
 
-/** Finding out which of 200 tiles are on a TV, with 10,000 sent pieces on record. Baseline: the same with 1,000. */
+/**
+ * Finding out which of 200 tiles are on a TV, when 10,000 sent pieces are on record. Baseline: the same when 1,000
+ * pieces are on record.
+ */
 export const measureMarksWithManySentPieces = (): Promise<Comparison> =>
   inNewFolder(async (folder) => {
     const [many, some] = [await recordOf(folder, 10_000), await recordOf(folder, 1000)]
@@ -133,7 +136,10 @@ export const measureMarksAfterSend = (): Promise<Comparison> =>
 
 const SENT_BEFORE = 10_000
 
-/** The megabytes that one more send writes to disk after 10,000 others. Baseline: the first one. */
+/**
+ * The megabytes that a send writes to disk when 10,000 pictures were sent before. Baseline: the megabytes of the first
+ * send.
+ */
 export const measureMegabytesWrittenForSend = (): Promise<Comparison> =>
   inNewFolder(async (folder) => {
     if (process.platform !== 'linux') throw new NoDisplayError('Only Linux tells how much a process writes')

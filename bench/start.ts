@@ -15,13 +15,16 @@ import type { Comparison } from './compareWithBaseline'
 
 const STARTS = 5
 
-/** A start with thousands of pieces in the store. */
+/**
+ * Starting Orvella when its store contains the records of thousands of pieces. Baseline: starting Orvella with an empty
+ * store.
+ */
 export const measureStartWithLargeStore = (): Promise<Comparison> =>
   compareStartWithEmptyStore((store) => store.atomicWrite('tvArtworkTracking', createPieceRecords()))
 
 /**
- * The time from the command to the first window, with a filled store. Baseline: the same with an empty store. Needs a
- * display.
+ * The time from the command that starts Orvella to the first window, with the store that `fill` has filled. Baseline:
+ * the same with an empty store. Needs a display.
  */
 export async function compareStartWithEmptyStore(
   fill: (store: AtomicStorageService) => Promise<unknown>,

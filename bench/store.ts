@@ -8,7 +8,7 @@ const WRITES = 600
 
 /**
  * Small changes to a store that contains the records of thousands of pieces, as a collection sync makes them. Baseline:
- * writing the same file as often, and replacing the previous one only when the new one is complete.
+ * writing an equally large file as often. Each file replaces the previous one only when it is complete.
  */
 export async function measureSmallWritesToLargeStore(): Promise<{ oursMs: number; baselineMs: number }> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))

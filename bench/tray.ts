@@ -7,7 +7,7 @@ import { firstPaintTime } from './window'
 
 const OPENINGS = 5
 
-/** The time from "Open Orvella" in the tray menu to the painted window. Baseline: starting the same browser. */
+/** The time from "Open Orvella" in the tray menu until the window is painted. Baseline: starting the same browser. */
 export async function measureOpeningFromTray(): Promise<Comparison> {
   const orvella = await openOrvella()
   const window = orvella.host.windows.mainWindow!

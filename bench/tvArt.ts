@@ -14,7 +14,7 @@ declare const hostBridge: HostBridge
 
 declare global {
   interface Window {
-    /** When the host answered the latest request for a list of art. */
+    /** When the page received the last list of art from the host, in milliseconds since the page was opened. */
     listedAt: number
     sendThumbnail(): void
   }
@@ -49,8 +49,8 @@ async function openTvsWithArt(...pieces: number[]) {
 }
 
 /**
- * The time from receiving the list of 2,000 pieces until all visible thumbnails have loaded. Baseline: the same for 50
- * pieces.
+ * The time from receiving a list of 2,000 pieces until all visible thumbnails have loaded. Baseline: the time for a
+ * list of 50 pieces.
  */
 export async function measureFirstTvThumbnails(): Promise<Comparison> {
   const { page, folder, end } = await openTvsWithArt(2000, 50)

@@ -15,7 +15,10 @@ import { sideSocketHeader } from '../host/tv/transfer/uploadMessages'
 import { startHome } from '../simulators/home'
 import { compareWithBaseline, type Comparison } from './compareWithBaseline'
 
-/** Receiving a TV's list of 2,000 pieces while 25 requests for thumbnails are open. Baseline: parsing the list. */
+/**
+ * Receiving a TV's list of 2,000 pieces while 25 requests for thumbnails are open. Baseline: only parsing the same
+ * list.
+ */
 export async function measureArtListWhileOthersWait(): Promise<Comparison> {
   const pieces = Array.from({ length: 2000 }, (_, i) => ({
     content_id: `MY_F${i}`,
@@ -60,7 +63,7 @@ export async function measureArtListWhileOthersWait(): Promise<Comparison> {
   return result
 }
 
-/** Sending 8 MB to a side socket of a TV. Baseline: writing them to a plain socket. */
+/** Sending 8 MB to a side socket of a TV. Baseline: writing 8 MB to a plain socket. */
 export async function measurePictureUpload(): Promise<Comparison> {
   const picture = randomBytes(8_000_000)
   const header = sideSocketHeader('JPEG', picture.length, 'key')
@@ -100,8 +103,8 @@ export async function measurePictureUpload(): Promise<Comparison> {
 }
 
 /**
- * Connecting to a paired TV, until the TV has accepted the connection. Baseline: an HTTP request, and opening a web
- * socket until the TV reports that it is ready.
+ * Connecting to a paired TV, until the TV has accepted the connection. Baseline: only an HTTP request, and opening a
+ * web socket until the TV reports that it is ready.
  */
 export async function measureConnectingToPairedTv(): Promise<Comparison> {
   const tv = { ip: '192.168.77.21' }

@@ -29,8 +29,8 @@ const wallOf = (tvKeys: string[]): WallPanel[] =>
   )
 
 /**
- * Sending a photo of 24 megapixels across three TVs. Baseline: decoding it once, and then encoding and sending the
- * three parts in parallel.
+ * Sending a photo of 24 megapixels across three TVs. Baseline: only decoding the photo once, and then encoding and
+ * sending the three parts in parallel.
  */
 export async function measurePhotoAcrossWall(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
@@ -88,7 +88,7 @@ export async function measurePhotoAcrossWall(): Promise<Comparison> {
       onProgress() {},
     })
 
-    // Uses another part of the photo each time, because TVs don't get the same picture twice.
+    // Each round uses another part of the photo, because Orvella doesn't send the same picture to a TV twice.
     let turn = 0
     const framing = () => ({ zoom: 1.2, cx: 0.5, cy: 0.3 + 0.005 * turn++ })
     return await compareWithBaseline(
@@ -120,7 +120,10 @@ export async function measurePhotoAcrossWall(): Promise<Comparison> {
   }
 }
 
-/** Showing a scene on six slow TVs that have all of its pieces. Baseline: a scene on one of them. */
+/**
+ * Showing a scene on six slow TVs that already have all of the scene's pieces. Baseline: showing a scene on one of
+ * these TVs.
+ */
 export async function measureSceneOfSixTvs(): Promise<Comparison> {
   const answers = { get_content_list: { delayMs: 200 }, select_image: { delayMs: 100 } }
   const home = await startHome({
@@ -162,7 +165,8 @@ export async function measureSceneOfSixTvs(): Promise<Comparison> {
 }
 
 /**
- * Counts the TVs that are rendered again while one of six is dragged in ten steps. Baseline: only this TV, ten times.
+ * Counts the TVs that are rendered again while one of six is dragged in ten steps. Baseline: only the dragged TV, once
+ * for each step.
  */
 export async function countRerenderedTvsWhileDragging(): Promise<Comparison> {
   const orvella = await openOrvella({ tvs: Array.from({ length: 6 }, () => ({ person: 'allows' })) })

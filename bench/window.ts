@@ -23,7 +23,10 @@ const REQUESTS = 300
 const PICTURE_BYTES = 5_000_000
 const STARTS = 3
 
-/** A request from the window to its host, with the answer. Baseline: a text that a plain web socket sends back. */
+/**
+ * A request from the window to the host, until the answer has arrived. Baseline: a text that a plain web socket sends
+ * back.
+ */
 export function measureRequestToHost(): Promise<Comparison> {
   return withBarePage(async (ours, bare) =>
     compareWithBaseline(
@@ -65,8 +68,8 @@ export function measureLoadingPicture(): Promise<Comparison> {
 }
 
 /**
- * The time from `script/run` to the first painted frame of the window, with packages installed and everything built.
- * Baseline: an empty window of the same browser, plus half a second. Needs a display.
+ * The time from `script/run` to the first painted frame of the window, when the packages are installed and everything
+ * is built. Baseline: the time of an empty window of the same browser, plus half a second. Needs a display.
  */
 export async function measureCommandToFirstPaint(): Promise<Comparison> {
   assertDisplay()
@@ -108,7 +111,8 @@ async function msToPaint(
     if (child.exitCode !== null) throw new Error('No window opened.')
     await sleep(20)
   }
-  // Waits until everything has loaded. The browser has recorded when it painted the first frame.
+  // Waits until everything has loaded. The browser has recorded when it painted the first frame, so this wait isn't
+  // part of the result.
   await sleep(1500)
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   const page = browser.contexts()[0]!.pages()[0]!

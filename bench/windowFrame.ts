@@ -52,7 +52,10 @@ async function openWithArtists(count: number) {
   return orvella
 }
 
-/** The time for each key includes rendering, because React renders a key's changes before its event ends. */
+/**
+ * Types several texts, one after the other. React renders a change before the event of the key has ended, so the
+ * measured time includes rendering.
+ */
 const typeInto = (page: Page) =>
   page.evaluate(() => {
     const box = document.querySelector<HTMLInputElement>('[role=combobox]')!

@@ -28,12 +28,15 @@ const goTo = (name: string) => orvella.page.getByRole('link', { name, exact: tru
 const orders = () => orvella.account.requests.filter(({ path }) => path === '/api/ai-art/generate')
 const art = () => aiArtOf(orvella.account.person(guest.email))
 
-/** Confirms the order. Clicks until the dialog closes, because it ignores all clicks in its first moment. */
+/**
+ * Confirms the order. The dialog ignores all clicks in its first moment, so this function clicks until the dialog
+ * closes.
+ */
 async function confirmOrder({ clickCount = 1 } = {}) {
   const paint = button('Paint it')
   await paint.waitFor()
   await eventually(async () => {
-    // The dialog may close before this click, which then fails.
+    // The dialog may close before the click arrives. The click then fails, and `eventually` checks again.
     if (await paint.count()) await paint.click({ clickCount, timeout: 10_000 })
     expect(await paint.count()).toBe(0)
   })
@@ -146,7 +149,7 @@ it('after an order whose answer is lost, the window says where the painting may 
   await says("This one can't be painted. Try another photo or other words.")
 
   account.behaviour.painting.outcome = 'not saved'
-  // Makes the access token invalid.
+  // The server can't store the painting without a valid access token.
   account.state.secret += '!'
   await press(/^Generate/)
   await confirmOrder()

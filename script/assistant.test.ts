@@ -40,7 +40,7 @@ const ask = (name: string, ...args: unknown[]) =>
   orvella.host.handlers.call(name, { page: null, fromAssistant: false }, args)
 const status = () => ask('assistant.getStatus') as Promise<AssistantStatus>
 
-/** Connects like an AI app: runs the command from the settings, with only two environment variables. */
+/** Connects like an AI app: runs the command that the settings show, with only two environment variables. */
 async function connectApp(name: string): Promise<Client> {
   const { command, args } = (await status()).launch
   const { HOME = '', PATH = '' } = process.env
@@ -49,7 +49,7 @@ async function connectApp(name: string): Promise<Client> {
   return client
 }
 
-/** The tool's result, or the text of its error under `refused`. */
+/** Calls a tool and returns its result. If the tool reports an error, returns the error's text as `refused`. */
 async function call(name: string, args: Fields = {}, chat = app): Promise<Fields> {
   const result = await chat.callTool({ name, arguments: args })
   const [first] = result.content as { text: string }[]
@@ -105,7 +105,7 @@ it('art goes to the TV that the assistant chose, whichever TV the window shows',
   const { results } = await call('search_art', { query: 'sea' })
   const [, second] = results as { image_url: string; title: string }[]
 
-  // The user opens a TV in the window, but not the one that the assistant chose.
+  // The user opens another TV in the window. The picture must still go to the TV that the assistant chose.
   await ask('tvConnection.connect', (await orvella.host.settings.getSettings()).tv.selectedTVs[0])
   const sent = await call('send_art_to_tv', { image_url: second!.image_url })
   expect(sent).toMatchObject({ already_on_tv: false, shown: true, title: second!.title })
@@ -230,7 +230,7 @@ it('failures of files, servers and TVs reach the assistant as readable texts, an
   })
   home.tvs[0]!.setPower('off')
   expect(await call('connect_tv')).toEqual({ refused: expect.stringContaining("Couldn't reach Living Room") })
-  // The next call must not use the TV that was connected before.
+  // The assistant was connected to another TV before. The next call must not use that TV.
   expect(await call('list_tv_art')).toEqual({ refused: expect.stringContaining('No TV is connected') })
   home.tvs[0]!.setPower('on')
   expect(await call('connect_tv', { tv_name: 'Bedroom' })).toMatchObject({ connected: true })
@@ -324,7 +324,7 @@ it('after a restart, a chat keeps its TV and knows its art, and an AI app that w
   const sent = await pictures.originalFile(gallery.find(String(content_id))!)
   const corner = { left: 60, top: 60, width: 1, height: 1 }
   expect(Math.min(...(await sharp(sent).extract(corner).raw().toBuffer()))).toBeGreaterThan(200)
-  // The window marks the picture by this record.
+  // The window asks for this status to mark pictures that were sent. The picture must count as sent to one TV.
   const ids = { collectionId: collection_id, artworkId: framed!.artwork_id }
   const artwork = await orvella.host.assistantWindowRequests.askAssistantRenderer('getArtwork', ids)
   expect(await ask('tvTracking.getStatuses', [artwork])).toMatchObject([{ tvs: { length: 1 } }])

@@ -88,13 +88,14 @@ it('an automation shows another picture at its time, also while the window is cl
     expect(await host.scheduler.getAutomationsNewestFirst()).toMatchObject([{ lastRunStatus: 'success' }]),
   )
 
-  // Changes the collection on the account, as a phone would.
+  // Changes the collection on the account, as the user's phone would.
   const [sea] = orvella.account.person(guest.email).collections
   const { state } = orvella.account
   const others = state.people.flatMap(({ collections }) => collections).flatMap(({ images }) => images)
   const added = others.find(({ image_id }) => !sea!.images.some((image) => image.image_id === image_id))!
   sea!.images = [added]
-  // An hour after the window was closed, its page ends. Some time later, the access token is no longer valid.
+  // The next run must work without the window's page, which ends an hour after the window was closed, and with an
+  // access token that is no longer valid.
   const window = host.windows.mainWindow!
   window.unloadPage()
   await eventually(() => expect(window.loaded).toBe(false))

@@ -15,7 +15,7 @@ import { strToU8, zipSync } from 'fflate'
 
 const root = fileURLToPath(new URL('..', import.meta.url))
 
-/** Programs that run on Node, by the name of their file in dist/. */
+/** Programs that run on Node.js. The keys are the names of their files in dist/. */
 export const programs = {
   run: 'script/run.ts',
   orvella: 'host/orvella.ts',
@@ -26,8 +26,9 @@ export const programs = {
 }
 
 /**
- * Builds the programs in dist/ and, unless `page` is false, the window's page. Skips each of the two if its sources are
- * unchanged since the last build: a running Orvella still loads files from dist/, which a new build would replace.
+ * Builds the programs in dist/ and, unless `page` is false, the window's page. Skips the programs or the page if their
+ * sources haven't changed since the last build. An open Orvella still loads files from dist/, and a new build would
+ * replace them.
  */
 export async function buildAll({ page = true } = {}) {
   const sources = fingerprints()
@@ -39,8 +40,8 @@ export async function buildAll({ page = true } = {}) {
   if (outdated.length === 0) return
   mkdirSync(join(root, 'dist'), { recursive: true })
   const release = await acquireBuildLock(join(root, 'dist', 'building'))
-  // Sets NODE_ENV, because tests run with another value. With that value, Vite would build React's slow development
-  // version, and the next start of Orvella would use it.
+  // Vite reads NODE_ENV. With the value that tests set, it would build React's slow development version, and the next
+  // start of Orvella would use that build.
   const { NODE_ENV } = process.env
   process.env.NODE_ENV = 'production'
   try {
@@ -59,8 +60,8 @@ async function buildPart({ stamp, sources, build }) {
 }
 
 /**
- * Waits until no other process is building, and then locks the build. The returned function releases the lock. Locks of
- * processes that have ended don't count.
+ * Waits until no other process is building, and then locks the build. The returned function releases the lock. If a
+ * process has ended without releasing its lock, the lock is ignored.
  */
 async function acquireBuildLock(lock) {
   for (;;) {
@@ -131,7 +132,8 @@ async function buildPrograms() {
 }
 
 /**
- * Builds the program that AI apps start. Some AI apps copy it into a folder of their own, so it must be a single file.
+ * Builds the program that AI apps start. Some AI apps copy this program into a folder of their own, so it must be a
+ * single file.
  */
 async function buildAdapter(build, quiet) {
   await build({
@@ -151,7 +153,7 @@ async function buildAdapter(build, quiet) {
   packExtension()
 }
 
-/** The extension that Claude Desktop installs: the adapter with its manifest. */
+/** Packs the extension that Claude Desktop installs. The extension contains the adapter and a manifest. */
 function packExtension() {
   const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
   const manifest = {
@@ -172,15 +174,15 @@ function packExtension() {
   const files = {
     'manifest.json': strToU8(JSON.stringify(manifest, null, 2)),
     'server/adapter.cjs': readFileSync(join(root, 'dist/adapter.cjs')),
-    // Orvella reads the version of an installed extension from this file.
+    // Orvella reads this file to find out which version of the extension is installed.
     'server/connectorVersion.js': readFileSync(join(root, 'host/assistant/connectorVersion.ts')),
   }
   writeFileSync(join(root, 'dist/orvella.mcpb'), zipSync(files))
 }
 
 /**
- * Hashes of the names, sizes and times of all source files, which show whether a build is needed. The one for the
- * programs leaves out `ui/`, because only the page uses that folder.
+ * Two hashes of the names, sizes and times of source files: one for the programs and one for the page. A build is
+ * needed if its hash has changed. The programs don't use `ui/`, so their hash doesn't contain this folder.
  */
 function fingerprints() {
   const hash = createHash('sha256')

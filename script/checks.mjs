@@ -29,10 +29,10 @@ function run([program, ...args], { loud = false } = {}) {
   })
 }
 
-// Contains all temporary folders of the tests, and is deleted at the end.
+// All temporary folders of the tests are created in this folder, which is deleted at the end.
 const folder = mkdtempSync(join(tmpdir(), 'orvella-tests-'))
 process.env.TMPDIR = process.env.TEMP = process.env.TMP = folder
-// Copies the environment, because the build below changes NODE_ENV.
+// The environment for the checks. This copy is made before `buildAll` changes NODE_ENV.
 const env = { ...process.env }
 const results = join(folder, 'results.json')
 let passed = 0
@@ -53,7 +53,7 @@ await Promise.all(outcomes)
 
 if (existsSync(results)) {
   const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(results, 'utf8'))
-  // Counts files that failed outside of their tests, such as in `beforeAll`.
+  // Files in which no test failed, but other code did, such as `beforeAll`.
   const failedAround = testResults.filter(
     ({ status, assertionResults }) =>
       status === 'failed' && assertionResults.every((test) => test.status !== 'failed'),

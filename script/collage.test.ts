@@ -8,12 +8,15 @@ import { eventually } from './eventually'
 import { openOrvella } from './openOrvella'
 import { addTvsAndSignIn, dropFiles, waitUntilStill } from './userSteps'
 
-/** The photos are in a folder that Orvella doesn't treat as temporary, because TMPDIR is changed below. */
+/**
+ * Orvella treats photos in the temporary folder as temporary files. These photos must not be in there, so this folder
+ * is created before TMPDIR changes below.
+ */
 const pictures = mkdtempSync(join(tmpdir(), 'pictures-'))
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
-  // A separate temporary folder, in which the last test checks what is left.
+  // The last test checks which files are left in the temporary folder, so no other test may use this folder.
   vi.stubEnv('TMPDIR', mkdtempSync(join(tmpdir(), 'collage-')))
   orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows' }] })
   await addTvsAndSignIn(orvella)
@@ -25,7 +28,9 @@ afterAll(async () => {
   rmSync(pictures, { recursive: true })
 })
 
-/** A photo in which every position has its own colour, so that the test notices when another part of it is shown. */
+/**
+ * A photo in which every position has its own colour, so that the test notices when another part of the photo is shown.
+ */
 async function photo(blue: number): Promise<string> {
   const [width, height] = [300, 200]
   const pixels = Buffer.alloc(width * height * 3)
@@ -61,7 +66,7 @@ it('the TV shows the same parts of the photos as the editor did', async () => {
   await button('Include anyway').click()
   await button(/^Collage/).click()
 
-  // The phone's photo is still in the tray, because no template has five slots.
+  // No template has five slots, so the phone's photo has no slot and is still in the tray.
   await slot(4).getByRole('button', { name: 'Slot 4' }).click()
   await button('phone.heic').click()
   await slot(2).getByRole('button', { name: 'Slot 2' }).dblclick()

@@ -43,7 +43,7 @@ it('a stopped sync resumes where it was, also after a restart', async () => {
   await orvella.restart()
   await says('Stopped')
   expect(sent()[0]).toBeLessThan(12)
-  // The resumed sync must use its own TV, not the one that the window shows.
+  // The window now shows another TV. The sync must continue on the TV on which it started.
   await orvella.page.getByRole('link', { name: 'Hallway' }).click()
   await says('Current')
   // The TV was slow only so that the test could interrupt the sync.

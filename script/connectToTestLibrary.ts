@@ -6,7 +6,9 @@ import { createBridgeClient } from '../shared/bridge/client'
 import { installBridge } from '../ui/bridge'
 import { startTestAccount } from '../ui/window/account/testAccount'
 
-/** Connects the window's code to a real library and a simulated account server, for tests without a browser. */
+/**
+ * Connects the window's code to a real library and a simulated account server, for tests that run without a browser.
+ */
 export async function connectToTestLibrary(people: Parameters<typeof startTestAccount>[0]) {
   localStorage.clear()
   const server = await startTestAccount(people)

@@ -93,7 +93,7 @@ it('a published collection can be found, unpublished, and copied by another user
     expect(await cards().count()).toBe(29)
   })
   await cards().first().getByRole('button').click()
-  // The user's own collection counts as saved.
+  // In the community, collections that the user has published count as saved.
   await page.getByRole('button', { name: 'Saved', exact: true }).waitFor()
   await go('Above the Sofa')
   await choose('Actions', 'Unpublish from Community')

@@ -3,7 +3,7 @@ import { openOrvella } from './openOrvella'
 
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
-  // Silences the console, because a scan logs every address, even after the test has ended.
+  // Silences the console, because a scan logs every address that it tries, even after the test has ended.
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   orvella = await openOrvella({ isOnboarded: false, tvs: [{}, {}] })
 })

@@ -11,7 +11,7 @@ export const headlessBrowserOptions = (...flags: string[]) => ({
   timeout: stepTimeoutMs,
 })
 
-/** Starts a browser that isn't Orvella's own window. It stands for the user's browser, for example. */
+/** Starts a browser that the test controls, besides the one that shows Orvella's window. */
 export async function launchBrowser(flags: string[] = [], options: BrowserContextOptions = {}) {
   const browser = await chromium.launch(headlessBrowserOptions(...flags))
   const context = await browser.newContext(options)

@@ -22,7 +22,7 @@ export function collectLicences(root) {
     .join('\n\n\n')
 }
 
-/** The licence texts in a package's folder. Some packages contain libraries with licences of their own. */
+/** The licence texts in a package's folder. There can be several, because some packages contain other libraries. */
 function textsIn(folder) {
   const files = readdirSync(folder, { recursive: true, withFileTypes: true })
     .filter((file) => file.isFile() && licenceFile.test(file.name))
@@ -32,8 +32,8 @@ function textsIn(folder) {
 }
 
 /**
- * For a package without a licence text: refers to another package with the same licence, and adds what the README says
- * about licences.
+ * Used for packages without a licence text. Refers to another package with the same licence, and adds what the README
+ * says about licences.
  */
 function textsElsewhere({ path, name, license }, contained, root) {
   const family = (id) => id.replace(/-(only|or-later)$/, '')
@@ -50,7 +50,7 @@ function textsElsewhere({ path, name, license }, contained, root) {
   ]
 }
 
-/** The licence of Node.js. Its archives, installers and packages put the file into different folders. */
+/** The licence text of Node.js. Where its file is depends on how Node.js was installed. */
 function nodeLicence() {
   const folder = dirname(realpathSync(process.execPath))
   const found = ['.', '..', '../share/doc/nodejs', '../share/doc/node']

@@ -42,7 +42,7 @@ it("the menu's keyboard shortcuts work while the cursor is in a text field", asy
   })
   await page.locator('#from').click()
   await page.keyboard.press('Control+,')
-  // Ctrl+U comes last, because it opens a dialog that gets all further keys.
+  // Ctrl+U comes last, because the dialog that it opens gets all further keys.
   await page.keyboard.press('Control+u')
   await eventually(async () => expect(await page.title()).toMatch(/ settings upload$/))
 })
@@ -51,7 +51,8 @@ it('neither the menu nor its shortcut reloads a page that has unfinished work', 
   const { page } = orvella
   await page.getByText('Select Images').waitFor()
   await page.keyboard.press('Escape')
-  // Keeps Playwright from answering the browser's question whether to leave the page, because the host answers it.
+  // The browser asks whether to leave the page. Playwright would answer unless there is a listener, but here the host
+  // must answer.
   page.on('dialog', () => {})
   const asked = () => page.evaluate(() => Number(document.documentElement.dataset.asked ?? 0))
   await page.evaluate(() => {

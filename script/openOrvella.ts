@@ -18,15 +18,15 @@ import type { HomeOptions } from '../simulators/home'
 import { buildAll } from './build.mjs'
 
 interface OpenOptions extends HomeOptions {
-  /** False opens the onboarding window, as for a new user. */
+  /** If false, Orvella opens the onboarding window, as for a new user. */
   isOnboarded?: boolean
 }
 
 export const guest = { email: 'guest@example.com', password: 'a-quiet-evening', displayName: 'Guest' }
 
 /**
- * Starts the whole application for a test: the host, its window with a browser driver, a simulated home and an account
- * server. Tests that run at the same time don't affect each other.
+ * Starts the whole application for a test: the host, its window in a browser that the test controls, a simulated home
+ * and an account server. Tests that run at the same time don't affect each other.
  */
 export async function openOrvella({ isOnboarded = true, ...homeOptions }: OpenOptions = {}) {
   await buildAll()
@@ -50,12 +50,12 @@ export async function openOrvella({ isOnboarded = true, ...homeOptions }: OpenOp
     get desktop() {
       return run.desktop
     },
-    /** Connects to the window that has replaced the first one, such as after the onboarding. */
+    /** Connects to the window that Orvella opens next, for example after the onboarding. */
     nextPage: async (): Promise<Page> => (await connectPlaywright(userData)).page,
     home,
     account,
     folder,
-    /** Quits, and starts again with the data on disk. */
+    /** Quits Orvella, runs `meanwhile`, and starts Orvella again with the same data folder. */
     async restart(meanwhile: () => unknown = () => {}): Promise<void> {
       await run.quit()
       await meanwhile()
@@ -99,14 +99,14 @@ async function start(folder: string, lan: Lan, configuration: Configuration) {
       host.quitting.isQuitting = true
       desktop.quit()
       await ended
-      // The test's process goes on, so unfinished work is stopped here, as if Orvella's process had ended.
+      // Stops unfinished work. It would end with Orvella's process, but here, the host runs in the test's process.
       host.pool.disconnectAll()
       host.storage.atomicWrite = async () => false
     },
   }
 }
 
-/** Writes the files that a finished onboarding leaves in the data folder. */
+/** Writes into the data folder what a finished onboarding stores there, so that Orvella starts with the main window. */
 export async function completeOnboarding(
   userData: string,
   key: string,

@@ -11,12 +11,15 @@ import { dropFiles, addTvsAndSignIn } from './userSteps'
 
 declare const hostBridge: HostBridge
 
-/** The photos are in a folder that Orvella doesn't treat as temporary, because TMPDIR is changed below. */
+/**
+ * Orvella treats photos in the temporary folder as temporary files. These photos must not be in there, so this folder
+ * is created before TMPDIR changes below.
+ */
 const pictures = mkdtempSync(join(tmpdir(), 'pictures-'))
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
-  // A separate temporary folder, in which the last test checks what is left.
+  // The last test checks which files are left in the temporary folder, so no other test may use this folder.
   vi.stubEnv('TMPDIR', mkdtempSync(join(tmpdir(), 'own-photos-')))
   orvella = await openOrvella({
     tvs: [
@@ -39,7 +42,7 @@ const says = (text: string) => orvella.page.getByText(text).first().waitFor()
 
 async function photo(name: string, width: number, height: number): Promise<string> {
   const path = join(orvella.folder, name)
-  // Each photo gets its own colour, because a TV gets the same picture only once.
+  // Photos with different widths get different colours, because Orvella doesn't send the same picture to a TV twice.
   const background = { r: 32, g: 96, b: width % 256 }
   await sharp({ create: { width, height, channels: 3, background } }).toFile(path)
   return path
@@ -47,12 +50,13 @@ async function photo(name: string, width: number, height: number): Promise<strin
 
 const drop = (files: string[]) => dropFiles(orvella.page, files)
 
-/** The left and right edge of the picture in its mat, in pixels of the file. */
+/** The left and right edge of the mat's opening, in pixels of the file. */
 async function openingInFile(path: string): Promise<[left: number, right: number]> {
   const line = await sharp(path).extract({ left: 0, top: 1080, width: 3840, height: 1 }).raw().toBuffer()
   const mat = [0xf3, 0xef, 0xe6]
   const isMat = (x: number) => mat.every((value, channel) => Math.abs(line[x * 3 + channel]! - value) < 9)
-  // Starts a little inside, because the frame's shadow changes the colour of the mat's outermost part.
+  // The frame's shadow changes the colour of the mat near the picture's edges, so the search starts a little further
+  // inside.
   let [left, right] = [150, 3840 - 150]
   while (isMat(left)) left += 1
   while (isMat(right - 1)) right -= 1
@@ -194,7 +198,7 @@ it('a sent photo is tracked by its own path, but a photo from a temporary folder
   const attached = await photo('mail.jpg', 1600, 2400)
   await drop([own, attached])
   await press('Send')
-  // They look like the birch that was sent before.
+  // Both photos have the same content as the photo of a birch that an earlier test has sent.
   await says('2 images are already on Hallway')
   const tracked = JSON.stringify(await orvella.host.sentArt.readState())
   expect([own, attached].map((path) => tracked.includes(path))).toEqual([true, false])

@@ -10,10 +10,13 @@ const root = fileURLToPath(new URL('..', import.meta.url))
 const { version } = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8'))
 const isWindows = process.platform === 'win32'
 
-/** The packages that the host loads at run time. Those of the page are part of the built page. */
+/**
+ * The packages that the host loads while it is running. The packages of the page aren't needed, because the build has
+ * put their code into the page.
+ */
 const packages = ['croner', 'heic-decode', 'sharp', 'ws']
 
-/** The environment variables that are stored in the copy. */
+/** The copy stores the values of these environment variables. */
 const settings = [
   'API_BASE_URL',
   'APP_RELEASE_CHANNEL',
@@ -27,7 +30,10 @@ const settings = [
   'ORVELLA_WEBSITE',
 ]
 
-/** Makes a copy of Orvella with Node.js and all packages. Returns the program and the arguments that start it. */
+/**
+ * Makes a copy of Orvella that contains Node.js and all packages. Returns the program and the arguments that start the
+ * copy.
+ */
 export async function packageOrvella(folder, env = process.env) {
   await buildAll()
   rmSync(folder, { recursive: true, force: true })

@@ -17,7 +17,7 @@ declare const hostBridge: HostBridge
 const it = itAnywhere.runIf(process.platform === 'linux')
 const [now, next] = ['1.0.80', '1.0.100']
 
-/** An archive of this copy with a higher version number, for the update feed. */
+/** Packs a copy of Orvella with a higher version number, as an update for the feed. */
 function release(copy: string, folder: string): Buffer {
   cpSync(copy, join(folder, 'Orvella'), { recursive: true })
   const program = join(folder, 'Orvella', 'app', 'orvella.js')
@@ -46,7 +46,7 @@ it('a packaged copy updates itself when its user agrees, and comes back with its
     // Ends the new copy that the update has started.
     if (existsSync(running)) end((JSON.parse(readFileSync(running, 'utf8')) as { pid: number }).pid)
     await Promise.all([account.close(), feed.close()])
-    // The new copy writes into its folders until it has ended.
+    // Deleting fails as long as the new copy writes into its folders.
     await eventually(() => rmSync(folder, { recursive: true, force: true }))
   })
 
@@ -57,8 +57,8 @@ it('a packaged copy updates itself when its user agrees, and comes back with its
   }
   feed.behaviour.release = { version: next, releaseNotes: 'Fewer clicks', files }
 
-  // Stops here if the test has timed out. Its code would otherwise continue, and nothing would end the processes that
-  // it starts.
+  // Building the copy may take longer than the test's time limit. The code below must not run then, because nothing
+  // would end the processes that it starts.
   signal.throwIfAborted()
   const { DISPLAY: _, WAYLAND_DISPLAY: __, ...env } = process.env
   const ofThisRun = {

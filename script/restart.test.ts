@@ -46,7 +46,7 @@ it('passwords and tokens are in no log, and in no file except the one that store
   >
   const secrets = [guest.password, wrongPassword, saved.accessToken!, saved.refreshToken!]
   const files = readdirSync(orvella.folder, { recursive: true, withFileTypes: true })
-    // Leaves out the browser's profile, which has the page's storage.
+    // Skips the browser's profile, which contains the storage of Orvella's page.
     .filter((entry) => entry.isFile() && !entry.parentPath.includes(join('data', 'window')))
     .filter(({ name }) => name !== signInFile)
     .map(({ parentPath, name }) => join(parentPath, name))
@@ -73,8 +73,8 @@ it('a window that has lost its storage and its port gets the sign-in and the TVs
   const stranger = createServer()
   await orvella.restart(async () => {
     rmSync(join(orvella.folder, 'data', 'window'), { recursive: true })
-    // Deletes the record of the running copy. The test's process continues, so the host would conclude that the earlier
-    // copy is still running.
+    // This record of the earlier copy contains the port, which `stranger` is about to use, and the id of the test's
+    // process, which hasn't ended. Orvella would conclude that the earlier copy is still open.
     rmSync(join(orvella.folder, 'data', 'running.json'))
     await new Promise<void>((resolve) => stranger.listen(port, '127.0.0.1', resolve))
   })

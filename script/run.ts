@@ -51,12 +51,12 @@ function readOptions() {
   }
 }
 
-/** Prints a text in the terminal, unlike `console.log`, whose output goes to a file here. */
+/** Prints a text in the terminal. The output of `console.log` goes to a file instead. */
 function print(text: string): void {
   process.stdout.write(`${text}\n`)
 }
 
-/** Writes the console's output to a file. A network scan logs thousands of lines, which would fill the terminal. */
+/** Writes the console's output to a file, because a network scan logs thousands of lines. */
 function logToFile(path: string): void {
   // Deletes the file instead of emptying it, because an earlier run may still be writing to it.
   rmSync(path, { force: true })
@@ -71,17 +71,21 @@ function logToFile(path: string): void {
   print(`What Orvella notes down while it runs: ${path}`)
 }
 
-/** Prepares the folders of a simulated home. Returns the one in which its TVs and its account store their state. */
+/**
+ * Prepares the folders of a simulated home. Returns the folder in which the simulated TVs and the simulated account
+ * store their state.
+ */
 async function openSimulatedFolder(): Promise<string> {
   const usual = join(homedir(), dev ? '.orvella-simulated-dev' : '.orvella-simulated')
-  // Makes the path absolute, because AI apps use it too, and they run in other folders.
+  // AI apps get this path, too, and run in other folders, so the path must be absolute.
   const folder = resolve(env.ORVELLA_SIMULATED || usual)
   env.ORVELLA_DATA = join(folder, 'data')
   env.ORVELLA_HOME = join(folder, 'home')
   env.ORVELLA_DOWNLOADS = join(folder, 'home', 'Downloads')
   await endIfRunning(env.ORVELLA_DATA)
   const simulated = join(folder, 'simulated')
-  // Without the folder `simulated`, these folders aren't from an earlier run, so they must not be deleted.
+  // `--fresh` deletes the data of earlier simulated homes. If the folder `simulated` is missing, the other folders
+  // contain something else and must stay.
   const profiles = profilesFolder(findBrowser(), env.ORVELLA_DATA)
   const parts = [env.ORVELLA_DATA, profiles, env.ORVELLA_HOME, simulated]
   for (const part of fresh && existsSync(simulated) ? parts : [])
@@ -109,7 +113,7 @@ async function startHome(folder: string): Promise<NodeJS.ProcessEnv> {
 }
 
 /**
- * Starts a simulated account server for use with real TVs. A photo can be sent only after signing in, and there is no
+ * Starts a simulated account server for use with real TVs. Users must be signed in to send a photo, and there is no
  * public account server yet.
  */
 async function startAccount(folder: string): Promise<NodeJS.ProcessEnv> {

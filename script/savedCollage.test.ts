@@ -29,7 +29,7 @@ const shown = () =>
 const collages = () => shown().filter(({ processingMode }) => processingMode === 'collage')
 const look = (collage: Collage) => adaptCollageToOrientation(collage, 'landscape')
 
-/** Opens a saved collage like the menu item "Edit Collage…". */
+/** Opens a saved collage in the editor, as the menu item "Edit Collage…" does. */
 function reopen(image: Artwork): Collage {
   const edit = { recipe: image.recipe as CollageRecipe, collectionId, image }
   const { collage } = initialCollage({ edit }, 'landscape')
@@ -110,7 +110,7 @@ test('a saved collage finds its photos after the library has moved, and can be r
   const { imagePath } = await renderEditorCollage(look(collage), 'landscape', tell)
   const { data, info } = await sharp(imagePath).raw().toBuffer({ resolveWithObject: true })
   const colorAt = (x: number) => [...data.subarray((1080 * info.width + x) * 3).subarray(0, 3)]
-  // The photo that was added last comes first.
+  // The photo that was added last is the first one in the collage.
   expect([colorAt(1000)[2]! > 180, colorAt(2800)[0]! > 200]).toEqual([true, true])
 })
 

@@ -7,7 +7,10 @@ import { eventually } from './eventually'
 import { openOrvella } from './openOrvella'
 import { dropFiles, addTvsAndSignIn } from './userSteps'
 
-/** The photos are in a folder that Orvella doesn't treat as temporary, because TMPDIR is changed below. */
+/**
+ * Orvella treats photos in the temporary folder as temporary files. These photos must not be in there, so this folder
+ * is created before TMPDIR changes below.
+ */
 const pictures = mkdtempSync(join(tmpdir(), 'pictures-'))
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {

@@ -3,7 +3,7 @@ import { stepTimeoutMs } from './stepTimeout'
 
 allowOnlyLoopbackConnections()
 
-// Testing Library waits only one second by default, which is too short on a busy machine.
+// By default, Testing Library waits only one second for a change of the page, which is too short on a busy machine.
 if (typeof document !== 'undefined') {
   const { configure } = await import('@testing-library/react')
   configure({ asyncUtilTimeout: stepTimeoutMs })

@@ -33,8 +33,8 @@ const galleries = () => orvella.home.tvs.map(({ gallery }) => gallery)
 const sentTo = (tv: number) => galleries()[tv]!.pieces.filter(({ work }) => !work)
 
 /**
- * Runs an automation again and again, each time with a new picture. The returned function ends this, and returns how
- * many runs there were.
+ * Runs an automation again and again, each time with a new picture. The returned function ends the repetition, and
+ * resolves to the number of runs.
  */
 async function keepAutomationRunning(): Promise<() => Promise<number>> {
   const { tv } = (await ask('settings.get')) as { tv: { selectedTVs: { deviceKey: string }[] } }
@@ -77,7 +77,7 @@ it('pictures sent to a portrait TV go only there and fit it, while a sync and an
   await eventually(() => expect(galleries()[1]!.current).toBe(sentTo(1)[0]?.contentId))
 
   await go('On Our Walls')
-  // Hallway has the first picture already, so only the second one is sent.
+  // Hallway already has the first of these two pictures, so only the second one is sent.
   await tiles().nth(0).click()
   await tiles()
     .nth(1)

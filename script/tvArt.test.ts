@@ -52,7 +52,7 @@ it('deleting a piece that is already gone does not delete a new photo with the s
   const [salon] = tvs()
   await tile('MY_F0004').click()
   await press('Delete from TV')
-  // While the user is asked, a phone replaces the photo.
+  // While Orvella asks for confirmation, a phone deletes the photo and sends another one, which gets the same id.
   salon.deletePiece('MY_F0004')
   const photo = await salon.pictures.originalFile(salon.gallery.pieces[0]!)
   expect(await salon.receivePictureFromPhone(photo)).toMatchObject({ contentId: 'MY_F0004' })
@@ -91,7 +91,8 @@ it('a picture that an automation sends appears on the open screen', async () => 
   const hallway = tvs()[1]
   await orvella.page.getByRole('link', { name: 'Hallway' }).click()
   await tile('MY_F0001').waitFor()
-  // The second picture is the hard case: Orvella then knows how this TV confirms pictures, and doesn't read its list.
+  // After the first picture, Orvella knows how this TV confirms pictures, and no longer reads the TV's list of art
+  // after a send. The second picture must appear all the same.
   for (const background of ['navy', 'teal']) {
     const file = join(orvella.folder, `${background}.jpg`)
     await sharp({ create: { width: 2160, height: 3840, channels: 3, background } }).toFile(file)

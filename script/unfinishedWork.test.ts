@@ -27,14 +27,17 @@ async function photo(hue: number): Promise<string> {
   return path
 }
 
-/** Closes the window and opens it again. With `rests`, its browser ends in between, as it does after an hour. */
+/**
+ * Closes the window and opens it again. If `rests` is true, the window's page ends in between, as it does an hour after
+ * the window was closed.
+ */
 async function reopen(page: Page, { rests }: { rests: boolean }): Promise<Page> {
   const window = orvella.host.windows.mainWindow!
   await page.close()
   await eventually(() => expect([window.visible, window.page !== null]).toEqual([false, true]))
   if (rests) window.unloadPage()
   else window.show()
-  // The page that was hidden has ended.
+  // Waits until the hidden page has ended. Otherwise, `loaded` could still be true because of that page.
   await eventually(() => expect(window.page).toBeNull())
   window.show()
   await eventually(() => expect(window.loaded).toBe(true))

@@ -4,7 +4,7 @@ import { guest, type openOrvella } from './openOrvella'
 
 declare const hostBridge: HostBridge
 
-/** Adds all TVs of the simulated home in their orientations, and signs the guest in. */
+/** Adds all TVs of the simulated home to Orvella, with the orientation in which they hang, and signs the guest in. */
 export async function addTvsAndSignIn({
   page,
   home,
@@ -20,7 +20,7 @@ export async function addTvsAndSignIn({
   await page.getByLabel('Go to home').click()
 }
 
-/** Signs a user in through the window, where nobody may be signed in yet. */
+/** Signs a user in through the window. No user may be signed in before. */
 export async function signIn(
   page: Page,
   { email, password }: Pick<typeof guest, 'email' | 'password'>,

@@ -34,7 +34,10 @@ const button = (name: string | RegExp) => orvella.page.getByRole('button', { nam
 const wall = () => orvella.host.settings.current().walls[0]!
 const pieces = () => orvella.home.tvs.map(({ gallery }) => gallery.pieces.length)
 
-/** Opens the wall with new art, like the dialog that asks where to send art. */
+/**
+ * Opens the wall's screen with new pictures, as if the user had chosen the wall in the dialog that asks where to send
+ * them.
+ */
 async function bringToWall(titles: string[]) {
   const { page, folder } = orvella
   const sendImages = await Promise.all(
@@ -66,18 +69,18 @@ it('TVs can be added to a wall and moved there, and a drag snaps into line and i
   }
   await eventually(() => expect(wall().panels.map(({ x }) => Math.round(x))).toEqual([0, 127, 185]))
 
-  // The TVs move to their places.
+  // Waits until the TVs have moved to their places.
   await waitUntilStill(page)
 
   const stores = vi.spyOn(host.storage, 'atomicWrite')
   const { x, y, width } = (await button('Right').boundingBox())!
-  // Neither a change of focus nor a key press may end the drag.
+  // The drag must continue when another element gets the focus, and when a key is pressed.
   await button('Left').focus()
   await page.mouse.move(x + 50, y + 50)
   await page.mouse.down()
   await page.mouse.move(x + 60, y + 60)
   await page.keyboard.press('Alt')
-  // Drops the right TV near the place below the left one. It should snap to that place.
+  // Drops the right TV near the place below the left one. The TV should snap to that place.
   const left = (await button('Left').boundingBox())!
   await page.mouse.move(left.x + 58, left.y + left.height + 56, { steps: 12 })
   const dropped = (await button('Right').boundingBox())!
@@ -96,7 +99,7 @@ it('art can be dragged onto the TVs of a wall, adjusted there, and sent', async 
   await button('One').click()
   await button('Two').click({ modifiers: ['Shift'] })
   await button('One').dragTo(button('Left'))
-  // Drops the art right after the hint has appeared under the pointer.
+  // A hint appears under the pointer while art is dragged over a TV. The drop must work right after that.
   const middle = (await button('Middle').boundingBox())!
   const [x, y] = [middle.x + middle.width / 2, middle.y + middle.height / 2]
   await button('Three').hover()

@@ -13,7 +13,7 @@ import { stepTimeoutMs } from '../stepTimeout'
 
 const program = fileURLToPath(new URL('../../dist/orvella.js', import.meta.url))
 
-/** The parts of the window's state that tests with several computers compare. */
+/** The parts of the window's state that the tests in this folder check. */
 export interface StoreState {
   user: string | null
   collections: {
@@ -22,7 +22,7 @@ export interface StoreState {
     emoji: string
     color: string
     isMissing: boolean
-    /** The collection's rows on the account: each one's id, and the catalogue's id of its picture. */
+    /** The collection's pictures on the account: the id of each row, and the id of its picture in the art catalogue. */
     rows: { id: string; art: string }[]
     files: Artwork[]
   }[]
@@ -30,12 +30,12 @@ export interface StoreState {
 }
 
 /**
- * Simulates one of a household's computers. It has its own folders, a process of Orvella that tests can kill, and a
- * browser that shows the window's page.
+ * Simulates one of a household's computers. Each computer has its own folders, a process of Orvella that tests can
+ * kill, and a browser that shows the window's page.
  */
 export class Computer {
   readonly pictures: string
-  /** The folder with the library. Tests can take it away, like an external drive. */
+  /** The folder that contains the library. Tests can take this folder away, like an external drive. */
   readonly drive: string
   private host: ChildProcess | null = null
   private browser: BrowserContext | null = null
@@ -94,8 +94,8 @@ export class Computer {
   }
 
   /**
-   * Runs a task while the drive with the library is missing and an empty folder is in its place. Returns the names of
-   * the files that were written into this folder.
+   * Replaces the drive that contains the library by an empty folder while a task runs. Returns the names of the files
+   * that were written into the empty folder.
    */
   async withEmptyDrive(task: () => Promise<unknown>): Promise<string[]> {
     const away = `${this.drive} away`
@@ -154,8 +154,8 @@ declare global {
 }
 
 /**
- * Finds the store of the page in React's internal data, because the page doesn't offer it to others. Returns true once
- * the store knows whether somebody is signed in.
+ * Finds the page's store in React's internal data, because the page has no other access to the store. Returns true once
+ * the store knows whether a user is signed in.
  */
 function findStore(): boolean {
   interface Fiber {

@@ -35,7 +35,8 @@ it('two computers of one user change the same collections in turns, and both sho
       computer.callStoreAction('userCollections.refreshExternalCollectionImages')
 
     await comeBack(there)
-    // Only the second collection gets files. The library doesn't list the first one, because it has none.
+    // Only the second collection gets files, because the library treats collections with and without files differently:
+    // it doesn't list the first one.
     for (const [red, computer] of computers.entries()) {
       const localPath = join(computer.pictures, 'photo.jpg')
       await sharp({
@@ -45,8 +46,8 @@ it('two computers of one user change the same collections in turns, and both sho
       await computer.callStoreAction('userCollections.addImageThunk', { collectionId: ids[1], imageData })
     }
 
-    // In the second and the fourth turn, the computer that makes the change hasn't loaded the other computer's changes
-    // yet. Those were to other fields.
+    // The second and the fourth change are made on a computer that hasn't loaded the other computer's last change yet.
+    // Both changes must survive, because they are to different fields.
     const turns = [
       [here, { name: 'Sea' }],
       [there, { color: '#2F6B80' }],

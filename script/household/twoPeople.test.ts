@@ -12,8 +12,9 @@ import type { Computer, StoreState } from './computer'
 
 /**
  * Two people use two computers and one account server at the same time. Their actions are random, the server sends
- * malformed lists, and processes are killed. Afterwards, everything that nobody has deleted must still be there. This
- * takes minutes, so the test runs only with a number of actions: ORVELLA_ACTIONS=360 npx vitest run script/household
+ * malformed lists, and processes are killed. Afterwards, everything that nobody has deleted must still be there. The
+ * test takes minutes, so it runs only if the number of actions is given: ORVELLA_ACTIONS=360 npx vitest run
+ * script/household
  */
 const actions = Number(process.env.ORVELLA_ACTIONS) || 0
 
@@ -23,22 +24,23 @@ const people = ['ada', 'bea'].map((name) => ({
   password: `secret of ${name}`,
 }))
 /**
- * Whether a collection or picture must exist at the end. "open" allows both, for example after a change that failed.
+ * Whether a collection or picture must exist at the end. "open" means that both are right, for example after a change
+ * that failed.
  */
 type ExpectedState = 'there' | 'open' | 'gone'
 interface Collection {
   name: string
-  /** Null if a guest created it. */
+  /** The email address of the user who created the collection. Null for a guest. */
   owner: string | null
   fate: ExpectedState
 }
 interface Picture {
-  /** The catalogue's id, or the title of a user's own photo. */
+  /** The picture's id in the art catalogue, or the title of a user's own photo. */
   id: string
   collection: Collection
   /**
-   * The number of the computer that has its file. Null for an uncropped catalogue picture, which any computer can
-   * download.
+   * The number of the computer that has the picture's file. Null for an uncropped catalogue picture, which every
+   * computer can download again.
    */
   at: number | null
   fate: ExpectedState
@@ -84,7 +86,10 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
   const oneOf = <T>(list: readonly T[]) => list[Math.floor(Math.random() * list.length)]
   const nameOf = (email: string | null) => email?.split('@')[0] ?? 'guest'
 
-  /** Reports collections of another user. People may see only their own ones and those of guests. */
+  /**
+   * Reports collections that a computer must not show to its user: those of other users. The user's own collections and
+   * those of guests are fine.
+   */
   function reportForeignCollections(seen: StoreState, number: number) {
     const strange = seen.collections.filter(
       ({ name }) => !['Downloads', 'guest', nameOf(seen.user)].includes(name.split(' ')[0]!),
@@ -92,7 +97,10 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     for (const { name } of strange) problems.push(`computer ${number} shows ${nameOf(seen.user)} ${name}`)
   }
 
-  /** Runs one step, and records whether its collection or picture must exist afterwards. */
+  /**
+   * Runs one step that changes a collection or picture. Records whether the collection or picture must exist
+   * afterwards.
+   */
   async function runStep(subject: Collection | Picture, success: ExpectedState, step: Promise<unknown>) {
     subject.fate = 'open'
     const what = 'id' in subject ? `${subject.id} of ${subject.collection.name}` : subject.name
@@ -158,7 +166,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     const step = computers[number]!.callStoreAction('userCollections.deleteCollection', shown.id)
     await runStep(collection, 'gone', step)
     for (const picture of pictures.filter((one) => one.collection === collection && one.fate === 'there')) {
-      // Photos on the other computer keep their files, so what is expected of them doesn't change.
+      // If the photo's file is on the other computer, the file must still exist at the end.
       if (!picture.id.startsWith('photo') || picture.at === number) picture.fate = 'open'
     }
   }
@@ -275,7 +283,9 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     return seen
   }
 
-  /** Reports what is missing on a computer, and what is there although the person has deleted it. */
+  /**
+   * Reports what a computer doesn't show although it must exist, and what it shows although the person has deleted it.
+   */
   function reportDifferences(seen: StoreState, number: number, { email }: (typeof people)[number]) {
     const rows = new Set(seen.collections.flatMap((one) => one.rows.map(({ art }) => art)))
     const names = new Set(seen.collections.filter((one) => !one.isMissing).map(({ name }) => name))
@@ -292,9 +302,8 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
   }
 
   /**
-   * Reports photos and crops that don't have exactly one file, and deleted ones that still have a file. If the
-   * collection was deleted, too, the other computer may still have the file, so deleted photos of deleted collections
-   * are left out.
+   * Reports photos and crops that have no file or several files, and deleted ones that still have a file. Ignores
+   * deleted pictures whose collection was deleted, too, because the other computer may still have their files.
    */
   function reportWrongFiles(files: Artwork[]) {
     for (const { id, collection, at, fate } of pictures) {
@@ -311,7 +320,8 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     server.clearFaults()
     log.push('Everybody looks at everything')
     const seats = people.flatMap((person) => computers.map((_, number) => ({ person, number })))
-    // In the first round, the computers send the account all changes that it doesn't have yet.
+    // In the first round, the computers send their last changes to the account. Only the second round shows what
+    // everybody sees in the end.
     for (const { person, number } of seats) await signInAndSync(number, person)
     const files: Artwork[] = []
     for (const { person, number } of seats) {

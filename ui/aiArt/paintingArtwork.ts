@@ -16,7 +16,10 @@ export interface PaintingRow {
   createdAt?: string | null
 }
 
-/** A painting as an artwork that grids and sends accept, with the facts about how it was made. */
+/**
+ * A painting in the form that grids and sends accept. Also contains what the server has stored about the painting, such
+ * as its prompt.
+ */
 export type PaintingArtwork = Artwork & PaintingRow
 
 export const titleOfPainting = ({ prompt, mode }: Pick<PaintingRow, 'prompt' | 'mode'>): string =>

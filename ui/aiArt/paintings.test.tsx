@@ -16,7 +16,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** Orders a painting. The returned function finishes it. */
+/** Orders a painting, which stays in progress until the returned function is called. */
 function order() {
   let finish = () => {}
   const painting = withPaintingUnderWay(() => new Promise<void>((resolve) => (finish = resolve)))

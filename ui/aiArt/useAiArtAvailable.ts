@@ -6,8 +6,8 @@ import { retryWhenOnline } from '../window/retryWhenOnline'
 import { aiArtApi } from './aiArtApi'
 
 /**
- * Whether the account server offers AI art. Always false in builds for an app store. Keeps the last answer while the
- * server is asked again. If the server can't be reached, asks again until it can.
+ * Whether the account server offers AI art. Always false in builds for an app store. While the server is asked again,
+ * the last answer stays valid. If the server can't be reached, the hook repeats the question until an answer comes.
  */
 export function useAiArtAvailable(): boolean {
   const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)

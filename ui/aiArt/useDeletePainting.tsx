@@ -4,7 +4,10 @@ import { ConfirmModal } from '../parts/ConfirmModal'
 import { RequestFailure } from '../window/requestFailure'
 import { aiArtApi } from './aiArtApi'
 
-/** Asks for confirmation, then deletes the painting and calls `onDeleted` with its id. */
+/**
+ * Deletes a painting after the user has confirmed it, and then calls `onDeleted` with the painting's id. The screen
+ * must render `confirmDialog`.
+ */
 export function useDeletePainting(onDeleted: (id: string) => void) {
   const [target, setTarget] = useState<string | null>(null)
 

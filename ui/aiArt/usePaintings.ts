@@ -9,13 +9,16 @@ import { paintingRowToArtwork, type PaintingArtwork } from './paintingArtwork'
 interface Loaded {
   paintings: PaintingArtwork[]
   total: number
-  /** True once a page had only paintings that were already in the list, so that there are no more to load. */
+  /**
+   * True once a page contained only paintings that were already in the list. There are no more to load then, whatever
+   * `total` says.
+   */
   hasEnded: boolean
 }
 
 const nothing: Loaded = { paintings: [], total: 0, hasEnded: false }
 
-/** Loads the user's paintings page by page. `onFirstPage` is called each time the first page has loaded. */
+/** Loads the user's paintings page by page. Calls `onFirstPage` whenever the first page has loaded. */
 export function usePaintings(onFirstPage: (paintings: PaintingArtwork[]) => void) {
   const userId = useStoreState((state) => state.auth.user?.id)
   const [loaded, setLoaded] = useState(nothing)
@@ -76,7 +79,8 @@ export function usePaintings(onFirstPage: (paintings: PaintingArtwork[]) => void
       const page = await aiArtApi.listPaintings({ limit: 50, offset: loaded.paintings.length })
       if (own === attempt.current) {
         setLoaded((before) => {
-          // Paintings finished in the meantime shift the pages, so a page may repeat paintings that are already loaded.
+          // If a painting was finished since the last page was loaded, all later ones have moved down. The new page
+          // then repeats paintings that are already in the list.
           const paintings = appendUniqueById(before.paintings, page.paintings.map(paintingRowToArtwork))
           const hasEnded = paintings.length === before.paintings.length
           return { paintings, total: page.total ?? 0, hasEnded }

@@ -24,8 +24,8 @@ interface PhotoFramingProps {
 }
 
 /**
- * The width of the copy that is shown. It is large enough for a sharp preview; drawing the whole photo would take
- * seconds.
+ * The width of the reduced copy that is shown instead of the photo. It is large enough for a sharp preview. Drawing the
+ * whole photo would take seconds.
  */
 const COPY_WIDTH_PX = 1600
 export const photoPreviewAddress = (photo: LocalPhoto): string =>
@@ -44,7 +44,9 @@ const keyZooms: Record<string, number> = {
   '-': 1 / FRAMING_ZOOM_STEP,
 }
 
-/** Lets the user pan and zoom their photo behind a slot in the TV's shape. The part in the slot gets painted. */
+/**
+ * Lets the user pan and zoom their photo behind a slot in the TV's shape. Only the part in the slot will be painted.
+ */
 export function PhotoFraming({ photo, orientation, onFraming, children }: PhotoFramingProps) {
   const slot = useRef<HTMLDivElement>(null)
   const last = useRef<{ x: number; y: number } | null>(null)

@@ -4,7 +4,7 @@ import { DEFAULT_FRAMING, type Framing } from '../../send/framing/cropShapes'
 import { computeUploadCrop, tvAspectRatio } from './framingGeometry'
 import type { LocalPhoto } from './pickLocalImage'
 
-/** A photo in the form in which the account server gets it. */
+/** The copy of a photo that is sent to the account server. */
 export interface PreparedPhoto {
   preview: string
   base64: string
@@ -14,8 +14,9 @@ export const unreadablePhotoText = "Couldn't read that photo"
 const LONGEST_SIDE_PX = 1536
 
 /**
- * Cuts out the framed part, or takes the whole photo if `orientation` is null. The host does the work, because it opens
- * formats that browsers don't (such as HEIC), and the copy has no metadata about place or camera.
+ * Makes a reduced copy of the framed part or, if `orientation` is null, of the whole photo. The host does this, because
+ * it can open formats that browsers can't, such as HEIC. The copy contains no metadata, which could tell where the
+ * photo was taken.
  */
 export async function cropPhotoForUpload(
   { localPath, width, height }: LocalPhoto,

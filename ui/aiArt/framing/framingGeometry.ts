@@ -31,7 +31,10 @@ export function panFraming(
 
 const centre: Point = { x: 0.5, y: 0.5 }
 
-/** Zooms around a point of the slot: that point of the photo stays in place, unless the photo's edge prevents it. */
+/**
+ * Zooms by a factor. What the photo shows at `point` stays in place, unless the photo's edge would come into the slot.
+ * The coordinates of `point` are fractions of the slot's size.
+ */
 export function zoomFramingAt(
   photo: Size,
   aspectRatio: number,
@@ -60,7 +63,10 @@ interface UploadCrop {
   height: number
 }
 
-/** The part to cut out, in pixels of the photo, and the size to which it is reduced for the upload. */
+/**
+ * The part of the photo to cut out, in pixels, and the size to which this part is reduced for the upload. Null if the
+ * photo has no size.
+ */
 export function computeUploadCrop(
   width: number,
   height: number,

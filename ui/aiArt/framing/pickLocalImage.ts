@@ -2,16 +2,17 @@ import toast from 'react-hot-toast'
 import { hostBridge } from '../../bridge'
 import { toUserMessage } from '../../window/toUserMessage'
 
-/** A photo on this computer. The file is never changed. */
+/** A photo on this computer. Orvella never changes the file. */
 export interface LocalPhoto {
   localPath: string
-  /** Width and height, after applying the rotation in the metadata (EXIF). */
+  /** The width and height of the upright photo, after applying the rotation in the metadata (EXIF). */
   width: number
   height: number
 }
 
 /**
- * Lets the user choose a photo, unless `path` is given. Null if the user chose none, or if the photo can't be opened.
+ * Lets the user choose a photo or, if `path` is given, opens that photo. Null if the user chose none, or if the photo
+ * can't be opened.
  */
 export async function pickLocalImage(path?: string | null): Promise<LocalPhoto | null> {
   try {

@@ -10,8 +10,8 @@ const usualSeconds = 70
 export function AiPendingStage({ pending }: { pending: AiPendingPainting }) {
   const { startedAt, orientation, styleLabel, subject, previewUrl } = pending
   const place = useRef<HTMLDivElement>(null)
-  // Moves the focus from the closing recap dialog to the picture. The dialog can't return it to "Generate", because
-  // that button is disabled while a painting is made.
+  // When the recap dialog closes, the focus would return to "Generate". This button is disabled while a painting is
+  // made, so the picture gets the focus instead.
   useEffect(() => {
     if (document.activeElement?.closest('[role="dialog"]')) place.current?.focus({ preventScroll: true })
   }, [])
@@ -36,7 +36,7 @@ export function AiPendingStage({ pending }: { pending: AiPendingPainting }) {
   )
 }
 
-// A component of its own, so that only the badge is rendered again every second.
+// This is a separate component, so that only the badge is rendered again every second.
 const Badge = ({ startedAt }: { startedAt: number }) => (
   <span className={styles.badge}>Painting… {useSecondsSince(startedAt)}s</span>
 )

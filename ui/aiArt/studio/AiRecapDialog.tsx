@@ -45,10 +45,7 @@ export function AiRecapDialog({ recap, onPaint, onCancel }: AiRecapDialogProps) 
   )
 }
 
-/**
- * Ignores the Enter or Space key if it was already held down when the dialog opened, so that it doesn't confirm the
- * order.
- */
+/** If the user still holds the Enter or Space key from before the dialog opened, the key must not confirm the order. */
 function ignoreHeldKeys(event: KeyboardEvent) {
   if (event.repeat && (event.key === 'Enter' || event.key === ' ')) event.preventDefault()
 }

@@ -20,7 +20,7 @@ interface AiResultStageProps {
   onDelete(): void
 }
 
-/** A finished painting, and what to do with it. */
+/** Shows a finished painting, with buttons to send, collect, open or delete it. */
 export function AiResultStage({
   painting,
   onSendToTv,
@@ -38,7 +38,7 @@ export function AiResultStage({
     isSaved ? 'Saved to AI Art' : 'Not kept in AI Art: add it to a collection',
   ]
   const place = useRef<HTMLDivElement>(null)
-  // Moves the focus to the painting, for keyboard users, unless another element has the focus.
+  // If no element has the focus, moves it to the painting, so that keyboard users can continue from there.
   useEffect(() => {
     if (document.activeElement === document.body) place.current?.focus({ preventScroll: true })
   }, [])

@@ -1,6 +1,6 @@
 import styles from './AiUsageMeter.module.css'
 
-/** How many of the month's paintings remain after the one that is about to be ordered. */
+/** Shows how many paintings the user can still order this month after the next one. */
 export function AiUsageMeter({ remaining, limit }: { remaining: number; limit: number }) {
   const share = (count: number) => `${limit > 0 ? (100 * count) / limit : 0}%`
   return (

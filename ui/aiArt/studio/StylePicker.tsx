@@ -28,8 +28,8 @@ export function StylePicker({ chip, onClose, onChoose, ...grid }: StylePickerPro
     first?.scrollIntoView?.({ block: 'nearest' })
 
     const onPress = ({ target }: PointerEvent) => {
-      // Ignores clicks on the button that toggles the panel. If the panel closed here already, the button would open it
-      // again.
+      // A click on the button that toggles the panel is ignored here. If the click already closed the panel, the button
+      // would open it again.
       if ([panel.current, chip.current].some((part) => part?.contains(target as Node))) return
       close.current()
     }

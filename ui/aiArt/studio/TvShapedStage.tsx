@@ -4,10 +4,10 @@ import { tvAspectRatio } from '../framing/framingGeometry'
 import styles from './TvShapedStage.module.css'
 
 interface TvShapedStageProps {
-  /** The picture's frame. It can be focused by code. */
+  /** The element around the picture, to which screens can move the focus. */
   ref?: Ref<HTMLDivElement>
   orientation: Orientation
-  /** Text and buttons below the picture. Its height is fixed, so that the picture doesn't move. */
+  /** Text and buttons below the picture. Their area has a fixed height, so that the picture doesn't move. */
   foot?: ReactNode
   children: ReactNode
 }

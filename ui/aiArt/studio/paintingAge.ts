@@ -1,6 +1,6 @@
 const relative = new Intl.RelativeTimeFormat(undefined, { numeric: 'auto' })
 
-/** For example "5 minutes ago". Empty if the time is missing or unreadable. */
+/** How long ago a painting was made, such as "5 minutes ago". Empty if the time is missing or invalid. */
 export function formatPaintingAge(createdAt: string | null | undefined, now = Date.now()): string {
   if (!createdAt) return ''
   const minutes = Math.round((new Date(createdAt).getTime() - now) / 60_000)

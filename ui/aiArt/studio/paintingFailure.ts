@@ -2,12 +2,15 @@ import { RequestFailure } from '../../window/requestFailure'
 import { toUserMessage } from '../../window/toUserMessage'
 import type { AiUsage } from '../aiArtApi'
 
-/** No answer at all (null), or one from a proxy. The server itself may still be making the painting. */
+/**
+ * With these statuses, it is unknown whether the painting was made: no answer has come (null), or only one from a
+ * proxy.
+ */
 const unanswered: readonly (number | null)[] = [null, 502, 503, 504]
 
 /**
- * Suggests "Try again" only when no painting can have been made, because each painting counts against the month's
- * allowance.
+ * The message for an order that has failed. Suggests "Try again" only if no painting can have been made, because each
+ * painting counts against the month's allowance.
  */
 export function paintingFailureText(error: unknown): string {
   if (error instanceof RequestFailure) {
@@ -18,7 +21,9 @@ export function paintingFailureText(error: unknown): string {
   return toUserMessage(error, "The painting couldn't be made. Try again.")
 }
 
-/** The allowance that the server sends along when it refuses an order. */
+/**
+ * The user's allowance, which the server may send along when it refuses an order. Null if the error doesn't contain it.
+ */
 export function usageFromFailure(error: unknown): AiUsage | null {
   const body = error instanceof RequestFailure ? error.body : null
   const usage: unknown = typeof body === 'object' && body !== null ? Reflect.get(body, 'usage') : null

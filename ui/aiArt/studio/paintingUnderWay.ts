@@ -16,8 +16,9 @@ function subscribe(listener: () => void) {
 }
 
 /**
- * Marks a painting as in progress until its answer comes, even if its screen is closed. Only one may run at a time, but
- * the next user doesn't wait for a painting that the previous one has ordered.
+ * Marks a painting as in progress until the server has answered, even if the user closes the screen. Users can order
+ * the next painting only after that. The mark also ends when the user signs out, so that the next user doesn't have to
+ * wait.
  */
 export async function withPaintingUnderWay<T>(paint: () => Promise<T>): Promise<T> {
   const { signIn } = sessionStore

@@ -5,8 +5,8 @@ import type { AiExample } from '../aiArtApi'
 const isDog = ({ kind, subject }: AiExample) => kind === 'photo' && subject === 'dog'
 
 /**
- * The sample picture of a style. If several fit, the last one is used, because the server lists the best ones at the
- * end.
+ * The sample picture of a style. If the server has sent several, this is the last one, because the best samples are at
+ * the end of the server's list.
  */
 export function styleSampleUrl(
   examples: readonly AiExample[],
@@ -23,7 +23,7 @@ export function styleSampleUrl(
   return cover?.detailUrl || cover?.thumbUrl || null
 }
 
-/** The sample painting that the recap dialog shows beside the user's own photo. */
+/** The sample picture of a style that the recap dialog shows beside the user's own photo. */
 export const recapSampleUrl = (
   examples: readonly AiExample[],
   style: string,
@@ -42,7 +42,9 @@ export const pendingPlaceholderUrl = (
   examples.find((one) => one.kind === 'text' && one.style === style && one.orientation === orientation)
     ?.thumbUrl ?? null
 
-/** Up to three examples of ideas, with different scenes and styles. */
+/**
+ * Up to three example paintings that show users what they can describe. All of them have different scenes and styles.
+ */
 export function pickIdeaExamples(examples: readonly AiExample[]): AiExample[] {
   const picked: AiExample[] = []
   for (const example of examples) {

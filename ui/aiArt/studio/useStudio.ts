@@ -34,13 +34,13 @@ export interface AiPainting extends PaintingRow {
   mode: PaintingMode
   orientation: Orientation
   style: string
-  /** False when the server made the painting but didn't store it. */
+  /** False if the server made the painting but didn't store it. */
   isSaved: boolean
-  /** The blurred picture to show until the painting itself has loaded. */
+  /** A blurred picture, which is visible until the painting has loaded. Null if there is none. */
   previewUrl: string | null
 }
 
-/** The order as it was when the user clicked "Generate". Later changes in the studio don't affect it. */
+/** An order as it was when the user clicked "Generate". Later changes in the studio have no effect on it. */
 export interface AiRecap {
   mode: PaintingMode
   prepared: PreparedPhoto | null
@@ -86,8 +86,8 @@ export function useStudio(
     return () => void (isOpen.current = false)
   }, [])
   /**
-   * True while an order is prepared and confirmed. It is a ref, because state changes only with the next render, and a
-   * double click would start two orders.
+   * True from the click on "Generate" until the order is confirmed or cancelled. This is a ref, because a state would
+   * change only with the next rendering, and a double click would start two orders.
    */
   const isOrdering = useRef(false)
   const isPainting = usePaintingUnderWay()
@@ -205,7 +205,7 @@ export function useStudio(
   const choosePhoto = async () => {
     const picked = await pickLocalImage()
     if (!picked || !isOpen.current) return
-    // Loads the smaller copy of the photo first, so that the photo is visible as soon as its slot appears.
+    // Loads the reduced copy of the photo first, so that the photo is visible as soon as its slot appears.
     if (!(await measurePicture(photoPreviewAddress(picked)))) return setError(unreadablePhotoText)
     setError(null)
     setPhoto({ ...picked, framing: DEFAULT_FRAMING })
