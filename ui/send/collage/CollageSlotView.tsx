@@ -10,7 +10,7 @@ import { cropPctToRect } from '../framing/cropShapes'
 import { matDepthCss, dropShadowCss } from '../framing/mat/matDepthCss'
 import { collageCellImageUrl, collageThumbUrl } from './collagePictures'
 import type { CollageSlot } from './collageSlots'
-import type { Dragged } from './collageAfterDrop'
+import type { DraggedPhoto } from './collageAfterDrop'
 import type { CollageActions } from './useCollage'
 import styles from './CollageSlotView.module.css'
 
@@ -64,7 +64,7 @@ export const CollageSlotView = memo(function CollageSlotView({
   const source = useDraggable({
     id: `photo-of-slot-${slotIndex}`,
     disabled: disabled || isSpread || !photo,
-    data: photo && ({ photo, from: slotIndex } satisfies Dragged),
+    data: photo && ({ photo, from: slotIndex } satisfies DraggedPhoto),
   })
   const choose = useRef<HTMLButtonElement>(null)
   const isSource = swapping === slotIndex

@@ -10,7 +10,7 @@ import { tooltip } from '../../parts/Tooltip'
 import { useBoxSize } from '../framing/useBoxSize'
 import type { Collage } from './collage'
 import { collageImageKey, collageThumbUrl } from './collagePictures'
-import type { Dragged } from './collageAfterDrop'
+import type { DraggedPhoto } from './collageAfterDrop'
 import type { CollageActions } from './useCollage'
 import styles from './CollageTray.module.css'
 
@@ -137,7 +137,7 @@ const CollageTrayItem = memo(function CollageTrayItem({
   const { setNodeRef, listeners, isDragging } = useDraggable({
     id,
     disabled,
-    data: { photo } satisfies Dragged,
+    data: { photo } satisfies DraggedPhoto,
   })
   const title = photo.title || photo.description
   return (

@@ -3,10 +3,10 @@ import type { Artwork } from '../../../shared/artwork'
 import { hasSpreadPhoto, placePhoto, swapSlots, type Collage } from './collage'
 
 /** The dragged photo. `from` is the index of its slot, or undefined if it comes from the tray. */
-export type Dragged = { photo: Artwork; from?: undefined } | { photo: Artwork; from: number }
+export type DraggedPhoto = { photo: Artwork; from?: undefined } | { photo: Artwork; from: number }
 
 export interface Drag {
-  dragged: Dragged
+  dragged: DraggedPhoto
   /** The index of the slot under the pointer. Null if the pointer is outside all slots. */
   over: number | null
 }

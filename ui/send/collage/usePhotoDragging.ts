@@ -7,7 +7,7 @@ import {
   type DragEndEvent,
   type DragOverEvent,
 } from '@dnd-kit/core'
-import { slotUnderPointer, type Drag, type Dragged } from './collageAfterDrop'
+import { slotUnderPointer, type Drag, type DraggedPhoto } from './collageAfterDrop'
 import type { CollageActions } from './useCollage'
 
 const slotIndexBelow = ({ over }: DragOverEvent | DragEndEvent) =>
@@ -29,11 +29,11 @@ export function usePhotoDragging(actions: CollageActions) {
     autoScroll: false,
     onDragStart({ active }) {
       actions.cancelSwap()
-      setDrag({ dragged: active.data.current as Dragged, over: null })
+      setDrag({ dragged: active.data.current as DraggedPhoto, over: null })
     },
     onDragOver: (event) => setDrag((current) => current && { ...current, over: slotIndexBelow(event) }),
     onDragEnd(event) {
-      const dragged = event.active.data.current as Dragged
+      const dragged = event.active.data.current as DraggedPhoto
       const slotIndex = slotIndexBelow(event)
       if (slotIndex !== null && dragged.from === undefined) actions.dropPhoto(dragged.photo, slotIndex)
       else if (slotIndex !== null && dragged.from !== undefined) actions.dropSlot(dragged.from, slotIndex)

@@ -64,19 +64,19 @@ export function PhotoImport() {
     const files = staged.files.toSpliced(index, 1)
     setStaged(files.length > 0 ? { ...staged, files } : null)
   }
-  const handOn = (files: readonly StagedFile[] = []) => {
+  const closeAndDeleteOtherCopies = (files: readonly StagedFile[] = []) => {
     const used = new Set(files.map(({ path }) => path))
     deleteTempCopies(staged?.files.filter(({ path }) => !used.has(path)))
     setStaged(null)
   }
   const start = (choice: StagingChoice) => {
     void importPhotos(choice, withSendCard)
-    handOn(choice.files)
+    closeAndDeleteOtherCopies(choice.files)
   }
   const combine = (files: StagedFile[]) => {
     const images = files.map(({ path, name }) => artworkOfPhotoFile(path, name))
     go('/collage', { state: { images, spread: images.length === 1 } satisfies CollageEntryState })
-    handOn(files)
+    closeAndDeleteOtherCopies(files)
   }
   return (
     <ImageStaging

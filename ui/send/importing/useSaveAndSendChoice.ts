@@ -77,13 +77,13 @@ export function useSaveAndSendChoice(
   const latest = useRef<{
     isShapedForTv: boolean
     isChanging: boolean
-    handOn(choice: StagingChoice, isManual: boolean): void
+    submitChoice(choice: StagingChoice, isManual: boolean): void
   } | null>(null)
   useEffect(() => {
     latest.current = {
       isShapedForTv: areShaped && Boolean(target.tv?.orientation),
       isChanging,
-      handOn(choice, isManual) {
+      submitChoice(choice, isManual) {
         const decided = photos ? { ...choice, files: photos } : choice
         if (isManual) onSelectManual(decided)
         else onSelectAuto(decided)
@@ -98,7 +98,7 @@ export function useSaveAndSendChoice(
     const { tv, state } = target
     if (!tv) return
     if (isManual || (state === 'connected' && tv.orientation)) {
-      return latest.current?.handOn({ ...choice, tv }, isManual)
+      return latest.current?.submitChoice({ ...choice, tv }, isManual)
     }
     setConnecting(true)
     try {
@@ -109,8 +109,8 @@ export function useSaveAndSendChoice(
         // Waits until the user has finished adjusting or adding photos. Otherwise, a photo would be sent without its
         // adjustment, or left out.
         while (latest.current?.isChanging) await new Promise((resolve) => setTimeout(resolve, 50))
-        // `withWorkUnderWay` prevents the page from being closed until `handOn` has begun to send the pictures.
-        latest.current?.handOn({ ...choice, tv: reached }, isManual)
+        // `withWorkUnderWay` prevents the page from being closed until `submitChoice` has begun to send the pictures.
+        latest.current?.submitChoice({ ...choice, tv: reached }, isManual)
       })
     } catch (error) {
       toast.error(sendFailureMessage(error, tv, 'connect'))
@@ -126,7 +126,7 @@ export function useSaveAndSendChoice(
     if (photos) importSettings.keepCollectionId(id)
     const choice = { addToCollection: true, collection: { id, name, type: type || 'remote' } }
     if (sendToTv) void send(choice, isManual)
-    else latest.current?.handOn({ ...choice, tv: null }, isManual)
+    else latest.current?.submitChoice({ ...choice, tv: null }, isManual)
   }
 
   const choose = (wish: Wish) => {

@@ -34,7 +34,7 @@ export function SendToProvider({ children }: { children: ReactNode }) {
    * Sends the artworks to the TV. If there is only one artwork and the TV already has it, a card offers to show the
    * artwork instead.
    */
-  const choose = useCallback(
+  const sendOrOfferToShow = useCallback(
     async (request: SendToRequest, tv: WindowTv) => {
       getActions().sendTargetTvKey.set(tvKeyOf(tv))
       const { images, presences, onSendToTv } = request
@@ -68,10 +68,10 @@ export function SendToProvider({ children }: { children: ReactNode }) {
       const isWallOffered =
         canHangOnWall(images) && groupSendTargets(tvs, walls.items, primaryTvKey.value).walls.length > 0
       const request: SendToRequest = { images, onSendToTv, presences: findTvsWithArtwork(images) }
-      if (tvs.length === 1 && !isWallOffered) void choose(request, tvs[0]!)
+      if (tvs.length === 1 && !isWallOffered) void sendOrOfferToShow(request, tvs[0]!)
       else setRequest(request)
     },
-    [getState, choose],
+    [getState, sendOrOfferToShow],
   )
 
   const close = () => setRequest(null)
@@ -83,7 +83,7 @@ export function SendToProvider({ children }: { children: ReactNode }) {
         onClose={close}
         onChooseTv={(tv) => {
           close()
-          if (request) void choose(request, tv)
+          if (request) void sendOrOfferToShow(request, tv)
         }}
         onChooseWall={(wall) => {
           close()

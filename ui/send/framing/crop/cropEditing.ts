@@ -29,7 +29,7 @@ export interface Editing {
   background: ArtworkBackground
 }
 
-export interface Opened {
+export interface EditedPicture {
   image: Artwork
   orientationMode: Orientation
   initialAdjustment?: ImageAdjustment | null
@@ -43,7 +43,7 @@ const untouched = { framing: DEFAULT_FRAMING, customPct: null, isDrawing: false,
  * `usesSavedMat` is true, and the caller has to load the user's mat settings.
  */
 export function createEditing(
-  { image, orientationMode, initialAdjustment }: Opened,
+  { image, orientationMode, initialAdjustment }: EditedPicture,
   previous: Editing | null,
 ): { editing: Editing; usesSavedMat: boolean } {
   const defaultMat = createDefaultMatSettings(orientationMode)

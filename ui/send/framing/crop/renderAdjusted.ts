@@ -19,7 +19,10 @@ export interface Rendered {
   filePath: string
   /** The artwork's record, with the recipe from which this file can be rendered again. */
   artwork: Artwork
-  /** The mat that Orvella has drawn into this file. Null if it hasn't drawn any. */
+  /**
+   * The mat around the picture in this file. Null if there is none. Also null for a collage, whose mat is a part of the
+   * collage.
+   */
   mat: MatSettings | null
 }
 

@@ -22,7 +22,7 @@ import {
   restoreEarlierCrop,
   adaptEditingToOrientation,
   type Editing,
-  type Opened,
+  type EditedPicture,
 } from './cropEditing'
 import { usePicturePreview } from './usePicturePreview'
 
@@ -39,14 +39,14 @@ interface State {
   isRestored: boolean
 }
 
-function open(opened: Opened, key: string, previous: Editing | null): State {
+function open(opened: EditedPicture, key: string, previous: Editing | null): State {
   const { editing, usesSavedMat } = createEditing(opened, previous)
   const { orientationMode } = opened
   return { key, orientationMode, editing, awaitsMat: usesSavedMat, isRestored: false }
 }
 
 /** The state of the crop dialog: the picture, the user's choices, and the actions that change them. */
-export function usePictureEditing({ image, orientationMode, initialAdjustment }: Opened) {
+export function usePictureEditing({ image, orientationMode, initialAdjustment }: EditedPicture) {
   const preview = usePicturePreview(image)
   const { size } = preview
   // This is a string, so that it is compared by value. A parent may pass equal but new objects at each render, and
