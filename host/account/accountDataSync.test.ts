@@ -105,7 +105,7 @@ describe('TVs', () => {
     expect(here.tvs()).toEqual(['a'])
     const off = { enabled: false, lastError: 'Target TV is no longer available' }
     expect(anna.automations).toMatchObject([off, off])
-    // One update for the disabled automations, and one at the end of the sync.
+    // The tray's menu is updated once for the disabled automations, and once at the end of the sync.
     expect(here.tray.updates - updates).toBe(2)
   })
 

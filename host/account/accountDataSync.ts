@@ -271,7 +271,7 @@ export class AccountDataSync {
     return normalizeSettings({ tv: { ...tv, selectedTVs } }).tv
   }
 
-  /** Leaves out the TVs that another device has deleted from the account's `list` since they were sent. */
+  /** Leaves out the TVs that this computer has sent to the account, and that another device has deleted there since. */
   private withoutDeleted(tv: TvPreferences, list: RemoteTvState): TvPreferences {
     const isKept = (one: SavedTv) =>
       list.tvs.some((other) => isSameTv(other, one)) ||

@@ -22,7 +22,7 @@ interface TvChanges {
   after: TvPreferences
 }
 
-/** The changes to TVs that each user's account doesn't have yet. They are stored on disk until they are sent. */
+/** For each user, the changes to TVs that the account doesn't have yet. They are stored on disk until they are sent. */
 export class OwedTvs {
   constructor(private readonly storage: AtomicStorageService) {}
 

@@ -81,7 +81,8 @@ export class AssistantControlServer {
   }
 
   /**
-   * Deletes the socket file that remains after a crash. If it can't be deleted, chooses another path for the new one.
+   * Deletes the socket file that remains after a crash. If it can't be deleted, chooses another path for the new socket
+   * file.
    */
   private freeSocketPath(): void {
     rmQuietly(this.socketPath)
@@ -326,6 +327,6 @@ function rmQuietly(path: string): void {
   try {
     rmSync(path, { force: true })
   } catch {
-    // Ignored. If the file is in the way of a new one, creating the new one fails with an error of its own.
+    // Ignored. If the old file still exists, creating the new file fails with an error of its own.
   }
 }

@@ -1,8 +1,8 @@
 const LINE_FEED = 10
 
 /**
- * Splits incoming data into trimmed lines and skips empty ones. A line with a picture can have 40 MiB, so its pieces are
- * joined only once, when it is complete.
+ * Splits incoming data into trimmed lines and skips empty ones. A line with a picture can have 40 MiB, so the pieces of
+ * a line are joined only once, when the line is complete.
  */
 export class LineReader {
   private parts: Buffer[] = []

@@ -8,8 +8,8 @@ interface Place {
   login: string
   developmentMode: boolean
   /**
-   * The data folder, or null if it is the default one. It becomes part of the path, so that copies with different data
-   * folders don't share a socket.
+   * The data folder, or null if it is the default one. The socket's path depends on it, so that copies of Orvella with
+   * different data folders don't share a socket.
    */
   ownDataFolder: string | null
 }

@@ -26,7 +26,10 @@ export type Source = (typeof SOURCES)[number]
 
 const INSTRUCTIONS = `Orvella puts art on Samsung Frame TVs. It has to be running on this computer, with a TV connected. Start with get_tv_status. To put art on the TV, find images with search_art, or with list_curated_collections and then get_collection_art. Then call send_art_to_tv with an image_url, one call per image; each takes 10–60 seconds.`
 
-/** The address of the preview page under two keys, because AI apps read one or the other. */
+/**
+ * The address of the preview page under two keys, because some AI apps read only the first key, and others only the
+ * second.
+ */
 const withArtPreview = { ui: { resourceUri: ART_PREVIEW_URI }, 'ui/resourceUri': ART_PREVIEW_URI }
 
 const text = (description?: string) => ({ type: 'string', ...(description && { description }) })

@@ -2,7 +2,10 @@ import type { DesktopPage, DesktopWindow } from '../../platform/desktop'
 import type { AssistantAnswer, AssistantRendererRequest } from '../../shared/bridge/assistant'
 import { PageQuestions } from '../window/pageQuestions'
 
-/** Requests that only read. They can be sent again if the window's page was loaded again before it answered. */
+/**
+ * Requests that change nothing. If the window's page was loaded again before it answered, these requests are sent
+ * again.
+ */
 const readings = [
   'listTvs',
   'findTv',

@@ -264,8 +264,8 @@ export class AccountAutomations {
   }
 
   /**
-   * Sends the changes to an automation that the account doesn't have yet. Returns the account's new record of the
-   * automation, or null if nothing was sent.
+   * Sends an automation's owed changes. Returns the account's new record of the automation, or null if nothing was
+   * sent.
    */
   private async sendOwed(userId: string, id: string): Promise<Automation | null> {
     const edited = await this.sendPart(userId, id, 'edit')

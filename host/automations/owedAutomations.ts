@@ -20,7 +20,8 @@ interface Owed {
 }
 
 /**
- * The changes to automations that each user's account doesn't have yet. They are stored on disk until they are sent.
+ * For each user, the changes to automations that the account doesn't have yet. They are stored on disk until they are
+ * sent.
  */
 export class OwedAutomations {
   constructor(

@@ -192,8 +192,9 @@ export class SchedulerService {
   }
 
   /**
-   * Replaces the user's automations by the account's list. In the same write, those in `toMakeLocal` become automations of
-   * this computer. If this computer and the account have an automation with the same id, the account's one is kept.
+   * Replaces the user's automations by the account's list. In the same write, the automations in `toMakeLocal` become
+   * automations of this computer. If this computer and the account have an automation with the same id, only the
+   * account's version is kept.
    */
   async replaceCurrentUserAccountAutomations(
     automations: readonly unknown[],

@@ -15,7 +15,7 @@ export interface OneTvRun {
   stepIndex: number
   source: RunContext['source']
   tv: SavedTv
-  /** Returns the TV's connection, for one request only. */
+  /** Returns the TV's current connection. Call this again for each request, because the TV may have reconnected. */
   connection(): SimpleTvConnection
   log: LogExecution
 }

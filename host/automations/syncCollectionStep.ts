@@ -7,7 +7,7 @@ import { tvKeyOf } from '../../shared/tvKeys'
 
 const LOOK_MS = 500
 
-/** Waits while the user is syncing a collection, because only one sync can run at a time. */
+/** Waits until no collection is being synced, because only one sync can run at a time. */
 export async function waitUntilNoSyncRuns({
   collectionSyncRuns,
 }: Pick<Host, 'collectionSyncRuns'>): Promise<void> {

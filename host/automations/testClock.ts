@@ -1,6 +1,6 @@
 import type { Clock } from './automationTimers'
 
-/** A clock for tests. When it advances, it calls back each timer at its own time, in the right order. */
+/** A clock for tests. When its time advances, each timer fires at its own time, in the right order. */
 export class TestClock implements Clock {
   private waits: { end: number; then: () => void }[] = []
   private time: number

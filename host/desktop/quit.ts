@@ -50,7 +50,10 @@ async function confirmQuit(
   })
 }
 
-/** Asks before an update is installed if pictures are being saved or sent. Automations go on after the restart. */
+/**
+ * Asks before an update is installed if pictures are being saved or sent. Automations are no reason to ask, because
+ * they continue after the restart.
+ */
 export const confirmRestart = async (
   host: Pick<Host, 'collectionSyncRuns' | 'desktop' | 'quitting'>,
 ): Promise<boolean> =>

@@ -79,7 +79,7 @@ export class AuthSessionStore {
     }
   }
 
-  /** Deletes the temp files of processes that were killed while writing, because they contain tokens. */
+  /** Deletes the temp files that remain if a process was killed while writing. These files contain tokens. */
   private removeLeftovers(): void {
     const folder = dirname(this.file)
     try {

@@ -84,7 +84,7 @@ function listen(server: Server, port: number): Promise<void> {
   })
 }
 
-/** Also closes the connections that browsers keep open, because they would keep the port occupied. */
+/** Closes the server and all its connections. Browsers keep connections open, which would keep the port occupied. */
 function close(server: Server): void {
   server.close()
   server.closeAllConnections()

@@ -77,7 +77,7 @@ interface Ready extends SentToTv {
 
 interface ShowOptions {
   /**
-   * The function that `artChoices.begin()` returned when the pictures were chosen. If it is missing, they count as
+   * The function that `artChoices.begin()` returned when the pictures were chosen. Without it, the pictures count as
    * chosen now.
    */
   claim?: ClaimTv

@@ -153,7 +153,7 @@ test('the page doesn’t wait for a font service that doesn’t answer', async (
   const { text } = artPreviewPage().content
   await alone.route('http://chat/', (route) => route.fulfill({ contentType: 'text/html', body: text }))
   await alone.goto('http://chat/', { waitUntil: 'commit' })
-  // Outside a frame, the page is its own parent window, so it gets this message.
+  // The page accepts messages from its parent window. Outside a frame, this is the page's own window.
   const result = {
     method: 'ui/notifications/tool-result',
     params: { structuredContent: { deleted: true, name: 'Calm' } },

@@ -65,7 +65,7 @@ test('two chats and the window each work with their own TV', async () => {
   ])
   expect(await ask('tvConnection.getStatus')).toMatchObject({ state: 'authorized', tvName: 'Living Room' })
 
-  // The window opens the first chat's TV, and the chat disconnects from it.
+  // The window uses the first chat's TV too, so the TV must stay connected when the chat disconnects.
   await ask('tvConnection.connect', saved[1])
   expect(await one('disconnect_tv')).toEqual({ disconnected: true, tv_name: 'Bedroom' })
   expect(await one('disconnect_tv')).toEqual({ disconnected: true, note: 'No TV was connected.' })
