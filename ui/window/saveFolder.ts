@@ -2,8 +2,8 @@ import { hasCode } from '../../shared/errorCodes'
 import { hostBridge } from '../bridge'
 
 /**
- * Lets the user choose another save folder, and moves the library there if they agree. Returns the new folder, or null
- * if the user cancels.
+ * Lets the user choose another save folder. If the user agrees, the library moves there, or Orvella uses the library
+ * that the new folder already has. Returns the new folder, or null if the user cancels.
  */
 export async function letUserChangeSaveFolder(currentFolder: string | null): Promise<string | null> {
   const folder = await hostBridge.file.selectFolder()

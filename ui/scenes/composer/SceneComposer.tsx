@@ -43,7 +43,7 @@ import { ScenePicker } from './ScenePicker'
 import title from '../../parts/Title.module.css'
 import styles from './SceneComposer.module.css'
 
-/** The screen that creates or edits a scene. Each scene gets a form of its own. */
+/** The screen on which the user creates or edits a scene. The form starts anew when another scene is opened. */
 export function SceneComposer() {
   const { sceneId } = useParams()
   const [scenes] = useScenes()
