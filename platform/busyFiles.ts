@@ -3,8 +3,8 @@ import { rename } from 'node:fs/promises'
 import { setTimeout as pause } from 'node:timers/promises'
 
 /**
- * Renames a file, and tries again if it is in use. For example, Windows refuses to rename a file while a virus scanner
- * reads it.
+ * Renames a file. Tries again if the file is in use: for example, Windows refuses to rename a file while a virus
+ * scanner reads it.
  */
 export async function renameWithRetries(from: string, to: string): Promise<void> {
   for (const pauseMs of PAUSES_MS) {

@@ -25,7 +25,7 @@ export interface DesktopPaths {
   readonly pictures: string
   /** The folder with the application's own files: the built page, icons, launcher. */
   readonly app: string
-  /** The program that was started. */
+  /** The path of the running program. */
   readonly executable: string
 }
 
@@ -94,7 +94,7 @@ export interface DesktopWindow {
   hide(): void
   /** Ends the page of a hidden window, which frees its memory. Does nothing while the window is visible. */
   unloadPage(): void
-  /** Loads the page again after `rest`, without showing the window. */
+  /** Loads the page again after `unloadPage`, without showing the window. */
   loadPageAgain(): void
   focus(): void
   minimize(): void
@@ -176,7 +176,7 @@ export interface MenuItem {
   label?: string
   enabled?: boolean
   checked?: boolean
-  /** Such as "CmdOrCtrl+U". */
+  /** The keyboard shortcut, such as "CmdOrCtrl+U". */
   accelerator?: string
   role?: MenuRole
   submenu?: MenuItem[]
@@ -199,7 +199,7 @@ export interface MessageBoxOptions {
   cancelId?: number
   type?: 'none' | 'info' | 'question' | 'warning' | 'error'
   noLink?: boolean
-  /** Path of a picture. */
+  /** The path of an icon for the message box. */
   icon?: string
 }
 

@@ -49,7 +49,8 @@ export class AccountRowMatcher<Row extends Artwork> {
   }
 
   /**
-   * Returns the row that the account has confirmed for this file, or otherwise the first one that shows its picture.
+   * Returns the row that the account has confirmed for this file. If there is none, returns the first row that shows
+   * the file's picture.
    */
   findBest(file: LibraryFile): { row: Row; index: number } | null {
     const index = this.byId.get(textOrEmpty(file.serverSync?.rowId))[0] ?? this.indexesOf(file)[0]

@@ -1,4 +1,7 @@
-/** Finds the list in a server's answer. It is the answer itself, or the value of one of `keys`. */
+/**
+ * Finds the list in a server's answer, or returns null. The list is the answer itself or in a field with one of the
+ * names `keys`. Some servers put all of this into a field "data".
+ */
 export function findList<Item>(body: unknown, keys: readonly string[]): Item[] | null {
   const data = fieldOf(body, 'data')
   const places = [

@@ -43,8 +43,8 @@ export interface ServerSync {
 }
 
 /**
- * A picture, as grids, sending, collections and the record of sent art share it. Code that creates an artwork sets only
- * the fields that it knows.
+ * A picture, in the form that grids, sending, collections and the record of sent art share. Code that creates an
+ * artwork sets only the fields that it knows.
  */
 export interface Artwork extends ArtworkOtherSpellings {
   id?: string | number | null

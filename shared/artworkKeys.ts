@@ -16,7 +16,7 @@ export interface ArtworkKeys {
   remoteUrl: string | null
 }
 
-/** Returns the same text for different spellings of the same address. */
+/** Returns the same text for different spellings of the same address. Null if the value isn't a text or is blank. */
 export function normalizeUrl(value: unknown): string | null {
   const text = typeof value === 'string' ? value.trim() : ''
   if (!text) return null
@@ -78,7 +78,10 @@ function framingKeysOf(artwork: Artwork, variantKey: string): string[] {
 const localPathOf = ({ localPath }: Artwork): string | null =>
   typeof localPath === 'string' && localPath ? localPath : null
 
-/** Adds the variant key if the artwork only has a recipe. This is the case when a scene sends a piece again. */
+/**
+ * Adds a variant key that is made from the recipe, if the artwork has only a recipe. This is the case when a scene
+ * sends a piece again.
+ */
 function withVariantKey(artwork: Artwork): Artwork {
   const { variantKey, recipe } = artwork
   if (variantKey || !recipe || isCollageRecipe(recipe)) return artwork

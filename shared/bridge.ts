@@ -171,8 +171,8 @@ export const bridgeGroups = {
     /** `seen` is the list of walls as the user saw it before editing, as for `updateTvPreferences`. */
     replaceWalls: request<(walls?: Wall[], seen?: Wall[]) => AppSettings>(),
     /**
-     * The host has changed the saved TVs, for example because one has a new address or because the account's list has
-     * changed.
+     * Sent when the host has changed the saved TVs, for example because a TV has a new address or because the account's
+     * list has changed.
      */
     onTvsChanged: event<[]>(),
   },
@@ -389,8 +389,8 @@ export const bridgeGroups = {
       >(),
     getCachedThumbnail:
       request<(tv: TvRecord, contentId: string, version?: string | null) => string | null>(),
-    // `version` is the piece's date, if the caller knows it. With it, the TV doesn't show another piece that has got
-    // the same id since.
+    // `version` is the piece's date, if the caller knows it. The request then fails if another piece has got the same
+    // id since.
     selectImage:
       request<
         (
@@ -498,7 +498,10 @@ export const bridgeGroups = {
     readSavedSession: blockingRequest<() => SavedSessionAnswer>(),
     saveSession: blockingRequest<(session: SessionToSave) => SynchronousResult>(),
     clearSavedSession: blockingRequest<(payload?: Partial<SignedOutMarker>) => SynchronousResult>(),
-    /** A new listener also gets a result that arrived before it was added, unless another listener has got it. */
+    /**
+     * A new listener also gets a result that arrived before the listener was added, unless another one has already got
+     * it.
+     */
     onOAuthCallback: event<[AuthCallbackPayload]>(),
     removeOAuthListener: listenerRemover(),
   },
@@ -515,7 +518,7 @@ export type PageValues = {
 /** Requests that only the page's client uses. `hostBridge` has no members for them. */
 export const hiddenRequests = {
   'auth.pendingCallback': request<() => AuthCallbackPayload | null>(),
-  /** Tells the host that a listener has got the sign-in result, so the host can delete it. */
+  /** Tells the host that a listener has got the sign-in result, so that the host deletes its copy. */
   'auth.callbackTaken': request<() => void>(),
   /** Tells the host whether the page listens to `tvConnection.onMessage`. */
   'page.hearsTvMessages': request<(hears: boolean) => void>(),

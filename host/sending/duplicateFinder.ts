@@ -15,8 +15,8 @@ type ArtLister = Pick<SimpleTvConnection, 'currentTv' | 'getArtList'>
 type Size = Pick<TvArtItem, 'width' | 'height'>
 
 /**
- * Reads the picture's size, or returns null if it can't be read. It is only called for pictures that the TV may already
- * have.
+ * Returns the size of the picture that is to be sent, or null if the file can't be read. Only called if the TV may
+ * already have the picture.
  */
 type ReadSize = () => Promise<Size | null>
 
@@ -35,8 +35,8 @@ export class DuplicateFinder {
   ) {}
 
   /**
-   * Returns the upload ledger's entry for the file with this hash. Null if there is none, or if the TV no longer has
-   * the piece. In the second case, the entry is removed.
+   * Returns the upload ledger's entry for the file with this hash. If the TV no longer has the file's piece, removes
+   * the entry and returns null.
    */
   async findUploadedFile(
     tv: TrackedTv,
@@ -52,8 +52,8 @@ export class DuplicateFinder {
   }
 
   /**
-   * Asks the account whether another device has sent this artwork, and returns the piece on the TV. Null if there is
-   * none, if the artwork is framed, or if the piece is no longer on the TV.
+   * Asks the account whether another device has sent this artwork to the TV, and returns the artwork's piece. Null if
+   * no device has sent it, if the user has framed it, or if the TV no longer has the piece.
    */
   async findPieceFromOtherDevice(
     tv: TrackedTv,
@@ -65,13 +65,15 @@ export class DuplicateFinder {
     const copy = await this.sentArtCloudSync.findUnframedPiece(tv, artwork)
     if (!copy) return null
     const { contentId, categoryId, sentAt } = copy
-    // This computer may have sent another picture that got the same id, and the account may not know it yet.
+    // This computer may have sent another picture later, to which the TV gave the same id. The account may not know
+    // this picture yet.
     const uploads = Object.values(await this.uploadLedger.getEntries(tv))
     if (uploads.some((upload) => upload.contentId === contentId && isLater(upload, sentAt))) return null
     const entry = { contentId, categoryId, uploadedAt: sentAt || new Date().toISOString() }
     const artList = await readListWith(entry, readSize, connection)
     if (!artList) return null
-    // The account's record may be outdated: the TV may have given the id of a deleted piece to another one.
+    // The account's record may be outdated: the TV may have deleted the piece and given its id to another one. If so,
+    // `removeMissing` notices it, and `wasReplaced` then returns true.
     await this.sentArt.removeMissing(tv, uniqueContentIds(artList.map(idOf)), versionsOf(artList))
     return this.sentArt.wasReplaced(tv, contentId, sentAt) ? null : entry
   }
@@ -83,8 +85,8 @@ const isLater = ({ uploadedAt }: LedgerEntry, sentAt: string | null) =>
 const idOf = ({ content_id }: TvArtItem) => content_id
 
 /**
- * Returns the TV's list if it contains the piece, and otherwise null. The cached list may lack a piece that was just
- * sent, so a new list is requested before the piece counts as missing.
+ * Returns the TV's list if it contains the piece in the picture's orientation, and otherwise null. The cached list may
+ * lack a piece that was just sent, so a new list is requested before the piece counts as missing.
  */
 async function readListWith(
   entry: LedgerEntry,
@@ -119,9 +121,9 @@ export const isStillListed = (
 }
 
 /**
- * True if the listed piece is a later one with the same id. If the date of the sent piece isn't known, the time of its
- * upload is used. The TV's clock may be in another time zone, so the listed piece then counts as later only if it is
- * more than a day newer.
+ * True if `item` isn't the piece that was sent, but a later one with the same id. If the sent piece's date isn't known,
+ * the item's date is compared with the time of the upload. These may differ by up to a day even for the same piece,
+ * because the TV's clock may be in another time zone.
  */
 function isOtherPiece(
   item: TvArtItem,

@@ -35,13 +35,13 @@ interface Context {
 
 export interface SendOptions {
   artwork?: Artwork | null
-  /** The collection for which the picture is sent. Null if it is sent on its own. */
+  /** The collection for which the picture is sent. Null if the user sends the picture on its own. */
   purpose?: Purpose | null
-  /** The purposes of the picture's old copy, if this copy was deleted from the TV to be replaced. */
+  /** The purposes of the old copy that this picture replaces on the TV. The new piece keeps them. */
   formerPurposes?: Purposes | null
   /**
-   * The maximum number of attempts. The default is 1, because the user waits for the error. After a lost connection,
-   * there are always at least two.
+   * The maximum number of attempts. The default is 1, so that the user sees an error soon. If the connection was lost,
+   * there are at least two attempts.
    */
   attempts?: number
   /** Returns true if the user has stopped the send. */
@@ -86,8 +86,8 @@ export class PictureUploads {
         // Each attempt waits for its own turn, so that other callers' pictures can be sent between two attempts.
         const result = await this.queueOf(tv).run(async () => {
           if (shouldAbort()) throw codedError('SYNC_CANCELLED', 'Sync cancelled')
-          // Wakes a sleeping TV. If this fails, the picture isn't tried again, because `reach` has already waited for
-          // the TV.
+          // Wakes a sleeping TV. If the TV can't be reached, there is no further attempt, because `reach` has already
+          // waited for the TV.
           await tvConnections.reach(tv)
           const connection = tvConnections.to(tv)
           const picture = {
@@ -172,8 +172,8 @@ export class PictureUploads {
     const listed = { content_id: contentId, category_id, image_date: version, width, height }
     connection.addCachedArtListItem(listed, tv.ip)
     await this.recordPresent(sending, entry, false)
-    // The window loads the TV's list when the TV reports a new piece. That may have happened before the piece was added
-    // to the cached list above, so the window must load it again.
+    // The window loads the TV's list when the TV reports a new piece. The piece may not have been in the cached list at
+    // that moment, so the window must load the list again.
     pushes.toActiveWindow('walls.onArtChanged', { tvKey: tvConnections.keyOf(tv), pieces: [] })
   }
 
@@ -188,7 +188,10 @@ export class PictureUploads {
     this.context.sentArtReconciler.notifyWindowSoon()
   }
 
-  /** Stores a thumbnail of a portrait picture, because TVs only return a landscape part of it. */
+  /**
+   * Stores a thumbnail of a portrait picture, because the thumbnails of TVs show only a landscape part of such
+   * pictures.
+   */
   private async savePortraitThumbnail(
     imagePath: string,
     tv: TvRecord,
@@ -236,7 +239,10 @@ export const isRetryableUploadError = (error: unknown): boolean =>
     'TRANSFER_FAILED',
   )
 
-/** The maximum number of attempts, including the one that has just failed with this error. */
+/**
+ * How many attempts a picture gets in total, after one has failed with this error. `attempts` is the number that the
+ * caller allows.
+ */
 function attemptsFor(error: unknown, attempts: number): number {
   if (!isRetryableUploadError(error)) return 1
   // A TV that has just fallen asleep still looks connected for some seconds. The second attempt wakes it.

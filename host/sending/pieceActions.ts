@@ -22,7 +22,7 @@ interface Context {
 export interface ShownPiece {
   contentId: string
   categoryId?: string | null
-  /** The piece's date in the TV's list. With it, the TV doesn't show another piece that has the same id now. */
+  /** The piece's date in the TV's list. By this date, `show` notices if the id belongs to another piece now. */
   version?: string | null
   title?: string
 }
@@ -38,7 +38,8 @@ export class PieceActions {
     connection: SimpleTvConnection,
     { contentId, categoryId = null, version, title }: ShownPiece,
   ): Promise<TvAnswer | null> {
-    // Cancels scenes that were chosen earlier and are still being sent. Otherwise, they would replace this piece.
+    // Cancels what was chosen earlier for this TV, such as a scene whose pictures are still being sent. Otherwise, the
+    // scene would replace this piece.
     this.context.artChoices.begin()(connection.getTvKey())
     const tvIp = connection.currentTv?.ip ?? null
     const answer = await connection.selectImage(contentId, categoryId, true, version)
@@ -62,7 +63,10 @@ export class PieceActions {
     return result
   }
 
-  /** Deletes one piece and returns the TV's answer. A null answer doesn't mean that the deletion failed. */
+  /**
+   * Deletes one piece, or throws if the piece is still on the TV. Returns the TV's answer, which is null if the TV has
+   * deleted the piece without answering.
+   */
   async deleteOne(
     connection: SimpleTvConnection,
     contentId: string,
@@ -75,8 +79,8 @@ export class PieceActions {
   }
 
   /**
-   * Removes the records of the deleted pieces, and the thumbnails of all pieces that should be deleted. If a piece is
-   * still on the TV, its thumbnail can be loaded again.
+   * Removes the records of the `deleted` pieces. Removes the thumbnails of all `asked` pieces, because those of pieces
+   * that are still on the TV can be loaded again.
    */
   private async forget(
     tv: TvRecord | null,

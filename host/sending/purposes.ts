@@ -11,9 +11,9 @@ export interface Purpose {
 export interface Purposes {
   /** For each collection that was synced with this picture: the ids that the picture had in these syncs. */
   collections?: Readonly<Record<string, readonly string[]>>
-  /** True if the picture was sent on its own too. Syncs of its collections then don't delete it. */
+  /** True if the user has also sent the picture on its own. The syncs of `collections` then don't delete it. */
   isSentAlone?: boolean
-  /** When the picture was last sent or synced although the TV had it already. */
+  /** When the picture was last sent or synced again, although the TV had it already. Missing if that never happened. */
   wantedAt?: string
 }
 
@@ -34,7 +34,6 @@ export function addPurpose(purpose: Purpose | null, earlier: Purposes | null): P
 
 export const wasSentOnItsOwn = (purposes: Purposes): boolean => purposes.isSentAlone || !purposes.collections
 
-/** Call this when the picture has left a collection. */
 export function withoutCollection<T extends Purposes>(purposes: T, collectionId: string): T {
   const { [collectionId]: _left, ...collections } = purposes.collections ?? {}
   return { ...purposes, collections }

@@ -195,7 +195,7 @@ test('a phone’s photo with the id of a deleted piece doesn’t get the deleted
   })
   await host.sentArtCloudSync.flush()
   expect([(await listed(id))?.display_title, await isHeld(hills)]).toEqual(['Uploaded photo', false])
-  // The account keeps its entry for this id, because it may describe the phone's photo.
+  // The account keeps its entry for this id, because the entry may describe the phone's photo.
   expect(anna.tvArt[tv.id]).toMatchObject([{ contentId: id }])
 
   expect(await send(picture, hills)).toMatchObject({ skippedDuplicate: false })

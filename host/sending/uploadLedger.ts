@@ -28,7 +28,9 @@ export interface OldSyncedPiece {
   hash: string
   entry: LedgerEntry
   purpose: Purpose
-  /** True if a sync of the collection has sent the picture. False if the TV had it before. */
+  /**
+   * True if a sync of the collection has sent the picture. False if the TV already had the picture before that sync.
+   */
   wasSentBySync: boolean
 }
 
@@ -79,8 +81,8 @@ export class UploadLedger {
   }
 
   /**
-   * Records that these pieces were sent or synced again, although the TV had them already. `purpose` is null for a
-   * piece that wasn't sent for a collection.
+   * Records why pieces that the TV already had were sent or synced again. `purpose` is null if the user has sent the
+   * picture on its own.
    */
   addPurposes(
     tv: TvIdentity,
@@ -197,7 +199,6 @@ export class UploadLedger {
     })
   }
 
-  /** Changes the entries of all TVs. */
   private changeAll(edit: (uploads: TvUploads, tvKey: TvKey) => TvUploads): Promise<boolean> {
     return this.changes.run(() => {
       const all = Object.entries(this.storedLedger()).map(([tvKey]) => [

@@ -300,7 +300,8 @@ describe('without a display', () => {
     await page.goto(`http://localhost:${(stranger.address() as AddressInfo).port}/`)
     stranger.close()
     expect(reached).toEqual(['nothing', 'opaque', 'nothing', 'nothing'])
-    // Browsers send cookies to all ports of a host, but these servers must not get the one with the secret.
+    // Browsers send a host's cookies to all of its ports, but other servers on this computer must not get the cookie
+    // with the secret.
     expect([...cookies]).toEqual([undefined])
   })
 

@@ -50,7 +50,7 @@ export interface ChromiumOptions {
   /** Lets pages connect only to this computer. */
   loopbackOnly: boolean
   devToolsPort?: number
-  /** By default, "screen" or "none", depending on the computer. */
+  /** By default "screen", or "none" on a computer without a display. */
   display?: Display
   endProcess?: (code: number) => void
   /** Shows a text to the person who has started the application. By default, it goes to the console. */
@@ -146,7 +146,7 @@ export class ChromiumDesktop implements Desktop {
       await this.whenReady()
       this.openWindows.startBrowserEarly()
     } catch {
-      // Ignored here, because the host gets the same error later and shows it to the user.
+      // The error is ignored here, because the host gets it again later and shows it to the user.
     }
   }
 
@@ -198,7 +198,7 @@ export class ChromiumDesktop implements Desktop {
     })
   }
 
-  /** Answers another launch of Orvella. Null if it doesn't know this copy's key. */
+  /** Returns the answer to another launch of Orvella. Null if that launch doesn't know this copy's key. */
   private answerLaunch(message: string): string | null {
     const launch = readLaunchMessage(message, this.launchKey)
     if (!launch || 'proof' in launch) return launch?.proof ?? null

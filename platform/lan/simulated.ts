@@ -4,8 +4,8 @@ import { createInterface } from 'node:readline'
 import type { Lan, LanAddress, LanInterface, LanUdpSocket } from '../lan'
 
 /**
- * The network of a simulated home. The home sends it under "/lan" as a line of JSON, and sends another line after each
- * change.
+ * A simulated home's description of its network. The home sends this as a line of JSON when a client requests "/lan",
+ * and sends another line after each change.
  */
 interface HomeMap {
   /** The network interfaces that this computer has in the home. */

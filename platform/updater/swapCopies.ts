@@ -25,7 +25,7 @@ const TRY_AGAIN_MS = 100
 const { folder, updateFolder, command, restarts, failedFlag } = JSON.parse(process.argv[2]!) as SwapOrder
 const [newCopy, oldCopy] = [join(updateFolder, 'new'), join(updateFolder, `old-${process.pid}`)]
 
-// Ignores errors of the next line: the application may have ended already, and then nobody reads the text.
+// Writing to stdout fails if the application has already ended. Nobody needs the text then, so the error is ignored.
 process.stdout.on('error', () => {})
 process.stdout.write('waiting\n')
 process.stdin.resume()

@@ -301,7 +301,7 @@ export const libraryIsAway =
 export const folderIsUnusable = "Orvella can't save pictures in this folder. Choose another one."
 
 /**
- * Attempts to create collections on an account, whose answers may have been lost, for example in a power failure.
- * `listed` has the ids of the collections that were on the account before the first attempt.
+ * Attempts to create collections on an account, by collection id. Their answers may have been lost, for example in a
+ * power failure. `listed` has the ids of the collections that were on the account before the first attempt.
  */
 export type CreationAttempts = Record<string, { userId: string; listed: string[]; restoreMissing?: boolean }>

@@ -38,9 +38,7 @@ export class Listeners {
     this.entries.delete(name)
   }
 
-  /**
-   * Calls all listeners, even if one of them throws. Its error is thrown again after the event, so that it is reported.
-   */
+  /** Calls all listeners, even if one of them throws. Errors are thrown again afterwards, so that they are reported. */
   callAll(name: string, payload: unknown[]): void {
     for (const { call } of this.entries.get(name) ?? []) {
       try {

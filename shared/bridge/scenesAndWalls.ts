@@ -3,7 +3,7 @@ import type { TvKey } from '../tvKeys'
 import type { ArtworkRecipe, CollageRecipe, Orientation } from './pictures'
 import type { WallPanel } from './settings'
 
-/** From where a scene can send a piece again if the TV no longer has it. */
+/** Where a scene finds the picture of a piece, to send it again if the TV no longer has it. */
 export type SceneItemSource = {
   recipe: ArtworkRecipe | CollageRecipe | null
   title: string | null

@@ -3,8 +3,8 @@ import { messageOf } from '../messageOf'
 
 /**
  * The format of messages between page and host. A message that JSON can express is sent as JSON text. Any other message
- * is sent as a binary frame. This has four bytes with the length of its head, the head as JSON, and then all binary
- * values. The head describes where these values belong, and which list items are `undefined`.
+ * is sent as a binary frame: four bytes with the length of the head, the head as JSON, and then all binary values. The
+ * head describes where in the message these values belong, and which list items are `undefined`.
  */
 
 export type Frame = string | Uint8Array

@@ -34,7 +34,10 @@ import { importOldSyncedPieces } from './importOldSyncedPieces'
 export const stoppedText = 'Sync was stopped. Resume to continue uploading the remaining images.'
 const notConnected = 'Connect to a TV before syncing a collection'
 
-/** Thrown to end a sync that was stopped, lost its connection or is no longer needed. */
+/**
+ * Thrown to end a sync because the user has stopped it, the connection was lost, or the collection or the TV was
+ * removed.
+ */
 class SyncEnded extends Error {
   constructor(
     readonly state: 'interrupted' | 'cancelled',
@@ -56,8 +59,8 @@ function clearScopeOf(
 }
 
 /**
- * Sends a collection to a TV, after `connect` has connected it. Resolves with the status, even if some pictures have
- * failed. The user can stop a sync and resume it later.
+ * Connects a TV with `connect`, and sends a collection to it. Resolves with the sync's status, even if some pictures
+ * couldn't be sent. The user can stop a sync and resume it later.
  */
 export async function syncCollectionToTv(
   host: Host,
@@ -141,8 +144,8 @@ class CollectionSync {
     this.toClear = await this.findPiecesToClear(clearScope, situation, onTv, earlier)
     const hasOldCopy = ({ entry }: ItemOnTv) => Object.hasOwn(this.toClear?.pieces ?? {}, entry.contentId!)
     const oldCopies = new Map(onTv.filter(hasOldCopy).map((one) => [one.item, one]))
-    // After a complete sync, the sizes in the TV's list are ignored. Otherwise, TVs that list wrong sizes would get the
-    // same pictures again in each sync.
+    // If the TV wasn't turned after the last complete sync, the sizes in its list are ignored. Otherwise, TVs that list
+    // wrong sizes would get the same pictures again in each sync.
     const mayBeTurned = earlier?.state !== 'completed' || earlier.orientationMode !== orientationMode
     const isTurned = ({ item, entry }: ItemOnTv) =>
       mayBeTurned && mustBeReoriented(item, listed.get(entry.contentId!)!, orientationMode)
@@ -223,8 +226,8 @@ class CollectionSync {
     const current = datesOfPieces(onTv, situation.listed)
     if (!request.resume || !earlier?.toClear) return { confirmedAt, pieces: { ...current, ...left } }
     const isConfirmedAgain = Boolean(request.clearScope) && request.clearScope !== 'none'
-    // Pictures may have left this collection after the user confirmed the deletion. They stay on the TV if they are
-    // also in another collection.
+    // With the scope "collection", this only chooses pieces whose pictures are still in the collection. Another
+    // collection may contain the removed pictures, so only those in `left` are deleted.
     const mayBeDeleted = ([id]: [string, unknown]) => clearScope === 'all' || Object.hasOwn(current, id)
     const waiting = Object.entries(findPiecesStillToClear(earlier.toClear, situation)).filter(mayBeDeleted)
     return {
@@ -291,7 +294,7 @@ class CollectionSync {
           if (this.isStopped()) {
             throw new SyncEnded('interrupted', this.processed > 0 ? stoppedText : this.stoppedEarlyText())
           }
-          // A readable library file is still in the collection, so only other pictures are checked.
+          // A library file was just found in the collection, so only other pictures may have been removed from it.
           const mayHaveLeft = !prepared.ok || prepared.picture.isTemporary
           if (mayHaveLeft && (await this.hasLeft(item))) {
             await this.countAsRemoved()
@@ -301,8 +304,8 @@ class CollectionSync {
             await this.noteFailure(item, prepared.error)
             continue
           }
-          // Old pieces are deleted only after the first new picture is ready, so that the TV isn't left empty if none
-          // can be made.
+          // Old pieces are deleted only after the first new picture is ready. Otherwise, the TV would be left empty if
+          // no new picture can be made.
           if (!isCleared) {
             await clear()
             this.tell(told)
@@ -320,7 +323,10 @@ class CollectionSync {
     }
   }
 
-  /** Deletes old pieces before the first upload. Pieces that get a new copy are deleted later, by `upload`. */
+  /**
+   * Deletes the old pieces, except those that a new copy replaces. `upload` deletes each of these just before it sends
+   * the new copy.
+   */
   private async clear(contentIds: readonly string[]): Promise<void> {
     const totalDeleteCount = contentIds.length
     await this.host.tvConnections.reach(this.tv).catch(() => {
@@ -368,8 +374,8 @@ class CollectionSync {
   }
 
   /**
-   * Deletes the old copy of a picture and sends the new one. The old copy isn't deleted earlier, so that it stays on the
-   * TV if no new one can be made.
+   * Sends a picture, and deletes its old copy from the TV first, if there is one. The old copy isn't deleted earlier,
+   * so that it stays on the TV if no new file can be made.
    */
   private async upload(
     item: SyncItem,
@@ -390,7 +396,8 @@ class CollectionSync {
       const result = await host.uploads.send(path, this.tv, {
         artwork: artworkOf(item),
         attempts: 3,
-        // If the old copy was deleted, the new one is sent even after the user has stopped the sync.
+        // Once the old copy is deleted, the new one is sent even if the user stops the sync. Otherwise, the TV would
+        // lose the picture.
         shouldAbort: () => !isReplaced && this.isStopped(),
         purpose: {
           syncItemId: item.syncItemId,

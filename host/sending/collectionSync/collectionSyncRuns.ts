@@ -5,7 +5,7 @@ import type { TvKey } from '../../../shared/tvKeys'
 export interface CollectionSyncRun extends SyncTarget {
   tvName: string | null
   startedAt: string
-  /** The collection's current entries on the account. Missing if they haven't changed since the sync started. */
+  /** The collection's entries on the account, after they have changed during the sync. Missing until then. */
   remoteImages?: readonly Artwork[]
 }
 
@@ -80,7 +80,7 @@ export class CollectionSyncRuns {
     return { ok: true, running: this.active?.collectionId === collectionId && this.active.tvKey === tvKey }
   }
 
-  /** Changes the ids of a running sync. If the user has asked this sync to stop, it still stops. */
+  /** Changes the ids of a running sync, and also those in the user's request to stop it, if there is one. */
   private change(run: CollectionSyncRun, change: Partial<SyncTarget>): void {
     const isStopRequested = this.isStopRequested(run.collectionId, run.tvKey)
     this.forgetStopRequest(run.collectionId, run.tvKey)

@@ -15,7 +15,10 @@ export interface PreparedPicture {
 
 export type Preparation = { ok: true; picture: PreparedPicture } | { ok: false; error: unknown }
 
-/** Makes the files that a sync sends to the TV. While one picture is being sent, only the next one is prepared. */
+/**
+ * Makes the files that a sync sends to the TV. While a picture is being sent, the next one is prepared, so that the TV
+ * doesn't have to wait.
+ */
 export class PreparedPictures {
   private ahead: { index: number; work: Promise<Preparation> } | null = null
 
@@ -35,8 +38,8 @@ export class PreparedPictures {
   }
 
   /**
-   * Starts making the file for the item at this index. Does nothing if the item has a library file, because the library
-   * may move before that file is sent.
+   * Starts making the file for the item at this index. Does nothing for a library file that is sent unchanged: its path
+   * is read just before it is sent, because the library may move.
    */
   prepareInAdvance(index: number): void {
     const item = this.items[index]

@@ -22,7 +22,8 @@ export interface LocalSyncItem extends SyncItemBase {
   fileHash: string | null
   missingFile: boolean
   /**
-   * The ids that this picture would have as a `RemoteSyncItem`. Earlier syncs may have recorded it under one of them.
+   * The ids that this picture would have as a `RemoteSyncItem`. Syncs from before the picture had a library file have
+   * recorded it under one of these ids.
    */
   supersedesSyncItemIds: string[]
   accountRow: Artwork | null

@@ -76,8 +76,8 @@ test('"Re-send" deletes only pictures that no other collection has, also after a
   await sync([first, second, third])
   await sync([third, fourth], { collectionId: 'winter' })
   expect(onTv()).toEqual({ old: 3, sent: 4 })
-  // The second and the third picture are removed from the first collection. The other collection still has the third
-  // one.
+  // The first collection now has only its first picture. Its third one is also in the other collection, so only the
+  // second one may be deleted. At first, no new file can be made, so nothing is deleted.
   const mend = art.fault('GET /*', { status: 503 })
   expect(await sync([first], { clearScope: 'collection' })).toMatchObject({ state: 'failed' })
   expect(onTv()).toEqual({ old: 3, sent: 4 })

@@ -59,8 +59,8 @@ export function withoutPieces(
 }
 
 /**
- * Removes pieces that a TV no longer lists, and pieces whose id the TV has given to another one. Pieces that were just
- * sent may not be listed yet, so they are kept. `versions` are the dates in the TV's list.
+ * Removes pieces that a TV no longer lists, and pieces whose ids now belong to other pieces. Pieces that were just sent
+ * may not be listed yet, so they are kept. `versions` are the dates in the TV's list.
  */
 export function withoutMissingPieces(
   state: SentArtState,
@@ -86,8 +86,8 @@ export function withoutMissingPieces(
 }
 
 /**
- * Removes deleted pieces whose ids the TV gives to other pieces, and stores when they were sent. The account may still
- * list them, and these entries are recognised by that time.
+ * Removes deleted pieces whose ids may belong to other pieces now, and stores when the deleted ones were sent. If the
+ * account still lists a deleted piece, `wasReplaced` recognises it by this time.
  */
 export function withPiecesMarkedReplaced(
   state: SentArtState,

@@ -31,7 +31,7 @@ interface AccountTv {
   deviceKey: TvKey
 }
 
-/** For each deleted piece, its content id and the time of the deletion. */
+/** The times at which pieces were deleted, by the pieces' content ids. */
 type Removals = Readonly<Record<string, string>>
 
 export type CloudCopy = Omit<TvArtMatch, 'variantKey'>
@@ -41,14 +41,15 @@ const REMOVED_KEY = 'tvArtOwedRemovals'
 const MOST_ITEMS = 500
 const SAME_LIST_MS = 5 * 60 * 1000
 /**
- * If the account server doesn't answer, Orvella sends it no lookups for this time. Otherwise, each picture of a
- * collection would wait for the server.
+ * If the account server doesn't answer, Orvella waits this long before it asks again. Otherwise, the sync of a
+ * collection would wait for the server at each picture.
  */
 const SILENT_FOR_MS = 60 * 1000
 
 /**
- * Synchronises the record of the art on each TV with the account, which shares it between the user's devices. Errors of
- * the account server never stop a send: without an answer, Orvella continues as if the account had no record.
+ * Synchronises this computer's record of sent art with the account, so that each of the user's devices knows what is on
+ * the TVs. Errors of the account server never stop a send: without an answer, Orvella continues as if the account had
+ * no record.
  */
 export class SentArtCloudSync implements SentArtListener {
   /** Called after pieces that other devices have sent were added to this computer's record. */
@@ -60,7 +61,7 @@ export class SentArtCloudSync implements SentArtListener {
   private readonly pending = new Map<string, AccountTv & { items: Map<string, TvArtCloudItem> }>()
   private timer: NodeJS.Timeout | null = null
   private silentUntil = 0
-  /** The TVs for which a request to the account has failed. The account may lack changes of their art. */
+  /** The TVs for which a request to the account has failed. The account may not know all changes of the art on them. */
   private readonly missed = new Set<string>()
   private readonly reconciling = new Set<string>()
   private readonly reconciled = new Map<string, { at: number; signature: string }>()
@@ -111,8 +112,8 @@ export class SentArtCloudSync implements SentArtListener {
   }
 
   /**
-   * Call this after a TV's art list was read. It synchronises this computer's record with the account in the
-   * background. An empty list is ignored, because it is more likely a failed read than a TV without art.
+   * Call this after a TV's art list was read. Synchronises this computer's record of the TV's art with the account, in
+   * the background. An empty list is ignored, because it is more likely a failed read than a TV without art.
    */
   syncAfterListRead(tv: TrackedTv, liveContentIds: readonly string[]): void {
     const accountTv = this.accountTvOf(tv)
@@ -136,8 +137,8 @@ export class SentArtCloudSync implements SentArtListener {
   }
 
   /**
-   * Asks the account which piece on the TV shows this artwork without a crop or mat. Null if there is none, or if the
-   * account doesn't answer in time. The caller must check that the TV still has the piece.
+   * Asks the account which piece on the TV shows this artwork without a crop or mat. Null if the account knows no such
+   * piece or doesn't answer in time. The caller must check that the TV still has the piece.
    */
   async findUnframedPiece(tv: TrackedTv, artwork: Artwork): Promise<CloudCopy | null> {
     const accountTv = this.accountTvOf(tv)
@@ -171,7 +172,10 @@ export class SentArtCloudSync implements SentArtListener {
     }
   }
 
-  /** Returns false if the synchronisation has to be repeated, for example because the account didn't answer. */
+  /**
+   * Synchronises the records of one TV's art. Returns false if this has to be repeated, for example because the account
+   * didn't answer.
+   */
   private async reconcile(accountTv: AccountTv, tv: TrackedTv, live: ReadonlySet<string>): Promise<boolean> {
     const { sentArt } = this.options
     const { deviceKey } = accountTv
@@ -201,7 +205,7 @@ export class SentArtCloudSync implements SentArtListener {
     return isBackfilled
   }
 
-  /** Adds the pieces that other devices have sent to this computer's record. Returns their number. */
+  /** Takes over pieces from the account that other devices have sent to the TV. Returns the number of added pieces. */
   private async merge(accountTv: AccountTv, tv: TrackedTv, listed: readonly TvArtEntry[]): Promise<number> {
     const { sentArt } = this.options
     const known = await this.knownPieces(tv)
@@ -211,8 +215,8 @@ export class SentArtCloudSync implements SentArtListener {
       if (sentArt.wasReplaced(tv, contentId, sentAt) || this.wasRemoved(accountTv, contentId, sentAt))
         continue
       const ours = known.get(contentId)
-      // Keeps this computer's own record of a piece if it has the piece's date, because the piece was then found in the
-      // TV's list.
+      // The account's record of a piece replaces this computer's if it is newer. But a record with a date from the TV's
+      // list is kept, because the TV itself has confirmed the piece.
       if (ours && (ours.trackedVersion || !isLaterThan(sentAt, ours.trackedLastSentAt))) continue
       if (ours) await sentArt.removeDeletedElsewhere(tv, [contentId])
       const piece = { contentId, categoryId, lastSentAt: sentAt, fromCloud: true }
@@ -221,9 +225,7 @@ export class SentArtCloudSync implements SentArtListener {
     return merged
   }
 
-  /**
-   * Corrects the account's record: adds pieces that it lacks, and removes those whose ids now belong to other pieces.
-   */
+  /** Corrects the account's record of one TV's art: adds missing pieces, and removes deleted ones. */
   private async correct(
     accountTv: AccountTv,
     tv: TrackedTv,
@@ -258,7 +260,10 @@ export class SentArtCloudSync implements SentArtListener {
     return new Map(pieces.map((piece) => [piece.trackedContentId, piece]))
   }
 
-  /** True if this computer has recorded that the piece was deleted after `sentAt`. The account may not know it yet. */
+  /**
+   * True if this computer has recorded that the piece was deleted after `sentAt`. The account may not know about the
+   * deletion yet.
+   */
   private wasRemoved(accountTv: AccountTv, contentId: string, sentAt: string | null): boolean {
     const removedAt = this.removals(accountTv)[contentId]
     return removedAt !== undefined && !isLaterThan(sentAt, removedAt)
@@ -289,6 +294,7 @@ export class SentArtCloudSync implements SentArtListener {
 
   /**
    * Tells the account about pieces that this computer sent before the user signed in. Done once for each user and TV.
+   * Returns false if it has to be repeated.
    */
   private async backfill(accountTv: AccountTv, tv: TrackedTv, live: ReadonlySet<string>): Promise<boolean> {
     const { sentArt, storage } = this.options

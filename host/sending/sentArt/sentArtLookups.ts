@@ -6,7 +6,7 @@ import { artworkKeysOf, normalizedUrlOf, normalizeUrl, type ArtworkKeys } from '
 import { artworkFromUrlOrAssetId } from './storedArtwork'
 import type { ArtworkOnTvs, SentArtState } from './sentArtState'
 
-/** For each artwork, the TVs that have it with exactly this crop and mat. */
+/** For each artwork, the TVs that have it with the same crop and mat. */
 export const findTvsWithSameFraming = (
   state: SentArtState,
   artworks: readonly Artwork[],
@@ -54,7 +54,7 @@ export function listArtworksOnTv(state: SentArtState, tvKey: TvKey): TrackedArtw
     }))
 }
 
-/** True if the first piece was sent later than `other`, or if `other` is missing. */
+/** True if a piece was sent later than `other`, or if there is no `other`. */
 export const wasSentLater = (
   { lastSentAt }: { lastSentAt: string | null },
   other: { lastSentAt: string | null } | null | undefined,

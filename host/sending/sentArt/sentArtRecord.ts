@@ -31,7 +31,6 @@ export interface TrackedTv extends TvIdentity {
   customName?: string | null
 }
 
-/** A piece on a TV. */
 export interface SentPiece {
   contentId: string | null
   categoryId?: string | null
@@ -40,7 +39,9 @@ export interface SentPiece {
   version?: string | null
 }
 
-/** Called for each piece that is sent to a TV or removed from it. `SentArtCloudSync` then tells the account. */
+/**
+ * Its methods are called when pieces were sent to a TV or removed from it. `SentArtCloudSync` then tells the account.
+ */
 export interface SentArtListener {
   onPieceSent(artwork: Artwork, tv: TrackedTv, piece: SentPiece): void
   onPiecesRemoved(tv: TrackedTv, contentIds: readonly string[]): void
@@ -127,8 +128,8 @@ export class SentArtRecord {
   }
 
   /**
-   * Removes pieces that are no longer on a TV. Tells the listener even if they weren't recorded here, because the
-   * account may know them.
+   * Removes pieces that are no longer on a TV. Tells the listener even if this computer has no record of them, because
+   * the account may have one.
    */
   removeByContentIds(tv: TrackedTv, contentIds: readonly string[]): Promise<boolean> {
     return this.changes.run(() => {
@@ -140,8 +141,8 @@ export class SentArtRecord {
   }
 
   /**
-   * Removes pieces that another device has deleted. The account may not know it yet, so its records of these pieces are
-   * ignored from now on.
+   * Removes pieces that another device has deleted. The account may still list these pieces, so its entries for them
+   * are ignored from now on.
    */
   removeDeletedElsewhere(tv: TvIdentity, contentIds: readonly string[]): Promise<boolean> {
     return this.changes.run(() => {
@@ -151,7 +152,8 @@ export class SentArtRecord {
   }
 
   /**
-   * Call this when a TV has given this id to a new piece. Removes the record of the deleted piece that had it before.
+   * Call this when a TV has given this id to a new piece. Removes the record of the deleted piece that had the id
+   * before.
    */
   async removeRecordOfReusedId(tv: TrackedTv, contentId: string): Promise<void> {
     const tvKey = tvKeyOf(tv)

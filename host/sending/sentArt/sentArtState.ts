@@ -6,12 +6,14 @@ import type { ArtworkKeys } from '../../../shared/artworkKeys'
 /** One of an artwork's keys, and the TVs that have the artwork. */
 export interface ArtworkOnTvs extends Pick<ArtworkKeys, 'kind' | 'source' | 'assetId' | 'remoteUrl'> {
   key: string
-  /** The stored fields of the artwork that was last sent under this key. Null if there are none. */
+  /**
+   * The stored fields of the artwork that was last sent under this key. Null if only its ids and addresses are known.
+   */
   artwork: Artwork | null
   tvs: Readonly<Record<TvKey, TvPresence>>
 }
 
-/** For each content id on one TV, the keys of its artwork. */
+/** For each piece on one TV, by its content id: the keys of the artwork that it shows. */
 export type ContentIndex = Readonly<Record<string, readonly string[]>>
 
 /** Records which artwork is on which TV. A state is never modified: each change creates a new one. */
@@ -19,8 +21,8 @@ export interface SentArtState {
   readonly artworks: Readonly<Record<string, ArtworkOnTvs>>
   readonly contentIndex: Readonly<Record<TvKey, ContentIndex>>
   /**
-   * For each TV, the ids of deleted pieces that may belong to other pieces now, and when the deleted pieces were sent.
-   * The account may still list a deleted piece, which is recognised by this time.
+   * For each TV: the content ids of deleted pieces, and when these pieces were sent. The TV may have given the ids to
+   * other pieces. If the account still lists a deleted piece, it is recognised by the time at which it was sent.
    */
   readonly replaced?: Readonly<Record<TvKey, Readonly<Record<string, string>>>>
 }

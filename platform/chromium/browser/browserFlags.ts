@@ -5,7 +5,7 @@ export interface BrowserStart {
   address: string
   /** Starts a browser without windows, for hidden pages. */
   headless: boolean
-  /** Opens the address in the browser that runs on this profile already. */
+  /** Opens the address in the browser that already runs on this profile. */
   joins?: boolean
   bounds?: { left?: number; top?: number; width: number; height: number }
   /** Lets the page connect only to this computer. */
@@ -71,7 +71,7 @@ export function browserFlags(
     '--enable-features=EnablePortBoundCookies,EnableSchemeBoundCookies',
     // Keeps the window dark until its page has drawn something.
     '--force-dark-mode',
-    // Keeps the browser running after its last window was closed, because another one may open soon.
+    // Keeps the browser running after its last window was closed, because another window may open soon.
     '--keep-alive-for-test',
     ...(platform === 'linux' ? ['--class=Orvella', '--password-store=basic'] : []),
     ...(platform === 'darwin' ? ['--use-mock-keychain'] : []),

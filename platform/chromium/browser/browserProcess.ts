@@ -21,7 +21,7 @@ export interface Tab {
 export interface BrowserEvents {
   onTabClosed(tab: Tab): void
   onTabCrashed(tab: Tab): void
-  /** The user has tried to close the page, but it still has work to finish. */
+  /** Called when the user tries to close a page that still has work to finish. */
   onLeavingRefused(tab: Tab): void
   /**
    * Called when the page or another program tries to open an address in this browser that isn't one of Orvella's pages.
@@ -46,9 +46,11 @@ export class BrowserProcess {
   private readonly tabs: Tab[] = []
   private readonly targets = new Map<string, TargetInfo>()
   private readonly awaited = new Set<(target: TargetInfo) => void>()
-  /** The sessions of tabs that the host closes or reloads. Their pages can't prevent it, even with unfinished work. */
+  /**
+   * The sessions of tabs that the host closes or reloads. Their pages can't prevent this, even with unfinished work.
+   */
   private readonly leaving = new Set<string>()
-  /** The sessions of tabs that the user reloads. Their pages can prevent it. */
+  /** The sessions of tabs that the user reloads. Their pages can prevent this if they have unfinished work. */
   private readonly reloading = new Set<string>()
   private readonly exited: Promise<void>
   private ending = false
@@ -162,7 +164,7 @@ export class BrowserProcess {
       })
       return result.value
     } catch (error) {
-      // The page was redirected before it could answer, so this asks again.
+      // The page was redirected before it could answer, so it is asked again.
       if (error instanceof Error && error.message.includes('navigated')) return this.usableScreenOf(tab)
       throw error
     }
@@ -207,7 +209,7 @@ export class BrowserProcess {
     await this.command(tab, 'Page.reload')
   }
 
-  /** Closes the browser, so that it saves the data of its pages. Kills it if it doesn't end in time. */
+  /** Asks the browser to close, so that it saves the data of its pages. Kills the browser if it doesn't end in time. */
   async end(): Promise<void> {
     this.ending = true
     for (const tab of this.tabs) this.leaving.add(tab.sessionId)
@@ -268,7 +270,7 @@ export class BrowserProcess {
       void this.command(tab, 'Page.handleJavaScriptDialog', { accept }).catch(() => {})
       if (!accept && !this.reloading.delete(tab.sessionId)) this.events.onLeavingRefused(tab)
     })
-    // The tab has loaded a new page. This one can again prevent that the tab is closed or reloaded.
+    // The tab has loaded a new page, which can again prevent that it is closed or reloaded.
     this.onTab('Page.frameNavigated', (tab) => {
       this.leaving.delete(tab.sessionId)
       this.reloading.delete(tab.sessionId)
@@ -292,8 +294,8 @@ export class BrowserProcess {
   }
 
   /**
-   * True for a page that isn't Orvella's. It appears after Ctrl+N, for example, or if another program opens a link in
-   * this browser.
+   * True for a page that isn't Orvella's. Such pages appear when the user presses Ctrl+N, for example, or when another
+   * program opens a link in this browser.
    */
   private isForeign({ url }: TargetInfo): boolean {
     return !['', 'about:blank'].includes(url) && !url.startsWith(`${this.origin}/`) && !/^devtools:/.test(url)
@@ -305,7 +307,10 @@ export class BrowserProcess {
   }
 }
 
-/** Makes new windows dark on Linux. Otherwise, they would be white until their page appears. */
+/**
+ * Returns the environment variables for the browser. On Linux, they make new windows dark, which would otherwise be
+ * white until their page appears.
+ */
 function darkEnvironment(): NodeJS.ProcessEnv {
   return { ...process.env, GTK_THEME: 'Adwaita:dark' }
 }

@@ -34,9 +34,9 @@ interface Search {
 }
 
 /**
- * Returns the path of the browser that shows Orvella's windows. If ORVELLA_BROWSER is set, only that browser is
- * accepted. Otherwise, it is the first one on the PATH or in the usual folders. Browsers from the Snap Store can open
- * only few folders, so they are the last choice. Null if there is no browser.
+ * Returns the path of the browser that shows Orvella's windows, or null if there is none. If ORVELLA_BROWSER is set,
+ * only that browser is accepted. Otherwise, the first browser on the PATH or in the usual folders is chosen. Browsers
+ * from the Snap Store can open only few folders, so they are the last choice.
  */
 export function findBrowser({
   env = process.env,

@@ -22,8 +22,8 @@ export function isFromSnapStore(program: string): boolean {
 }
 
 /**
- * The folder for the browser's profiles. This is the data folder, except for a browser from the Snap Store: it can't
- * open hidden folders, so its profiles are in a folder that it can use.
+ * The folder for the browser's profiles. This is the data folder, except for browsers from the Snap Store: they can't
+ * open hidden folders, and the data folder is hidden.
  */
 export function profilesFolder(browser: string | null, userData: string, home = homedir()): string {
   if (!browser || !isFromSnapStore(browser)) return userData

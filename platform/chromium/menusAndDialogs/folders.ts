@@ -20,8 +20,8 @@ export async function readFolder(path: string, drives: string[] = [], home = hom
 }
 
 /**
- * Returns the folder that a file dialog shows first: `path`, or its nearest parent that exists. Without a path, it is
- * the user's Pictures or home folder.
+ * Returns the folder that a file dialog shows first: `path`, or its nearest parent that exists. Without a `path`,
+ * returns the user's Pictures or home folder.
  */
 export async function initialDialogFolder(path: string | undefined, home = homedir()): Promise<string> {
   if (!path) return (await pathExists(join(home, 'Pictures'))) ? join(home, 'Pictures') : home

@@ -47,7 +47,10 @@ export class Overlays {
     }
   }
 
-  /** Resolves with null if there is no answer, as when the window is closed or hidden. */
+  /**
+   * Shows a question, and resolves with the user's answer. Null if the window is closed or hidden before the user
+   * answers.
+   */
   ask(window: ChromiumWindow, question: Question): Promise<unknown> {
     return new Promise((resolve) => {
       const id = (this.lastId += 1)

@@ -75,8 +75,8 @@ interface Row {
 }
 
 /**
- * Puts all items on one level. An item whose submenu has one action runs that action itself. If there are more, each
- * action gets its own row.
+ * Puts all items on one level. An item whose submenu has a single action runs this action itself. If a submenu has
+ * several actions, each of them gets its own row.
  */
 export function flattenMenu(menu: MenuItem[]): Row[] {
   return menu.flatMap((item): Row[] => {

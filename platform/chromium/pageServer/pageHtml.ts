@@ -3,7 +3,10 @@ import { randomBytes } from 'node:crypto'
 /** Shown in a new window until the real page is ready. */
 export const darkPage = '<!doctype html><title>Orvella</title><body style="background:#1a1f28">'
 
-/** Redirects to the real page. The old address, which may have the secret, doesn't stay in the history. */
+/**
+ * A script that redirects a start page to the real page. It also removes the start page's address from the history,
+ * because this address may contain the secret.
+ */
 export const redirectScript = (address: string): string =>
   `<script>location.replace(${JSON.stringify(address).replaceAll('<', '\\u003c')})</script>`
 

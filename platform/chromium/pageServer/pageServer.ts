@@ -26,8 +26,8 @@ export interface PageSource {
   /** Sends the page's scripts, styles and fonts. */
   serve(request: IncomingMessage, response: ServerResponse): Promise<void>
   /**
-   * Handles web sockets that aren't for the host, such as those of the development server. Returns false for unknown
-   * ones.
+   * Handles web sockets that aren't for the host, such as those of the development server. Returns false if it doesn't
+   * know the socket's address.
    */
   upgrade?(request: IncomingMessage, socket: Duplex, head: Buffer): boolean
   /** True for the development page, because its inline scripts have no nonce. */

@@ -165,7 +165,8 @@ function rememberedPort(folder: string): number {
 }
 
 /**
- * Chooses a port. It is calculated from the folder, so that two copies that start at the same moment try the same port.
+ * Chooses a port. The port is calculated from the folder's path, so that two copies that start at the same moment try
+ * the same one.
  */
 function drawPort(folder: string, previous: number): number {
   const drawn = createHash('sha256').update(`${folder} ${previous}`).digest().readUInt32BE()

@@ -27,7 +27,7 @@ export function watchForWake(
 export function watchForUnlock(onUnlock: () => void): () => void {
   if (!isOnPath('dbus-monitor') || !process.env.DBUS_SESSION_BUS_ADDRESS) return () => {}
   // dbus-monitor would keep running after the host has ended, so the shell stops it when the pipe closes. The shell
-  // ignores Ctrl+C, because it would otherwise end before it can do that.
+  // ignores Ctrl+C, because it would otherwise end before it has stopped dbus-monitor.
   const script = 'trap "" INT; dbus-monitor --session "$1" & cat; kill $!'
   const monitor = spawn('sh', ['-c', script, 'unlock', "type='signal',member='ActiveChanged'"], {
     stdio: ['pipe', 'pipe', 'ignore'],

@@ -283,7 +283,8 @@ export class WindowBrowser implements BrowserOfWindow {
   private closedByUser(window: ChromiumWindow): void {
     window.forgetTab()
     window.close()
-    // If a listener has prevented the closing, the host still has this window. It opens again unless it is hidden.
+    // If a listener has prevented the closing, the host still has this window, so the window opens again unless it is
+    // hidden.
     if (!window.destroyed) this.showCurrentWindows()
   }
 

@@ -78,7 +78,7 @@ class FileDialog {
   private folder: Folder
   private shown: FolderEntry[] = []
   private readonly chosen = new Set<string>()
-  /** The entry with the keyboard focus. `anchor` is where a selected range begins. */
+  /** The index of the entry with the keyboard focus, or -1. `anchor` is the index at which a selected range begins. */
   private current = -1
   private anchor = 0
   private typed = { text: '', at: 0 }

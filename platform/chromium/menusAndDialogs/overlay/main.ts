@@ -90,8 +90,8 @@ function choose(key: string): void {
 
 addEventListener('load', () => send({ type: 'loaded' }))
 
-// Browsers don't report when the user moves a window. These events often follow a move, so the host then reads the
-// window's position.
+// Browsers don't report when the user moves a window. But a move is often followed by one of the events below, so the
+// host then reads the window's position.
 let rest: ReturnType<typeof setTimeout> | undefined
 for (const name of ['resize', 'pointerenter', 'visibilitychange', 'blur'] as const) {
   const target = name === 'visibilitychange' || name === 'pointerenter' ? document.documentElement : window
@@ -105,7 +105,7 @@ addEventListener('pointermove', ({ clientX: x, clientY: y }) => (pointer = { x, 
 // If the user opens a context menu with a key, the menu appears at the focused element and not at the mouse pointer.
 addEventListener('contextmenu', ({ clientX: x, clientY: y }) => (pointer = { x, y }), { capture: true })
 
-// Keys of the browser that are turned off, such as those for printing and saving the page.
+// The browser's keyboard shortcuts that are turned off, such as those for printing and saving the page.
 const BROWSER_KEYS = ['n', 't', 'p', 's', 'o', 'h', 'j', 'd', 'g', 'f', 'u'].map((key) => `CmdOrCtrl+${key}`)
 
 addEventListener(
@@ -123,7 +123,7 @@ addEventListener(
       event.preventDefault()
     }
   },
-  // Runs after the listeners of the page's elements, which can stop the event if they use the same key.
+  // Lets the page's elements handle the key first. They can stop the event if they use the same key.
   { capture: false },
 )
 

@@ -20,7 +20,10 @@ document.adoptedStyleSheets.push(place)
 
 interface Menus {
   items: DrawnItem[]
-  /** Returns the tray's menu, which is shown below the other items. Called each time the menu opens. */
+  /**
+   * Returns the items of the tray's menu, which are shown below the other items. Called each time the menu opens. Null
+   * if there is no tray.
+   */
   trayItems: (() => Promise<DrawnItem[]>) | null
   onChosen(key: string): void
 }

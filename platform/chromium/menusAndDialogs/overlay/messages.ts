@@ -24,7 +24,7 @@ export interface Folder {
   places: { name: string; path: string }[]
   /** The drives on Windows, because no folder contains them all. */
   drives: string[]
-  /** Why the folder can't be read. */
+  /** Set if the folder can't be read: the reason, for the user. */
   problem?: string
 }
 
@@ -50,7 +50,10 @@ export type ToOverlay =
   /** Closes a question whose answer isn't needed any more. */
   | { type: 'withdraw'; id: number }
   | { type: 'reply'; id: number; value: unknown }
-  /** The window is closed. A page that still shows it should load the next window instead. */
+  /**
+   * Orvella has closed the window, but its page is still open in the user's own browser. The page must load another
+   * window instead.
+   */
   | { type: 'move' }
 
 export type FromOverlay =
