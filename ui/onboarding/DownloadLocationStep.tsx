@@ -53,7 +53,8 @@ export function DownloadLocationStep({ onNext, onBack }: StepProps) {
       actions={
         <>
           <Button onClick={onBack}>Back</Button>
-          {/* The key changes once there is a folder. The button is then created again, so `autoFocus` works. */}
+          {/* The button is disabled until there is a folder. Then the key creates a new button, so that `autoFocus`
+             works. */}
           <Button key={String(!folder)} variant="primary" autoFocus disabled={!folder} onClick={onNext}>
             Continue
           </Button>

@@ -15,7 +15,10 @@ interface NameFieldProps {
  */
 export function NameField({ name, label, className, onDone }: NameFieldProps) {
   const [text, setText] = useState(name)
-  /** Enter and Escape remove the field, which causes a blur event as well. Only the first event counts. */
+  /**
+   * True once `onDone` was called. Enter and Escape remove the field, which causes a blur event that must not call
+   * `onDone` again.
+   */
   const isDone = useRef(false)
   const finish = (isWanted: boolean) => {
     if (isDone.current) return

@@ -51,7 +51,7 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
       className={classes(styles.picture, styles[fit], className)}
       style={{ aspectRatio: aspect, ...style }}
     >
-      {/* The icon comes before the images, so that they cover it once they have loaded. */}
+      {/* The icon comes before the images, so that a loaded image covers it. */}
       {hasFailed && (
         <ImageOff className={styles.missing} {...(isResting && { role: 'img', 'aria-label': alt })} />
       )}

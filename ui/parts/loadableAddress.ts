@@ -19,7 +19,10 @@ export function pictureSrcSet(address: string): string | undefined {
   return [...smallWidths.map((width) => `${file}?width=${width} ${width}w`), `${file} 3840w`].join(', ')
 }
 
-/** The address of a smaller copy that the host makes of a file. It is upright and has the colours that a TV gets. */
+/**
+ * The address of a smaller copy that the host makes of a file. Like the files for TVs, the copy is upright and has sRGB
+ * colours.
+ */
 export const smallCopyAddress = (path: string, width: number) =>
   `${served}${encodeURIComponent(path)}?width=${width}`
 

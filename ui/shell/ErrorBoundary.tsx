@@ -12,7 +12,10 @@ interface ErrorBoundaryProps {
   children: ReactNode
 }
 
-/** The code of a screen can't be loaded, for example because an update has replaced the files of the open window. */
+/**
+ * Thrown if the code of a screen can't be loaded, for example because an update has replaced the files of the open
+ * window.
+ */
 export class CodeNotLoadedError extends Error {}
 
 /** Shows a "Try Again" button in place of a part of the window that has failed. The other parts still work. */

@@ -5,8 +5,9 @@ import { containerDataRoot, isSameOrInsideFolder } from '../window/sandboxFolder
 import { useStore, useStoreActions, useStoreState } from '../appStore'
 
 /**
- * Makes the window and the host use the same save folder, and returns whether that folder is usable. If they differ,
- * the host's folder is used. Returns "fine" until the host has answered.
+ * Makes the window and the host use the same save folder. If they have different ones, the host's folder is used.
+ * Returns "missing" if there is no folder, and "out of reach" if it is in the store build's own data folder, where
+ * users wouldn't find their pictures. Returns "fine" until the host has answered.
  */
 export function useSyncedSaveFolderState(): 'fine' | 'missing' | 'out of reach' {
   const folder = useStoreState((state) => state.saveFolderPath.value)

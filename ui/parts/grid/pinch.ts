@@ -8,7 +8,10 @@ interface ColumnLimits {
 const wheelPerLogScale = 100
 const softness = Math.log(1.12)
 const overshoot = 3 * softness
-/** Makes a pinch by 0.3 of a column enough to change the number of columns. Plain rounding would need 0.5. */
+/**
+ * A pinch changes the number of columns as soon as the scaled grid is 0.3 columns away from the old number. Plain
+ * rounding would need 0.5.
+ */
 const eagerness = 0.2
 
 const clamp = (value: number, least: number, most: number) => Math.min(most, Math.max(least, value))

@@ -10,7 +10,7 @@ interface DragSelection {
   frame: RefObject<HTMLElement | null>
   /** Returns the keys of all tiles in an area of the grid, including tiles that aren't rendered. */
   touched(area: Box): string[]
-  /** Returns the keys that are selected before a drag. A drag without Shift deselects them. */
+  /** Returns the keys of the tiles that are selected when a drag begins. A drag without Shift deselects them. */
   earlier(): string[]
   change(added: string[], removed: string[]): void
   /** Called when a drag without Shift ends and has touched no tile. */

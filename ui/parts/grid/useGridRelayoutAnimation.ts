@@ -18,8 +18,8 @@ interface RelayoutOptions {
   /** An attribute of an element inside each item. Its value identifies the item. */
   keyAttribute: string
   /**
-   * Returns a value that differs between layouts, such as the number of columns. Items are animated only if it has
-   * changed.
+   * Returns a value that differs between layouts, such as the number of columns. Items are animated only if this value
+   * has changed.
    */
   readColumns?(grid: HTMLElement): string | number
 }

@@ -15,7 +15,7 @@ import {
  */
 export function useImageSelection<T extends Selectable>() {
   const [selectedImages, setSelected] = useState<Selection<T>>(emptySelection)
-  /** The key of the item at which a range starts. It isn't an index, because the list may change. */
+  /** The key of the item at which `selectRange` starts. An index would be wrong after a change of the list. */
   const anchor = useRef<string | null>(null)
 
   const toggleSelection = useCallback((item: T) => {

@@ -55,7 +55,10 @@ export function SidebarRow({
 interface SidebarLinkProps extends SidebarRowProps {
   to: string
   state?: Record<string, unknown>
-  /** Whether the row is marked as current. By default, it is marked while its own screen or one below it is open. */
+  /**
+   * Returns whether the row is marked as current at this location. By default, it is marked at `to` and at all paths
+   * below `to`.
+   */
   isAt?(location: Location): boolean
 }
 

@@ -6,9 +6,9 @@ import { followTvScan } from './followTvScan'
 const notBegun = { scanned: 0, total: 254, found: 0 }
 
 interface TvScanOptions {
-  /** Lists each TV as soon as a scan finds it, including scans that other parts of the window have started. */
+  /** Lists each TV as soon as it is found, also by a scan that another part of the window has started. */
   listsTvsDuringScan?: boolean
-  /** Adds the TVs in the scan's final result that no event has announced. */
+  /** Adds the TVs that only the final result of the scan contains, because no event has announced them. */
   addsFinalResult?: boolean
 }
 

@@ -294,7 +294,7 @@ test('while a phone changes the art, the screen shows what is there, and other p
   expect(ids()).toEqual(['MY_F2', 'MY_F7'])
   expect(deselect.mock.calls).toEqual([[['MY_F1']]])
 
-  // Another photo gets the id of the deleted one.
+  // A new photo gets the id of the deleted piece.
   onTv = [...onTv, piece('MY_F1', { title: 'New' })]
   changed('MY_F1')
   await settle()

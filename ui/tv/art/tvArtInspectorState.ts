@@ -1,7 +1,9 @@
 import type { SettingsByContentId, TvPiece } from './tvPieces'
 import { parseMatteId, type ParsedMatteId } from '../mattes/mattes'
 
-/** Compares a value of several pieces. `value` is null unless `kind` is "uniform". */
+/**
+ * The result of comparing one value, such as the matte, of several pieces. `value` is null unless `kind` is "uniform".
+ */
 export interface UniformValue {
   kind: 'empty' | 'uniform' | 'mixed'
   value: string | null

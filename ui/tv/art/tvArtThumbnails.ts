@@ -65,7 +65,7 @@ export class TvArtThumbnails {
     this.round = new Round()
   }
 
-  /** Sets the dates of all pieces. Thumbnails are fetched from the TV only after this. */
+  /** Sets the dates of all pieces. Thumbnails are fetched from the TV only after this call. */
   setListedPieces(items: readonly TvPiece[]): void {
     this.versions = new Map(items.map((item) => [item.content_id, item.image_date ?? null]))
     this.round.areDatesKnown = true

@@ -12,7 +12,7 @@ const askEveryMs = 30_000
  */
 const afterSettingsMs = 500
 
-/** What a TV reports about itself while its screen is open. */
+/** What the inspector shows about a TV. Fields are null while their value isn't known. */
 export interface TvStatus {
   artmodeStatus: ArtmodeStatus | null
   artmodeSettings: ReturnType<typeof settingsByName>

@@ -20,7 +20,7 @@ interface SamsungMatPreviewProps {
   matteColor?: string | MatteColor | null
   artworkSrc?: string
   alt?: string
-  /** Draws the TV's frame around its screen. */
+  /** Draws the TV's frame around the screen. */
   showBezel?: boolean
   portrait?: boolean
   className?: string

@@ -20,7 +20,7 @@ interface ArtSettingsPanelProps {
   tv: WindowTv
   /** Null until the host has reported the state of the connection. */
   availability: TvAvailability | null
-  /** The text while the TV isn't connected. Null if something beside the panel already says so. */
+  /** The text while the TV isn't connected. Null if the page already says so elsewhere. */
   idleNote?: string | null
   logTag?: string
 }
