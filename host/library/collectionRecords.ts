@@ -130,7 +130,7 @@ export const buildCollectionSummary = (state: CollectionState, now: number): Col
 
 const byName = new Intl.Collator(undefined, { sensitivity: 'base' })
 
-/** Sorts system collections first, then by name. */
+/** Sorts system collections before all others, and each group by name. */
 export const compareSummaries = (one: CollectionSummary, other: CollectionSummary): number =>
   Number(other.isSystemCollection) - Number(one.isSystemCollection) || byName.compare(one.name, other.name)
 
@@ -169,7 +169,7 @@ const META_FIELDS = [
   'isLocalOnly',
 ] as const
 
-/** Returns only the fields that the request has, so that a missing one doesn't overwrite a stored value. */
+/** Returns only the fields that the request has, so that a missing field doesn't overwrite a stored value. */
 export const definedMetadataFields = (meta: ConversionRequest['collectionMeta']): Partial<CollectionState> =>
   Object.fromEntries(
     META_FIELDS.filter((field) => meta?.[field] !== undefined).map((field) => [field, meta?.[field]]),

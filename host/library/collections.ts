@@ -253,7 +253,7 @@ export class Collections {
     }
   }
 
-  /** Combines the store's state of a collection with its manifest, if it has one. */
+  /** Combines the store's state of a collection with its manifest. `manifest` is null if the collection has none. */
   async combineWithManifest(id: string, manifest: CollectionState | null): Promise<CollectionState> {
     const stored = this.context.record.readCollection(id)
     // Makes a copy, because the store's own object must not be changed. If the manifest has the list of files, the

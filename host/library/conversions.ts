@@ -137,8 +137,8 @@ export class Conversions {
     const commit = (patch: (live: CollectionState) => Partial<CollectionState>) =>
       this.commit(write, (live) => ({ ...patch(live), ...metaUnlessChanged(conversion, previous, live) }))
 
-    // Catalogue pictures and collages are replaced. Photos of this computer stay, because they can't be downloaded
-    // again.
+    // The conversion replaces catalogue pictures and collages. Photos of this computer stay, because they can't be
+    // downloaded again.
     const replaced = previous.localArtifacts.filter(({ sourceKind }) => sourceKind === 'remote')
     const made: LocalArtifact[] = []
     let before: LocalArtifact[] = []

@@ -22,7 +22,7 @@ export const listTree = (path: string): Promise<string[]> =>
   readdir(path, { recursive: true }).catch(nothingIfGone)
 
 /**
- * Handles an error of reading a folder: a missing folder counts as an empty one, and all other errors are thrown again.
+ * Handles an error of reading a folder. A missing folder counts as an empty folder. All other errors are thrown again.
  */
 function nothingIfGone(error: NodeJS.ErrnoException): [] {
   if (error.code === 'ENOENT') return []

@@ -21,7 +21,7 @@ export interface PendingLibraryRebase {
 
 export interface LocalCollectionsState {
   collections: Record<string, CollectionState>
-  /** The status of each sync, by collection id and then by the host's key of the TV. */
+  /** The status of each sync. The outer key is the collection's id, the inner key is the TV's key. */
   tvSync: Record<string, Record<string, TvSyncStatus>>
   pendingLibraryRebase?: PendingLibraryRebase
 }
@@ -68,8 +68,8 @@ export class LibraryRecord {
   }
 
   /**
-   * Runs one task after another. A task must not call `runExclusive` again: the inner task would wait for the outer one
-   * forever.
+   * Runs one task after another. A task must not call `runExclusive` again: the inner task would wait forever for the
+   * end of the outer task.
    */
   runExclusive<T>(task: () => Promise<T>): Promise<T> {
     return this.queue.run(task)

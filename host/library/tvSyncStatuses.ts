@@ -75,7 +75,7 @@ export class TvSyncStatuses {
   }
 
   /**
-   * Lists the syncs that are in one of the given states, or all syncs if no states are given. The one that was updated
+   * Lists the syncs that are in one of the given states, or all syncs if no states are given. The sync that was updated
    * last comes first.
    */
   async listTvSyncStatuses({ states = [] }: { states?: readonly SyncState[] } = {}): Promise<ListedTvSync[]> {

@@ -114,8 +114,8 @@ export class AtomicStorageService {
   }
 
   /**
-   * Writes a large value that the caller never changes afterwards. `view` then returns this same object, which saves
-   * parsing it again after each write.
+   * Writes a large value that the caller never changes afterwards. `view` returns this same object, so the value
+   * needn't be parsed again after each write.
    */
   atomicWriteWithoutCopy(key: string, value: unknown, schema: ValueSchema | null = null): Promise<boolean> {
     return Promise.resolve(validateOrTell(key, value, schema) && this.writeAll({ [key]: value }, true))

@@ -125,7 +125,7 @@ export class ChangeLog {
 
   private begin(entries: readonly Buffer[]): Buffer {
     const id = createHash('sha256')
-    // The first 32 bytes are enough, because each encrypted entry begins with random bytes.
+    // For the hash, the first 32 bytes of each entry are enough, because they contain random bytes.
     for (const entry of entries) id.update(entry.subarray(0, 32))
     const size = entries.reduce((sum, { length }) => sum + length, 0)
     this.room = size < SMALLEST_STORE ? 0 : size

@@ -6,7 +6,7 @@ export async function computeFileHash(filePath: string): Promise<string> {
   const hash = createHash('sha256')
   const file = await open(filePath)
   try {
-    // One buffer is used for the whole file: allocating a new one for each part takes longer than hashing.
+    // One buffer is used for the whole file, because allocating a new buffer for each part takes longer than hashing.
     const part = Buffer.allocUnsafe(1 << 20)
     for (;;) {
       const { bytesRead } = await file.read(part, 0, part.length, null)

@@ -103,8 +103,8 @@ export class FileSystemService {
   }
 
   /**
-   * Returns the folder once Orvella may write into it. Asks the user for permission if necessary. Throws if they cancel
-   * or choose a folder that doesn't contain this one.
+   * Returns the folder once Orvella may write into it. If necessary, asks the user for permission. Throws if the user
+   * cancels or chooses a folder that doesn't contain `folder`.
    */
   async promptToGrantFolderAccess(folder: string): Promise<string> {
     if (!this.isMasBuild() || !folder || this.isSandboxSafePath(folder)) return folder

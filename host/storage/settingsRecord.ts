@@ -170,7 +170,7 @@ function normalizeWallPanel(value: unknown): WallPanel {
   }
 }
 
-/** Drops entries without a key. If several have the same key, only the first one stays. */
+/** Drops entries without a key. If several entries have the same key, only the first one stays. */
 function firstOfEach<T>(entries: T[], keyOf: (entry: T) => string, seen = new Set<string>()): T[] {
   return entries.filter((entry) => {
     const key = keyOf(entry)

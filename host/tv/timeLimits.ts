@@ -15,7 +15,7 @@ export interface TvTimeLimits {
   socketOpen: number
   /** The pause between the pings that show whether a connected TV is still there. */
   heartbeatInterval: number
-  /** A TV that has answered pings, and then sends nothing for this time, counts as gone. */
+  /** A TV that has answered pings before, but sends nothing for this time, counts as gone. */
   heartbeatSilent: number
   /** The pause before Orvella pairs again with a TV that has rejected its saved token. */
   rePairing: number
@@ -75,7 +75,9 @@ export const defaultTimeLimits: TvTimeLimits = {
 
 /** How long and how often Orvella tries to connect its saved TVs, in milliseconds. Tests use shorter times. */
 export interface PoolTimeLimits {
-  /** The pause after the first failed attempt. It doubles with each further one, up to `longestReconnect`. */
+  /**
+   * The pause after the first failed attempt. It doubles with each further failed attempt, up to `longestReconnect`.
+   */
   reconnect: number
   longestReconnect: number
   /** How often the window asks each TV what it shows. */
@@ -90,7 +92,7 @@ export interface PoolTimeLimits {
   wake: number
   /** How long `reach` tries to connect a TV. A sleeping TV may refuse connections for 15 s after its wake-up packet. */
   reach: number
-  /** `reach` gives up after this time if the TV hasn't answered at all, because it then probably has no power. */
+  /** `reach` gives up after this time if the TV hasn't answered at all, because such a TV probably has no power. */
   silence: number
   /** If the TV hasn't answered after this time, `reach` also looks for it at other addresses. */
   lookElsewhere: number

@@ -60,7 +60,7 @@ export class TvConnections {
     return asSavedTv(tv, this.context.settings.current().tv.selectedTVs)
   }
 
-  /** The key of the TV in the pool. The window uses the same one. */
+  /** The TV's key in the pool. The window uses the same key. */
   keyOf(tv: TvRecord): TvKey {
     return tvKeyOf(this.savedRecordOf(tv)) ?? ''
   }

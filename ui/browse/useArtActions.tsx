@@ -28,7 +28,7 @@ interface ArtActionOptions {
   asksForCollection?: boolean
   /** Whether a single picture can be made into a polyptych (one picture across several panels). */
   makesPolyptychs?: boolean
-  /** The user's own collection that the screen shows, if it shows one. */
+  /** The user's own collection that the screen shows. Missing on screens that show other pictures. */
   ownCollection?: OwnCollection
 }
 

@@ -17,7 +17,10 @@ interface Picked {
   tv: WindowTv | null
   /** A new key for each picture, so that React creates new dialogs for it. */
   key: number
-  /** The user's choice in the first dialog, if they want to frame the picture in the second one. */
+  /**
+   * The user's choice in the first dialog. It is set while the second dialog is open, in which the user frames the
+   * picture.
+   */
   choice?: StagingChoice
   /** The framing that the user chose in the last attempt to send this picture, if the attempt failed. */
   lastAdjustment?: ImageAdjustment
@@ -39,11 +42,14 @@ interface OnePictureOptions {
   preferredCollectionId?: string
 }
 
-/** Saves or sends one picture: first the user chooses a collection, then the framing. Returns the dialogs for that. */
+/**
+ * Returns functions that save or send one picture, and the dialogs for this. In the first dialog, the user chooses a
+ * collection, in the second one the framing.
+ */
 export function useSaveOrSendPicture({ sendsOnly = false, preferredCollectionId }: OnePictureOptions = {}) {
   /**
    * The pictures for which the user must still answer the dialogs. More pictures can be added while the dialogs of the
-   * first one are open. A picture leaves the queue when its dialogs are finished.
+   * first picture are open. A picture leaves the queue when its dialogs are finished.
    */
   const [waiting, setWaiting] = useState<readonly Picked[]>([])
   const { withSendCard } = useSingleSend()

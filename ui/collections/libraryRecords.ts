@@ -83,9 +83,8 @@ export function isLocalOnlyCollection(
 export const isLocalSource = (source: string | null | undefined) => !source || source === 'local'
 
 /**
- * Chooses which value to show if the library and the account have different ones for a field of a collection. The
- * library's value is used if it has one. With `preferAccount`, the account's value replaces an empty or default one
- * of the library.
+ * Chooses which value to show for a field of a collection. The library's value is used if it has one, otherwise the
+ * account's value. With `preferAccount`, the account's value also replaces an empty or default value of the library.
  */
 export function pickCollectionField<T>(
   libraryValue: T | null | undefined,

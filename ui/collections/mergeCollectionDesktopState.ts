@@ -35,7 +35,10 @@ export function mergeCollectionDesktopState(
   }
 }
 
-/** Sorts a collection's files: first those without a row on the account, newest first, then the others in row order. */
+/**
+ * Sorts a collection's files. Files without a row on the account come first, the newest at the top. The others follow
+ * in the order of their rows.
+ */
 export function filesInDisplayOrder(files: readonly Artwork[], rows: readonly Artwork[]): Artwork[] {
   const accountRows = new AccountRowMatcher(rows)
   const places = new Map(files.map((file) => [file, accountRows.findBest(file)?.index ?? -1]))

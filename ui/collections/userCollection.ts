@@ -43,7 +43,7 @@ export interface Publication {
   /** When the collection was published, in milliseconds since 1970. */
   publishedAt: number | null
   moderationStatus: string
-  /** The community collection that this one was saved from. */
+  /** The id of the community collection from which this collection was copied. */
   sourceCollectionId: string | null
   communityUrl: string | null
 }

@@ -39,7 +39,7 @@ interface VariantThumbnail {
 
 interface CollectionRows {
   rows: AccountCollectionImage[]
-  /** False if the answer may lack some rows. A missing row may then still exist on the account. */
+  /** False if the answer may lack some rows. In this case, a row that is missing in the answer may still exist. */
   isComplete: boolean
 }
 

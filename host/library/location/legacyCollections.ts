@@ -75,7 +75,7 @@ async function migrate(context: LegacyContext, id: string): Promise<CollectionSt
     localArtifacts: rewriteArtifactPaths(stored.localArtifacts, from, to),
     updatedAt: isoNow(),
   }
-  // Writes the manifest before the move, so that the pictures are never in the library without one.
+  // Writes the manifest before the move, so that the pictures are never in the library without a manifest.
   if (needsCollectionFolder(state)) await manifests.writeInto(from, state)
   await folder.withAccess(() => moveDirectoryContents(from, to, disks))
   return state

@@ -4,7 +4,7 @@ import { basename, dirname, join } from 'node:path'
 import { messageOf } from '../../../shared/messageOf'
 import { renameWithRetries } from '../../../platform/busyFiles'
 
-/** The disk operations of a move. Tests replace them to simulate a second disk or a full one. */
+/** The disk operations of a move. Tests replace them to simulate a second disk or a full disk. */
 export interface Disks {
   rename(from: string, to: string): Promise<void>
   copyFolder(from: string, to: string): Promise<void>

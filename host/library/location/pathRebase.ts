@@ -50,7 +50,7 @@ export class PathRebase {
     const hasMoved = isSameFolder(to, folder.saveFolderPath)
     if (hasMoved) {
       await this.rebaseCollectionPaths(from)
-      // The old library is deleted last, when all paths lead to the new one.
+      // The old library is deleted last, when all stored paths lead to the new library.
       if (isCopied) await folder.withAccess(() => deleteCopiedFolder(collectionsFolder(from), disks), from)
     } else await folder.withAccess(() => deleteLeftoversBeside(collectionsFolder(to)), to).catch(() => {})
     await this.setPendingLibraryRebase()

@@ -64,7 +64,7 @@ export async function inspectLibraryFolder(files: Access, chosenFolder: unknown)
 
 /** A library that was moved or copied to its new place. The move can still be undone. */
 export interface MovedLibrary {
-  /** True if the library was copied, so the old one still exists. */
+  /** True if the library was copied, so that the original still exists. */
   isCopy: boolean
   undo(): Promise<void>
 }

@@ -4,7 +4,7 @@ import { LEGACY_PROBE_TIMEOUT_MS } from '../timeLimits'
 import { isTvError } from '../tvErrors'
 
 /**
- * Which form of its art requests a TV accepts: the one for newer TVs ("new") or the one for older TVs ("legacy"). Null
+ * Whether a TV accepts its art requests in the form for newer TVs ("new") or in the form for older TVs ("legacy"). Null
  * while this is unknown. Only a refused read shows that a TV is an older one: a TV may refuse a write because of an
  * invalid value, and an answer can be missing for many reasons.
  */

@@ -1,8 +1,8 @@
 import type { TvKey } from '../../../shared/tvKeys'
 
 /**
- * Call this with a TV before showing the chosen art on it, and again after each wait. Returns false if other art has
- * been chosen for this TV since.
+ * Call this with a TV before showing the chosen art on it, and again after each wait. Returns false if somebody has
+ * chosen other art for this TV in the meantime.
  */
 export type ClaimTv = (tvKey: TvKey | null) => boolean
 

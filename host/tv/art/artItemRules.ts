@@ -18,7 +18,7 @@ export function uniqueContentIds(ids: readonly (string | null | undefined)[]): s
   return [...new Set(ids)].filter((id): id is string => Boolean(id))
 }
 
-/** Returns the ids in a list that the window has sent: trimmed, and without empty ones and duplicates. */
+/** Returns the ids in a list that the window has sent. Trims them, and removes empty ids and duplicates. */
 export function normalizeContentIds(contentIds: unknown): string[] {
   if (!Array.isArray(contentIds)) return []
   const texts = contentIds.filter((id): id is string => typeof id === 'string').map((id) => id.trim())

@@ -22,7 +22,8 @@ export class ArtListCache {
   ) {}
 
   /**
-   * The TV's last list, of any age. Null if there is none, or if the TV has reported a change by another device since.
+   * The last list that was read from the TV, of any age. Null if there is none, or if another device has changed the
+   * TV's art after that.
    */
   last(tvIp: string | null): ArtList | null {
     const held = this.held

@@ -181,8 +181,8 @@ async function changeEach(
 }
 
 /**
- * Shows the piece on screen again if it was changed, because TVs draw a new matte or filter only then. Does nothing
- * while somebody watches TV, because this would interrupt the programme.
+ * Shows the piece on screen again if it was changed, because TVs draw a new matte or filter only when they show a
+ * piece. Does nothing while somebody watches TV, because this would interrupt the programme.
  */
 async function refreshCurrentArtIfAffected(
   connection: MattesAndFiltersConnection,
@@ -193,7 +193,7 @@ async function refreshCurrentArtIfAffected(
     return updatedContentIds.includes(String(current?.content_id)) ? current : null
   }
   if (!(await readAffected()) || !(await isInArtMode(connection))) return
-  // Reads the piece on screen again, because somebody may have shown another one during the last request.
+  // Reads again which piece is on screen, because somebody may have shown another piece during the last request.
   const current = await readAffected()
   if (!current) return
   await connection

@@ -65,11 +65,11 @@ export class ArtRequests {
     const socket = this.context.socket()
     if (!socket?.isOpen) throw notConnectedError()
     this.context.sentRequests.add(request)
-    // Errors of sending are ignored here, because the caller then gets no answer and reports a timeout.
+    // Errors of sending are ignored here. The caller gets no answer, as after a timeout.
     socket.send(JSON.stringify(wrapArtRequest(request))).catch(() => {})
   }
 
-  /** Listens only to the socket that is in use now, even if the connection opens a new one meanwhile. */
+  /** Listens only to the socket that is in use now, even if the connection opens a new socket meanwhile. */
   waitForAnswer(
     requestId: string,
     answerEvents: readonly string[] = [],

@@ -29,7 +29,7 @@ export interface PreCheckContext {
   tokenListener: TokenListener
   /** Called when the TV's record has changed, because the TV has sent its device information. */
   learned(tv: TvRecord): void
-  /** Called when a TV with another device id answers at the address. */
+  /** Called when a TV with another device id answers at this TV's address. */
   otherTvAnswered(ip: string, deviceId: string): Promise<void>
   /**
    * Called when a TV that was saved without a device id sends one. Returns the TV's new key, or null if the key stays
@@ -85,14 +85,14 @@ export async function checkTvAndGetToken(
 
 /**
  * Compares only device ids. A TV that was saved by its address has no device id, so any TV at this address may be the
- * saved one.
+ * saved TV.
  */
 function isOfAnotherTv(deviceId: string, tv: TvRecord): boolean {
   const tvKey = tvKeyOf(tv)
   return tvKey !== deviceId && [tvKey, deviceId].every((key) => /^uuid:[^:]+$/.test(key ?? ''))
 }
 
-/** Waits for `work`, and throws if another attempt has replaced this one meanwhile. */
+/** Waits for `work`. Throws if another attempt to connect has replaced this one meanwhile. */
 async function whileWanted<T>({ isWanted }: PreCheckContext, work: Promise<T>): Promise<T> {
   const result = await work
   if (!isWanted()) throw notConnectedError()

@@ -158,7 +158,7 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
     tv: TvRecord | null | undefined,
     { includeHeavyDiagnostics = false } = {},
   ): Promise<TvDiagnosticInfo> {
-    // The recorded events are copied first, because the requests below add new ones.
+    // The recorded events are copied first, because the requests below add new events.
     const rings = includeHeavyDiagnostics && {
       recentThumbnailDiagnostics: this.thumbnails.newest(5),
       recentWebSocketFrameDiagnostics: this.frames.newest(8),

@@ -72,8 +72,9 @@ export interface ThumbnailProbeTarget {
 }
 
 /**
- * Chooses the pieces whose thumbnails a report tries to load: the piece on screen and, for comparison, one from another
- * source. TVs handle their owner's photos differently from Samsung's art.
+ * Chooses the pieces whose thumbnails a report tries to load: the piece on screen, and another piece for comparison. If
+ * the piece on screen is a photo of the TV's owner, the other is Samsung's art, and the other way round, because TVs
+ * handle these differently.
  */
 export function chooseThumbnailProbes(
   current: TvAnswer | null | undefined,

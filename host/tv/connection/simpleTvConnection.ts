@@ -81,8 +81,8 @@ export interface TvConnectionOptions {
  * The connection to the art application of one TV at a time. It finds the TV, pairs with it, and notices when the TV is
  * gone.
  *
- * Each `connect`, `disconnect` and `dropConnection` starts an attempt with a new number. Code of an earlier attempt that
- * was waiting for an answer then stops, so that the late answer can't affect the connection to another TV.
+ * Each `connect`, `disconnect` and `dropConnection` starts an attempt with a new number. The code of earlier attempts
+ * stops when it sees the new number, so that a late answer can't affect the connection to another TV.
  */
 export class SimpleTvConnection {
   currentTv: TvRecord | null = null
@@ -301,8 +301,8 @@ export class SimpleTvConnection {
   }
 
   /**
-   * True if the TV's viewer has chosen Deny, or has ignored the Allow question several times. Orvella then connects to
-   * this TV only if the user wants it.
+   * True if the TV's viewer has chosen Deny, or has ignored the Allow question several times. Orvella connects to such
+   * a TV only if the user wants it.
    */
   hasRefused(tv: TvRecord): boolean {
     return this.services.tokens.hasRefused(tv)
@@ -332,9 +332,7 @@ export class SimpleTvConnection {
   getPhotoFilterList = () => this.art.getPhotoFilterList()
   setPhotoFilter = (contentId: string, filterName: string, version?: string | null) =>
     this.art.setPhotoFilter(contentId, filterName, version)
-  /**
-   * `tvIp` is the address of the TV that has received the piece. The connection may have changed to another TV since.
-   */
+  /** `tvIp` is the address of the TV that has received the piece. It may no longer be the TV of this connection. */
   addCachedArtListItem = (item: TvArtItem, tvIp?: string) => this.art.addCachedArtListItem(item, tvIp)
   getThumbnail = (contentId: string, options?: ThumbnailOptions) =>
     this.thumbnails.getThumbnail(contentId, options)
@@ -453,8 +451,8 @@ export class SimpleTvConnection {
   }
 
   /**
-   * Whether events of this socket may change the connection's state. They may not if the socket is an old one, or if a
-   * new attempt has begun.
+   * Whether events of this socket may change the connection's state. Events of an old socket may not, and no events may
+   * while a new attempt is checking the TV.
    */
   private ownsConnectionState(socket: ArtSocket): boolean {
     return socket === this.socket && this.connectionState !== 'pre-check'

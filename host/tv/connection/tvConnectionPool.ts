@@ -41,7 +41,10 @@ export interface TvConnectionPoolOptions {
   message?(message: TvMessage): void
   /** Returns the preview that Orvella has made of a piece, or null if there is none. TVs that hang upright need it. */
   orvellaPreview?(connection: SimpleTvConnection, contentId: string): Promise<string | null>
-  /** Searches the home for TVs that have got a new address. If one is found, `setSavedTvs` is called with it. */
+  /**
+   * Searches the home for saved TVs that have got a new address. If a TV is found, `setSavedTvs` is called with the new
+   * address.
+   */
   lookElsewhere?(): void
   limits?: Partial<PoolTimeLimits>
   now?: () => number
@@ -408,13 +411,13 @@ export class TvConnectionPool {
   }
 
   /**
-   * Plans the next attempt. Does nothing if one is planned already, because a connection may report one failure several
-   * times.
+   * Plans the next attempt to connect. Does nothing if an attempt is planned already, because a connection may report
+   * one failure several times.
    */
   private scheduleReconnect(entry: PoolEntry): void {
     if (entry.reconnectTimer) return
     entry.failures += 1
-    // Searches for the TV at other addresses, because it may have got a new one after a power cut. The searches end
+    // Searches for the TV at other addresses, because its address may have changed after a power cut. The searches end
     // after about ten minutes.
     if (entry.isTvOutOfReach && entry.failures >= 3 && entry.failures <= 6) this.options.lookElsewhere?.()
     entry.reconnectTimer = setTimeout(() => void this.connect(entry), this.waitAfter(entry.failures))
@@ -511,7 +514,7 @@ export class TvConnectionPool {
       this.options.push('walls.onArtChanged', { tvKey })
       return
     }
-    // Forgets the thumbnails of these ids: TVs give the ids of deleted pieces to new ones.
+    // Forgets the thumbnails of these ids, because TVs give the ids of deleted pieces to new pieces.
     const pieces = reportedPieceIds(answer)
     thumbnails.forget(pieces.length > 0 ? pieces : undefined)
     this.options.push('walls.onArtChanged', { tvKey, pieces })

@@ -130,8 +130,8 @@ export class TvTokenService {
   }
 
   /**
-   * Whether the TV has refused Orvella. Orvella then doesn't connect by itself, because the TV would show its question
-   * over the art again.
+   * Whether the TV has refused Orvella. Orvella doesn't connect to such a TV by itself, because the TV would show its
+   * question over the art again.
    */
   hasRefused(tv: TvIdentity): boolean {
     return this.refusals.includes(keyOf(tv))
@@ -157,8 +157,8 @@ export class TvTokenService {
   }
 
   /**
-   * Deletes the TV's token. With `onlyThisToken`, a different token is kept, because another connection may have stored
-   * a new one meanwhile.
+   * Deletes the TV's token. With `onlyThisToken`, any other token is kept, because another connection may have stored a
+   * new token meanwhile.
    */
   async clearTokenForTV(tv: TvIdentity, onlyThisToken?: string): Promise<void> {
     const { store } = this.options
@@ -259,7 +259,10 @@ export class TvTokenService {
   }
 }
 
-/** Messages that end the request without a token, and the event that listeners get for each. Null means no event. */
+/**
+ * After these messages, the TV won't send a token any more. For each message, this is the event that listeners get.
+ * Null means no event.
+ */
 const ENDINGS: Record<string, TokenAuthorizationEvent['type'] | null> = {
   'ms.channel.unauthorized': 'token_acquisition_rejected',
   'ms.channel.timeout': 'token_acquisition_timed_out',

@@ -20,8 +20,8 @@ export class SsdpSearch {
   ) {}
 
   /**
-   * Sends the search to each network. `localAddresses` has the computer's address in each of them; without these, the
-   * system would use only one network.
+   * Sends the search to each network. `localAddresses` has the computer's address in each network. Without these
+   * addresses, the system would use only one network.
    */
   async start(localAddresses: (string | undefined)[]): Promise<void> {
     const { host, port } = GROUP

@@ -38,13 +38,16 @@ export class TvDiscoveryService {
     this.limits = limits
   }
 
-  /** Searches the home networks for saved TVs with a new address, unless it has just done so. */
+  /**
+   * Searches the home networks for saved TVs with a new address. Does nothing if the last such search began a short
+   * time ago.
+   */
   async lookForMovedTvs(): Promise<void> {
     const now = this.options.now?.() ?? Date.now()
     if (now - this.lookedAt < LOOK_PAUSE_MS) return
     this.lookedAt = now
-    // This search isn't logged. It would write hundreds of entries, and an error report contains only the last ones. So
-    // the entries about the missing TV would not be in the report.
+    // This search isn't logged, because it would write hundreds of entries. An error report contains only the last
+    // entries, so the more important ones about the missing TV would not be in the report.
     const silent = { found: () => {}, progress: () => {}, log: async () => {} }
     const { tvs } = await this.searchFor(silent).run()
     await this.log('Looked for saved TVs with a new address', { ips: tvs.map(({ ip }) => ip) })
@@ -54,7 +57,7 @@ export class TvDiscoveryService {
   async discoverTVs(): Promise<DiscoveredTv[]> {
     const { desktop, found, progress } = this.options
     const search: TvSearch = this.searchFor({
-      // When a new search begins, the earlier one no longer reports to the window.
+      // When a new search has begun, the earlier search no longer reports to the window.
       found: (tv) => search === this.latest && found(tv),
       progress: (scanned) => search === this.latest && progress(scanned),
       log: this.log,

@@ -152,7 +152,7 @@ export class TvSearch {
 
   // Used by the SSDP search and the scan
 
-  /** Returns the answer of the first port that gives a valid one, or null if none does. */
+  /** Asks one port after another, and returns the first valid answer. Null if there is none. */
   private async ask(
     ip: string,
     ports: number[],

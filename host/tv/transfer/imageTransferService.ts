@@ -52,7 +52,7 @@ interface PendingUpload extends UnconfirmedUpload, SoughtPicture {
   connection: UploadConnection
   isTransferring: boolean
   sideTransfer: AbortController
-  /** True if the whole picture has been written to the network. The TV may then have it. */
+  /** True once the whole picture has been written to the network. From this moment, the TV may have the picture. */
   hasLeft: boolean
   /**
    * The ids of all new pieces that the TV has reported during this upload. Contains `undefined` if the TV has reported
@@ -106,7 +106,7 @@ export class ImageTransferService {
 
   /**
    * Handles a TV's message that it is ready for a picture: sends the picture to the address in the message. TVs may
-   * send this message twice.
+   * send this message twice; the second message is ignored.
    */
   handleReadyToUse(artUuid: string | null, connInfo: JsonObject): void {
     const upload = this.pendingTransfers.get(artUuid ?? '')
@@ -130,9 +130,10 @@ export class ImageTransferService {
   }
 
   /**
-   * Handles a TV's message about a new piece. TVs send it to all clients, so it may be about another device's picture:
-   * - If the message has the id of an upload, it confirms this upload.
-   * - If it has no such id, but this TV always sends ids, it is ignored.
+   * Handles a TV's message about a new piece. All clients get this message, so the piece may be another device's
+   * picture:
+   * - If the message has the id of an upload, this upload is confirmed.
+   * - If the message has no such id, but this TV always sends ids, the message is ignored.
    * - If the TV lists pieces under the dates that Orvella sends along, its list shows which piece is Orvella's.
    * - Otherwise, the message confirms the upload that is waiting on this connection, if there is only one. Until Orvella
    *   knows whether the TV sends ids and lists dates, it first waits a while for a clearer message.
@@ -169,7 +170,7 @@ export class ImageTransferService {
     const [upload] = waiting
     if (!upload || waiting.length > 1 || !this.mayMean(artUuid, upload)) return isLate
     const isListKnown = upload.date === null || this.dates.listsSentDates(tvIp) !== null
-    // If a TV sends an id with another device's picture, it will probably also send one with Orvella's picture.
+    // If a TV sends an id with another device's picture, it will probably also send an id with Orvella's picture.
     const mayNameOurs = artUuid !== null && namesUploads === undefined
     if (!isListKnown || mayNameOurs) {
       this.suppose(upload, { ...confirmation, isCertain: false })

@@ -3,7 +3,7 @@ import { deviceIdOrIp, type SentPicture } from './sentDates'
 
 /** A picture that was sent to a TV, but not confirmed. */
 export interface UnconfirmedUpload extends SentPicture {
-  /** SHA-256 of the file. */
+  /** The SHA-256 of the picture's file. */
   hash: string
   /**
    * The ids of pieces on the TV that are certainly other pictures. Undefined if they weren't known, or if the TV lists

@@ -77,7 +77,7 @@ export function createCommunityState(): Community {
     removeItem: action(({ lists }, id) => {
       for (const list of Object.values(lists)) {
         const items = list.items.filter((card) => card.id !== id)
-        // The server's list has one card less now too, so the next page starts one card earlier.
+        // The server's list has one card less now, too, so the next page starts one card earlier.
         if (items.length < list.items.length) list.offset = Math.max(0, list.offset - 1)
         list.items = items
       }
@@ -100,7 +100,7 @@ export function createCommunityState(): Community {
       if (!reset && (isLoading || !hasMore)) return list().items
 
       // An outdated list is loaded from the start, because cards could be missing between its old pages and the next
-      // one.
+      // page.
       const isAnew = reset || loadedAt === null
       const turn = isAnew ? ++turns[name] : turns[name]
       const offset = isAnew ? 0 : next

@@ -30,7 +30,8 @@ export function useCuratedCollections() {
     error: null,
   }))
   const show = useCallback((news: Partial<Held>) => setHeld((before) => ({ ...before, ...news })), [])
-  // The numbers of the latest requests. Answers to earlier ones are ignored, because answers can arrive in any order.
+  // The numbers of the latest requests. Answers to earlier requests are ignored, because answers can arrive in any
+  // order.
   const newest = useRef({ list: 0, images: 0, imagesOf: '' })
 
   const refresh = useCallback(async (): Promise<void> => {

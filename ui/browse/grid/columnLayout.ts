@@ -75,7 +75,7 @@ export function layOutColumns(
 export const leftEdgeOf = ({ columnOf, tileWidth }: ColumnLayout, pictureIndex: number): number =>
   columnOf[pictureIndex]! * (tileWidth + ART_GRID_GAP)
 
-/** The picture that is `steps` below the given one in the same column, or above it if `steps` is negative. */
+/** The picture that is `steps` pictures below the given one in the same column, or above it if `steps` is negative. */
 export function pictureBelow(
   { columnOf, stacks }: ColumnLayout,
   pictureIndex: number,

@@ -13,7 +13,7 @@ class GridColumnStore {
   getColumns = (): number | null => this.columns
   getAutoColumns = (): number | null => this.layout.autoColumns
   getGridWidth = (): number | null => this.layout.gridWidth
-  /** The last layout that a grid has reported. It is the same object until a grid reports another one. */
+  /** The last layout that a grid has reported. It stays the same object until a grid reports another layout. */
   getLayout = (): ReportedLayout => this.layout
 
   subscribe = (listener: () => void): (() => void) => {

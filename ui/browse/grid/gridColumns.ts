@@ -7,7 +7,7 @@ const most = 8
 export interface ReportedLayout {
   /**
    * The number of columns that suits the width of the last rendered grid. It is used until the user chooses another
-   * one.
+   * number.
    */
   autoColumns: number | null
   gridWidth: number | null

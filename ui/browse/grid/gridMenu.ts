@@ -22,7 +22,7 @@ interface Offered {
 
 type Entry = [id: string, label: string, isOffered: Given]
 
-/** The context menu for one picture, or for all selected ones. */
+/** The context menu for one picture, or for all selected pictures. */
 export function gridMenuItems(
   targets: readonly Artwork[],
   sendItem: { id: string; label: string },

@@ -11,7 +11,7 @@ const placeholder = 16 / 9
 const gatherMs = 100
 
 /**
- * If a picture's real shape differs from the one in its record by more than this, the real shape is used. Otherwise,
+ * If a picture's real shape differs by more than this from the shape in its record, the real shape is used. Otherwise,
  * too much of the picture would be cut off.
  */
 const mostOff = 0.1

@@ -24,8 +24,7 @@ export function usePopularChart({ range, orientation }: { range: PopularRange; o
   const load = useCallback(
     async (isForced = false) => {
       const own = ++turn.current
-      // Updates the screen. Does nothing if the user has chosen another chart since the request; the answer is then
-      // only cached.
+      // Updates the screen, unless the user has chosen another chart since the request.
       const tell = (isRunning: boolean, error: string | null = null) => {
         if (own === turn.current) setLast({ key, isRunning, error })
       }

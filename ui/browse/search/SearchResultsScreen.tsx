@@ -86,7 +86,7 @@ type NothingFoundProps = Pick<
   'search' | 'source' | 'loading' | 'isOpen' | 'hasFailed' | 'haveAllFailed' | 'found'
 >
 
-/** The message that there are no results, and why. */
+/** Shown instead of results: an invitation to search, a spinner, or the reason why there are no results. */
 function NothingFound(props: NothingFoundProps) {
   const { search, source, loading, isOpen, hasFailed, haveAllFailed, found } = props
   if (!search) {

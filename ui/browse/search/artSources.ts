@@ -90,7 +90,7 @@ function nextWikimediaRow(more: unknown, from: number): number | null {
   const offset = fieldOf(more, 'gsroffset')
   const row = typeof offset === 'string' || typeof offset === 'number' ? parseFloat(String(offset)) : NaN
   if (!Number.isFinite(row)) return from + wikimediaStep
-  // Ends the search if the next offset isn't larger than the last one, because the same pages would be requested
+  // Ends the search if the next offset isn't larger than the last offset, because the same pages would be requested
   // endlessly.
   return row > from ? row : null
 }

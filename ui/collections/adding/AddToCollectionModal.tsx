@@ -38,7 +38,7 @@ export interface AddToCollectionModalProps {
   onSelectCollection?(collection: UserCollection): void
 }
 
-/** A dialog that adds pictures to one of the user's collections, or only lets the user choose one. */
+/** A dialog that adds pictures to one of the user's collections, or only lets the user choose a collection. */
 export function AddToCollectionModal(props: AddToCollectionModalProps) {
   const mayCollect = useStoreState(canUseCollections)
   return mayCollect ? <Collections {...props} /> : <SignInRequired {...props} />

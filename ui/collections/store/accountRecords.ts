@@ -12,7 +12,10 @@ import type { UserCollection } from '../userCollection'
 export const isOnAccount = (collection: UserCollection): boolean =>
   !isLocalOnlyCollection(collection) && !collection.serverRowMissing
 
-/** How many collections are read at the same time. With more, the last ones could time out in the browser's queue. */
+/**
+ * How many collections are read at the same time. If there were more, the last requests could time out in the browser's
+ * queue.
+ */
 export const collectionsAtOnce = 8
 
 interface AccountRows {

@@ -117,8 +117,8 @@ export class CollectionLoad {
   }
 
   /**
-   * Lists the account's collections. If one seems to be deleted, asks a second time to be sure, because its files on
-   * this computer will be deleted too.
+   * Lists the account's collections. If a collection seems to be deleted, asks a second time to be sure, because the
+   * collection's files on this computer will be deleted, too.
    */
   private async readList(summaries: CollectionSummary[]): Promise<AccountCollection[]> {
     const list = await this.still(userCollectionsApi.getUserCollections())
@@ -128,7 +128,7 @@ export class CollectionLoad {
     return [...list, ...again.filter(({ id }) => !has(id))]
   }
 
-  /** Copies names and owners from the account to the library. If that fails, the next load does it again. */
+  /** Copies names and owners from the account to the library. If this fails, the next load tries it again. */
   private async tellLibrary(account: UserCollection[], summaries: CollectionSummary[], userId: string) {
     const listed = new Set(summaries.map(({ id }) => id))
     const others = account.filter(({ id }) => !listed.has(id)).map(({ id }) => id)
@@ -214,8 +214,8 @@ export class CollectionLoad {
       await this.still(actions.reconcileSyncedLocalArtifacts({ collection, rowsReadAt }).catch(() => null))
       const latest = find()
       if (!latest) continue
-      // Adds rows to the account only for files that never had one. If a file's row is missing now, another device has
-      // removed the picture.
+      // Adds rows to the account only for files that never had a row. If a file's row is missing now, another device
+      // has removed the picture.
       const images = latest.localArtifacts.filter(({ serverSync }) => serverSync?.state !== 'synced')
       await this.still(actions.syncReproducibleReferences({ collection: latest, images }))
     }

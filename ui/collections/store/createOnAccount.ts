@@ -6,9 +6,9 @@ import type { UserCollection } from '../userCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
 
 /**
- * Creates a collection on the account for one that only this computer has. If the answer to an earlier attempt was
- * lost, the account may already have created the collection. So this first looks for an empty collection with the same
- * name that didn't exist before that attempt, and uses it.
+ * Creates a collection on the account for a collection that only this computer has. If the answer to an earlier attempt
+ * was lost, the account may already have created the collection. So this first looks for an empty collection with the
+ * same name that didn't exist before that attempt, and uses it.
  */
 export async function createLibraryCollectionOnAccount(
   { id, name, emoji, description, color }: UserCollection,
@@ -43,8 +43,8 @@ export async function createLibraryCollectionOnAccount(
 }
 
 /**
- * The ids of the collections that existed before a failed attempt to create one. The key is the user and the name of
- * the new collection.
+ * The ids of the collections that existed before a failed attempt to create a collection. The key consists of the
+ * user's id and the name of the new collection.
  */
 const failedAttempts = new Map<string, readonly string[]>()
 

@@ -63,8 +63,8 @@ async function refresh(
     const updated = isReconciled && latest && withRows(latest, then, rows.images)
     if (updated && updated !== latest) actions.updateCollection(updated)
   }
-  // Loads all collections if another device has created, renamed or deleted one, because only a full load also updates
-  // the library.
+  // Loads all collections if another device has created, renamed or deleted a collection, because only a full load also
+  // updates the library.
   if (hasGone || (!ids && (await still(isListOutdated(collections()))))) {
     await actions.loadUserCollections({ force: true })
   }

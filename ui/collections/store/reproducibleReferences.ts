@@ -74,7 +74,7 @@ export const syncReproducibleReferences: UserCollections['syncReproducibleRefere
       if (added.length === 0) return wanted.length
       actions.addImagesToCollection({ collectionId: collection.id, images: added })
 
-      // Tells the library which file belongs to which row. If a row is missing later, the library then knows that
+      // Tells the library which file belongs to which row. If a row is missing later, the library can conclude that
       // another device has removed it.
       const syncedAt = new Date().toISOString()
       const syncedArtifacts = wanted.flatMap(({ image, reference }) => {

@@ -11,7 +11,10 @@ import type {
 type Collections = { -readonly [Member in keyof Answers]: Answers[Member] }
 type Answers = NonNullable<FakeAnswers['collections']>
 
-/** A fake of the host's library. It keeps collections in memory and returns copies, as the real one does. */
+/**
+ * A fake of the host's library. Like the real library, it returns copies of its collections. It keeps them only in
+ * memory.
+ */
 export function createTestLibrary() {
   const collections = new Map<string, CollectionState>()
   let lastFile = 0

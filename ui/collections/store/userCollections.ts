@@ -55,7 +55,10 @@ interface UserCollectionsState {
   error: string | null
   /** When the last load failed, in milliseconds since 1970. Null if it has succeeded, or if nothing was loaded yet. */
   lastLoadFailureAt: number | null
-  /** The collection that is open on the screen. Imported photos are added to it unless the import names another one. */
+  /**
+   * The collection that is open on the screen. Imported photos are added to it unless the import names another
+   * collection.
+   */
   activeCollectionId: string | null
   importRequest: ImportRequest | null
 }
@@ -82,7 +85,7 @@ export interface UserCollections extends UserCollectionsState {
   updateCollection: Change<UserCollection>
   removeCollection: Change<string>
   addImageToCollection: Change<{ collectionId: string; imageData: Artwork }>
-  /** Expects the images in the order in which the account has stored them. The last one is shown first. */
+  /** Expects the images in the order in which the account has stored them. The last image is shown first. */
   addImagesToCollection: Change<{ collectionId: string; images: Artwork[] }>
   removeImageFromCollection: Change<{ collectionId: string; imageId: Artwork['id'] }>
   setPublished: Change<{ id: string; isPublic: boolean } & Partial<Publication>>

@@ -12,7 +12,7 @@ export interface ActiveSync extends SyncTarget, Partial<Counts> {
   finishedAt?: string | null
   /** When the host last reported the sync, in milliseconds since 1970. */
   updatedAt: number
-  /** The stopped sync that this one continues. If this one can't start, the window shows the stopped sync again. */
+  /** The stopped sync that this sync continues. If this sync can't start, the window shows the stopped sync again. */
   resumed?: ActiveSync | null
 }
 
