@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { openOrvella } from '../script/openOrvella'
 import { medianRound, type Comparison } from './compareWithBaseline'
 import { countRerenderedElements, installRenderTracker } from './rerenders'
-import { signInThroughStorage } from './frameWithoutServer'
+import { signInThroughStorage } from './windowFrameWithoutServer'
 import { openSamplesPage } from './samplesPage'
 
 /** Adding 20 pictures to a grid of 5,000. Baseline: the same in a grid of 200. */

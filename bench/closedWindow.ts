@@ -15,7 +15,9 @@ interface Usage {
  * The memory and processor time that all processes of Orvella use after the window was closed. Baseline: the host's
  * process alone.
  */
-export async function measureClosedWindow(): Promise<(Comparison & { name: string; unit: string })[]> {
+export async function measureUsageWithClosedWindow(): Promise<
+  (Comparison & { name: string; unit: string })[]
+> {
   if (process.platform !== 'linux') throw new NoDisplayError('Only Linux tells what each process uses')
   const orvella = await openOrvella({
     tvs: [{ person: 'allows' }, { person: 'allows' }, { person: 'allows' }],

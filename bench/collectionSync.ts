@@ -5,7 +5,7 @@ import { sampleCollections } from '../simulators/account/sampleCollections'
 import { startPhotoServer } from './batch'
 import type { Comparison } from './compareWithBaseline'
 import { countRerenderedElements, installRenderTracker } from './rerenders'
-import { signInThroughStorage } from './frameWithoutServer'
+import { signInThroughStorage } from './windowFrameWithoutServer'
 import { tvKeyOf } from '../shared/tvKeys'
 
 const PICTURES = 12

@@ -12,8 +12,8 @@ import { measureMergingFilesAndRows } from './collections'
 import { countRenderingsWhileDividerMoves, measureCollageEditorWithManyPhotos } from './collage'
 import { measureSyncToSlowTv, countRerenderedPartsDuringSync } from './collectionSync'
 import { NoDisplayError, type Comparison } from './compareWithBaseline'
-import { measureFrameWithoutServer } from './frameWithoutServer'
-import { measureTypingInSearchBox, countRerenderedSidebarRows, measureUsableFrame } from './windowFrame'
+import { measureWindowFrameWithoutServer } from './windowFrameWithoutServer'
+import { measureTypingInSearchBox, countRerenderedSidebarRows, measureUsableWindowFrame } from './windowFrame'
 import {
   measureAddingPhotos,
   measureListingCollections,
@@ -24,7 +24,7 @@ import { measureMemoryAfterMonth } from './memory'
 import { measureImportPreviews } from './photoImport'
 import { measurePanelPictures } from './panelPictures'
 import { measureFilteringLargeChart } from './popularChart'
-import { measureClosedWindow } from './closedWindow'
+import { measureUsageWithClosedWindow } from './closedWindow'
 import { measureFirstFoundPictures } from './search'
 import {
   measureMarksAfterSend,
@@ -66,8 +66,8 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   measurement('a request from the window to the host', 2, measureRequestToHost),
   measurement('a picture of 5 MB from disk to the page', 1.3, measureLoadingPicture),
   measurement('from the command to the first painted window', 1.1, measureCommandToFirstPaint),
-  measurement('the frame of the window without an account server', 1.2, measureFrameWithoutServer),
-  measurement('the frame of the window, ready to use', 3, measureUsableFrame),
+  measurement('the frame of the window without an account server', 1.2, measureWindowFrameWithoutServer),
+  measurement('the frame of the window, ready to use', 3, measureUsableWindowFrame),
   measurement('a key in the search box with 1,000 artists, not 10', 1.5, measureTypingInSearchBox),
   measurement('rows of the sidebar rendered again after changes', 1, countRerenderedSidebarRows, 'rows'),
   measurement('start with a store of 5,000 pieces', 1.2, measureStartWithLargeStore),
@@ -141,7 +141,7 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   {
     subject: 'Orvella with a closed window',
     measure: async () =>
-      (await measureClosedWindow()).map(({ name, ...row }) => ({
+      (await measureUsageWithClosedWindow()).map(({ name, ...row }) => ({
         subject: `${name} with a closed window, not the host alone`,
         atMost: 1.1,
         ...row,

@@ -3,10 +3,10 @@ import { guest, openOrvella } from '../script/openOrvella'
 import type { Collection } from '../simulators/account/accountState'
 import { compareWithBaseline, type Comparison } from './compareWithBaseline'
 import { countRerenderedElements, installRenderTracker } from './rerenders'
-import { signInThroughStorage } from './frameWithoutServer'
+import { signInThroughStorage } from './windowFrameWithoutServer'
 
 /** The time from loading the page until the title bar and the sidebar can be used. Baseline: loading only an icon. */
-export async function measureUsableFrame(): Promise<Comparison> {
+export async function measureUsableWindowFrame(): Promise<Comparison> {
   const { page, end } = await openOrvella()
   try {
     const address = page.url()

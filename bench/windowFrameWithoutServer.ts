@@ -6,7 +6,7 @@ import { compareWithBaseline, type Comparison } from './compareWithBaseline'
  * Opening the window for a signed-in user while the account server doesn't answer at all. Baseline: opening the window
  * while the server answers at once.
  */
-export async function measureFrameWithoutServer(): Promise<Comparison> {
+export async function measureWindowFrameWithoutServer(): Promise<Comparison> {
   const { page, account, end } = await openOrvella()
   try {
     await signInThroughStorage(page, account.origin)
