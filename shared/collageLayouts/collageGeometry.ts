@@ -173,8 +173,8 @@ export function getCollageCanvasAspectRatio(orientationMode: OrientationMode = '
 }
 
 /**
- * Returns the crops of a single photo that is spread over all slots. Each slot shows the part that lies behind it, like
- * one print behind a mat with several openings. All crops are null if the collage has no such photo.
+ * Returns the crops of a single photo that is spread over all slots. Each slot shows the part of the photo behind this
+ * slot, like a print behind a mat with several openings. All crops are null if the collage has no such photo.
  */
 export function getSpanCellCrops(
   orientationMode: OrientationMode = 'landscape',

@@ -157,8 +157,8 @@ function withoutDeviceKeys(image: CollageImageSnapshot): CollageImageSnapshot {
 }
 
 /**
- * Converts a value to JSON with sorted keys. Otherwise, a recipe would get another key after the account has returned
- * it with its fields in another order.
+ * Converts a value to JSON with sorted keys. The account returns the fields of a recipe in another order, and the
+ * recipe must still get the same key.
  */
 const stableStringify = (value: unknown): string =>
   JSON.stringify(value, (_key, part: unknown) =>

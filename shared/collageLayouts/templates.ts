@@ -110,10 +110,7 @@ export function getCollageTemplate(
   return templates.find(({ id }) => id === templateId) ?? templates[0]!
 }
 
-/**
- * Chooses the template for a new collage. It is the one with the most slots among those that the photos can fill
- * completely.
- */
+/** Chooses the template for a new collage: the largest template whose slots can all be filled with the photos. */
 export function pickDefaultTemplateId(photoCount: number): string {
   const filled = LANDSCAPE_TEMPLATES.filter(({ cells }) => cells.length <= photoCount)
   const mostSlots = Math.max(...filled.map(({ cells }) => cells.length))

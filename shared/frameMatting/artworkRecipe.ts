@@ -7,7 +7,7 @@ import { normalizeMatSettings } from './mat'
 
 export const ARTWORK_BACKGROUNDS = Object.freeze(['black', 'blur'] as const)
 
-/** What fills the rest of the screen if a picture has no mat, and its shape differs from that of the screen. */
+/** What is visible around a picture that has no mat and whose shape differs from that of the screen. */
 export type ArtworkBackground = (typeof ARTWORK_BACKGROUNDS)[number]
 
 /** How the host renders a picture for a TV's panel. */

@@ -14,7 +14,7 @@ import { collageRecipeAndKey, renderEditorCollage } from './renderCollage'
 const newVersions = new Map<string, Artwork>()
 
 /**
- * Returns a function that replaces a saved collage by its new version, in its collection and in automations. The
+ * Returns a function that replaces a saved collage by its new version, both in the collection and in automations. The
  * function adds the new version before it removes the old version, so that nothing is lost. If the removal fails, the
  * function can be called again and doesn't add a second copy. The function returns the collection's entry for the new
  * version, or null if the collection doesn't list that entry yet.

@@ -8,7 +8,7 @@ import type { StagingChoice } from './stagingChoice'
 
 /**
  * Renders the imported photos as the user has framed them, and sends them to the TV or only saves them. Then deletes
- * the temp copies from which they were rendered.
+ * those of the imported files that are only temp copies.
  */
 export async function importPhotos(
   { files = [], tv, collection }: StagingChoice,

@@ -134,8 +134,8 @@ const measure = (path: string): Promise<Measured> =>
 const cropKey = (path: string, orientationMode: Orientation) => `${orientationMode} ${path}`
 
 /**
- * Small copies of the photos, and the crops with which they would fill the screen. The crops are stored under
- * `cropKey`.
+ * Small copies of the photos, and the crops with which the photos would fill the screen. The keys of the crops come
+ * from `cropKey`.
  */
 function usePreviews(files: readonly StagedFile[], sizes: ByPath<Measured>, orientationMode: Orientation) {
   const [previews, setPreviews] = useState<ByPath<string>>({})
