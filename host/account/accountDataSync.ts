@@ -70,12 +70,16 @@ export class AccountDataSync {
     this.accountTvs = new AccountList((list) => entriesOf(this.asLocal(list)), check, checkAfterMs)
   }
 
-  /** Call after a sign-in, but not after a token refresh: the next sync adds this computer's TVs to the user's account. */
+  /**
+   * Call after a sign-in, but not after a token refresh: the next sync adds this computer's TVs to the user's account.
+   */
   addLocalTvsAtNextSync(userId: string): void {
     this.services.owed.oweAllTvs(userId, this.localTvs().selectedTVs)
   }
 
-  /** Syncs TVs, automations and walls with the account. If a call for the same user already waits, its result is used. */
+  /**
+   * Syncs TVs, automations and walls with the account. If a call for the same user already waits, its result is used.
+   */
   async hydrateAccountStateFromCloud(): Promise<HydratedState | null> {
     const userId = this.signedInUser()
     if (!userId) return null

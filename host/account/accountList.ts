@@ -29,8 +29,8 @@ interface Change<T> {
 
 interface SentEntry<E> {
   /**
-   * All versions of the entry that this computer has replaced or sent, the latest last. Any other version on the account
-   * comes from another device.
+   * All versions of the entry that this computer has replaced or sent, the latest last. Any other version on the
+   * account comes from another device.
    */
   versions: (E | undefined)[]
   /** The number of the edit that sent the entry. */

@@ -94,8 +94,8 @@ export class AssistantControlServer {
   }
 
   /**
-   * Gives the socket file a new date, because macOS deletes temporary files that are three days old. Without the file, no
-   * AI app can connect.
+   * Gives the socket file a new date, because macOS deletes temporary files that are three days old. Without the file,
+   * no AI app can connect.
    */
   private renewSocketFileDate(): void {
     try {

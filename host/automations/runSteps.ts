@@ -9,7 +9,7 @@ import { stepTypeOf } from './stepTypes'
 const noTv = 'Add a TV before running this automation'
 const unsupported = 'Unsupported automation action'
 
-/** The results of the last step. */
+/** The result of `runSteps`. It contains only the results of the automation's last step. */
 interface StepRunResult {
   success: true
   results: StepResult[]

@@ -43,8 +43,8 @@ function randomFrom(seed: number) {
 }
 
 /**
- * Two computers of one user, who edits, pauses, renames and deletes automations on both at random. Returns what each run
- * has done, and what it should have done.
+ * Two computers of one user, who edits, pauses, renames and deletes automations on both at random. Returns what each
+ * run has done, and what it should have done.
  */
 async function live(seed: number, days: number, isLaptopAway: boolean) {
   const any = randomFrom(seed)

@@ -5,7 +5,7 @@ import { getDialogIcon } from './dialogIcon'
 
 /** Whether Orvella is quitting, and which pages have work that quitting would interrupt. */
 export interface Quitting {
-  /** True while the application is quitting. The user isn't asked again then. */
+  /** True while the application is quitting. Orvella then doesn't ask the user again whether to quit. */
   isQuitting: boolean
   isQuitPromptInProgress: boolean
   /** Pages that are saving or sending pictures. */

@@ -300,8 +300,8 @@ export class SceneService {
   }
 
   /**
-   * Removes a scene that another device has deleted from the account, alone or with its wall. A scene with edits that the
-   * account never got is kept. If its wall is gone, it becomes a scene without a wall. Returns false if nothing has
+   * Removes a scene that another device has deleted from the account, alone or with its wall. A scene with edits that
+   * the account never got is kept. If its wall is gone, it becomes a scene without a wall. Returns false if nothing has
    * changed.
    */
   removeDeletedElsewhere(id: string, isWallGone: boolean): Promise<boolean> {

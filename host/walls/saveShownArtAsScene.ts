@@ -9,8 +9,8 @@ import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 
 /**
- * Saves what a wall shows now as one of its scenes. Sends nothing to the TVs. If the wall already has a scene with these
- * pieces, that scene gets the new name.
+ * Saves what a wall shows now as one of its scenes. Sends nothing to the TVs. If the wall already has a scene with
+ * these pieces, that scene gets the new name.
  */
 export async function saveShownArtAsScene(
   host: Pick<Host, 'desktop' | 'pool' | 'pushes' | 'scenes' | 'settings' | 'sentArt' | 'wallSync'>,

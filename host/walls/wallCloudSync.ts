@@ -232,8 +232,8 @@ export class WallCloudSync {
   }
 
   /**
-   * Sends the user's changes, but leaves this computer's walls as they are. `needed` is the id of a wall that is added if
-   * the account lacks it.
+   * Sends the user's changes, but leaves this computer's walls as they are. `needed` is the id of a wall that is added
+   * if the account lacks it.
    */
   private async sendOwedWalls(userId: string, needed?: string): Promise<void> {
     const { owed } = this.services

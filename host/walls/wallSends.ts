@@ -86,8 +86,8 @@ interface ShowOptions {
 }
 
 /**
- * Sends pictures to all TVs of a wall. The TVs show them together, when all uploads have ended. TVs that had to be woken
- * may follow later.
+ * Sends pictures to all TVs of a wall. The TVs show them together, when all uploads have ended. TVs that had to be
+ * woken may follow later.
  */
 export class WallSends {
   constructor(private readonly context: WallSendsContext) {}

@@ -46,7 +46,7 @@ export function automationTargetState(
   isConnected: IsConnected,
 ): TrayTv {
   const target = readTarget(automation)
-  // An automation on several TVs can always be started, because it leaves out the TVs that are off.
+  // An automation on several TVs can always be started, because TVs that can't be reached don't stop it.
   if (target.kind === 'wall')
     return { isConnected: true, statusLabel: `Runs on ${target.wallName || 'a wall'}` }
   if (target.kind === 'all') return { isConnected: true, statusLabel: 'Runs on all TVs' }
