@@ -529,7 +529,7 @@ export const hiddenRequests = {
 }
 
 /** Earlier names of members. They still work in the page. */
-export const secondNames = {
+export const earlierMemberNames = {
   collections: {
     applyLocalCollectionToConnectedTv: 'applyCollectionToConnectedTv',
     cancelLocalCollectionTvSync: 'cancelCollectionTvSync',
@@ -539,7 +539,7 @@ export const secondNames = {
 
 type Groups = typeof bridgeGroups
 type Hidden = typeof hiddenRequests
-type CollectionNames = (typeof secondNames)['collections']
+type CollectionNames = (typeof earlierMemberNames)['collections']
 
 export type GroupName = keyof Groups
 

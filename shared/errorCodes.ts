@@ -43,7 +43,7 @@ export const hasCode = (error: unknown, ...codes: ErrorCode[]): boolean =>
 /** True if a request wasn't sent, because the TV couldn't be reached. */
 export const isTvOutOfReach = (error: unknown): boolean => hasCode(error, 'NOT_CONNECTED', 'TV_UNREACHABLE')
 
-export const NOT_CONNECTED = 'Not connected to TV'
+export const NOT_CONNECTED_MESSAGE = 'Not connected to TV'
 
 /** The message if a piece was deleted from the TV. Another piece may have its id now. */
-export const PIECE_GONE = 'That piece is no longer on the TV.'
+export const PIECE_GONE_MESSAGE = 'That piece is no longer on the TV.'

@@ -1,7 +1,7 @@
 import type { Dirent } from 'node:fs'
 import { mkdir, readdir, realpath, rm, rmdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
-import { libraryIsAway } from '../../shared/bridge/library'
+import { LIBRARY_AWAY_MESSAGE } from '../../shared/bridge/library'
 import { codedError } from '../../shared/errorCodes'
 import type { FileSystemService } from '../storage/fileSystemService'
 import { toFolderId } from '../storage/folderId'
@@ -104,7 +104,7 @@ export class LibraryFolder {
    */
   async requireLibrary(): Promise<void> {
     if (await this.isAvailable()) return
-    throw codedError('LIBRARY_AWAY', libraryIsAway)
+    throw codedError('LIBRARY_AWAY', LIBRARY_AWAY_MESSAGE)
   }
 
   async ensureCollectionDirs(collectionId: string): Promise<void> {

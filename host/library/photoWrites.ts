@@ -1,4 +1,4 @@
-import { photosAreBeingSaved } from '../../shared/bridge/library'
+import { PHOTOS_BEING_SAVED_MESSAGE } from '../../shared/bridge/library'
 import { codedError } from '../../shared/errorCodes'
 import { SerialQueue } from '../../shared/serialQueue'
 
@@ -48,7 +48,7 @@ export class PhotoWrites {
   throwIfWriting(collectionId?: string): void {
     const writes = [...this.running]
     if (writes.some((write) => collectionId === undefined || write.collectionId === collectionId)) {
-      throw codedError('PHOTOS_BEING_SAVED', photosAreBeingSaved)
+      throw codedError('PHOTOS_BEING_SAVED', PHOTOS_BEING_SAVED_MESSAGE)
     }
   }
 

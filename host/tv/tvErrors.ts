@@ -1,7 +1,7 @@
-import { codedError, NOT_CONNECTED, PIECE_GONE } from '../../shared/errorCodes'
+import { codedError, NOT_CONNECTED_MESSAGE, PIECE_GONE_MESSAGE } from '../../shared/errorCodes'
 import { messageOf } from '../../shared/messageOf'
 
-export const notConnectedError = () => codedError('NOT_CONNECTED', NOT_CONNECTED)
+export const notConnectedError = () => codedError('NOT_CONNECTED', NOT_CONNECTED_MESSAGE)
 
 export class TvUnreachableError extends Error {
   override readonly name = 'TvUnreachableError'
@@ -17,7 +17,7 @@ export class TvUnreachableError extends Error {
 }
 
 /** The error for a request about a piece that is no longer on the TV. Its id may belong to another piece now. */
-export const pieceGoneError = () => codedError('PIECE_GONE', PIECE_GONE)
+export const pieceGoneError = () => codedError('PIECE_GONE', PIECE_GONE_MESSAGE)
 
 /** The error for a request that the TV has refused. Lost connections and missing answers have other errors. */
 export class TvError extends Error {

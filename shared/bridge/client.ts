@@ -1,4 +1,4 @@
-import { bridgeGroups, secondNames } from '../bridge'
+import { bridgeGroups, earlierMemberNames } from '../bridge'
 import type { HostBridge, PageValues } from '../bridge'
 import type { HostConnection, Listener } from './pageConnection'
 import { withUserMessage } from './failures'
@@ -36,7 +36,7 @@ export function createBridgeClient(connection: HostConnection, values: PageValue
       Object.entries(members).map(([key, { kind }]) => [key, pageSide(connection, `${group}.${key}`, kind)]),
     )
   }
-  for (const [group, names] of Object.entries(secondNames)) {
+  for (const [group, names] of Object.entries(earlierMemberNames)) {
     for (const [second, first] of Object.entries(names)) groups[group]![second] = groups[group]![first]
   }
   Object.assign(groups.auth!, createSignInEvents(connection))

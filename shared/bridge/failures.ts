@@ -1,4 +1,4 @@
-import { NOT_CONNECTED } from '../errorCodes'
+import { NOT_CONNECTED_MESSAGE } from '../errorCodes'
 import { messageOf } from '../messageOf'
 
 /**
@@ -21,7 +21,7 @@ const scheduler: Rewording = {
   phrases: [
     ['TV is not reachable', unreachable],
     // This error occurs when the TV was unplugged a moment ago and its connection still looks open.
-    [NOT_CONNECTED, unreachable],
+    [NOT_CONNECTED_MESSAGE, unreachable],
     [
       'Could not authorize the TV connection',
       "Orvella couldn't connect to your TV right now. Try waking the TV and reconnecting, then try again.",

@@ -295,10 +295,10 @@ export interface FolderImage {
  * Reasons why the host can't move or change the library. The window shows these texts, because they tell the user
  * what to do.
  */
-export const photosAreBeingSaved = 'Wait until your photos have been saved, then try again.'
-export const libraryIsAway =
+export const PHOTOS_BEING_SAVED_MESSAGE = 'Wait until your photos have been saved, then try again.'
+export const LIBRARY_AWAY_MESSAGE =
   "Orvella can't find your library folder. Connect its drive or choose the folder again."
-export const folderIsUnusable = "Orvella can't save pictures in this folder. Choose another one."
+export const FOLDER_UNUSABLE_MESSAGE = "Orvella can't save pictures in this folder. Choose another one."
 
 /**
  * Attempts to create collections on an account, by collection id. Their answers may have been lost, for example in a

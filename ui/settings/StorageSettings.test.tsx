@@ -3,7 +3,7 @@ import { act, cleanup, fireEvent, screen, waitFor } from '@testing-library/react
 import toast from 'react-hot-toast'
 import { afterEach, expect, test, vi } from 'vitest'
 import {
-  photosAreBeingSaved,
+  PHOTOS_BEING_SAVED_MESSAGE,
   type CollectionState,
   type CollectionSummary,
   type LocalArtifact,
@@ -21,7 +21,7 @@ afterEach(() => {
 })
 
 test.each([
-  [codedError('PHOTOS_BEING_SAVED', photosAreBeingSaved), photosAreBeingSaved],
+  [codedError('PHOTOS_BEING_SAVED', PHOTOS_BEING_SAVED_MESSAGE), PHOTOS_BEING_SAVED_MESSAGE],
   [new Error('EACCES: permission denied, mkdir'), 'Failed to select folder'],
 ])('if changing the library folder fails with "%s", the user reads "%s"', async (failure, text) => {
   vi.spyOn(console, 'error').mockImplementation(() => {})

@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
 import { createFakeBridge } from '../../shared/bridge/fake'
-import { libraryIsAway } from '../../shared/bridge/library'
+import { LIBRARY_AWAY_MESSAGE } from '../../shared/bridge/library'
 import type { AppSettings } from '../../shared/bridge/settings'
 import { codedError } from '../../shared/errorCodes'
 import { installBridge } from '../bridge'
@@ -30,7 +30,7 @@ async function choose({
     dialog: { confirm: () => agrees },
     settings: {
       updateLibraryPreferences(patch) {
-        if (isAway && patch.moveExistingLibrary) throw codedError('LIBRARY_AWAY', libraryIsAway)
+        if (isAway && patch.moveExistingLibrary) throw codedError('LIBRARY_AWAY', LIBRARY_AWAY_MESSAGE)
         return { library: {} } as AppSettings
       },
     },

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { libraryIsAway } from '../../shared/bridge/library'
+import { LIBRARY_AWAY_MESSAGE } from '../../shared/bridge/library'
 import { errorFromFailure, failureMessageOf } from '../../shared/bridge/wire'
 import { codedError, type ErrorCode } from '../../shared/errorCodes'
 import { sendFailureMessage } from './sendFailureMessage'
@@ -17,7 +17,7 @@ test.each<[Parameters<typeof sendFailureMessage>[2], unknown, string]>([
   ['frame picture', unreachable, "Couldn't connect to Hall"],
   ['show sent picture', unreachable, "Couldn't show it on the TV"],
   ['frame picture', fromHost('Input buffer is empty'), 'Failed to process image'],
-  ['frame picture', fromHost(libraryIsAway, 'LIBRARY_AWAY'), libraryIsAway],
+  ['frame picture', fromHost(LIBRARY_AWAY_MESSAGE, 'LIBRARY_AWAY'), LIBRARY_AWAY_MESSAGE],
   ['frame picture', fromHost(lost, 'LIBRARY_ACCESS_DENIED'), lost],
   ['send collage', fromHost('Add at least one image.'), 'Add at least one image.'],
   ['send collage', fromHost('Transfer to 10.0.0.1:4000 failed: read'), "The TV didn't take the picture."],

@@ -1,4 +1,4 @@
-import { hasCode, isTvOutOfReach, PIECE_GONE } from '../../shared/errorCodes'
+import { hasCode, isTvOutOfReach, PIECE_GONE_MESSAGE } from '../../shared/errorCodes'
 import { tvNameOf, tvNameOrNull } from '../../shared/tvName'
 import type { WindowTv } from './savedTvs'
 import { fixableReasonOr, toUserMessage } from './toUserMessage'
@@ -33,7 +33,7 @@ export function sendFailureMessage(
   attempt: keyof typeof attempts,
 ): string {
   const fallback = attempts[attempt]
-  if (attempt === 'show sent picture') return hasCode(failure, 'PIECE_GONE') ? PIECE_GONE : fallback
+  if (attempt === 'show sent picture') return hasCode(failure, 'PIECE_GONE') ? PIECE_GONE_MESSAGE : fallback
   if (attempt === 'show earlier picture') {
     return isMissingOnTv(failure)
       ? `It's no longer on ${tvNameOf(tv!)}. Send it again to put it back.`

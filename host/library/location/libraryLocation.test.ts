@@ -1,7 +1,7 @@
 import { copyFileSync, existsSync, mkdirSync, readdirSync, renameSync, rmSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { libraryIsAway } from '../../../shared/bridge/library'
+import { LIBRARY_AWAY_MESSAGE } from '../../../shared/bridge/library'
 import { testFolder } from '../../storage/testFolder'
 import { realDisks } from './moveFolder'
 import type { Disks } from './moveFolder'
@@ -51,7 +51,7 @@ async function shownFrom(
 test('the library can’t move while its drive is away', async () => {
   const { saveFolder, next, move, savedFolder, ...household } = await createHousehold()
   renameSync(saveFolder, `${saveFolder}-away`)
-  await expect(move()).rejects.toThrow(libraryIsAway)
+  await expect(move()).rejects.toThrow(LIBRARY_AWAY_MESSAGE)
   renameSync(`${saveFolder}-away`, saveFolder)
   expect([savedFolder(), readdirSync(next)]).toEqual([saveFolder, []])
   expect(await shownFrom(household, saveFolder)).toEqual(['Photo 1', 'Photo 2'])
@@ -295,7 +295,7 @@ describe('While the drive with the library is disconnected', () => {
       () => library.findMissingArtifacts(ID),
       () => library.requireLibraryOf(localPath),
     ]) {
-      await expect(change()).rejects.toThrow(libraryIsAway)
+      await expect(change()).rejects.toThrow(LIBRARY_AWAY_MESSAGE)
     }
     // An account's collection without files doesn't need the drive.
     await library.updateCollectionMetadata('account-1', { name: 'Winter' })
@@ -327,7 +327,7 @@ describe('While the drive with the library is disconnected', () => {
     const localInputs = [{ ...photo!, processingMode: 'resize' as const }]
     await expect(
       library.appendToLocalCollection({ collectionId: ID, localInputs, imageProcessor }),
-    ).rejects.toThrow(libraryIsAway)
+    ).rejects.toThrow(LIBRARY_AWAY_MESSAGE)
     expect(readdirSync(saveFolder)).toEqual([])
   })
 

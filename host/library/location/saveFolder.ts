@@ -1,6 +1,10 @@
 import { mkdtemp, rmdir } from 'node:fs/promises'
 import { dirname, join, normalize } from 'node:path'
-import { folderIsUnusable, libraryIsAway, type FolderInspection } from '../../../shared/bridge/library'
+import {
+  FOLDER_UNUSABLE_MESSAGE,
+  LIBRARY_AWAY_MESSAGE,
+  type FolderInspection,
+} from '../../../shared/bridge/library'
 import { codedError } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
 import type { FileSystemService } from '../../storage/fileSystemService'
@@ -40,7 +44,7 @@ export async function assertUsableSaveFolder(files: Access, saveFolder: string):
       await rmdir(await mkdtemp(join(place, '.orvella-')))
     })
   } catch (cause) {
-    throw Object.assign(codedError('FOLDER_UNUSABLE', folderIsUnusable), { cause })
+    throw Object.assign(codedError('FOLDER_UNUSABLE', FOLDER_UNUSABLE_MESSAGE), { cause })
   }
 }
 
@@ -80,7 +84,7 @@ export function moveCollectionLibraryRoot(
   const to = collectionsFolder(next)
   const withAccess = <T>(operation: () => Promise<T>) => files.withScopedAccess([previous, next], operation)
   return withAccess(async () => {
-    if (!(await pathExists(from))) throw codedError('LIBRARY_AWAY', libraryIsAway)
+    if (!(await pathExists(from))) throw codedError('LIBRARY_AWAY', LIBRARY_AWAY_MESSAGE)
     if ((await listFolder(to)).length > 0)
       throw new Error('The new save folder already has a Collections library.')
     const isCopy = (await moveOrCopyFolder(from, to, disks)) === 'copied'

@@ -11,7 +11,7 @@ import type {
   TvMessage,
   TvRecord,
 } from '../../../shared/bridge/tv'
-import { codedError, NOT_CONNECTED } from '../../../shared/errorCodes'
+import { codedError, NOT_CONNECTED_MESSAGE } from '../../../shared/errorCodes'
 import { stringOrNull } from '../../../shared/jsonObject'
 import { messageOf } from '../../../shared/messageOf'
 import type { BreadcrumbService } from '../../storage/breadcrumbService'
@@ -499,7 +499,10 @@ export class SimpleTvConnection {
 
   /** Rejects all running uploads: without a connection, the TV can't confirm them any more. */
   private failUploads(): void {
-    const error = codedError('CONNECTION_LOST', `${NOT_CONNECTED} - the connection closed during upload`)
+    const error = codedError(
+      'CONNECTION_LOST',
+      `${NOT_CONNECTED_MESSAGE} - the connection closed during upload`,
+    )
     this.services.transfers.rejectAllPending(error, this)
   }
 

@@ -33,7 +33,7 @@ export async function claimSingleInstance(
 ): Promise<{ isOnly: boolean; key: string }> {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const key = randomBytes(24).toString('base64url')
-  for (let port = rememberedPort(folder); ; port = drawPort(folder, port)) {
+  for (let port = rememberedPort(folder); ; port = choosePort(folder, port)) {
     try {
       await listen(port)
       write(join(folder, 'port'), String(port))
@@ -161,14 +161,14 @@ function rememberedPort(folder: string): number {
   } catch {
     // No port is saved before the first start.
   }
-  return drawPort(folder, 0)
+  return choosePort(folder, 0)
 }
 
 /**
  * Chooses a port. The port is calculated from the folder's path, so that two copies that start at the same moment try
  * the same one.
  */
-function drawPort(folder: string, previous: number): number {
+function choosePort(folder: string, previous: number): number {
   const drawn = createHash('sha256').update(`${folder} ${previous}`).digest().readUInt32BE()
   return FIRST_PORT + (drawn % (LAST_PORT - FIRST_PORT + 1))
 }

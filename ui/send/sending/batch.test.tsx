@@ -5,7 +5,7 @@ import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
 import { createFakeBridge, type FakeAnswers } from '../../../shared/bridge/fake'
-import { libraryIsAway, type SavedDownload } from '../../../shared/bridge/library'
+import { LIBRARY_AWAY_MESSAGE, type SavedDownload } from '../../../shared/bridge/library'
 import type { ArtworkRecipe } from '../../../shared/bridge/pictures'
 import type { TvConnectionStatus } from '../../../shared/bridge/tv'
 import { codedError } from '../../../shared/errorCodes'
@@ -190,11 +190,11 @@ test.each([
 
 test('a batch is also sent while the library’s drive is disconnected, with a message that nothing was saved', async () => {
   const host = installHost({
-    saveToDownloads: () => Promise.reject(codedError('LIBRARY_AWAY', libraryIsAway)),
+    saveToDownloads: () => Promise.reject(codedError('LIBRARY_AWAY', LIBRARY_AWAY_MESSAGE)),
   })
   await sendOrSaveArtworks({ images: works(2), tv: hall })
   expect(host.sent()).toHaveLength(2)
-  expect(said).toEqual(['2 images sent to Hall', libraryIsAway])
+  expect(said).toEqual(['2 images sent to Hall', LIBRARY_AWAY_MESSAGE])
 })
 
 test('the card shows an error if every picture of a batch has failed', async () => {

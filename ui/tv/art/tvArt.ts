@@ -6,7 +6,7 @@ import type {
   PieceVersions,
   TvArtItem,
 } from '../../../shared/bridge/tv'
-import { hasCode, PIECE_GONE } from '../../../shared/errorCodes'
+import { hasCode, PIECE_GONE_MESSAGE } from '../../../shared/errorCodes'
 import { hostBridge } from '../../bridge'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import type { WindowTv } from '../../window/savedTvs'
@@ -317,7 +317,7 @@ export class TvArt {
 
   /** Called when a request has failed because the piece is no longer on the TV. */
   private tellPieceIsGone(): void {
-    toast.error(PIECE_GONE)
+    toast.error(PIECE_GONE_MESSAGE)
     void this.refresh()
   }
 

@@ -104,7 +104,7 @@ function openList(
     }
   })
   dialog.append(list)
-  settleDown(list, beside)
+  placeBeside(list, beside)
   enabledItems(list)[0]?.focus()
   return () => {
     closeSubmenu()
@@ -135,7 +135,7 @@ function moveFocus(list: HTMLElement, key: string): boolean {
 }
 
 /** Places a menu to the right of `beside`, or to the left if there isn't enough room. */
-function settleDown(list: HTMLElement, beside: { left: number; right: number; top: number }): void {
+function placeBeside(list: HTMLElement, beside: { left: number; right: number; top: number }): void {
   const { width, height } = list.getBoundingClientRect()
   const fitsRight = beside.right + width + MARGIN <= innerWidth
   const left = fitsRight ? beside.right : beside.left - width
