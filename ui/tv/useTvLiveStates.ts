@@ -145,7 +145,7 @@ export function useTvLiveStates({ withArt = true } = {}): TvLiveStates {
   return useSyncExternalStore(watch, withArt ? readAll : readStates)
 }
 
-/** How well one TV can be reached now. Null until the host has reported the connection states. */
+/** The state of the connection to one TV. Null until the host has reported the connection states. */
 export function useTvAvailability(tv: WindowTv): TvAvailability | null {
   const states = useTvLiveStates({ withArt: false })
   return states === notHeardYet ? null : availabilityOf(states[tvKeyOf(tv) ?? '']?.state)
