@@ -32,7 +32,7 @@ export class HandlerRegistry {
 
   register<N extends AnyHandlerName>(name: N, handler: Handler<N>): void {
     if (this.handlers.has(name)) throw new Error(`${name} has a handler already`)
-    // Nothing checks the types of arguments at run time, so each handler checks those that could do harm.
+    // Nothing checks the types of arguments at run time, so each handler checks the arguments that could do harm.
     this.handlers.set(name, handler as AnyHandler)
   }
 

@@ -5,8 +5,8 @@ import type { Handlers } from './registry'
 import { isSameTv, tvKeyOf } from '../../shared/tvKeys'
 
 /**
- * Handlers that say which TVs have which artworks. Most of them first remove pieces from the stored record that the
- * connected TV no longer has.
+ * Handlers that say which TVs have which artworks. Most of them first read the art list of the connected TV, and remove
+ * missing pieces from the stored record.
  */
 export const tvTrackingHandlers = ({ sentArt, sentArtReconciler, settings, pool }: Host): Handlers => {
   const authorizedConnection = () => {

@@ -26,8 +26,8 @@ import type { Manifests } from './manifests'
 import type { PhotoWrites } from './photoWrites'
 
 /**
- * The fields to change, or a function that gets the current state and returns them. If it returns null, nothing
- * changes.
+ * The fields to change, or a function that gets the current state and returns these fields. If the function returns
+ * null, nothing changes.
  */
 export type CollectionPatch =
   Partial<CollectionState> | ((current: CollectionState) => Partial<CollectionState> | null)

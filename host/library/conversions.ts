@@ -36,7 +36,7 @@ export type Conversion = ConversionRequest & {
 
 /**
  * Adds pictures to collections. A conversion makes picture files for a whole collection. This is slow, so other changes
- * of the collection don't wait for it: the finished files are added to the collection as it is at the end.
+ * of the collection don't wait for it. At the end, the finished files are added to the latest state of the collection.
  */
 export class Conversions {
   private readonly queues = new Map<string, SerialQueue>()

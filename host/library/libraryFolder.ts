@@ -40,7 +40,8 @@ export async function listCollections(baseDir: string): Promise<string[]> {
 /** The library's location on disk, and access to its files. */
 export class LibraryFolder {
   /**
-   * The save folder that the user has chosen. While it is null, pictures are saved in the application's data folder.
+   * The save folder that the user has chosen. Null if they haven't chosen one: pictures are then saved in the
+   * application's data folder.
    */
   saveFolderPath: string | null = null
 

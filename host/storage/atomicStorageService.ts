@@ -36,7 +36,8 @@ export interface StorageOptions {
 
 interface Entry {
   /**
-   * The value as JSON. A write that wouldn't change it is skipped, and each reader gets a copy that is parsed from it.
+   * The value as JSON. If a new value has the same JSON, nothing is written. Each reader gets a copy that is parsed
+   * from this text.
    */
   text: string
   encrypted: Buffer

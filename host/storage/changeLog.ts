@@ -50,7 +50,7 @@ export class ChangeLog {
       this.room = 0
       return []
     }
-    // Another header means that the store's file was written after these changes, so it contains them already.
+    // Another header means that the store's file was written after these changes, and so contains them already.
     if (!content.subarray(0, HEADER_SIZE).equals(header)) return []
     const changes = []
     let start = HEADER_SIZE

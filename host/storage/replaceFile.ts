@@ -15,7 +15,9 @@ export async function replaceFile(path: string, content: string | Uint8Array): P
   }
 }
 
-/** Like `replaceFile`, but synchronous, and only this system user can read the file. `write` writes its content. */
+/**
+ * Like `replaceFile`, but synchronous, and only this system user can read the file. `write` writes the file's content.
+ */
 export function replaceFileSync(path: string, temp: string, write: (file: number) => void): void {
   try {
     const file = openSync(temp, 'w', 0o600)

@@ -96,7 +96,9 @@ export interface PoolTimeLimits {
   silence: number
   /** If the TV hasn't answered after this time, `reach` also looks for it at other addresses. */
   lookElsewhere: number
-  /** How long `reach` waits for the TV's viewer to choose Allow. They may have to find the remote control first. */
+  /**
+   * How long `reach` waits for the TV's viewer to choose Allow. The viewer may have to find the remote control first.
+   */
   question: number
   /** How often `reach` checks the connection. */
   look: number

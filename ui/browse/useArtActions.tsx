@@ -52,8 +52,8 @@ const notForFiles = {
 
 /**
  * The actions for the pictures of a screen: select, preview, save and send them, or add them to a collection. A screen
- * puts `header` into its header, `grid` into its `ArtGrid`, and `dialogs` beside the grid. It may add callbacks to
- * `grid`, or replace some.
+ * puts `header` into its header, `grid` into its `ArtGrid`, and `dialogs` beside the grid. The screen may add callbacks
+ * to `grid`, or replace some.
  */
 export function useArtActions(images: readonly Artwork[], options: ArtActionOptions = {}) {
   const {

@@ -6,7 +6,7 @@ import type { LibraryFolder } from '../libraryFolder'
 
 /**
  * Checks whether Orvella may use the save folder. The Mac App Store build needs the user's permission. After a refusal,
- * it doesn't ask again by itself.
+ * Orvella doesn't ask again by itself.
  */
 export class LibraryAccessCheck {
   /** The save folder for which the user was last asked for permission. */

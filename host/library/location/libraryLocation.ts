@@ -26,7 +26,10 @@ export interface LocationContext extends RebaseContext, LegacyContext {
   writes: PhotoWrites
 }
 
-/** Opens the library in the save folder of the settings. Moves it to another folder if the user wants that. */
+/**
+ * Opens the library in the save folder that the settings name. If the user chooses another save folder, the library can
+ * be moved there.
+ */
 export class LibraryLocation {
   private readonly rebase: PathRebase
 

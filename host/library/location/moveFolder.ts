@@ -81,7 +81,7 @@ export async function moveOrCopyFolder(
   }
 }
 
-/** Deletes what interrupted copies to `target` have left beside it. */
+/** Deletes the incomplete folders that interrupted copies to `target` have left beside `target`. */
 export async function deleteLeftoversBeside(target: string): Promise<void> {
   const names = await readdir(dirname(target)).catch(() => [])
   const leftovers = names.filter(

@@ -16,7 +16,7 @@ const MOST_KEPT = 20
 
 /** Loads the thumbnails of the pieces that one TV shows, and keeps the last ones in memory. */
 export class ShownThumbnails {
-  /** By content id. These are promises, so that simultaneous callers share one request. */
+  /** The thumbnails by content id. The values are promises, so that simultaneous callers share one request. */
   private readonly kept = new Map<string, Promise<string | null>>()
 
   constructor(private readonly context: Context) {}

@@ -107,7 +107,10 @@ export class AllowPrompt {
     if (this.outstanding?.waiting) this.clearAuthorizationPrompt()
   }
 
-  /** The prompt stays after "token_acquisition_succeeded": the connection withdraws it once it is authorized. */
+  /**
+   * The prompt stays after "token_acquisition_succeeded". The connection withdraws the prompt later, when the TV has
+   * authorized it.
+   */
   emitPromptForTokenEvent({ type, tv }: TokenAuthorizationEvent): void {
     const phase = tokenPhases[type]
     if (phase) this.emitAuthorizationPrompt({ phase, tv, is2024OrNewer: true })

@@ -14,8 +14,8 @@ export interface ArtRequestsContext {
 }
 
 /**
- * The events that confirm the selection or deletion of a piece. Of the two names in each list, a TV uses only one,
- * depending on its model. It sends the event to all clients.
+ * The events that confirm the selection or deletion of a piece. Each TV uses only one of the two names in a list,
+ * depending on its model. All clients of the TV get the event.
  */
 export const SELECTED_EVENTS = ['image_selected', 'select_image']
 export const DELETED_EVENTS = ['image_deleted', 'delete_image_list']

@@ -26,7 +26,7 @@ export interface DispatchContext {
 
 /**
  * Handles each message from a TV, before the requests that wait for answers see it. Messages on an old socket can still
- * confirm uploads, but they don't affect Art Mode and pairing, because the connection may be to another TV by now.
+ * confirm uploads, but they don't affect Art Mode and pairing, because the connection may have changed to another TV.
  */
 export async function dispatchMessage(
   parsed: ParsedMessage,

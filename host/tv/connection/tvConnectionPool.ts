@@ -39,7 +39,10 @@ export interface TvConnectionPoolOptions {
   connectedTvChanged?(change: TvConnectionChange): void
   /** Called with each message from the TV that is selected in the window. */
   message?(message: TvMessage): void
-  /** Returns the preview that Orvella has made of a piece, or null if there is none. TVs that hang upright need it. */
+  /**
+   * Returns the preview that Orvella has made of a piece, or null if there is none. TVs that hang upright return only a
+   * part of the picture as its thumbnail, so the preview is shown instead.
+   */
   orvellaPreview?(connection: SimpleTvConnection, contentId: string): Promise<string | null>
   /**
    * Searches the home for saved TVs that have got a new address. If a TV is found, `setSavedTvs` is called with the new

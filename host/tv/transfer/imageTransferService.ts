@@ -375,7 +375,9 @@ export class ImageTransferService {
     return null
   }
 
-  /** Looks for a picture among the new pieces of a TV. Looks again after a pause, because some TVs list them late. */
+  /**
+   * Looks for a picture among the new pieces of a TV. Looks again after a pause, because some TVs list new pieces late.
+   */
   private async findNew(
     { tvIp, others }: UnconfirmedUpload,
     picture: SoughtPicture,

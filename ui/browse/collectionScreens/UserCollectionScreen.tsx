@@ -129,7 +129,10 @@ export function UserCollectionScreen({ collection }: { collection: UserCollectio
   )
 }
 
-/** Removes pictures one after another. Those that can't be removed stay visible. */
+/**
+ * Returns a function that removes pictures from the collection, one after another. Pictures that can't be removed stay
+ * visible.
+ */
 function useRemoval(collectionId: string) {
   const removeImage = useStoreActions((actions) => actions.userCollections.removeImageThunk)
   const latest = useRef(removeImage)

@@ -2,7 +2,8 @@ import type { Box } from '../../parts/grid/geometry'
 import { ART_GRID_GAP } from './gridColumns'
 
 /**
- * The positions of all pictures in the grid, also of those that aren't rendered, in pixels from its top left corner.
+ * The positions of all pictures in the grid, also of those that aren't rendered, in pixels from the grid's top left
+ * corner.
  */
 export interface ColumnLayout {
   width: number

@@ -106,7 +106,7 @@ export function usePicturesInSight(
 function topAfter(seen: Seen, layout: ColumnLayout, ids: readonly string[]): number {
   const { view, pinched } = seen
   const isZoomed = layout.tileWidth !== seen.layout.tileWidth
-  // Without a pinch, a grid that is scrolled to its top stays there.
+  // Without a pinch, a grid that is scrolled to its top stays at its top.
   const anchor = pinched ?? (view.top <= 0 ? null : isZoomed ? middleOfSight(seen) : firstInSight(seen))
   if (!anchor) return view.top
   const place = ids.indexOf(anchor.id)

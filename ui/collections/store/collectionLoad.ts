@@ -32,8 +32,8 @@ interface LoadContext {
 }
 
 /**
- * Loads all collections once, and combines the account's with those of this computer's library. If the user signs out
- * meanwhile, it throws and changes nothing more.
+ * Loads all collections once, and combines the account's collections with those of this computer's library. If the user
+ * signs out meanwhile, the load throws and changes nothing more.
  */
 export class CollectionLoad {
   private readonly still = createSignOutGuard()

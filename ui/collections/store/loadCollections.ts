@@ -15,7 +15,10 @@ interface Turn {
 }
 
 export function loadUserCollections(): UserCollections['loadUserCollections'] {
-  /** Loads run one after another. Each sign-in has its own queue, so it doesn't wait for the previous user's loads. */
+  /**
+   * Loads run one after another. Each sign-in has its own queue, so that a new user's loads don't wait for the previous
+   * user's loads.
+   */
   let loads = { signIn: sessionStore.signIn, queue: new SerialQueue(), next: null as Turn | null }
 
   return thunk((actions, payload, { getState, getStoreState }) => {
