@@ -8,8 +8,8 @@ import { compareWithBaseline, type Comparison } from './compareWithBaseline'
 const PICTURES = 3000
 
 /**
- * Merging 3,000 files of a collection and 3,000 rows of the account into one list. Baseline: one simple loop over the
- * files, which converts each one for the grid, and one over the rows, which looks up each one once.
+ * Merging 3,000 files of a collection and 3,000 rows of the account into one list. Baseline: two simple loops. The
+ * first one converts each file for the grid, and the second one looks up each row once.
  */
 export function measureMergingFilesAndRows(): Promise<Comparison> {
   const rows = Array.from({ length: PICTURES }, (_, i) =>

@@ -28,8 +28,8 @@ export async function measurePanelPictures(): Promise<PictureComparison[]> {
     const original = join(folder, 'original.jpg')
     writeFileSync(original, await renderWork(findWork('sea-23')!))
     const { images, pictures } = createImageProcessor(folder)
-    // The application uses two threads. Here, a second thread would speed up the baseline more than those operations
-    // that consist of two steps.
+    // Measures with one thread, although the application uses two. A second thread would speed up the baseline more
+    // than operations that consist of two steps.
     images.getSharp().concurrency(1)
 
     const { width, height } = await pictures.getImageDimensions(original)

@@ -20,7 +20,10 @@ declare global {
   }
 }
 
-/** Opens Orvella with up to two TVs. All of their thumbnails are in the host's cache. */
+/**
+ * Opens Orvella with one or two TVs. Each number is the number of pieces on a TV. The host's cache contains the
+ * thumbnails of all pieces.
+ */
 async function openTvsWithArt(...pieces: number[]) {
   const names = ['Salon', 'Hallway']
   const orvella = await openOrvella({

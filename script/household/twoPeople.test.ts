@@ -78,7 +78,6 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
   const pictures: Picture[] = []
   const tvs: { ip: string; owner: string }[] = []
   const problems: string[] = []
-  /** A log of everything that happened. */
   const log: string[] = []
   let left = actions
   let last = 0

@@ -9,7 +9,10 @@ export interface Behaviour {
   tokenLifeSeconds: number
   /** True if a new account gets a session only after its owner has opened the confirmation link. */
   signUpNeedsLink: boolean
-  /** How a sign-in with Google or Apple ends. "ask" shows a page on which the user chooses an account. */
+  /**
+   * How a sign-in with Google or Apple ends. "ask" shows a page on which the user chooses an account. With an object,
+   * the person with this email address is signed in without a page.
+   */
   providerAnswer: 'ask' | 'refuse' | { email: string }
   /** The shortest and the longest duration of a search for art. */
   searchTakesMs: [number, number]

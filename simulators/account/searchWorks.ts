@@ -3,7 +3,7 @@ import { sourceOf, variationsForSource, type SourceName } from '../art/sources'
 import { variedWorks } from '../art/workVariations'
 import { works, type Work } from '../art/works'
 
-/** The most pictures that a source returns for one search. */
+/** A source returns at most this many pictures for one search. */
 const MAX_RESULTS = 300
 
 /**

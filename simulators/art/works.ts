@@ -192,7 +192,7 @@ function generateWorks(random: Random): Work[] {
   return random.shuffled(all).map((work, index) => ({ ...work, ...sizeForIndex(index) }))
 }
 
-/** The size of a work. Consecutive numbers give different proportions and resolutions. */
+/** A size for a work. Consecutive values of `index` give different proportions and resolutions. */
 export function sizeForIndex(index: number): Pick<Work, 'width' | 'height'> {
   const [across, down] = shapes[index % shapes.length]!
   const unit = Math.sqrt((megapixels[index % megapixels.length]! * 1e6) / (across * down))

@@ -46,8 +46,8 @@ const fonts: Record<string, string> = {
 }
 
 /**
- * Answers requests of the home's page: for the page's files, for the state and pictures of the TVs, and commands for a
- * TV.
+ * Answers requests of the home's page. They ask for the page's files, ask for the state and pictures of the TVs, or
+ * control a TV.
  */
 export async function answerLivingRoomRequest(
   room: LivingRoom,

@@ -134,8 +134,8 @@ const answers: Record<string, (app: ArtApp, request: ArtRequest, client: Client)
       throw new ArtAppError(INVALID_REQUEST)
     const piece = pieceOf(app, id)
     if (show) app.show(piece, client)
-    // Without `show`, a TV that shows a programme continues with the programme. It shows the piece when it returns to
-    // art.
+    // Without `show`, a TV that shows a programme continues with the programme. The piece appears when the TV shows art
+    // again.
     else app.gallery.current = piece.contentId
     return { content_id: piece.contentId, category_id: piece.categories[0], is_shown: show ? 'Yes' : 'No' }
   },

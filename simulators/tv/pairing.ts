@@ -19,7 +19,7 @@ export class Pairing {
    */
   readonly tokens = new Map<string, TokenState>()
   private readonly prompts: Prompt[] = []
-  /** A test's answer to the next prompt. Null if the next prompt has no answer yet. */
+  /** An answer that was given in advance, for the next prompt. Null if there is none. */
   private decided: Choice | null = null
 
   constructor(private readonly changed: () => void) {}

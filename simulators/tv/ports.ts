@@ -45,7 +45,8 @@ export class TvPorts {
 
     this.plain = portOf(await this.listen((socket) => web.emit('connection', socket)))
     const front = await this.listen((socket) => {
-      // Both encrypted and plain connections can arrive at this port. Their first byte shows which kind they are.
+      // Both encrypted and plain connections can arrive at this port. The first byte of a connection shows which kind
+      // it is.
       socket.once('data', (start: Buffer) => {
         socket.pause()
         socket.unshift(start)

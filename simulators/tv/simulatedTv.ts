@@ -14,7 +14,10 @@ import { PictureTransfers } from './pictureTransfers'
 import { CLOSED_PORT, TvPorts } from './ports'
 import type { ArtRequest } from './artAppAnswers'
 
-/** "off" means that the TV has no power. It can't even close its connections, so clients don't notice at once. */
+/**
+ * "off" means that the TV has no power. It can't even close its connections, so clients notice only later that the TV
+ * is gone.
+ */
 export type Power = 'on' | 'standby' | 'off'
 
 export interface TvOptions extends Partial<TvBehaviour> {

@@ -17,7 +17,7 @@ export interface Fault {
    */
   silent?: 'at once' | 'in the body'
   /**
-   * Cuts the connection. With `true`, the client gets half of the body before. With "at once", it gets nothing, as from
+   * Cuts the connection. With `true`, the client first gets half of the body. With "at once", it gets nothing, as from
    * a proxy that has timed out.
    */
   breaks?: true | 'at once'
@@ -25,8 +25,8 @@ export interface Fault {
   /** The server sends this body instead of the right one. */
   body?: keyof typeof wrongBodies | { json: unknown }
   /**
-   * Whether the server still carries out the request. By default it does, unless the fault is an error status or no
-   * answer at all.
+   * Whether the server still carries out the request. By default, it doesn't if the fault is an error status or
+   * `silent: 'at once'`. With all other faults, it does.
    */
   carriedOut?: boolean
   /** How many requests the fault affects. By default, all. */

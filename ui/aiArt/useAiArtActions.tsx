@@ -11,7 +11,7 @@ import type { WindowTv } from '../window/savedTvs'
 
 /**
  * Actions for paintings: send them to a TV, add them to a collection, or download them. The screen must render
- * `modals`.
+ * `modals`, which contains the dialog for choosing a collection.
  */
 export function useAiArtActions() {
   const sendAsItIs = useSendWithoutCropDialog()
