@@ -21,7 +21,7 @@ export interface UpdateDescription {
 }
 
 export interface DownloadProgress {
-  /** A whole number. */
+  /** A whole number from 0 to 100. */
   percent: number
   transferred: number
   total: number

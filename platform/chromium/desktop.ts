@@ -310,7 +310,8 @@ export class ChromiumDesktop implements Desktop {
   }
 
   /**
-   * Not supported, because it needs an installed application. Sign-ins return over an address on this computer instead.
+   * Returns false, because only installed applications can register a URL scheme. Sign-ins return over an address on
+   * this computer instead.
    */
   registerUrlScheme(): boolean {
     return false

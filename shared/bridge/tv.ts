@@ -61,7 +61,10 @@ export interface TvConnectOptions {
    * appears.
    */
   byItself?: boolean
-  /** False if the window was reopened with this screen. A TV that somebody has switched off is then not woken. */
+  /**
+   * False if this screen opens only because the window was reopened. A TV that somebody has switched off then stays
+   * off.
+   */
   wakes?: boolean
 }
 

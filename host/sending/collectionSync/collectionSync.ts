@@ -215,8 +215,8 @@ class CollectionSync {
     const syncs = await this.host.library.listTvSyncStatuses()
     const others = syncs.filter(({ tvKey }) => tvKey === target.tvKey).map(({ collectionId }) => collectionId)
     const { toKeep, toDelete } = findPiecesRemovedFromCollection(situation, onTv, new Set(others))
-    // Records that these pictures have left the collection. Otherwise, a picture that was removed from two collections
-    // would never be deleted: the sync of each collection would keep it because of the other one.
+    // Records that the pictures in `toKeep` have left the collection. Otherwise, a picture that was removed from two
+    // collections would never be deleted: the sync of each collection would keep it because of the other one.
     await this.host.uploadLedger.removeCollectionFromEntries(
       this.tv,
       target.collectionId,
@@ -294,7 +294,8 @@ class CollectionSync {
           if (this.isStopped()) {
             throw new SyncEnded('interrupted', this.processed > 0 ? stoppedText : this.stoppedEarlyText())
           }
-          // A library file was just found in the collection, so only other pictures may have been removed from it.
+          // An unchanged library file was just found in the collection. All other pictures may have been removed from
+          // the collection during the sync.
           const mayHaveLeft = !prepared.ok || prepared.picture.isTemporary
           if (mayHaveLeft && (await this.hasLeft(item))) {
             await this.countAsRemoved()

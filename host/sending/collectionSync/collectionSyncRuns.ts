@@ -5,7 +5,7 @@ import type { TvKey } from '../../../shared/tvKeys'
 export interface CollectionSyncRun extends SyncTarget {
   tvName: string | null
   startedAt: string
-  /** The collection's entries on the account, after they have changed during the sync. Missing until then. */
+  /** The collection's current entries on the account. Missing until they change during the sync. */
   remoteImages?: readonly Artwork[]
 }
 

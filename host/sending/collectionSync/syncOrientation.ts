@@ -9,7 +9,7 @@ import type { LocalSyncItem, SyncItem } from './syncItems'
 
 /**
  * Sets `needsReorient` for library files that have another orientation than the TV, so that new files are made for it.
- * Files with a mat, or with a crop that must stay, aren't marked.
+ * Files whose mat or crop must stay aren't marked.
  */
 export async function markFilesToReorient(
   { pictures }: Pick<Host, 'pictures'>,

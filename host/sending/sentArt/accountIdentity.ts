@@ -6,8 +6,9 @@ import { isObject } from '../../../shared/jsonObject'
 const LONGEST_TITLE = 300
 
 /**
- * The data by which the account's other devices recognise an artwork. Null for artworks that they can't recognise, such
- * as the user's own files, pictures of another user, and collages, because a collage changes when it is edited.
+ * The data by which the account's other devices recognise an artwork. Null for artworks that the account isn't told
+ * about, such as the user's own files, pictures of another user of this computer, and collages, because a collage
+ * changes when it is edited.
  */
 export function accountIdentityOf(artwork: Artwork): ArtworkIdentity | null {
   const source = normalizedSourceOf(artwork)

@@ -17,7 +17,7 @@ export interface TrackedLabel {
   lastSentAt: string | null
 }
 
-/** A piece as described by the TV, in a list or an event. */
+/** A piece as the TV describes it, in its art list or in an event. */
 interface TvItem {
   [field: string]: unknown
 }

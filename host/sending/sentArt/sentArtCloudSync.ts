@@ -328,7 +328,7 @@ export class SentArtCloudSync implements SentArtListener {
       try {
         return await request(this.options.account)
       } catch (error) {
-        // Only the reason is logged, because the error may contain the access token.
+        // The error may contain the access token, which `loggableMessageOf` leaves out.
         console.warn(`[TvArtCloud] ${label} failed:`, loggableMessageOf(error))
         this.missed.add(keyOf(accountTv))
         return null

@@ -40,9 +40,8 @@ export class SentArtReconciler {
   }
 
   /**
-   * Removes all pieces from the records that `artList` doesn't contain, except those that were just sent. Call this
-   * only with a list that was read from the TV, because an empty list removes all older pieces from the record of sent
-   * art.
+   * Removes the records of all pieces that `artList` doesn't contain, except those that were just sent. Call this only
+   * with a list that was read from the TV, because an empty list removes all older pieces from the record of sent art.
    */
   async removeMissing(tv: TrackedTv, artList: readonly TvArtItem[]): Promise<boolean> {
     const liveContentIds = uniqueContentIds(artList.map((item) => item.content_id))
@@ -63,8 +62,8 @@ export class SentArtReconciler {
   }
 
   /**
-   * Reads the TV's art list, and removes pieces from the records that the list doesn't contain. If the list can't be
-   * read, this throws and doesn't change the records. The returned `tv` is the one that was asked, even if the
+   * Reads the TV's art list, and removes the records of pieces that the list doesn't contain. If the list can't be
+   * read, this throws and doesn't change the records. The returned `tv` is the one whose list was read, even if the
    * connection changes to another TV meanwhile.
    */
   async readArtListAndRemoveMissing(

@@ -25,7 +25,7 @@ import { withDisplayTitle, withDisplayTitles } from './pieceTitles'
 import { tvKeyOf, type TvKey, type TvIdentity } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 
-/** The TV that a picture is sent to. */
+/** The fields of a TV's record that are needed to record its art. */
 export interface TrackedTv extends TvIdentity {
   name?: string | null
   customName?: string | null
@@ -48,8 +48,8 @@ export interface SentArtListener {
 }
 
 /**
- * Stores which artworks are on which TVs, so that the window can mark them and show their titles. An artwork is
- * recognised by its ids and addresses. Which files were sent is stored in `UploadLedger`.
+ * Stores which artworks are on which TVs, so that the window can mark these artworks and show their titles. An artwork
+ * is recognised by its ids and addresses. Which files were sent is stored in `UploadLedger`.
  */
 export class SentArtRecord {
   private readonly changes = new SerialQueue()
@@ -162,8 +162,9 @@ export class SentArtRecord {
   }
 
   /**
-   * Removes pieces that the TV's list doesn't contain, or lists with another date because it has reused their ids.
-   * Pieces that were just sent are kept, even if they aren't listed yet. Call this method only with a list from the TV.
+   * Removes pieces that the TV's list doesn't contain, and pieces whose ids have another date in the list, because the
+   * TV has reused them. Pieces that were just sent are kept, even if they aren't listed yet. Call this method only with
+   * a list from the TV.
    */
   removeMissing(
     tv: TvIdentity,

@@ -71,7 +71,8 @@ export class BrowserProcess {
   }
 
   /**
-   * Starts a browser. Rejects if it ends at once, which happens while an earlier browser still uses the same profile.
+   * Starts a browser. Rejects if the browser ends at once, which happens while an earlier browser still uses the same
+   * profile.
    */
   static async start(
     program: string,

@@ -7,8 +7,8 @@ import { isOnPath } from '../system/programsOnPath'
 type Build = () => MenuItem[] | Promise<MenuItem[]>
 
 /**
- * A tray icon on Linux, which the program yad shows. yad's menu has only one level, and can't be built when it opens,
- * so it is updated at each change.
+ * A tray icon on Linux, which the program yad shows. yad's menu has only one level. It can't be built when the user
+ * opens it, so it is updated whenever its content changes.
  */
 export class TrayIcon {
   private build: Build = () => []

@@ -93,8 +93,8 @@ function isOfThisSession(folder: string): boolean {
 }
 
 /**
- * What has answered at the port of the running copy. Null if there was no answer in time, for example because the copy
- * is busy. Without a `text`, the request has failed or another program has refused it.
+ * The answer from the running copy's port. Null if there was no answer in time, for example because the copy is busy.
+ * Without a `text`, the request has failed or another program has refused it.
  */
 type Answer = { text?: string } | null
 

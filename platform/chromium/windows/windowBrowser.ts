@@ -48,7 +48,7 @@ export class WindowBrowser implements BrowserOfWindow {
   private browser: BrowserProcess | null = null
   private headless = false
   private updating: Promise<void> = Promise.resolve()
-  /** True from a call of `showCurrentWindows` until its changes begin. */
+  /** True if `showCurrentWindows` has requested an update that hasn't begun yet. */
   private isUpdateWaiting = false
   private restarts: number[] = []
   /** A browser that was started before the host has created its first window. */
