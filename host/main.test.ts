@@ -8,7 +8,7 @@ import { FileSystemService } from './storage/fileSystemService'
 import { testFolder } from './storage/testFolder'
 import { scriptedHostOptions } from './testHost'
 import type { ScriptedHostOptions } from './testHost'
-import { soon } from './testWait'
+import { eventually } from '../script/eventually'
 
 const MAIN = { width: 1400, height: 900 }
 const ONBOARDING = { width: 520, height: 480 }
@@ -110,7 +110,7 @@ describe('One copy', () => {
     expect(window).toMatchObject({ visible: false, destroyed: false })
     window.minimize()
     desktop.fire('second-instance', [])
-    await soon(() => expect(window).toMatchObject({ visible: true, minimized: false, focused: true }))
+    await eventually(() => expect(window).toMatchObject({ visible: true, minimized: false, focused: true }))
     expect(desktop.exitCode).toBeNull()
   })
 
@@ -175,7 +175,7 @@ describe('Quitting', () => {
 
     desktop.quit()
     desktop.quit()
-    await soon(() => expect(host.quitting.isQuitPromptInProgress).toBe(false))
+    await eventually(() => expect(host.quitting.isQuitPromptInProgress).toBe(false))
     expect(desktop.callsTo('showMessageBox')).toHaveLength(1)
     expect(desktop.callsTo('showMessageBox')[0]![0]).toMatchObject({
       detail: expect.stringMatching(/^You have 2 active automations\. /),
@@ -187,7 +187,7 @@ describe('Quitting', () => {
 
     answer = 1
     desktop.quit()
-    await soon(() => expect(desktop.exitCode).toBe(0))
+    await eventually(() => expect(desktop.exitCode).toBe(0))
     expect(shutdown).toHaveBeenCalledOnce()
   })
 
@@ -200,14 +200,14 @@ describe('Quitting', () => {
     expect(await ask('updater.install')).toEqual({ ok: true, action: 'cancelled' })
     desktop.quit()
     const titles = () => desktop.callsTo('showMessageBox').map(([box]) => (box as { title: string }).title)
-    await soon(() => expect(titles()).toEqual(['Restart Orvella?', 'Quit Orvella?']))
+    await eventually(() => expect(titles()).toEqual(['Restart Orvella?', 'Quit Orvella?']))
     expect(desktop.exitCode).toBeNull()
     await setBusy(false)
     const end = host.collectionSyncRuns.registerActiveRun({ collectionId: 'sea', tvKey: '10.0.0.1' } as never)
     expect(await ask('updater.install')).toEqual({ ok: true, action: 'cancelled' })
     end()
     desktop.quit()
-    await soon(() => expect(desktop.exitCode).toBe(0))
+    await eventually(() => expect(desktop.exitCode).toBe(0))
   })
 
   test('that the user has cancelled leaves all automations active', async () => {
@@ -232,17 +232,17 @@ describe('Quitting', () => {
       (await host.scheduler.getAutomationsNewestFirst()).flatMap((one) =>
         one.lastRunStatus === 'failed' ? one.name : [],
       )
-    await soon(async () => expect(await failed()).toEqual(['Once']))
+    await eventually(async () => expect(await failed()).toEqual(['Once']))
 
     desktop.quit()
-    await soon(() => expect(desktop.callsTo('showMessageBox')).toHaveLength(1))
+    await eventually(() => expect(desktop.callsTo('showMessageBox')).toHaveLength(1))
     expect(desktop.callsTo('showMessageBox')[0]![0]).toMatchObject({
       detail: expect.stringContaining('2 active'),
     })
     time = '2026-05-04T22:00:00Z'
     set()
     // The automation has run, and failed because there is no TV.
-    await soon(async () => expect(await failed()).toContain('at 22'))
+    await eventually(async () => expect(await failed()).toContain('at 22'))
   })
 
   test('asks nothing if there are no automations or they can’t be read', async () => {
@@ -250,7 +250,7 @@ describe('Quitting', () => {
     vi.spyOn(console, 'error').mockImplementation(() => {})
     vi.spyOn(host.scheduler, 'getAutomations').mockRejectedValue(new Error('unreadable'))
     desktop.quit()
-    await soon(() => expect(desktop.exitCode).toBe(0))
+    await eventually(() => expect(desktop.exitCode).toBe(0))
     expect(desktop.callsTo('showMessageBox')).toEqual([])
   })
 })
@@ -287,6 +287,6 @@ describe('The start', () => {
       )
     })
     await start(options)
-    await soon(() => expect(windowsAtRun).toBe(1))
+    await eventually(() => expect(windowsAtRun).toBe(1))
   })
 })

@@ -1,7 +1,7 @@
 import { expect, onTestFinished } from 'vitest'
 import { startAccountServer } from '../simulators/account/accountServer'
 import { testFolder } from './storage/testFolder'
-import { soon } from './testWait'
+import { eventually } from '../script/eventually'
 import { createTestComputer } from './testComputer'
 
 export const anna = { email: 'anna@home.example', password: 'gallery' }
@@ -45,7 +45,7 @@ export async function startTestAccountServer() {
     /** Resolves when the server gets its next request about TVs or automations. */
     async nextRequest() {
       const before = asked().length
-      await soon(() => expect(asked().length).toBeGreaterThan(before))
+      await eventually(() => expect(asked().length).toBeGreaterThan(before))
     },
   }
 }

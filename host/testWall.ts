@@ -7,7 +7,7 @@ import { startHome } from '../simulators/home'
 import type { TvOptions } from '../simulators/tv/simulatedTv'
 import { createTestHostWithWindow } from './bridge/testHostWindow'
 import { testFolder } from './storage/testFolder'
-import { soon } from './testWait'
+import { eventually } from '../script/eventually'
 
 export const panels: WallPanel[] = [
   { tvKey: 'left', x: 0, y: 0, sizeInches: 55, orientation: 'landscape' },
@@ -34,7 +34,7 @@ export async function createHostWithWall(...tvs: TvOptions[]) {
     ...window,
     async reconnect() {
       const states = () => window.host.pool.status().map(({ state }) => state)
-      await soon(() => expect(states()).toContain('disconnected'))
+      await eventually(() => expect(states()).toContain('disconnected'))
       await window.ask('walls.retryOffline')
       await window.connectSavedTvs()
     },
@@ -42,10 +42,12 @@ export async function createHostWithWall(...tvs: TvOptions[]) {
     async switchOff(index: number) {
       const tv = home.tvs[index]!
       const { tvKey: deviceKey } = panels[index]!
-      await soon(() => expect(window.host.tvServices.waker.getMac({ deviceKey, ip: tv.ip })).toBe(tv.mac))
+      await eventually(() =>
+        expect(window.host.tvServices.waker.getMac({ deviceKey, ip: tv.ip })).toBe(tv.mac),
+      )
       tv.setPower('standby')
       tv.servers.cutAllConnections()
-      await soon(() => expect(window.host.pool.stateOf(deviceKey)).not.toBe('authorized'))
+      await eventually(() => expect(window.host.pool.stateOf(deviceKey)).not.toBe('authorized'))
     },
     tvs: home.tvs,
     send: (request: WallSendRequest) =>

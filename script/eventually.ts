@@ -1,6 +1,6 @@
 import { vi } from 'vitest'
 import { stepTimeoutMs } from './stepTimeout'
 
-/** Repeats a check until it passes. For results that depend on a browser or on another process. */
+/** Repeats a check until it no longer throws, and returns its result. A busy machine has enough time for it. */
 export const eventually = <T>(check: () => T | Promise<T>): Promise<T> =>
-  vi.waitFor(check, { timeout: stepTimeoutMs, interval: 20 })
+  vi.waitFor(check, { timeout: stepTimeoutMs, interval: 5 })

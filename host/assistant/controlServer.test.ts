@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AssistantActivity } from '../../shared/bridge/assistant'
 import { testFolder, testSocketAddress } from '../storage/testFolder'
-import { soon } from '../testWait'
+import { eventually } from '../../script/eventually'
 import { AssistantControlServer, type ToolHandlers } from './controlServer'
 import { LineReader } from './lineReader'
 import { TvError } from '../tv/tvErrors'
@@ -43,7 +43,7 @@ beforeEach(async () => {
   activity.length = 0
   server = open()
   server.start()
-  await soon(() => expect(existsSync(join(userDataDir, 'assistant.json'))).toBe(true))
+  await eventually(() => expect(existsSync(join(userDataDir, 'assistant.json'))).toBe(true))
 })
 afterEach(() => {
   server.stop()
@@ -69,7 +69,7 @@ function client() {
     async ask(method: string, params?: unknown) {
       const id = `${method} ${Math.random()}`
       socket.write(`${JSON.stringify({ id, method, params })}\n`)
-      return soon(() => {
+      return eventually(() => {
         const reply = replies.find((one) => one.id === id)
         if (!reply) throw new Error('No reply yet')
         return reply.error?.message ?? reply.result
@@ -138,7 +138,7 @@ test('an AI app is listed once, until its connection closes', async () => {
     outdatedConnections: ['claude-ai'],
   })
   one.socket.destroy()
-  await soon(() => expect(server.getStatus().connections).toEqual(['cursor']))
+  await eventually(() => expect(server.getStatus().connections).toEqual(['cursor']))
   expect(activity.filter(({ phase }) => phase === 'connections')).toHaveLength(3)
 })
 
@@ -155,7 +155,7 @@ test('a chat is forgotten when its adapter disconnects; all chats without an id 
   ])
   expect([await from(), await from()]).toEqual(['a new chat', 'a known chat'])
   one.socket.destroy()
-  await soon(() => expect(server.getStatus().connections).toEqual([]))
+  await eventually(() => expect(server.getStatus().connections).toEqual([]))
   expect([await from('one'), await from('other'), await from()]).toEqual([
     'a new chat',
     'a known chat',
@@ -182,14 +182,14 @@ test('a line can arrive in pieces and have any length; invalid lines are ignored
   socket.write(bytes.subarray(0, middle))
   await new Promise((resolve) => setTimeout(resolve, 20))
   socket.write(bytes.subarray(middle))
-  await soon(() => expect(replies.map(({ id }) => id)).toEqual(['é']))
+  await eventually(() => expect(replies.map(({ id }) => id)).toEqual(['é']))
   const picture = 40 * 1024 * 1024
   expect(await ask('callTool', call('search_art', { query: 'A'.repeat(picture) }))).toEqual({
     length: picture,
   })
 
   socket.write('x'.repeat(50 * 1024 * 1024))
-  await soon(() => expect(socket.closed).toBe(true))
+  await eventually(() => expect(socket.closed).toBe(true))
 })
 
 test.runIf(hasFile)('the server listens elsewhere if another user’s file is in its place', async () => {
@@ -199,10 +199,12 @@ test.runIf(hasFile)('the server listens elsewhere if another user’s file is in
   mkdirSync(testSocketAddress(userDataDir))
   server = open()
   server.start()
-  await soon(() => expect(server.getStatus().listening).toBe(true))
+  await eventually(() => expect(server.getStatus().listening).toBe(true))
   const { socketPath } = server.getStatus()
   expect(socketPath).not.toBe(testSocketAddress(userDataDir))
-  await soon(() => expect(readFileSync(join(userDataDir, 'assistant.json'), 'utf8')).toContain(socketPath))
+  await eventually(() =>
+    expect(readFileSync(join(userDataDir, 'assistant.json'), 'utf8')).toContain(socketPath),
+  )
 })
 
 test.runIf(hasFile)(
@@ -212,9 +214,9 @@ test.runIf(hasFile)(
     await before.ask('hello')
     const socketPath = testSocketAddress(userDataDir)
     utimesSync(socketPath, 0, 0)
-    await soon(() => expect(statSync(socketPath).mtimeMs).toBeGreaterThan(0))
+    await eventually(() => expect(statSync(socketPath).mtimeMs).toBeGreaterThan(0))
     rmSync(socketPath)
-    await soon(() => expect(existsSync(socketPath)).toBe(true))
+    await eventually(() => expect(existsSync(socketPath)).toBe(true))
     expect(await client().ask('hello')).toMatchObject({ appVersion: '1.2.3' })
     expect(await before.ask('hello')).toMatchObject({ appVersion: '1.2.3' })
     expect(statSync(socketPath).mode & 0o777).toBe(0o600)

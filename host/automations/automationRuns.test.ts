@@ -13,7 +13,7 @@ import type { TvOptions } from '../../simulators/tv/simulatedTv'
 import { createTestHostWithWindow, type TestWindowOptions } from '../bridge/testHostWindow'
 import { plainPicture, type Color } from '../images/testPictures'
 import { testFolder } from '../storage/testFolder'
-import { soon } from '../testWait'
+import { eventually } from '../../script/eventually'
 import { withCurrentPictures } from './currentPictures'
 import { startScheduler } from './startScheduler'
 
@@ -67,7 +67,7 @@ async function start(tvs: TvOptions[] = [], options: TestWindowOptions = {}) {
     run: ({ id }: Automation) => ask('scheduler.runNow', id),
     async loseTv(index: number) {
       home.tvs[index]!.servers.cutAllConnections()
-      await soon(() => expect(host.tvConnections.isConnected({ ip: ipOf(index) })).toBe(false))
+      await eventually(() => expect(host.tvConnections.isConnected({ ip: ipOf(index) })).toBe(false))
     },
   }
 }
@@ -182,7 +182,7 @@ test('A step on all TVs reports the TVs that are off, and a new picture interrup
   expect(home.tvs[1]!.art.artMode).toBe(false)
 
   home.tvs[1]!.setPower('off')
-  await soon(() => expect(host.tvConnections.isConnected({ ip: ipOf(1) })).toBe(false))
+  await eventually(() => expect(host.tvConnections.isConnected({ ip: ipOf(1) })).toBe(false))
   // Right after the start of the host, runs wait for TVs without power. This test is about later runs, so it skips the
   // wait.
   vi.spyOn(host.pool, 'waitForConnections').mockResolvedValue()
@@ -202,11 +202,11 @@ test('An automation for all TVs, or one that shows a scene, wakes TVs that someb
     { type: 'show-scene', params: { sceneId, sceneName: 'Morning' } },
   ]
   for (const action of actions) {
-    await soon(() =>
+    await eventually(() =>
       expect(host.tvServices.waker.getMac({ deviceKey: 'tv 1', ip: ipOf(1) })).toBe(second!.mac),
     )
     second!.setPower('standby')
-    await soon(() => expect(host.pool.getConnection('tv 1')?.connection.isSwitchedOff).toBe(true))
+    await eventually(() => expect(host.pool.getConnection('tv 1')?.connection.isSwitchedOff).toBe(true))
     expect(await run(await create(action))).toMatchObject({ result: { failed: 0 } })
   }
   expect(second!.gallery.current).toBe('MY_F0002')
@@ -244,13 +244,13 @@ test('Each TV of a wall gets its part of a picture, but none changes while one o
 
   home.tvs[1]!.art.setArtMode(true)
   const { connection } = host.pool.getConnection('tv 1')!
-  await soon(async () => expect(await connection.getArtmodeStatus()).toMatchObject({ value: 'on' }))
+  await eventually(async () => expect(await connection.getArtmodeStatus()).toMatchObject({ value: 'on' }))
   expect(await run(across)).toMatchObject({ result: { total: 2, failed: 0, skipped: 0 } })
   expect(home.tvs.map(({ gallery }) => [gallery.pieces.length, gallery.current])).toEqual([
     [3, 'MY_F0003'],
     [3, 'MY_F0003'],
   ])
-  await soon(() =>
+  await eventually(() =>
     expect(readdirSync(desktop.paths.temp).filter((name) => name.endsWith('.jpg'))).toEqual([]),
   )
 })
@@ -270,7 +270,7 @@ test.each(['a picture for all TVs', 'a scene'])(
           params: { collectionId: 'c', artwork, target: { kind: 'all' } },
         }) as unknown as AutomationAction
     const running = run(await create(action))
-    await soon(() => expect(tv!.receivedRequests('send_image')).toHaveLength(1))
+    await eventually(() => expect(tv!.receivedRequests('send_image')).toHaveLength(1))
     tv!.art.setArtMode(false)
     expect(await running).toMatchObject({ result: { failed: 0 } })
     expect([tv!.art.artMode, tv!.gallery.current]).toEqual([false, 'MY_F0003'])
@@ -285,7 +285,7 @@ test('If the TV can’t be reached, the run fails with the reason, and a later r
   await expect(run(dim)).rejects.toThrow('TV is not reachable')
   expect(await ask('scheduler.getSchedules')).toMatchObject([{ lastRunStatus: 'failed' }])
   home.tvs[1]!.setPower('on')
-  await soon(() => host.tvConnections.reach({ ip: ipOf(1) }))
+  await eventually(() => host.tvConnections.reach({ ip: ipOf(1) }))
   expect(await run(dim)).toMatchObject({ ok: true })
 })
 
@@ -360,7 +360,7 @@ test('A sync changes nothing on the TV if the collection is gone, and a planned 
     localInputs: [{ ...photo, id: photo!.localPath, isLocal: true }],
   })
   await create(syncOf([]), { scheduled: true, runType: 'one-time', oneTimeAt: new Date().toISOString() })
-  await soon(() => expect(gallery.pieces).toHaveLength(3))
+  await eventually(() => expect(gallery.pieces).toHaveLength(3))
 })
 
 test.each([true, false])(
@@ -400,14 +400,14 @@ test('An automation runs at its time, but not if the clock is set to a later tim
   await new Promise((resolve) => setTimeout(resolve, 300))
   expect(tv.receivedRequests('set_brightness')).toEqual([])
   home.setClock('22:00')
-  await soon(() => expect(tv.art.settings.brightness).toBe('1'))
+  await eventually(() => expect(tv.art.settings.brightness).toBe('1'))
 })
 
 test('A picture that somebody chooses while an automation is sending one stays on the TV', async () => {
   const { home, host, ask, create, run } = await start([{}, { confirmAfterMs: 1000 }])
   const { gallery } = home.tvs[1]!
   const running = run(await create(fromPool(await photos([200, 0, 0]))))
-  await soon(() => expect(home.tvs[1]!.receivedRequests('send_image')).toHaveLength(1))
+  await eventually(() => expect(home.tvs[1]!.receivedRequests('send_image')).toHaveLength(1))
   await ask('tvArt.selectImage', host.settings.current().tv.selectedTVs[1], 'MY_F0002')
   await running
   expect([gallery.pieces.length, gallery.current]).toEqual([3, 'MY_F0002'])

@@ -3,7 +3,7 @@ import { expect, test, vi } from 'vitest'
 import type { Automation } from '../../shared/bridge/automations'
 import type { AutomationField } from './owedAutomations'
 import { startTestAccountServer, type Computer } from '../testAccounts'
-import { soon } from '../testWait'
+import { eventually } from '../../script/eventually'
 import { AccountRuns } from './accountRuns'
 import { nextCronTime } from './cronTimes'
 import { TestClock } from './testClock'
@@ -81,7 +81,7 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
   const wishes = new Map<string, Wish>()
   const expected: string[] = []
   const settled = () =>
-    soon(() => expect(computers.map(({ scheduler }) => scheduler['runs'].size)).toEqual([0, 0]))
+    eventually(() => expect(computers.map(({ scheduler }) => scheduler['runs'].size)).toEqual([0, 0]))
 
   const read = (here: Computer) => here.automations.syncWithAccount(here.scheduler.getSessionUser()!.id)
   const timingOf = ({ daily, once }: Partial<Wish>): Partial<Automation> =>

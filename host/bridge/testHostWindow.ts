@@ -5,7 +5,7 @@ import { decodeFrame } from '../../shared/bridge/wire'
 import { createMainWindow } from '../desktop/applicationWindows'
 import { createHost } from '../host'
 import { createTestHost, scriptedHostOptions } from '../testHost'
-import { soon } from '../testWait'
+import { eventually } from '../../script/eventually'
 import { defaultTimeLimits, type PoolTimeLimits, type TvTimeLimits } from '../tv/timeLimits'
 import { registerHandlers } from './handlers'
 import type { HandlerRegistry } from './registry'
@@ -50,7 +50,7 @@ export function createTestHostWithWindow(
   /** Waits until all saved TVs are connected. */
   const connectSavedTvs = async () => {
     const { selectedTVs } = host.settings.current().tv
-    await soon(() => selectedTVs.map((tv) => host.tvConnections.to(tv)))
+    await eventually(() => selectedTVs.map((tv) => host.tvConnections.to(tv)))
   }
   return {
     host,

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
-import { soon } from '../testWait'
+import { eventually } from '../../script/eventually'
 import { defaultTimeLimits } from '../tv/timeLimits'
 import { createTestHostWithWindow, type TestWindowOptions } from './testHostWindow'
 
@@ -55,7 +55,7 @@ test('the window connects a TV, and gets its state, its art and the host’s key
     { tvIp: first.ip, currentArt: { content_id: 'MY_F0002', category_id: 'MY-C0002' } },
   ])
   tv.art.setArtMode(false)
-  await soon(() =>
+  await eventually(() =>
     expect(heard('tvArtSettings.onArtmodeStatusChange').at(-1)).toMatchObject({
       value: 'off',
       tvIp: first.ip,
@@ -132,7 +132,7 @@ test.each([
   const { host, tv, ask } = await openWindow([{ person: 'allows', ...options }])
   host.tvServices.limits = { ...defaultTimeLimits, probePause: 10, answer: 100 }
   expect(await ask('tvDiscovery.checkArtMode', { ip: first.ip })).toEqual(answer)
-  await soon(() => expect(tv.channels.clients.size).toBe(0))
+  await eventually(() => expect(tv.channels.clients.size).toBe(0))
   expect(await ask('tvDiscovery.checkArtMode', { ip: '' })).toEqual({ supported: false, reason: 'no-tv' })
 })
 

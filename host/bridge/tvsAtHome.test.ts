@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
-import { soon } from '../testWait'
+import { eventually } from '../../script/eventually'
 import { createTestHostWithWindow } from './testHostWindow'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
@@ -26,7 +26,7 @@ async function openWindow(tv: TvOptions) {
 
 test('saved TVs are connected until the user removes them', async () => {
   const { host, ask, heard } = await openWindow({ hangs: 'portrait' })
-  await soon(() => expect(heard('walls.onTvOrientation')).toEqual([{ tvKey, orientation: 'portrait' }]))
+  await eventually(() => expect(heard('walls.onTvOrientation')).toEqual([{ tvKey, orientation: 'portrait' }]))
   expect(host.pool.getConnection(tvKey)?.connection.getTvKey()).toBe(tvKey)
   expect(await ask('walls.getCurrentArt', tvKey)).toMatchObject({ artMode: 'on' })
   await ask('settings.updateTvPreferences', { selectedTVs: [] })
@@ -38,10 +38,10 @@ test('saved TVs are connected until the user removes them', async () => {
 test('a TV that somebody has switched off stays off when the window is opened again, and not when its user opens the TV', async () => {
   const { host, tv, ask } = await openWindow({})
   await ask('tvConnection.reach', known)
-  await soon(() => expect(host.tvServices.waker.getMac({ deviceKey: tvKey })).not.toBeNull())
+  await eventually(() => expect(host.tvServices.waker.getMac({ deviceKey: tvKey })).not.toBeNull())
   tv.setPower('standby')
   tv.servers.cutAllConnections()
-  await soon(() => expect(host.tvConnections.isConnected(known)).toBe(false))
+  await eventually(() => expect(host.tvConnections.isConnected(known)).toBe(false))
 
   const reopened = { byItself: true, wakes: false }
   await expect(ask('tvConnection.connect', known, null, reopened)).rejects.toThrow('Not connected to TV')
@@ -54,15 +54,15 @@ test('a TV that somebody has switched off stays off when the window is opened ag
 
 test('after a refusal, a TV asks for permission again only on the user’s request, over the same connection', async () => {
   const { host, tv, ask } = await openWindow({ person: 'ask' })
-  await soon(() => expect(tv.pairing.promptingClient).not.toBeNull())
+  await eventually(() => expect(tv.pairing.promptingClient).not.toBeNull())
   tv.deny()
-  await soon(() => expect(host.tvServices.tokens.hasRefused({ deviceKey: tvKey })).toBe(true))
+  await eventually(() => expect(host.tvServices.tokens.hasRefused({ deviceKey: tvKey })).toBe(true))
   const byItself = ask('tvConnection.connect', known, null, { byItself: true })
   await expect(byItself).rejects.toThrow('Not connected to TV')
   expect(tv.pairing.promptingClient).toBeNull()
 
   const connecting = ask('tvConnection.connect', known)
-  await soon(() => expect(tv.pairing.promptingClient).not.toBeNull())
+  await eventually(() => expect(tv.pairing.promptingClient).not.toBeNull())
   tv.allow()
   await connecting
   expect(tv.channels.clients.size).toBe(1)
@@ -74,7 +74,7 @@ test('a thumbnail is fetched once, can be read while the TV is off, and is delet
   const [{ image_date: version }] = (await ask('tvArt.getArtList', known)) as [{ image_date: string }]
   const picture = await ask('tvArt.getThumbnail', known, 'MY_F0001', { version })
   expect(picture).toMatch(/^data:image\/jpeg;base64,/)
-  await soon(async () => expect(await ask('tvArt.listCachedThumbnails', known)).toHaveLength(1))
+  await eventually(async () => expect(await ask('tvArt.listCachedThumbnails', known)).toHaveLength(1))
   expect(readdirSync(join(desktop.paths.userData, 'tv_thumbnails'))).toEqual([tvKey.replace(':', '_')])
 
   const asked = tv.receivedRequests('get_thumbnail_list').length
@@ -85,10 +85,10 @@ test('a thumbnail is fetched once, can be read while the TV is off, and is delet
 
   tv.setPower('off')
   tv.servers.cutAllConnections()
-  await soon(() => expect(host.tvConnections.isConnected(known)).toBe(false))
+  await eventually(() => expect(host.tvConnections.isConnected(known)).toBe(false))
   await expect(ask('tvArt.getThumbnail', known, 'MY_F0001', { version })).rejects.toThrow('Not connected')
   // The renewed thumbnail is stored in the background.
-  await soon(async () =>
+  await eventually(async () =>
     expect(await ask('tvArt.getCachedThumbnail', known, 'MY_F0001', version)).toBe(picture),
   )
   tv.setPower('on')

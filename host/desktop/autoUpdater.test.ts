@@ -6,7 +6,7 @@ import { decodeFrame } from '../../shared/bridge/wire'
 import { registerHandlers } from '../bridge/handlers'
 import { createHost } from '../host'
 import { scriptedHostOptions } from '../testHost'
-import { soon } from '../testWait'
+import { eventually } from '../../script/eventually'
 import { createMainWindow } from './applicationWindows'
 import type { ScriptedWindow } from '../../platform/scripted/window'
 
@@ -69,7 +69,7 @@ test('an update is found automatically, downloaded on request, and installed wit
   expect(await ask('install')).toEqual({ ok: true, action: 'install-update' })
   expect(updater.calls).toEqual(['check', 'check', 'download'])
   expect(host.quitting.isQuitting).toBe(true)
-  await soon(() => expect(updater.calls.at(-1)).toBe('install'))
+  await eventually(() => expect(updater.calls.at(-1)).toBe('install'))
 })
 
 test('after a failed installation, closing and quitting work as before', async () => {
@@ -93,7 +93,7 @@ test('a check without a new version keeps the feed’s answer; a failed check th
   expect(await ask('getStatus')).toMatchObject({ status: 'error', error: 'Offline' })
   updater.onDownload = () => Promise.reject(new Error('Cut off'))
   expect(await ask('download')).toEqual({ ok: true })
-  await soon(async () => expect(await ask('getStatus')).toMatchObject({ error: 'Cut off' }))
+  await eventually(async () => expect(await ask('getStatus')).toMatchObject({ error: 'Cut off' }))
 })
 
 test('while the window is closed, a failed check shows a message box, and a ready update shows the window', async () => {

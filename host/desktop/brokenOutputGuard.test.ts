@@ -1,6 +1,6 @@
 import { Writable } from 'node:stream'
 import { expect, test, vi } from 'vitest'
-import { soon } from '../testWait'
+import { eventually } from '../../script/eventually'
 import { guardAgainstBrokenOutputPipe } from './brokenOutputGuard'
 
 test('output to a closed terminal is dropped, and the callbacks of `write` are still called', async () => {
@@ -13,11 +13,11 @@ test('output to a closed terminal is dropped, and the callbacks of `write` are s
   }) as unknown as NodeJS.WriteStream
   guardAgainstBrokenOutputPipe(stream)
   stream.write('first')
-  await soon(() => expect(stream.destroyed).toBe(true))
+  await eventually(() => expect(stream.destroyed).toBe(true))
 
   const later = vi.fn()
   expect(stream.write('second', later)).toBe(true)
   expect(later).not.toHaveBeenCalled()
-  await soon(() => expect(later).toHaveBeenCalledOnce())
+  await eventually(() => expect(later).toHaveBeenCalledOnce())
   expect(taken).toEqual(['first'])
 })

@@ -6,7 +6,7 @@ import type { Artwork } from '../../shared/artwork'
 import type { ConversionProgress } from '../../shared/bridge/library'
 import { startWebServer } from '../../simulators/web/webServer'
 import { testFolder } from '../storage/testFolder'
-import { soon } from '../testWait'
+import { eventually } from '../../script/eventually'
 import { readAllFiles, guest, refuseWrites, startLibrary, createNumberedPhoto } from './testLibrary'
 
 const ID = 'c1'
@@ -127,7 +127,7 @@ test('a conversion during which the host ended counts as failed at the next star
   const { root, saveFolder, library, catalogue, rows, convert } = await createStudio()
   const repair = catalogue.fault('/2', { silent: 'at once' })
   convert(rows(1, 2)).catch(() => {})
-  await soon(() => expect(catalogue.requests).toHaveLength(2))
+  await eventually(() => expect(catalogue.requests).toHaveLength(2))
   expect(await library.getConversionStatus(ID)).toMatchObject({ conversionStatus: 'converting' })
 
   const next = await createStudio({ root, saveFolder })
@@ -154,7 +154,7 @@ describe('Changes to a collection during its conversion are kept', () => {
     catalogue.fault('/2', fault)
     const release = hold('/2')
     const conversion = convert(rows(1, 2)).catch(() => {})
-    await soon(() => expect(catalogue.requests).toHaveLength(4))
+    await eventually(() => expect(catalogue.requests).toHaveLength(4))
     await append(await photos(8))
     await library.removeLocalArtifact(ID, first!.assetId)
     await library.removeLocalArtifact(ID, ninth!.assetId)
@@ -171,7 +171,7 @@ describe('Changes to a collection during its conversion are kept', () => {
       const release = hold('/2')
       catalogue.requests.length = 0
       const conversion = convert(rows(1, 2))
-      await soon(() => expect(catalogue.requests).toHaveLength(2))
+      await eventually(() => expect(catalogue.requests).toHaveLength(2))
       await library.deleteCollection(ID)
       await next()
       release()
@@ -311,7 +311,7 @@ test('a collection that is renamed while pictures are added or converted keeps i
   ] as const) {
     const release = hold(`/${number}`)
     const adding = add({ ...request, remoteImages: rows(number) })
-    await soon(() => expect(catalogue.requests.some(({ path }) => path === `/${number}`)).toBe(true))
+    await eventually(() => expect(catalogue.requests.some(({ path }) => path === `/${number}`)).toBe(true))
     await library.updateCollectionMetadata(ID, { name: `Name ${number}` })
     release()
     await adding

@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import type { Scene, SceneSaveItem, SceneShowResult } from '../../shared/bridge/scenesAndWalls'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
 import { testFolder } from '../storage/testFolder'
-import { soon } from '../testWait'
+import { eventually } from '../../script/eventually'
 import { createHostWithWall, panels } from '../testWall'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
@@ -34,7 +34,9 @@ async function open(...tvs: TvOptions[]) {
     },
     show: ({ id }: Scene) => ask('scenes.show', id) as Promise<SceneShowResult[]>,
     untilSending: (event: 'scenes.onShowProgress' | 'walls.onSendProgress') =>
-      soon(() => expect(heard(event).some(({ status }) => /uploading|sending/.test(`${status}`))).toBe(true)),
+      eventually(() =>
+        expect(heard(event).some(({ status }) => /uploading|sending/.test(`${status}`))).toBe(true),
+      ),
     itemsOf: ({ id }: Scene) => host.scenes.get(id)!.items,
   }
 }
@@ -115,7 +117,7 @@ test('a wall send wakes a TV that is off, and the other TVs don’t wait for it'
   const { send, switchOff, tvs } = await open({ wakesAfterMs: 2000 })
   await switchOff(0)
   const sending = send({ mode: 'same', imagePath: await photo('red') })
-  await soon(() =>
+  await eventually(() =>
     expect(tvs.map(({ gallery }) => gallery.current).slice(1)).toEqual(['MY_F0003', 'MY_F0003']),
   )
   expect(tvs[0]!.gallery.current).not.toBe('MY_F0003')

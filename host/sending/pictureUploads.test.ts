@@ -12,7 +12,7 @@ import type { SimulatedTv, TvOptions } from '../../simulators/tv/simulatedTv'
 import { createTestHostWithWindow, type TestWindowOptions } from '../bridge/testHostWindow'
 import { computeFileHash } from '../storage/fileHash'
 import { testFolder } from '../storage/testFolder'
-import { soon } from '../testWait'
+import { eventually } from '../../script/eventually'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
@@ -67,7 +67,7 @@ test('a picture is sent to a TV only once, also after a restart', async () => {
   expect(sent).toMatchObject({ success: true, skippedDuplicate: false, width: 384, height: 216 })
   expect(await tv.pictures.originalFile(tv.gallery.find(sent.content_id)!)).toEqual(data)
   expect(await heldBy(hills)).toEqual(['Hall'])
-  await soon(() => expect(heard('tvTracking.onChange')).toHaveLength(1))
+  await eventually(() => expect(heard('tvTracking.onChange')).toHaveLength(1))
   expect(await upload(path, hills)).toEqual({
     success: true,
     skippedDuplicate: true,
@@ -169,13 +169,13 @@ test('a sleeping TV is woken for a picture, and sends to other TVs don’t wait 
     { asleep: 'refuses', wakesAfterMs: anHour },
     { poolLimits: { reconnect: anHour, reach: anHour } },
   )
-  await soon(() => expect(host.tvServices.waker.getMac(foundHall)).toBe(tv.mac))
+  await eventually(() => expect(host.tvServices.waker.getMac(foundHall)).toBe(tv.mac))
   tv.setPower('standby')
   tv.servers.cutAllConnections()
-  await soon(() => expect(host.tvConnections.isConnected(hall)).toBe(false))
+  await eventually(() => expect(host.tvConnections.isConnected(hall)).toBe(false))
 
   const sent = upload((await pictureFile()).path, hills)
-  await soon(() => expect(tv.eventLog.events.some(({ what }) => what === 'wake')).toBe(true))
+  await eventually(() => expect(tv.eventLog.events.some(({ what }) => what === 'wake')).toBe(true))
   await upload((await pictureFile()).path, sea, attic)
   expect([uploads(tv), uploads(otherTv)]).toEqual([0, 1])
   tv.setPower('on')
@@ -204,7 +204,7 @@ test('a TV that was switched off isn’t woken before a picture is sent to it', 
   const [first, second] = [await pictureFile(), await pictureFile()]
   await upload(first.path, hills)
   tv.setPower('standby')
-  await soon(() => expect(host.tvConnections.isConnected(hall)).toBe(false))
+  await eventually(() => expect(host.tvConnections.isConnected(hall)).toBe(false))
   await new Promise((resolve) => setTimeout(resolve, 300))
   expect(tv.power).toBe('standby')
   expect(await upload(second.path, sea)).toMatchObject({ skippedDuplicate: false })
@@ -215,7 +215,7 @@ test('if a TV is off, one dialog appears, and the picture isn’t sent to anothe
   await ask('tvConnection.connect', attic)
   tv.setPower('off')
   tv.servers.cutAllConnections()
-  await soon(() => expect(host.tvConnections.isConnected(hall)).toBe(false))
+  await eventually(() => expect(host.tvConnections.isConnected(hall)).toBe(false))
   await expect(upload((await pictureFile()).path, hills)).rejects.toMatchObject({ code: 'TV_UNREACHABLE' })
   expect(desktop.callsTo('showMessageBox')).toMatchObject([[{ message: "Couldn't reach Hall." }, {}]])
   expect([tv, otherTv].map(({ gallery }) => gallery.pieces.length)).toEqual([2, 2])
@@ -270,7 +270,7 @@ test('an upload whose connection breaks is tried again, unless the user has stop
 
   tv.planAnswer('send_image', { silent: true })
   const sending = send()
-  await soon(() => expect(tv.receivedRequests('send_image')).toHaveLength(1))
+  await eventually(() => expect(tv.receivedRequests('send_image')).toHaveLength(1))
   tv.closeChannels(1006)
   expect(await sending).toMatchObject({ skippedDuplicate: false })
   expect(uploads(tv)).toBe(2)
@@ -283,7 +283,7 @@ test('between two attempts, the TV gets the pictures of other callers', async ()
   let fail = (_: Error) => {}
   transfer.mockImplementationOnce(() => new Promise((_, reject) => (fail = reject)))
   const slow = host.uploads.send(first.path, hall, { attempts: 3 })
-  await soon(() => expect(transfer).toHaveBeenCalledTimes(1))
+  await eventually(() => expect(transfer).toHaveBeenCalledTimes(1))
   const other = upload(second.path)
   // Gives `upload` the time to read the file and to join the queue.
   await new Promise((resolve) => setTimeout(resolve, 100))
@@ -328,13 +328,13 @@ test('art on a removed TV isn’t marked as on a TV, until the TV is saved again
   const { path } = await pictureFile()
   await upload(path, hills)
   await upload(path, hills, attic)
-  await soon(() => expect(heard('tvTracking.onChange')).not.toEqual([]))
+  await eventually(() => expect(heard('tvTracking.onChange')).not.toEqual([]))
   const changes = heard('tvTracking.onChange').length
 
   const [savedHall, savedAttic] = host.settings.current().tv.selectedTVs
   await ask('settings.updateTvPreferences', { selectedTVs: [savedAttic] })
   expect([await heldBy(hills), await inAnyVersion()]).toEqual([['Attic'], ['Attic']])
-  await soon(() => expect(heard('tvTracking.onChange').length).toBeGreaterThan(changes))
+  await eventually(() => expect(heard('tvTracking.onChange').length).toBeGreaterThan(changes))
   await saveTvs(savedAttic!, savedHall!)
   expect(await heldBy(hills)).toEqual(['Attic', 'Hall'])
 })
@@ -344,7 +344,7 @@ test('after a TV was turned, a picture is sent again in the new orientation', as
   host.sentArt.setListener(host.sentArtCloudSync)
   const [wide, upright] = [await pictureFile(), await pictureFile({ upright: true })]
   const before = await upload(wide.path, hills)
-  await soon(() =>
+  await eventually(() =>
     expect(anna.tvArt[tv.id]).toMatchObject([{ contentId: before.content_id, variantKey: '' }]),
   )
   expect(await upload((await pictureFile()).path, hills)).toMatchObject({ content_id: before.content_id })
@@ -380,7 +380,7 @@ test('only the records of pieces that the TV has really deleted are removed', as
   const ids = []
   for (const artwork of [hills, sea])
     ids.push((await upload((await pictureFile()).path, artwork)).content_id!)
-  await soon(() => expect(heard('tvTracking.onChange').length).toBeGreaterThan(0))
+  await eventually(() => expect(heard('tvTracking.onChange').length).toBeGreaterThan(0))
   const changes = heard('tvTracking.onChange').length
   tv.gallery.find(ids[1])!.stays = 'silently'
   expect(await ask('tvArt.deleteArtList', hall, ids)).toEqual({ deleted: [ids[0]], failed: [ids[1]] })
@@ -388,5 +388,5 @@ test('only the records of pieces that the TV has really deleted are removed', as
   expect(
     Object.values(await host.uploadLedger.getEntries(foundHall)).map(({ contentId }) => contentId),
   ).toEqual([ids[1]])
-  await soon(() => expect(heard('tvTracking.onChange')).toHaveLength(changes + 1))
+  await eventually(() => expect(heard('tvTracking.onChange')).toHaveLength(changes + 1))
 })

@@ -11,7 +11,7 @@ import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
 import { createTestHostWithWindow, type TestWindowOptions } from '../bridge/testHostWindow'
 import { testFolder } from '../storage/testFolder'
-import { soon } from '../testWait'
+import { eventually } from '../../script/eventually'
 
 // In these tests, a phone uses the same TV as Orvella. The TV reuses the ids of deleted pieces.
 
@@ -68,7 +68,7 @@ test.each<TvOptions>([{ confirmsWithId: true }, { confirmsWithId: false }])(
     for (let sent = 1; sent <= 20; sent++) {
       const picture = newPhoto()
       const sending = send(picture)
-      await soon(() => expect(tv.receivedRequests('send_image')).toHaveLength(sent + 1))
+      await eventually(() => expect(tv.receivedRequests('send_image')).toHaveLength(sent + 1))
       await tv.receivePictureFromPhone(newPhoto())
       const { content_id: contentId, image_hash: hash } = await sending
       const piece = tv.gallery.find(contentId)!
@@ -144,7 +144,7 @@ test.each<TvOptions & { isFirst: boolean }>([
     // The TV drops Orvella's picture, so only the phone's photo arrives.
     tv.behaviour.uploadFault = 'drops the channel'
     const sending = send(lost).catch(() => null)
-    await soon(() => expect(tv.receivedRequests('send_image').length).toBeGreaterThan(isFirst ? 1 : 2))
+    await eventually(() => expect(tv.receivedRequests('send_image').length).toBeGreaterThan(isFirst ? 1 : 2))
     tv.behaviour.uploadFault = null
     await sending
     await send(lost)
@@ -181,15 +181,15 @@ test('a phone’s photo with the id of a deleted piece doesn’t get the deleted
   const picture = newPhoto()
   const { content_id: id } = await send(picture, hills)
   expect([(await listed(id))?.display_title, await isHeld(hills)]).toEqual(['Hills', true])
-  await soon(() => expect(anna.tvArt[tv.id]).toHaveLength(1))
+  await eventually(() => expect(anna.tvArt[tv.id]).toHaveLength(1))
 
   tv.deletePiece(id!)
   expect(await tv.receivePictureFromPhone(newPhoto())).toMatchObject({ contentId: id })
-  await soon(async () => expect((await listed(id))?.display_title).toBe('Uploaded photo'))
+  await eventually(async () => expect((await listed(id))?.display_title).toBe('Uploaded photo'))
   const reads = () => server.requests.filter(({ method }) => method === 'GET').length
   const before = reads()
   await tv.receivePictureFromPhone(newPhoto())
-  await soon(async () => {
+  await eventually(async () => {
     await listed(id)
     expect(reads()).toBeGreaterThan(before)
   })

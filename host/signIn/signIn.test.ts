@@ -9,7 +9,7 @@ import { decodeFrame } from '../../shared/bridge/wire'
 import { startAccountServer } from '../../simulators/account/accountServer'
 import { startOrvella } from '../main'
 import { scriptedHostOptions } from '../testHost'
-import { soon } from '../testWait'
+import { eventually } from '../../script/eventually'
 import { extractAuthCallbackPayload } from './signInLinks'
 
 const LINK = 'orvella://auth/callback?provider=google&access_token=secret-1&refresh_token=secret-2'
@@ -51,7 +51,7 @@ async function start(script: Partial<Script> = {}) {
     { accountServer: server.origin, signInPort: port, developmentMode: true },
   )
   const host = (await startOrvella(options))!
-  await soon(() => expect(server.state.heartbeats).toHaveLength(1))
+  await eventually(() => expect(server.state.heartbeats).toHaveLength(1))
   const [window] = options.desktop.windows()
   const page = window!.finishLoading()
   return {
@@ -76,7 +76,7 @@ describe('A sign-in in the browser', () => {
     const { ask, port, window, told, visited, server } = await start()
     window.minimize()
     expect(await ask('auth.startOAuth', 'google')).toEqual({ port })
-    await soon(() => expect(told()).toHaveLength(1))
+    await eventually(() => expect(told()).toHaveLength(1))
     const result = {
       provider: 'google',
       accessToken: expect.stringMatching(/^eyJ/),
@@ -84,7 +84,7 @@ describe('A sign-in in the browser', () => {
     }
     expect(told()).toEqual([result])
     expect(window).toMatchObject({ minimized: false, visible: true, focused: true })
-    await soon(() => expect(visited[0]).toContain('<h1>Sign In Complete</h1>'))
+    await eventually(() => expect(visited[0]).toContain('<h1>Sign In Complete</h1>'))
 
     expect(await ask('auth.pendingCallback')).toEqual(result)
     expect(await ask('auth.pendingCallback')).toEqual(result)
@@ -92,7 +92,7 @@ describe('A sign-in in the browser', () => {
     expect(await ask('auth.pendingCallback')).toBeNull()
 
     await ask('auth.startOAuth', 'google')
-    await soon(() => expect(told()).toHaveLength(2))
+    await eventually(() => expect(told()).toHaveLength(2))
     await ask('auth.syncSession', { user: { id: server.person('anna@home.example').id } })
     expect(await ask('auth.pendingCallback')).toBeNull()
   })
@@ -104,7 +104,7 @@ describe('A sign-in in the browser', () => {
       window.close()
       if (isResting) window.unloadPage()
       await ask('auth.startOAuth', 'google')
-      await soon(() => expect(visited).toHaveLength(1))
+      await eventually(() => expect(visited).toHaveLength(1))
       expect(window).toMatchObject({ visible: true, focused: true })
       // The old page doesn't get the result, because it ends when the window opens. The new page asks for the result.
       expect(told()).toEqual([])
@@ -116,7 +116,7 @@ describe('A sign-in in the browser', () => {
     const { ask, told, visited, server } = await start()
     server.behaviour.providerAnswer = 'refuse'
     await ask('auth.startOAuth', 'apple')
-    await soon(() => expect(told()).toHaveLength(1))
+    await eventually(() => expect(told()).toHaveLength(1))
     expect(told()).toEqual([
       {
         provider: 'apple',
@@ -124,7 +124,7 @@ describe('A sign-in in the browser', () => {
         errorCode: 'access_denied',
       },
     ])
-    await soon(() => expect(visited[0]).toContain('<h1>Sign In Failed</h1>'))
+    await eventually(() => expect(visited[0]).toContain('<h1>Sign In Failed</h1>'))
   })
 
   it('fails with the system’s error when its port is taken, and opens no browser', async () => {
@@ -169,7 +169,7 @@ describe('A sign-in link from outside', () => {
     })
     desktop.fire('open-url', LINK)
     desktop.fire('second-instance', ['orvella', LINK])
-    await soon(() => expect(boxes).toHaveLength(1))
+    await eventually(() => expect(boxes).toHaveLength(1))
     expect(boxes[0]).toMatchObject({
       message: 'Sign in to Orvella with this link?',
       detail: 'Continue only if you have just opened it yourself.',

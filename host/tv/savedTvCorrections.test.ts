@@ -10,7 +10,7 @@ import { startHome } from '../../simulators/home'
 import type { TvOptions } from '../../simulators/tv/simulatedTv'
 import { createTestHostWithWindow, type TestWindowOptions } from '../bridge/testHostWindow'
 import { testFolder } from '../storage/testFolder'
-import { soon } from '../testWait'
+import { eventually } from '../../script/eventually'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
@@ -50,7 +50,7 @@ async function start(tv: TvOptions = {}, save = (found: DiscoveredTv[]): TvRecor
       livingRoom.changeIp(bedroom.ip)
       bedroom.changeIp(ip)
       for (const tv of home.tvs) tv.servers.cutAllConnections()
-      await soon(() => expect(found.some((tv) => host.tvConnections.isConnected(tv))).toBe(false))
+      await eventually(() => expect(found.some((tv) => host.tvConnections.isConnected(tv))).toBe(false))
     },
   }
 }
@@ -82,7 +82,9 @@ test('after two TVs have exchanged addresses, pictures reach the right one, and 
   expect(savedTvs()).toEqual(exchanged)
   expect((await host.settings.getPrimaryTv())?.deviceKey).toBe(first.deviceInfo!.id)
   expect(heard('settings.onTvsChanged')).toHaveLength(1)
-  await soon(() => expect(ada.tvList.tvs.map(({ deviceKey, ip }) => [deviceKey, ip])).toEqual(exchanged))
+  await eventually(() =>
+    expect(ada.tvList.tvs.map(({ deviceKey, ip }) => [deviceKey, ip])).toEqual(exchanged),
+  )
 
   await ask('tvConnection.reach', second)
   expect(savedTvs()).toEqual(exchanged)
@@ -108,7 +110,7 @@ test('the connected TV stays the same when it gets a new address', async () => {
   livingRoom.changeIp(second.ip)
   bedroom.changeIp(first.ip)
   bedroom.servers.cutAllConnections()
-  await soon(async () => {
+  await eventually(async () => {
     await ask('tvConnection.reach', second)
     expect(savedTvs()[1]).toEqual([second.deviceInfo!.id, first.ip])
   })
@@ -121,7 +123,7 @@ test('data stored by address follows the TVs if another computer has corrected t
   const path = await pictureFile('#345')
   const send = () => ask('image.upload', path, first, hills)
   await send()
-  await soon(() => expect(ada.tvList.tvs).toHaveLength(2))
+  await eventually(() => expect(ada.tvList.tvs).toHaveLength(2))
 
   await exchangeAddresses()
   const [one, other] = ada.tvList.tvs
@@ -137,7 +139,7 @@ test('data stored by address follows the TVs if another computer has corrected t
 
 test('a connected TV stays connected when the account has an address of another home', async () => {
   const { ada, first, host } = await start()
-  await soon(() => expect(ada.tvList.tvs).toHaveLength(2))
+  await eventually(() => expect(ada.tvList.tvs).toHaveLength(2))
   await host.accountDataSync.settled()
   ada.tvList.tvs = ada.tvList.tvs.map((tv) => ({ ...tv, ip: '192.168.77.99', customName: 'Salon' }))
   await host.scheduler.setSessionUser({ id: ada.id, email: ada.email })
@@ -164,7 +166,7 @@ test('a saved TV that a scan finds at a new address is connected there, and keep
   livingRoom.changeIp('192.168.77.55')
   livingRoom.servers.cutAllConnections()
   await ask('tvDiscovery.discoverByIP', livingRoom.ip)
-  await soon(() => expect(savedTvs()[0]).toEqual([first.deviceInfo!.id, livingRoom.ip]))
+  await eventually(() => expect(savedTvs()[0]).toEqual([first.deviceInfo!.id, livingRoom.ip]))
   await connectSavedTvs()
   expect(await send(path)).toMatchObject({ skippedDuplicate: true })
 })
@@ -205,7 +207,7 @@ test('a picture finds its TV at a new address, and never another TV that has got
   tv!.changeIp('192.168.77.55')
   stranger!.changeIp(found[0]!.ip)
   for (const one of tvs) one.servers.cutAllConnections()
-  await soon(() => expect(host.tvConnections.isConnected(found[0]!)).toBe(false))
+  await eventually(() => expect(host.tvConnections.isConnected(found[0]!)).toBe(false))
   await ask('image.upload', await pictureFile('#345'), found[0])
   expect(tvs.map(({ gallery }) => gallery.pieces.length)).toEqual([1, 0])
 })
@@ -228,7 +230,7 @@ test('each picture reaches its TV while all TVs get new addresses, one is remove
     return ask('image.upload', path, found[i], { id: i, source: 'met' }) as Promise<UploadResult>
   }
   const sending = [0, 1, 2, 3].map((i) => send(i).catch((error: unknown) => String(error)))
-  await soon(() => expect(tvs[0]!.receivedRequests('send_image')).toHaveLength(1))
+  await eventually(() => expect(tvs[0]!.receivedRequests('send_image')).toHaveLength(1))
   const ips = tvs.slice(0, 4).map(({ ip }) => ip)
   for (const i of ips.keys()) tvs[i]!.changeIp(ips[(i + 1) % 4]!)
   for (const tv of tvs) tv.servers.cutAllConnections()
@@ -250,5 +252,5 @@ test('a TV that has got a new address in a power cut is connected again by itsel
   await saveTvs(found[0]!)
   tvs[0]!.changeIp('192.168.77.55')
   tvs[0]!.servers.cutAllConnections()
-  await soon(() => expect(host.pool.getConnection(TV_IDS[0]!)?.tv.ip).toBe('192.168.77.55'))
+  await eventually(() => expect(host.pool.getConnection(TV_IDS[0]!)?.tv.ip).toBe('192.168.77.55'))
 })

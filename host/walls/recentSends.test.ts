@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { testFolder } from '../storage/testFolder'
 import { testStore } from '../storage/testStore'
-import { soon } from '../testWait'
+import { eventually } from '../../script/eventually'
 import type { SendOutcome } from './wallSends'
 import { RecentSends } from './recentSends'
 
@@ -43,7 +43,7 @@ test('a send is saved with its thumbnails, and repeating it moves it to the top'
   expect(listed.map(({ name }) => name)).toEqual(['Send of 1', 'Send of 2'])
   expect(readFileSync(listed[0]!.tvs[0]!.thumb!, 'utf8')).toBe('a 1')
   expect(readdirSync(folder)).toHaveLength(2)
-  await soon(() => expect(existsSync((again as { thumbPath: string }).thumbPath)).toBe(false))
+  await eventually(() => expect(existsSync((again as { thumbPath: string }).thumbPath)).toBe(false))
 })
 
 test('a wall keeps its newest thirty sends', async () => {

@@ -7,7 +7,7 @@ import type { Fault } from '../../simulators/web/faults'
 import { ben, startTestAccountServer, type Computer } from '../testAccounts'
 import { settingsHandlers } from '../bridge/settings'
 import { testFolder } from '../storage/testFolder'
-import { soon } from '../testWait'
+import { eventually } from '../../script/eventually'
 import { reportWallSceneChange } from '../scenes/reportWallSceneChange'
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}))
@@ -76,7 +76,7 @@ async function start() {
       let go = () => {}
       const until = new Promise<void>((resolve) => (go = resolve))
       server.fault('GET /api/user-walls', { until, times: 1 })
-      return { isAsked: () => soon(() => expect(asked()).toBeGreaterThan(before)), go }
+      return { isAsked: () => eventually(() => expect(asked()).toBeGreaterThan(before)), go }
     },
   }
 }
@@ -420,8 +420,10 @@ test('a wall whose first upload got no answer comes back if a slow device replac
   server.fault('PUT /api/user-walls', { breaks: true, times: 1 })
   await here.hang(wall('hall', 'a'), wall('new', 'b'))
   const sent = () => server.requests.findLastIndex(({ method }) => method === 'PUT')
-  await soon(() => expect(tell(anna)).toContain('new at 0'))
-  await soon(() => expect(server.requests.slice(sent() + 1)).toMatchObject([{ method: 'GET', status: 200 }]))
+  await eventually(() => expect(tell(anna)).toContain('new at 0'))
+  await eventually(() =>
+    expect(server.requests.slice(sent() + 1)).toMatchObject([{ method: 'GET', status: 200 }]),
+  )
   anna.walls = old
   await here.idle()
   expect([hereOn(here), tell(anna)]).toEqual(Array(2).fill(['hall at 0', 'new at 0']))
@@ -488,7 +490,9 @@ test('a scene that is renamed while a sync finds it deleted elsewhere stays', as
   })
   const before = server.requests.length
   const reported = report(here)
-  await soon(() => expect(server.requests.slice(before).some(({ path }) => /setups/.test(path))).toBe(true))
+  await eventually(() =>
+    expect(server.requests.slice(before).some(({ path }) => /setups/.test(path))).toBe(true),
+  )
   await here.scenes.rename(id, 'Late evening')
   go()
   await reported

@@ -6,7 +6,7 @@ import type { WallSendRequest } from '../../shared/bridge/scenesAndWalls'
 import { splitImageAcrossWall } from '../../shared/wallGeometry'
 import type { SimulatedTv } from '../../simulators/tv/simulatedTv'
 import { openPixels } from '../images/testPictures'
-import { soon } from '../testWait'
+import { eventually } from '../../script/eventually'
 import { createGradientPicture, createHostWithWall, panels } from '../testWall'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
@@ -41,7 +41,9 @@ test('a picture is split across all TVs, which show it together once the slowest
   expect(await listScenesAndSends()).toMatchObject([{ name: 'Evening', tvs: [{ tvKey: 'left' }, {}, {}] }])
   expect(heard('walls.onSendProgress')).toContainEqual({ tvKey: 'middle', status: 'done' })
   expect(host.testBuildReporter.recentSends).toMatchObject([{ via: 'Wall', ok: true }, {}, {}])
-  await soon(() => expect(readdirSync(desktop.paths.temp).filter((name) => /wall/.test(name))).toEqual([]))
+  await eventually(() =>
+    expect(readdirSync(desktop.paths.temp).filter((name) => /wall/.test(name))).toEqual([]),
+  )
 })
 
 test('a failure on one TV doesn’t affect the others, and a retry sends only what is missing', async () => {

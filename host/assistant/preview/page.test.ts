@@ -5,7 +5,7 @@ import type { FrameLocator, Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { launchBrowser } from '../../../script/launchBrowser'
 import { startHome, type SimulatedHome } from '../../../simulators/home'
-import { soon } from '../../testWait'
+import { eventually } from '../../../script/eventually'
 import { artPreviewPage } from './artPreview'
 
 /** A fake adapter that returns the arguments of a call as its result, so that a test decides what the page gets. */
@@ -49,7 +49,7 @@ afterAll(async () => {
 async function show(result: object): Promise<FrameLocator> {
   const answers = page.locator('.answer')
   await page.getByLabel('Arguments').fill(JSON.stringify(result))
-  return soon(async () => {
+  return eventually(async () => {
     const before = await answers.count()
     await page.getByRole('button', { name: 'Call' }).click()
     const preview = answers.nth(before).frameLocator('iframe')
@@ -132,13 +132,13 @@ test('each picture is shown with its artwork, and the frame is as high as the pa
   })
   const tiles = preview.locator('.tile')
   // The simulated AI app blocks all requests of the page, so the page draws the pictures from the tool's result.
-  await soon(async () =>
+  await eventually(async () =>
     expect(await tiles.nth(1).locator('canvas').getAttribute('aria-label')).toBe('No. 1'),
   )
   expect(await tiles.getByText('No preview').count()).toBe(2)
   const hidden = () =>
     preview.locator('html').evaluate((root) => Math.ceil(root.getBoundingClientRect().height) - innerHeight)
-  await soon(async () => expect(await hidden()).toBe(0))
+  await eventually(async () => expect(await hidden()).toBe(0))
 })
 
 test('an error is shown with its own message', async () => {
@@ -158,7 +158,7 @@ test('the page doesn’t wait for a font service that doesn’t answer', async (
     method: 'ui/notifications/tool-result',
     params: { structuredContent: { deleted: true, name: 'Calm' } },
   }
-  await soon(async () => {
+  await eventually(async () => {
     await alone.evaluate((message) => postMessage({ jsonrpc: '2.0', ...message }), result)
     expect(await alone.locator('main').innerText()).toContain('Deleted Calm.')
   })

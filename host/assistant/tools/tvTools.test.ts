@@ -4,7 +4,7 @@ import type { JsonObject } from '../../../shared/jsonObject'
 import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { createTestHostWithWindow, type TestWindowOptions } from '../../bridge/testHostWindow'
-import { soon } from '../../testWait'
+import { eventually } from '../../../script/eventually'
 import { AssistantTv } from '../assistantTv'
 import { Chat } from '../chat'
 import { connectTv } from './connectTv'
@@ -84,7 +84,7 @@ test.each([['frame-2022'], ['frame-2024']] as const)(
     const bedroom = home.tvs[1]!
     const [call, other] = [openChat(), openChat()]
     const connecting = call('connect_tv', { tv_name: 'Bedroom' })
-    await soon(async () =>
+    await eventually(async () =>
       expect(await call('get_tv_status')).toMatchObject({
         connected: false,
         state: 'awaiting_authorization',
@@ -129,13 +129,13 @@ test('tools don’t wait for permission on a TV that has forgotten Orvella', asy
   expect(await call('connect_tv', { tv_name: 'Bedroom' })).toMatchObject({ connected: true })
   bedroom.forgetClients()
   bedroom.closeChannels(1000)
-  await soon(async () =>
+  await eventually(async () =>
     expect(await call('get_tv_status')).toMatchObject({ connected: false, state: 'awaiting_authorization' }),
   )
   await expect(call('list_tv_art')).rejects.toThrow('No TV is connected')
   expect(bedroom.pairing.promptingClient).not.toBeNull()
   bedroom.allow()
-  await soon(async () => expect(await call('get_tv_status')).toMatchObject({ connected: true }))
+  await eventually(async () => expect(await call('get_tv_status')).toMatchObject({ connected: true }))
 })
 
 test('after a refusal, only connect_tv makes the TV ask for permission again', async () => {
@@ -156,7 +156,7 @@ test('get_tv_status wakes no TV', async () => {
   const { home, openChat } = await start([], { poolLimits: { silence: 200 } })
   const [livingRoom] = home.tvs
   livingRoom!.setPower('standby')
-  await soon(async () => expect(await openChat()('get_tv_status')).toMatchObject({ connected: false }))
+  await eventually(async () => expect(await openChat()('get_tv_status')).toMatchObject({ connected: false }))
   expect(livingRoom!.eventLog.events.filter(({ what }) => what === 'wake')).toEqual([])
 })
 

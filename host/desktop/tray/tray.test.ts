@@ -6,7 +6,7 @@ import type { SimulatedTv } from '../../../simulators/tv/simulatedTv'
 import { startScheduler } from '../../automations/startScheduler'
 import { createTestHostWithWindow } from '../../bridge/testHostWindow'
 import { createTestHost } from '../../testHost'
-import { soon } from '../../testWait'
+import { eventually } from '../../../script/eventually'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
@@ -66,12 +66,12 @@ test('Run Now asks first, shows a message if the run fails, and refreshes the me
   const { menu, host, desktop } = await hostWithTray([automation('Winter')], { onMessageBox: () => answer })
   const run = vi.spyOn(host.scheduler, 'runAutomationById').mockRejectedValue(new Error('The TV is off'))
   click(await menu(), 'Run Now')
-  await soon(() => expect(desktop.callsTo('showMessageBox')).toHaveLength(1))
+  await eventually(() => expect(desktop.callsTo('showMessageBox')).toHaveLength(1))
   expect(run).not.toHaveBeenCalled()
 
   answer = 1
   click(await menu(), 'Run Now')
-  await soon(() => expect(desktop.callsTo('refreshMenu')).toHaveLength(1))
+  await eventually(() => expect(desktop.callsTo('refreshMenu')).toHaveLength(1))
   expect(run.mock.calls).toEqual([['Winter', { source: 'tray' }]])
   expect(desktop.callsTo('showMessageBox').at(-1)![0]).toMatchObject({
     title: 'Automation Failed',
@@ -92,8 +92,8 @@ test('The menu marks an automation that failed', async () => {
   expect(await listed()).toHaveLength(6)
 
   click(await host.desktop.tray!.openMenu(), 'Run Now')
-  await soon(async () => expect(await listed()).toContain('☼ Dim 1 · Manual (needs attention)'))
-  await soon(() => expect(host.desktop.callsTo('showMessageBox')).toHaveLength(2))
+  await eventually(async () => expect(await listed()).toContain('☼ Dim 1 · Manual (needs attention)'))
+  await eventually(() => expect(host.desktop.callsTo('showMessageBox')).toHaveLength(2))
   expect(host.desktop.callsTo('showMessageBox')[1]![0]).toMatchObject({
     message: 'Could not run "Dim 1"',
   })
@@ -110,7 +110,7 @@ test('The menu is refreshed when the result of a run has been stored', async () 
     listed.push((await host.scheduler.getAutomationById(id))?.lastRunStatus)
   })
   await expect(host.scheduler.runAutomationById(id)).rejects.toThrow('Add a TV')
-  await soon(() => expect(listed.at(-1)).toBe('failed'))
+  await eventually(() => expect(listed.at(-1)).toBe('failed'))
 })
 
 test('The menu opens even if the automations or the primary TV can’t be read', async () => {
@@ -145,7 +145,7 @@ test('Enable Art Mode shows the current piece of the TV, and the window is told'
   const { tv, menu, heard, keysOf } = await connectedTv()
   const { current } = tv.gallery
   click(menu, 'Enable Art Mode')
-  await soon(() => expect(heard('tvArt.onCurrentArtChange')).toHaveLength(1))
+  await eventually(() => expect(heard('tvArt.onCurrentArtChange')).toHaveLength(1))
   expect(heard('tvArt.onCurrentArtChange')).toMatchObject([
     { tvIp: tv.ip, currentArt: { content_id: current } },
   ])
@@ -157,11 +157,11 @@ test('Enable Art Mode sends the power key if the TV doesn’t answer, and shows 
   const { tv, menu, keysOf, desktop } = await connectedTv()
   tv.planAnswer('get_current_artwork', { silent: true })
   click(menu, 'Enable Art Mode')
-  await soon(() => expect(keysOf(tv)).toEqual(['KEY_POWER']))
+  await eventually(() => expect(keysOf(tv)).toEqual(['KEY_POWER']))
 
   tv.planAnswer('get_current_artwork', { error: '-1' })
   click(menu, 'Enable Art Mode')
-  await soon(() => expect(desktop.callsTo('showMessageBox')).toHaveLength(1))
+  await eventually(() => expect(desktop.callsTo('showMessageBox')).toHaveLength(1))
   expect(desktop.callsTo('showMessageBox')[0]![0]).toMatchObject({
     title: 'Action Failed',
     message: 'Could not run "Enable Art Mode"',
@@ -176,7 +176,7 @@ test('The menu shows the primary TV as it is while another TV is open in the win
   const before = labels(await desktop.tray!.openMenu())
   tv.setPower('off')
   tv.servers.cutAllConnections()
-  await soon(() => expect(refreshed).toHaveBeenCalled())
+  await eventually(() => expect(refreshed).toHaveBeenCalled())
   expect(labels(await desktop.tray!.openMenu())).not.toEqual(before)
 })
 
@@ -192,8 +192,8 @@ test('A TV command connects the primary TV first if its connection was lost', as
   const { menu, keysOf, tv, otherTv, ask, host } = await connectedTv()
   await ask('tvConnection.connect', { ip: otherTv.ip })
   tv.closeChannels(1000)
-  await soon(() => expect(host.tvConnections.isConnected(tv)).toBe(false))
+  await eventually(() => expect(host.tvConnections.isConnected(tv)).toBe(false))
   click(menu, 'Toggle Power')
-  await soon(() => expect(keysOf(tv)).toEqual(['KEY_POWER']))
+  await eventually(() => expect(keysOf(tv)).toEqual(['KEY_POWER']))
   expect(keysOf(otherTv)).toEqual([])
 })

@@ -9,7 +9,7 @@ import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { createTestHostWithWindow, type TestWindowOptions } from '../../bridge/testHostWindow'
 import { plainPicture } from '../../images/testPictures'
-import { soon } from '../../testWait'
+import { eventually } from '../../../script/eventually'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
@@ -118,7 +118,7 @@ test('A photo that is removed from the collection during a sync doesn’t count 
   await ask('collections.appendToLocal', { collectionId: 'sea', localInputs: [{ id: localPath, localPath }] })
   const [, ready, later] = await host.library.getLocalArtifacts('sea')
   const running = sync()
-  await soon(() => expect(sent()[0]).toBe(1))
+  await eventually(() => expect(sent()[0]).toBe(1))
   for (const { assetId } of [ready!, later!]) await ask('collections.removeLocalArtifact', 'sea', assetId)
   expect(await running).toMatchObject({
     ...{ state: 'completed', lastError: null, uploadedCount: 4, failedCount: 0 },
@@ -153,7 +153,7 @@ test('A sync deletes old pieces only after a new picture is ready, and only on t
 test('A stopped sync ends after the current picture, and a second collection can’t be synced until then', async () => {
   const { sync, ask, sent, litter } = await start({ confirmAfterMs: 150 })
   const running = sync()
-  await soon(() => expect(sent()[0]).toBe(1))
+  await eventually(() => expect(sent()[0]).toBe(1))
   await expect(sync({ collectionId: 'other' })).rejects.toThrow(
     'Another collection is already syncing to Living Room. Wait for it to finish or stop it first.',
   )
@@ -171,7 +171,7 @@ test('A sync is interrupted if its TV is switched off, and can be resumed when t
     { poolLimits: { silence: 200 } },
   )
   const running = sync()
-  await soon(() => expect(sent()[0]).toBeGreaterThan(0))
+  await eventually(() => expect(sent()[0]).toBeGreaterThan(0))
   home.tvs[0]!.setPower('off')
   home.tvs[0]!.servers.cutAllConnections()
   expect(await running).toMatchObject({
@@ -182,7 +182,7 @@ test('A sync is interrupted if its TV is switched off, and can be resumed when t
   await expect(sync({ resume: true })).rejects.toThrow('TV is not reachable')
   expect(desktop.callsTo('showMessageBox')).toHaveLength(1)
   home.tvs[0]!.setPower('on')
-  await soon(() => host.tvConnections.reach({ ip: first }))
+  await eventually(() => host.tvConnections.reach({ ip: first }))
   expect(await sync({ resume: true })).toMatchObject({ state: 'completed' })
   expect(sent()).toEqual([5, 0])
 })
@@ -226,7 +226,7 @@ test('A TV that was turned gets the pictures again, in its new orientation', asy
 test('Deleting a collection ends its sync and deletes the status', async () => {
   const { sync, ask, sent, host } = await start({ confirmAfterMs: 150 })
   const running = sync()
-  await soon(() => expect(sent()[0]).toBe(1))
+  await eventually(() => expect(sent()[0]).toBe(1))
   await ask('collections.deleteDesktopState', 'sea')
   expect(await running).toMatchObject({ state: 'cancelled' })
   expect(await host.library.listTvSyncStatuses()).toEqual([])
@@ -235,7 +235,7 @@ test('Deleting a collection ends its sync and deletes the status', async () => {
 test('If two TVs exchange their addresses during a sync, it continues with the same TV', async () => {
   const { sync, sent, host, home } = await start({ confirmAfterMs: 150 })
   const running = sync()
-  await soon(() => expect(sent()[0]).toBe(1))
+  await eventually(() => expect(sent()[0]).toBe(1))
   const [one, other] = home.tvs as [(typeof home.tvs)[0], (typeof home.tvs)[0]]
   one.changeIp(second)
   other.changeIp(first)

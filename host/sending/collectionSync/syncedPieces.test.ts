@@ -8,7 +8,7 @@ import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { createTestHostWithWindow } from '../../bridge/testHostWindow'
 import { plainPicture } from '../../images/testPictures'
-import { soon } from '../../testWait'
+import { eventually } from '../../../script/eventually'
 
 // These tests check which pieces syncs delete from a TV.
 
@@ -110,7 +110,7 @@ test('a phone’s photo stays if it gets the id of a piece whose deletion wasn�
   await sync(pictures.slice(0, 2))
   tv.planAnswer('delete_image_list', { silent: true })
   const running = sync(pictures.slice(2, 3), { collectionId: 'winter', clearScope: 'all' }).catch(() => null)
-  await soon(() => expect(tv.gallery.pieces).toEqual([]))
+  await eventually(() => expect(tv.gallery.pieces).toEqual([]))
   tv.servers.cutAllConnections()
   const photo = await tv.receivePictureFromPhone(await plainPicture(384, 216, [1, 2, 3]).jpeg().toBuffer())
   await running
@@ -134,7 +134,7 @@ test('the pieces that an earlier version has recorded belong to their collection
 test('a picture that is removed from its collection during the sync isn’t sent', async () => {
   const { sync, ask, pictures, onTv } = await start({ confirmAfterMs: 200 })
   const running = sync(pictures)
-  await soon(() => expect(onTv().sent).toBe(1))
+  await eventually(() => expect(onTv().sent).toBe(1))
   await ask('collections.picturesChanged', 'sea', pictures.slice(0, 3))
   expect(await running).toMatchObject({ state: 'completed', uploadedCount: 3, totalItems: 3 })
 })
@@ -142,7 +142,7 @@ test('a picture that is removed from its collection during the sync isn’t sent
 test('a sync ends when its TV is removed', async () => {
   const { sync, ask, host, pictures, onTv } = await start({ confirmAfterMs: 200 })
   const running = sync(pictures)
-  await soon(() => expect(onTv().sent).toBe(1))
+  await eventually(() => expect(onTv().sent).toBe(1))
   await ask('settings.updateTvPreferences', { selectedTVs: [] })
   expect(await running).toMatchObject({ state: 'interrupted' })
   expect([onTv().sent, host.pool.status()]).toEqual([1, []])
@@ -162,7 +162,7 @@ test('a guest’s sync goes on under the collection’s new id when the guest si
   const collectionMeta = { name: 'Sea', isLocalOnly: true, isSystemCollection: false, isProtected: false }
   await ask('collections.appendToLocal', { collectionId: 'sea', localInputs, collectionMeta })
   const running = sync([])
-  await soon(() => expect(onTv().sent).toBe(1))
+  await eventually(() => expect(onTv().sent).toBe(1))
   const request = { sourceCollectionId: 'sea', targetCollectionId: '77', userId: 'anna' }
   await ask('collections.promoteLocalOnly', request)
   expect(await running).toMatchObject({ state: 'completed', uploadedCount: 3 })

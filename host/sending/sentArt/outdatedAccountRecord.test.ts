@@ -8,7 +8,7 @@ import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { createTestHostWithWindow } from '../../bridge/testHostWindow'
 import { plainPicture } from '../../images/testPictures'
 import { testFolder } from '../../storage/testFolder'
-import { soon } from '../../testWait'
+import { eventually } from '../../../script/eventually'
 
 // In these tests, the account's record of the art on a TV is outdated.
 
@@ -52,7 +52,7 @@ async function start(options: TvOptions = {}) {
   const laptop = await computer()
   const { content_id: id } = await laptop.send(10, hills)
   const known = () => Object.values(ada.tvArt).flatMap((list) => list.map(({ title }) => title))
-  await soon(() => expect(known()).toEqual(['Hills']))
+  await eventually(() => expect(known()).toEqual(['Hills']))
   return { tv, computer, laptop, id, known, server, fail: () => server.fault('/api/*', { status: 503 }) }
 }
 
@@ -66,7 +66,7 @@ test('the account hears later of pieces that were sent or deleted while it was s
   await laptop.idle()
   mend()
   await laptop.look()
-  await soon(() => expect(known()).toEqual(['Lakes']))
+  await eventually(() => expect(known()).toEqual(['Lakes']))
   const desk = await computer()
   expect(await desk.send(40, hills)).toMatchObject({ skippedDuplicate: false })
 

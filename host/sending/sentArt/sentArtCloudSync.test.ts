@@ -3,7 +3,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { startAccountServer, type AccountServer } from '../../../simulators/account/accountServer'
 import { startSession } from '../../../simulators/account/sessions'
 import { AccountCloudSyncService } from '../../account/accountCloudSyncService'
-import { soon } from '../../testWait'
+import { eventually } from '../../../script/eventually'
 import { testStore } from '../../storage/testStore'
 import { SentArtCloudSync } from './sentArtCloudSync'
 import { SentArtRecord } from './sentArtRecord'
@@ -51,7 +51,7 @@ function openRecord({ user = anna as typeof anna | null, checkLimitMs = 4000, no
   const reconcile = async (live: string[]) => {
     const before = asked('GET').length
     record.syncAfterListRead(hall, live)
-    await soon(() => expect(asked('GET').length).toBeGreaterThan(before))
+    await eventually(() => expect(asked('GET').length).toBeGreaterThan(before))
     await record.flush()
     await new Promise(setImmediate)
   }
@@ -78,7 +78,7 @@ test('the account learns about sent and deleted pieces in the right order', asyn
   for (let i = 0; i < 1200; i++)
     record.onPieceSent({ id: i + 1, source: 'met' }, hall, { contentId: `MY_F${i}` })
   record.onPieceSent(hills, hall, { contentId: 'MY_F0', lastSentAt: minutesAgo(1) })
-  await soon(() => expect(held()).toHaveLength(1200))
+  await eventually(() => expect(held()).toHaveLength(1200))
   const bodies = asked().map(({ json }) => json as { sentFrom: string; items: { title: string }[] })
   expect(bodies.map(({ items }) => items.length)).toEqual([500, 500, 200])
   expect([bodies[0]!.sentFrom, bodies[0]!.items[0]]).toEqual([
@@ -143,7 +143,7 @@ test('after the TV’s list was read, this computer and the account have the sam
 
   await reconcile(['ours', 'phone'])
   expect(held().sort()).toEqual(['late', 'ours', 'phone'])
-  await soon(() => expect(merged).toHaveBeenCalledWith(hall, 1))
+  await eventually(() => expect(merged).toHaveBeenCalledWith(hall, 1))
   const pieces = await sentArt.getArtworksOnTv(hall)
   expect(pieces.find(({ trackedContentId }) => trackedContentId === 'phone')).toMatchObject({
     title: 'From the phone: phone',
@@ -181,7 +181,7 @@ test('after a change of user, waiting requests of the previous user are dropped'
   record.onPiecesRemoved(hall, ['something'])
   record.onPieceSent(hills, hall, { contentId: 'sent' })
   record.syncAfterListRead(hall, ['ours'])
-  await soon(() => expect(paths()).toEqual(['/remove']))
+  await eventually(() => expect(paths()).toEqual(['/remove']))
   become(ben)
   await record.flush()
   await new Promise(setImmediate)
@@ -206,7 +206,7 @@ test('AI paintings of the previous user aren’t reported to the next user’s a
   await sentArt.recordPresent({ ...saved, variantKey: 'crop:1', trackAsDistinctVariant: true }, hall, {
     contentId: 'crop',
   })
-  await soon(() => expect(held()).toHaveLength(3))
+  await eventually(() => expect(held()).toHaveLength(3))
   become(ben)
   server.requests.length = 0
   await reconcile(['hills', 'painting', 'crop'])

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { startHome } from '../../../simulators/home'
 import type { TvArtItem } from '../../../shared/bridge/tv'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
-import { soon } from '../../testWait'
+import { eventually } from '../../../script/eventually'
 import { createTestTvServices } from '../testTvServices'
 import type { TvTimeLimits } from '../timeLimits'
 import { parseArtList } from './artOnTv'
@@ -160,7 +160,7 @@ test('a deletion is confirmed only by an answer with its id or, if the TV sends 
   tv.planAnswer('delete_image_list', { delayMs: 100, error: '-10' })
   const refused = connection.deleteArtList([one])
   refused.catch(() => {})
-  await soon(() => expect(tv.receivedRequests('delete_image_list')).toHaveLength(1))
+  await eventually(() => expect(tv.receivedRequests('delete_image_list')).toHaveLength(1))
   tv.deletePiece(two)
   await expect(refused).rejects.toThrow('This image cannot be deleted')
 
@@ -178,7 +178,7 @@ test('operations stop when the connection changes to another TV', async () => {
     connection.getArtContentDetails(one),
     connection.deleteArtList([one]),
   ])
-  await soon(() => expect(tv.receivedRequests('delete_image_list')).toHaveLength(1))
+  await eventually(() => expect(tv.receivedRequests('delete_image_list')).toHaveLength(1))
   await connection.connect(second)
   await connection.waitUntilAuthorized(1000)
   expect(await work).toMatchObject([

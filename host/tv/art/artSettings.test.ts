@@ -3,7 +3,7 @@ import { startHome } from '../../../simulators/home'
 import type { SimulatedTv, TvOptions } from '../../../simulators/tv/simulatedTv'
 import { SLIDESHOW_UNSUPPORTED_MESSAGE } from './artCapabilities'
 import { slideshowFields } from './artSettings'
-import { soon } from '../../testWait'
+import { eventually } from '../../../script/eventually'
 import { createTestTvServices } from '../testTvServices'
 import type { TvTimeLimits } from '../timeLimits'
 
@@ -29,7 +29,7 @@ const asked = (tv: SimulatedTv) => tv.receivedRequests().map(({ request }) => re
 
 test('a newer TV never gets the requests of older TVs, even after an error', async () => {
   const { connection, tv } = await pair({ kind: 'frame-2022' })
-  await soon(() => expect(connection.getCachedArtSettings()).not.toBeNull())
+  await eventually(() => expect(connection.getCachedArtSettings()).not.toBeNull())
   tv.planAnswer('get_slideshow_status', { error: '-1' })
   await expect(connection.getSlideshowStatus()).rejects.toThrow('TV error code: -1')
   // The slideshow shows this category. It must stay when only the interval or the order is changed.
@@ -46,7 +46,7 @@ test('an older TV gets the requests of older TVs, and each refused one only once
     kind: 'frame-2021',
     answers: { get_motion_timer: { silent: true }, get_motion_sensitivity: { error: '-9' } },
   })
-  await soon(() => expect(connection.getCachedArtSettings()).not.toBeNull())
+  await eventually(() => expect(connection.getCachedArtSettings()).not.toBeNull())
   expect(connection.getCachedArtSettings()?.artmodeSettings).toEqual({
     legacy: true,
     data: [
@@ -98,7 +98,7 @@ test('a TV without a slideshow is asked for it only once', async () => {
 
 test('cached settings are only used for their TV, and not cached if a setting changes while they are read', async () => {
   const { connection, otherTv } = await pair({ kind: 'frame-2022' })
-  await soon(() => expect(connection.getCachedArtSettings()?.tvIp).toBe(first.ip))
+  await eventually(() => expect(connection.getCachedArtSettings()?.tvIp).toBe(first.ip))
   otherTv.planAnswer('get_artmode_settings', { delayMs: 60 })
   await connection.connect(second)
   expect(connection.getCachedArtSettings()).toBeNull()
@@ -116,11 +116,11 @@ test('if a TV doesn’t answer, its last message says whether it is in Art Mode'
   expect(await connection.getArtmodeStatus()).toBeNull()
   tv.art.setArtMode(false)
   tv.art.broadcast('art_mode_changed', { status: 'OFF' })
-  await soon(() => expect(told).toEqual(['off']))
+  await eventually(() => expect(told).toEqual(['off']))
   expect(await connection.getArtmodeStatus()).toMatchObject({ value: 'off', cached: true })
   tv.art.broadcast('art_mode_changed', { status: 'ON' })
   tv.art.broadcast('go_to_standby', {})
-  await soon(() => expect(told).toEqual(['off', 'on', 'off']))
+  await eventually(() => expect(told).toEqual(['off', 'on', 'off']))
 
   connection.disconnect()
   await connection.connect(first)

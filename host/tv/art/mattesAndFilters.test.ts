@@ -3,7 +3,7 @@ import { startHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
 import { supportsMattesForArtItem } from '../../../shared/tvArtItemRules'
 import { filterIdOf, normalizeContentIds } from './artItemRules'
-import { soon } from '../../testWait'
+import { eventually } from '../../../script/eventually'
 import { createTestTvServices } from '../testTvServices'
 import { TvMattesAndFilters } from './mattesAndFilters'
 
@@ -43,7 +43,7 @@ test('a mat is set on all pieces that support it, and the piece on screen is sho
   expect([shown!.matteId, third!.matteId]).toEqual(['modern_navy', 'modern_navy'])
   const isShownAgain = () =>
     expect(tv.receivedRequests('select_image')).toMatchObject([{ content_id: ids[0], show: true }])
-  await soon(isShownAgain)
+  await eventually(isShownAgain)
 })
 
 test('new mats don’t interrupt a programme, or hide a piece that was shown meanwhile', async () => {
@@ -51,7 +51,7 @@ test('new mats don’t interrupt a programme, or hide a piece that was shown mea
   const [shown, later] = tv.gallery.pieces.map(({ contentId }) => contentId)
   tv.art.setArtMode(false)
   const wasAsked = (times: number) =>
-    soon(() => expect(tv.receivedRequests('get_artmode_status')).toHaveLength(times))
+    eventually(() => expect(tv.receivedRequests('get_artmode_status')).toHaveLength(times))
   await library.applyMatteBulk([shown], 'modern_navy')
   await wasAsked(1)
   await new Promise((resolve) => setTimeout(resolve, 50))

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { startHome, type SimulatedHome } from '../../../simulators/home'
 import type { TvOptions } from '../../../simulators/tv/simulatedTv'
-import { soon } from '../../testWait'
+import { eventually } from '../../../script/eventually'
 import { createTestTvServices } from '../testTvServices'
 
 const tvRecord = { ip: '192.168.77.21', name: 'Living Room' }
@@ -91,7 +91,7 @@ test.each([
 test('a report contains the error of a failed question and the answers to the others', async () => {
   const { pair, tv } = await start()
   const connection = await pair(tvRecord)
-  await soon(() => expect(connection.getCachedArtSettings()).not.toBeNull())
+  await eventually(() => expect(connection.getCachedArtSettings()).not.toBeNull())
   tv.planAnswer('get_current_artwork', { error: '-9' })
   const info = await connection.gatherDiagnosticInfo(tvRecord)
   expect(info).toMatchObject({ currentArtError: 'TV error code: -9', apiVersion: '4.1.0.0' })

@@ -3,7 +3,7 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import type { SimulatedTv, TvOptions } from '../../../simulators/tv/simulatedTv'
 import { startHome } from '../../../simulators/home'
 import { testStore } from '../../storage/testStore'
-import { soon } from '../../testWait'
+import { eventually } from '../../../script/eventually'
 import { createTestTvServices } from '../testTvServices'
 import type { TvTimeLimits } from '../timeLimits'
 import { WakeOnLanService } from './wakeOnLanService'
@@ -24,7 +24,7 @@ async function start(tvs: TvOptions[], limits?: Partial<TvTimeLimits>) {
   return { lan: home.lan, link, tv: tv!, otherTv: otherTv!, main: link.connection() }
 }
 
-const until = (holds: () => boolean) => soon(() => expect(holds()).toBe(true))
+const until = (holds: () => boolean) => eventually(() => expect(holds()).toBe(true))
 
 const opened = (tv: SimulatedTv) =>
   tv.eventLog.events.filter(({ what }) => what === 'connection').map(({ name }) => name)
@@ -102,7 +102,7 @@ test('a refused token is deleted, and replaced automatically only if it was a sa
   const { link, tv, main } = await start([{ kind: 'frame-2024', person: 'allows' }])
   tv.planAnswer('art channel', { event: 'ms.channel.unauthorized' })
   await main.connection.connect(first)
-  await soon(() => expect(main.prompts().at(-1)).toBe('authorization_rejected'))
+  await eventually(() => expect(main.prompts().at(-1)).toBe('authorization_rejected'))
   expect(link.stored.has('tv_token_192.168.77.21')).toBe(false)
   expect(main.connection.connectionState).toBe('disconnected')
 
@@ -110,7 +110,7 @@ test('a refused token is deleted, and replaced automatically only if it was a sa
   main.connection.disconnect()
   tv.planAnswer('art channel', { event: 'ms.channel.unauthorized' })
   await main.connection.connect(first)
-  await soon(() => expect(main.connection.connectionState).toBe('authorized'))
+  await eventually(() => expect(main.connection.connectionState).toBe('authorized'))
   expect(tv.pairing.tokens.size).toBe(3)
 })
 
@@ -129,7 +129,7 @@ test('a stale token is replaced once without telling the user; the next immediat
   await main.connection.waitUntilAuthorized(50)
   tv.planAnswer('art channel', { event: 'ms.channel.timeout' })
   await main.connection.connect(first)
-  await soon(() => expect(main.prompts().at(-1)).toBe('authorization_timed_out'))
+  await eventually(() => expect(main.prompts().at(-1)).toBe('authorization_timed_out'))
   expect(tv.pairing.tokens.size).toBe(2)
 })
 
@@ -157,7 +157,7 @@ test('after a failed change to another TV, requests don’t reach the previous o
   ])
   otherTv.setPower('standby')
   await main.pair(first)
-  await soon(() => expect(main.connection.getCachedArtSettings()).not.toBeNull())
+  await eventually(() => expect(main.connection.getCachedArtSettings()).not.toBeNull())
   const asked = tv.receivedRequests().length
 
   const connecting = main.connection.connect(second)
@@ -304,5 +304,5 @@ test('a message of more than 8 MB closes the connection instead of blocking the 
   const { tv, main } = await start([{ kind: 'frame-2022', person: 'allows' }])
   await main.pair(first)
   tv.sendFrameToClients(Buffer.alloc(9 * 1024 * 1024, '{}'))
-  await soon(() => expect(main.connection.connectionState).not.toBe('authorized'))
+  await eventually(() => expect(main.connection.connectionState).not.toBe('authorized'))
 })

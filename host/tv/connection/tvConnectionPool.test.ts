@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
 import { startHome, type SimulatedHome } from '../../../simulators/home'
 import type { SimulatedTv, TvOptions } from '../../../simulators/tv/simulatedTv'
 import type { TvConnectionState, TvRecord } from '../../../shared/bridge/tv'
-import { soon } from '../../testWait'
+import { eventually } from '../../../script/eventually'
 import { SimpleTvConnection, type TvConnectionEvent } from './simpleTvConnection'
 import { createTestTvServices } from '../testTvServices'
 import type { PoolTimeLimits } from '../timeLimits'
@@ -63,7 +63,7 @@ describe('With simulated TVs', () => {
     pool.setSavedTvs([...saved.values()])
     return pool.reach(tv.deviceKey)
   }
-  const until = (holds: () => boolean) => soon(() => expect(holds()).toBe(true))
+  const until = (holds: () => boolean) => eventually(() => expect(holds()).toBe(true))
   const allAuthorized = () => until(() => pool.status().every(({ state }) => state === 'authorized'))
 
   test('a TV that loses power is connected again automatically, and the others stay connected', async () => {

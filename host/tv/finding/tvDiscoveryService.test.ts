@@ -8,7 +8,7 @@ import { ScriptedDesktop, type Script } from '../../../platform/scripted/desktop
 import type { DiscoveredTv, ScanProgress } from '../../../shared/bridge/tv'
 import { startHome, type SimulatedHome } from '../../../simulators/home'
 import { testFolder } from '../../storage/testFolder'
-import { soon } from '../../testWait'
+import { eventually } from '../../../script/eventually'
 import { isArtCapableTv } from './discoveredTv'
 import { TvDiscoveryService } from './tvDiscoveryService'
 
@@ -106,7 +106,7 @@ test('a TV that tells no name gets the one in its SSDP answer', async () => {
   const lan = { ...home.lan, interfaces: () => [] }
   const { service, found } = discoveryIn(lan, {}, { ...usualLimits, ssdp: 300 })
   await service.discoverTVs()
-  await soon(() => expect(found).toHaveLength(1))
+  await eventually(() => expect(found).toHaveLength(1))
   expect(found[0]?.name).toContain('Samsung UPnP')
   expect(found[0]?.deviceInfo.id).toMatch(/^uuid:/)
   expect(await service.discoverByIP('192.168.77.21')).toMatchObject({

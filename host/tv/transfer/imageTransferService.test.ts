@@ -8,7 +8,7 @@ import type { TransferResult } from '../../../shared/bridge/sending'
 import { startHome } from '../../../simulators/home'
 import type { SimulatedTv, TvOptions } from '../../../simulators/tv/simulatedTv'
 import { testFolder } from '../../storage/testFolder'
-import { soon } from '../../testWait'
+import { eventually } from '../../../script/eventually'
 import { createTestTvServices } from '../testTvServices'
 import type { TvTimeLimits } from '../timeLimits'
 import { formatTvDate } from '../tvDates'
@@ -101,7 +101,7 @@ test('when a connection closes, its upload fails at once, and those on other con
   otherTv.behaviour.confirmAfterMs = 100
   const { path } = await pictureFile()
   const uploads = Promise.allSettled([send(path), send(path, other)])
-  await soon(() => expect(tv.receivedRequests('send_image')).toHaveLength(1))
+  await eventually(() => expect(tv.receivedRequests('send_image')).toHaveLength(1))
   tv.closeChannels(1000)
   const [lost, kept] = await uploads
   expect(lost).toMatchObject({
@@ -134,12 +134,12 @@ test('a late confirmation of a picture confirms only a new upload of the same pi
     })
 
   const sent = send(next.path)
-  await soon(() => expect(received()).toHaveLength(2))
+  await eventually(() => expect(received()).toHaveLength(2))
   confirm()
   await expect(sent).rejects.toThrow('Upload timeout')
 
   const again = send(lost.path)
-  await soon(() => expect(received()).toHaveLength(3))
+  await eventually(() => expect(received()).toHaveLength(3))
   confirm()
   expect(await again).toMatchObject({ content_id: 'MY_F0002' })
 })
@@ -149,7 +149,7 @@ async function isRightBesidePhone(tv: SimulatedTv, send: (file: string) => Promi
   const { path, data } = await pictureFile()
   const before = tv.gallery.pieces.length
   const sending = send(path)
-  await soon(() => expect(tv.gallery.pieces.length).toBeGreaterThan(before))
+  await eventually(() => expect(tv.gallery.pieces.length).toBeGreaterThan(before))
   tv.art.broadcast('image_added', { request_id: 'of the phone', content_id: 'MY_F0001' })
   const { content_id: id } = await sending
   return data.equals(await tv.pictures.originalFile(tv.gallery.find(id)!))
@@ -209,7 +209,7 @@ test('a picture that has arrived while Orvella was ending isn’t sent again aft
   })
   const { path } = await pictureFile()
   send(path).catch(() => {})
-  await soon(() => expect(tv.gallery.pieces).toHaveLength(2))
+  await eventually(() => expect(tv.gallery.pieces).toHaveLength(2))
   const next = createTestTvServices(home.lan, {}, new Map(link.stored))
   connection.disconnect()
   tv.behaviour.uploadFault = null
@@ -287,7 +287,7 @@ test('when the connection changes to another TV, that TV neither gets nor confir
   )
   const { path } = await pictureFile()
   const early = send(path).catch((error: Error) => error.message)
-  await soon(() => expect(tv.receivedRequests('api_version')).toHaveLength(1))
+  await eventually(() => expect(tv.receivedRequests('api_version')).toHaveLength(1))
   await connection.connect(second)
   expect(await early).toBe('Not connected to TV')
   expect(otherTv.receivedRequests('send_image')).toEqual([])
@@ -296,7 +296,7 @@ test('when the connection changes to another TV, that TV neither gets nor confir
   await connection.waitUntilAuthorized(1000)
   tv.behaviour.uploadFault = 'never confirms'
   const late = send(path)
-  await soon(() => expect(tv.receivedRequests('send_image')).toHaveLength(1))
+  await eventually(() => expect(tv.receivedRequests('send_image')).toHaveLength(1))
   late.catch(() => {})
   await connection.connect(second)
   await connection.waitUntilAuthorized(1000)
