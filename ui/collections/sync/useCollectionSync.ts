@@ -7,7 +7,7 @@ import { useStore, useStoreActions, useStoreState } from '../../appStore'
 import type { UserCollection } from '../userCollection'
 import type { ActiveSync } from './activeSync'
 import { confirmRemovalFromTv } from './confirmRemovalFromTv'
-import { startCollectionSync } from './startCollectionSync'
+import { runCollectionSync } from './runCollectionSync'
 
 const following: readonly string[] = ['syncing', 'failed', 'interrupted']
 
@@ -59,12 +59,12 @@ export function useCollectionSync({ id, name }: UserCollection, totalItems: numb
   const start = async ({ tvKey, tvName }: SyncedTv, clearScope: ClearScope) => {
     store.getActions().sendTargetTvKey.set(tvKey)
     if (!(await confirmRemovalFromTv(clearScope, { tvName, collectionName: name }))) return
-    await startCollectionSync({ collectionId: id, tvKey, tvName, clearScope, totalItems }, store)
+    await runCollectionSync({ collectionId: id, tvKey, tvName, clearScope, totalItems }, store)
     await read()
   }
   const resume = async () => {
     if (!stored || !tvKey) return
-    await startCollectionSync({ collectionId: id, tvKey, resumed: runOf(stored, id, tvKey) }, store)
+    await runCollectionSync({ collectionId: id, tvKey, resumed: runOf(stored, id, tvKey) }, store)
     await read()
   }
   const status: TvSyncStatus | ActiveSync | null = isSyncing ? own : stored

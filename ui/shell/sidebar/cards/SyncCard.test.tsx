@@ -4,7 +4,7 @@ import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ActiveTvSync, CollectionSyncProgress } from '../../../../shared/bridge/library'
 import type { UserCollection } from '../../../collections/userCollection'
-import { startCollectionSync } from '../../../collections/sync/startCollectionSync'
+import { runCollectionSync } from '../../../collections/sync/runCollectionSync'
 import { openTestWindow } from '../../../testWindow'
 import { SyncCard } from './SyncCard'
 
@@ -98,7 +98,7 @@ test('if a second sync is refused, the card shows the first one again', async ()
   const { hear, refuse, store } = open()
   await hear({ ...run, phase: 'upload', currentItem: 1 } as CollectionSyncProgress)
   store.getActions().userCollections.addCollection({ id: 'd', name: 'Morning' } as UserCollection)
-  act(() => void startCollectionSync({ collectionId: 'd', tvKey: 'hall' }, store))
+  act(() => void runCollectionSync({ collectionId: 'd', tvKey: 'hall' }, store))
   await refuse()
   expect(told).toEqual(['The TV is gone'])
   expect(screen.getByText('Syncing to Hall')).toBeTruthy()

@@ -3,7 +3,7 @@ import { Info } from 'lucide-react'
 import toast from 'react-hot-toast'
 import { syncOutcomeMessage } from '../../../collections/sync/syncTexts'
 import { useStore, useStoreActions } from '../../../appStore'
-import { startCollectionSync } from '../../../collections/sync/startCollectionSync'
+import { runCollectionSync } from '../../../collections/sync/runCollectionSync'
 import type { ActiveSync } from '../../../collections/sync/activeSync'
 
 /**
@@ -28,7 +28,7 @@ export function useSyncMessagesAndResume(sync: ActiveSync | null) {
 
   const resume = async (stopped: ActiveSync) => {
     setResuming(true)
-    await startCollectionSync(
+    await runCollectionSync(
       { collectionId: stopped.collectionId, tvKey: stopped.tvKey, resumed: stopped },
       store,
     )

@@ -25,7 +25,7 @@ function isConfirmationOld(status: TvSyncStatus | null): boolean {
  * Sends a collection to a TV. The sidebar shows the progress and the result. If the sync can't start or stops with an
  * error, tells the user why and returns null.
  */
-export async function startCollectionSync(
+export async function runCollectionSync(
   request: SyncStart,
   { getState, getActions }: Pick<typeof appStore, 'getState' | 'getActions'> = appStore,
 ): Promise<TvSyncStatus | CancelledSync | null> {
