@@ -72,8 +72,8 @@ export interface WindowEvents {
 }
 
 /**
- * The connection to a loaded page. A reload creates a new one, so the new page gets no messages that were meant for the
- * old one.
+ * The connection to a loaded page. A reload creates a new connection, so that the new page gets no messages for the old
+ * one.
  */
 export interface DesktopPage {
   readonly destroyed: boolean

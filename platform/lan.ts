@@ -36,7 +36,7 @@ export interface Lan {
   interfaces(): LanInterface[]
   /**
    * Returns the address to connect to for a port of a TV, or null if nothing can answer there. Never connect to the
-   * TV's own address, because simulated TVs can't be reached by it.
+   * TV's own address, because a simulated TV can't be reached there.
    */
   tcp(host: string, port: number): LanAddress | null
   openUdp(options: { broadcast: boolean; localAddress?: string }): Promise<LanUdpSocket>

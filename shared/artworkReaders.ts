@@ -87,8 +87,8 @@ export const urlLargeEnoughForTv = ({ urls, full_url, url }: Artwork): string | 
   first(urls?.raw, urls?.full, full_url, url)
 
 /**
- * The address of the picture for tiles and progress cards. It is a medium size if the record has no thumbnail, but
- * never the original, which can be very large.
+ * The address of the picture for tiles and progress cards. Prefers small sizes, and leaves out `urls.full` and
+ * `urls.raw`, which can be very large.
  */
 export const tileUrlOf = (artwork: Artwork): string | null =>
   first(
@@ -101,7 +101,7 @@ export const tileUrlOf = (artwork: Artwork): string | null =>
     artwork.url,
   )
 
-/** The address of the picture for a large preview. It is a thumbnail if the record has no larger size. */
+/** The address of the picture for a large preview. If the record has no larger size, this is a thumbnail. */
 export const previewUrlOf = (artwork: Artwork): string | null =>
   first(
     artwork.urls?.regular,

@@ -246,7 +246,7 @@ export const bridgeGroups = {
           options?: { attempts?: number },
         ) => UploadResult
       >(),
-    /** The host never sends this event. */
+    /** Listeners can be added, but the host doesn't report the progress of uploads. */
     onUploadProgress: rawEvent<[unknown]>(),
   },
 

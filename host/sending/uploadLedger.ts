@@ -149,7 +149,8 @@ export class UploadLedger {
   /**
    * Removes pieces that were sent before `sentBefore` and are no longer on the TV. Some TVs briefly list only a part of
    * their pieces, so a missing piece with a known date is kept until the TV lists its id with another date. A missing
-   * piece without a date is removed at once, because it couldn't be told from a later piece with the same id.
+   * piece without a date is removed at once, because Orvella couldn't tell it apart from a later piece with the same
+   * id.
    */
   removeMissing(tv: TvIdentity, artList: readonly TvArtItem[], sentBefore: number): Promise<boolean> {
     const listed = new Map(artList.map((item) => [item.content_id, item]))

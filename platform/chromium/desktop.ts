@@ -53,7 +53,7 @@ export interface ChromiumOptions {
   /** By default "screen", or "none" on a computer without a display. */
   display?: Display
   endProcess?: (code: number) => void
-  /** Shows a text to the person who has started the application. By default, it goes to the console. */
+  /** Shows a text to the person who has started the application. By default, prints it to the console. */
   tell?: (text: string) => void
 }
 

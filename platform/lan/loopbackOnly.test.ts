@@ -13,8 +13,8 @@ test('after allowOnlyLoopbackConnections, connections to this computer still wor
     expect(await (await fetch(`http://${host}:${port}`)).text()).toBe('here')
   }
 
-  // Addresses that are reserved for tests and examples.
   const refusal = expect.stringContaining('is not on this machine') as string
+  // These addresses are reserved for tests and examples, so nobody is reached if the test fails.
   for (const address of ['http://192.0.2.1/', 'https://pictures.invalid/', 'http://127.0.0.1.invalid/']) {
     await expect(fetch(address)).rejects.toMatchObject({ cause: { message: refusal } })
   }

@@ -16,8 +16,8 @@ interface HomeMap {
    */
   udpPort: number
   /**
-   * The devices, by address. `ports` maps their ports to those of 127.0.0.1. Ports that are missing there stay the
-   * same.
+   * The devices, by address. `ports` maps a device's ports to those of 127.0.0.1. A port that isn't in `ports` has the
+   * same number on 127.0.0.1.
    */
   hosts: Record<string, { ports: Record<string, number>; arp: string }>
   /** How far the home's clock has been set forward, in milliseconds. */
@@ -32,8 +32,8 @@ const RETRY_MS = 1000
 const EMPTY: HomeMap = { interfaces: [], udpPort: 0, hosts: {} }
 
 /**
- * Connects to the simulated home at an address such as "http://127.0.0.1:40000", which may be another process. While no
- * home runs there, the network is empty. A home that starts later is found automatically.
+ * Connects to the simulated home at an address such as "http://127.0.0.1:40000". The home may run in another process.
+ * While no home runs there, the network is empty. A home that starts later is found automatically.
  */
 export async function createSimulatedLan(address: string | null): Promise<SimulatedLan> {
   let map = EMPTY

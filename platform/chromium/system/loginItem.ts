@@ -30,9 +30,9 @@ export class LoginItem {
   constructor(
     private readonly platform: PlatformName,
     home: string,
-    /** Program and arguments of this application. */
+    /** The program and the arguments that start this copy of Orvella. */
     private readonly command: string[],
-    /** The folder with the settings of a Linux user. */
+    /** On Linux, the folder with the user's settings. */
     configFolder = join(home, '.config'),
   ) {
     this.path = {
