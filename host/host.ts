@@ -134,7 +134,8 @@ export function createHost(options: HostOptions) {
       void tray.updateTrayContextMenu()
     },
   })
-  // When a simulated clock is set forward, automations in the skipped time are handled as after sleep.
+  // When a simulated clock is set forward, automations in the skipped time are handled in the same way as after the
+  // computer has slept.
   options.lan.clock?.onSet(() => scheduler.resumeAfterSleep())
   const scenes = new SceneService(storage, join(userData, 'scenes'))
   const recentSends = new RecentSends(storage, join(userData, 'wall-setups'))

@@ -87,7 +87,7 @@ test('a thumbnail is fetched once, can be read while the TV is off, and is delet
   tv.servers.cutAllConnections()
   await eventually(() => expect(host.tvConnections.isConnected(known)).toBe(false))
   await expect(ask('tvArt.getThumbnail', known, 'MY_F0001', { version })).rejects.toThrow('Not connected')
-  // The renewed thumbnail is stored in the background.
+  // The renewed thumbnail is stored in the background, so it may not be in the cache yet.
   await eventually(async () =>
     expect(await ask('tvArt.getCachedThumbnail', known, 'MY_F0001', version)).toBe(picture),
   )

@@ -60,7 +60,7 @@ async function createStudio(start: Parameters<typeof startLibrary>[0] = {}) {
       library.convertToLocal({ collectionId: ID, remoteImages, imageProcessor, onProgress }),
     append: (localInputs: Artwork[]) =>
       library.appendToLocalCollection({ collectionId: ID, localInputs, imageProcessor }),
-    /** The numbers of the collection's pictures. A listed picture without a file reads "… is gone". */
+    /** The numbers of the collection's pictures. If a listed file doesn't exist, its entry is "… is gone" instead. */
     shown: async () => {
       const { localArtifacts } = await library.getCollectionState(ID)
       return localArtifacts.map(({ localPath, sourceImageId, title }) =>

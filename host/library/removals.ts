@@ -39,7 +39,10 @@ export class Removals {
     })
   }
 
-  /** Finds missing files. Throws if the library's drive is disconnected, because all files would seem to be missing. */
+  /**
+   * Finds the files that a collection lists, but that no longer exist. Throws if the library's drive is disconnected,
+   * because all files would seem to be missing.
+   */
   async findMissingArtifacts(
     collectionId: string,
   ): Promise<{ artifacts: LocalArtifact[]; missing: LocalArtifact[] }> {

@@ -99,7 +99,7 @@ test('nothing that was saved is lost if Orvella is killed at any single change o
     await store.atomicWrite('large', large)
     life = killedAt
     let saved = 0
-    // The larger values make the store write its own file anew from time to time.
+    // Some values are large, so that the store writes its own file anew from time to time.
     for (let n = 1; n <= 30 && life > 0; n++) {
       const value = { n, text: n % 5 ? '' : large }
       if (await store.atomicWriteAll({ one: value, other: value })) saved = n

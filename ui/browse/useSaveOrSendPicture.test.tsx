@@ -43,7 +43,7 @@ const attic: WindowTv = { ip: '10.0.0.2', name: 'Attic', orientation: 'portrait'
 let road: ReturnType<typeof useSaveOrSendPicture>
 let library: ReturnType<typeof createTestLibrary>
 let host: FakeBridge
-/** Finishes the uploads that have begun, one after another. */
+/** Each function finishes one of the uploads that have begun. */
 let arrivals: Array<() => void>
 /** Makes the latest upload fail. */
 let refuse: () => void

@@ -322,7 +322,7 @@ function findArtContentDetailInPayload(payload: unknown, contentId: string): TvA
 
 const listOf = (field: unknown): unknown[] => readList(field) ?? []
 
-/** The ids of the pieces in a TV's message that pieces were added or deleted. */
+/** The ids of the pieces that a TV's message reports as added or deleted. */
 export const reportedPieceIds = ({ content_id: contentId, content_id_list: list }: TvAnswer): string[] =>
   [contentId, ...listOf(list).map((item) => isObject(item) && item.content_id)].flatMap(
     (id) => stringOrNull(id) || [],

@@ -45,7 +45,7 @@ export async function dispatchMessage(
     if (pairing) await pairing
   } finally {
     // When a client connects, the TV sends that client's data to all others, pairing token included. So tokens are
-    // removed.
+    // removed before the message is passed on.
     context.forward(answer ? message : (loggable(message) as TvMessage), answer)
   }
 }

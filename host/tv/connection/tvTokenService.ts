@@ -260,8 +260,8 @@ export class TvTokenService {
 }
 
 /**
- * After these messages, the TV won't send a token any more. For each message, this is the event that listeners get.
- * Null means no event.
+ * After these messages, the TV won't send a token any more. The values are the events that listeners get; null means no
+ * event.
  */
 const ENDINGS: Record<string, TokenAuthorizationEvent['type'] | null> = {
   'ms.channel.unauthorized': 'token_acquisition_rejected',

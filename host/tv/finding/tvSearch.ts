@@ -150,7 +150,7 @@ export class TvSearch {
     return this.storeFoundDevice('port_scan', describeTv(ip, port, info)) ? 'found' : 'duplicate'
   }
 
-  // Used by the SSDP search and the scan
+  // Methods that both the SSDP search and the scan use
 
   /** Asks one port after another, and returns the first valid answer. Null if there is none. */
   private async ask(

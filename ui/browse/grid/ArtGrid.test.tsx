@@ -89,7 +89,7 @@ test('a picture shows which collections and TVs have it, and new results don’t
   expect(first.getByRole('img', { name: '2 more collections' }).textContent).toBe('+2')
   expect(within(tile(2)).queryByRole('button', { name: /^Open/ })).toBeNull()
 
-  // Only the answer to the latest request counts, even if it arrives first.
+  // The second request is answered first. The late answer to the first request must be ignored.
   await act(() => fire('tvTracking.onChange', { updatedAt: 1 }))
   await act(async () => asked[1]!.answer(['', 'Hallway']))
   await act(async () => asked[0]!.answer(['Attic', 'Attic']))

@@ -19,7 +19,7 @@ const columns = () =>
     .locator('[data-zoom-grid]')
     .evaluate((grid) => getComputedStyle(grid).gridTemplateColumns.split(' ').length)
 
-/** The middle of the picture `tile` in the window, and the grid's CSS transform. */
+/** Returns the middle of the picture `tile`, as a point in the window, and the grid's CSS transform. */
 const look = () =>
   page.evaluate((selector) => {
     const { top, height, left, width } = document.querySelector(selector)!.getBoundingClientRect()

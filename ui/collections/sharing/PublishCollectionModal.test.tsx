@@ -20,7 +20,7 @@ const ready = { isAuthenticated: true, isEmailVerified: true, imageCount: 6, onC
 function Publishing() {
   const [name, setName] = useState('Hall')
   const publish = async (newName: string) => {
-    // Like the account server: saves the name first, and refuses it afterwards.
+    // Acts like the account server, which saves the new name before it refuses to publish the collection.
     await Promise.resolve()
     setName(newName)
     await new Promise((resolve) => setTimeout(resolve))

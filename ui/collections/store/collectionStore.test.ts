@@ -244,7 +244,7 @@ test.each([
   await new Promise((resolve) => setTimeout(resolve, 2))
 
   for (const read of [actions().refreshExternalCollectionImages, actions().loadUserCollections]) {
-    // If an answer announces a second page, the server must give the same answer again for that page.
+    // If an answer announces a second page, the window requests this page, too, and gets the same answer.
     const times =
       'total' in body.json && !('totalPages' in body.json) && body.json.images.length === 1 ? 2 : 1
     server.fault(`/api/user-collections/${trips.id}/images`, { body, times })
@@ -345,7 +345,7 @@ test('a crop that is added during a slow load is shown afterwards, and only once
   const trips = onAccount('Trips', [row('1')])
   await signIn(ada)
   await actions().loadUserCollections()
-  // The rows are read before the crop is added, and arrive after it.
+  // This answer has the rows as they were before the crop is added, but arrives after it was added.
   const rows = { images: trips.images, total: 1 }
   server.fault(`/api/user-collections/${trips.id}/images`, {
     body: { json: rows },

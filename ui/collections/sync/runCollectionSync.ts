@@ -22,8 +22,8 @@ function isConfirmationOld(status: TvSyncStatus | null): boolean {
 }
 
 /**
- * Sends a collection to a TV. The sidebar shows the progress and the result. If the sync can't start or stops with an
- * error, tells the user why and returns null.
+ * Sends a collection to a TV, and resolves when the sync has ended. The sidebar shows the progress and the result. If
+ * the sync can't start or stops with an error, tells the user why and returns null.
  */
 export async function runCollectionSync(
   request: SyncStart,
