@@ -1,8 +1,8 @@
 import { isOnDomain, pictureHosts } from './pictureHosts'
 
 /**
- * Changes the address of an Unsplash photo from the catalogue, which is cropped to one orientation. The new address has
- * the whole picture, large enough for a TV, so that the user can crop it freely.
+ * In the catalogue, the addresses of Unsplash photos lead to pictures that are cropped to one orientation. Returns the
+ * address of the whole picture, large enough for a TV, so that the user can crop it freely.
  */
 export function uncroppedUnsplashUrl(rawUrl: string): string {
   if (typeof rawUrl !== 'string' || !URL.canParse(rawUrl)) return rawUrl

@@ -220,7 +220,7 @@ export interface CollectionSyncRequest {
   /** The TV that gets the collection. It needn't be the connected TV. */
   tvKey: TvKey
   resume?: boolean
-  /** True has the same effect as the scope "all". Earlier versions used it instead. */
+  /** Earlier versions used this instead of `clearScope`. True means the scope "all". */
   clearExisting?: boolean
   clearScope?: ClearScope | null
   remoteImages?: Artwork[]

@@ -159,8 +159,8 @@ export interface SaveCurrentResult {
   /** The number of TVs that are missing in the scene, because they didn't report what they show. */
   missing: number
   /**
-   * If a scene with the same pieces already existed, it was renamed. This is its earlier name. Null if the scene is new
-   * or has kept its name.
+   * If a scene with the same pieces already existed, that scene was renamed, and this is its earlier name. Null if the
+   * scene is new or has kept its name.
    */
   renamedFrom: string | null
 }

@@ -62,8 +62,7 @@ export interface TvConnectOptions {
    */
   byItself?: boolean
   /**
-   * False if this screen opens only because the window was reopened. A TV that somebody has switched off then stays
-   * off.
+   * False if the screen opens only because the window was reopened. A TV that somebody has switched off then stays off.
    */
   wakes?: boolean
 }
@@ -197,7 +196,8 @@ export interface DeletedArt {
   deleted: string[]
   failed: string[]
   /**
-   * The requested pieces that were no longer on the TV. If another piece has one of these ids now, it stays on the TV.
+   * The pieces that should be deleted, but were no longer on the TV. If another piece has one of these ids now, that
+   * piece stays on the TV.
    */
   gone?: string[]
 }

@@ -7,7 +7,10 @@ import { createSyncStatusItem } from './syncItems'
 const tvKey = 'simulated-tv'
 const tvName = 'Simulated TV'
 
-/** Imitates a sync without a TV, with the same events and status, to test how the window shows it. */
+/**
+ * Imitates a sync without a TV, to test how the window shows syncs. Sends the same events and stores the same status as
+ * a real sync.
+ */
 export async function simulateCollectionTvSync(
   host: Pick<Host, 'library' | 'pushes' | 'collectionSyncRuns'>,
   request: SimulatedSyncRequest,

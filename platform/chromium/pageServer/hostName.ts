@@ -4,8 +4,8 @@ import { join } from 'node:path'
 
 /**
  * Returns a host name for the page's server that no other server on this computer has. Browsers send cookies to all
- * ports of a host, so other servers would otherwise get the cookie with the secret in the user's own browser. The name
- * stays the same at each start, because the page's local storage belongs to it.
+ * ports of a host name, so the user's own browser would otherwise also send the cookie with the secret to other
+ * servers. The name stays the same at each start, because the page's local storage belongs to it.
  */
 export function uniqueHostName(userData: string): string {
   const file = join(userData, 'host-name')

@@ -149,7 +149,7 @@ window.open = (address) => {
   return null
 }
 
-// If the user drops a file in the wrong place, the browser would replace the page by the file. This prevents it.
+// Browsers open a file that the user drops in the wrong place, and the page would be gone. This prevents it.
 for (const name of ['dragover', 'drop'] as const) {
   addEventListener(name, (event) => {
     if (event.defaultPrevented) return

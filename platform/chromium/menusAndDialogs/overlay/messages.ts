@@ -22,7 +22,7 @@ export interface Folder {
   entries: FolderEntry[]
   /** Folders that the user often needs, such as Pictures and Downloads. */
   places: { name: string; path: string }[]
-  /** The drives on Windows, because no folder contains them all. */
+  /** The drives of this computer. Empty except on Windows, where no folder contains all drives. */
   drives: string[]
   /** Set if the folder can't be read: the reason, for the user. */
   problem?: string
