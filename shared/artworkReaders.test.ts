@@ -3,7 +3,7 @@ import type { Artwork } from './artwork'
 import {
   catalogueIdsOf,
   largestUrlOf,
-  previewUrlOf,
+  largePreviewUrlOf,
   urlLargeEnoughForTv,
   shownSourceOf,
   shownTitleOf,
@@ -30,11 +30,13 @@ test.each<[string, Artwork, string[]]>([
 
 test('each function prefers the size that suits its purpose', () => {
   const sized: Artwork = { urls: { thumb: 't', regular: 'r', full: 'f', raw: 'w' }, url: 'u' }
-  const chosen = [largestUrlOf, urlLargeEnoughForTv, previewUrlOf, tileUrlOf].map((choose) => choose(sized))
+  const chosen = [largestUrlOf, urlLargeEnoughForTv, largePreviewUrlOf, tileUrlOf].map((choose) =>
+    choose(sized),
+  )
   expect(chosen).toEqual(['w', 'w', 'r', 't'])
 
   const small: Artwork = { urls: { thumb: 't', regular: 'r', full: '' }, full_url: 'f' }
-  expect([largestUrlOf(small), urlLargeEnoughForTv(small), previewUrlOf(small)]).toEqual(['r', 'f', 'r'])
+  expect([largestUrlOf(small), urlLargeEnoughForTv(small), largePreviewUrlOf(small)]).toEqual(['r', 'f', 'r'])
 
   const file: Artwork = { localPath: '/a.jpg', url: 'u' }
   expect([tileUrlOf(file), tileUrlOf({ url: 'u' })]).toEqual(['local-file://%2Fa.jpg', 'u'])

@@ -102,7 +102,7 @@ export const tileUrlOf = (artwork: Artwork): string | null =>
   )
 
 /** The address of the picture for a large preview. If the record has no larger size, this is a thumbnail. */
-export const previewUrlOf = (artwork: Artwork): string | null =>
+export const largePreviewUrlOf = (artwork: Artwork): string | null =>
   first(
     artwork.urls?.regular,
     artwork.urls?.full,

@@ -267,9 +267,7 @@ export class AccountDataSync {
     }
   }
 
-  /**
-   * Adds the fields that only this computer knows of its TVs, and fills in defaults in the same way as the settings.
-   */
+  /** Adds the fields of TVs that only this computer stores. Missing and invalid values get their defaults. */
   private completed(tv: TvPreferencesDraft): TvPreferences {
     const selectedTVs = withLocalOnlyFields(tv.selectedTVs, this.localTvs().selectedTVs)
     return normalizeSettings({ tv: { ...tv, selectedTVs } }).tv

@@ -5,7 +5,7 @@ import { isObject } from '../../shared/jsonObject'
 import { requireCollectionId } from './collections'
 import type { LibraryRecord } from './libraryRecord'
 import { ownPropertyOrNull } from './libraryRecord'
-import { withKeyRenamed } from '../storage/changedTvKeys'
+import { withKeyRenamed } from '../storage/withKeyRenamed'
 
 export interface StatusUpdate {
   /** Whether the given items replace all stored ones. By default, they are added to the stored ones. */

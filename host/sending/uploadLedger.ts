@@ -2,7 +2,7 @@ import type { TvArtItem } from '../../shared/bridge/tv'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import { isObject } from '../../shared/jsonObject'
-import { withKeyRenamed } from '../storage/changedTvKeys'
+import { withKeyRenamed } from '../storage/withKeyRenamed'
 import { tvKeyOf, type TvKey, type TvIdentity } from '../../shared/tvKeys'
 import { isStillListed } from './duplicateFinder'
 import {

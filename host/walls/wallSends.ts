@@ -205,7 +205,10 @@ export class WallSends {
     }
   }
 
-  /** Shows the first picture on its TV, unless somebody has chosen other art for the TV during the send. */
+  /**
+   * Shows the picture that was sent to the TV, or the first one if it got several. Shows nothing if other art was chosen for
+   * the TV during the send.
+   */
   private async show({ tv, ...sent }: Ready, claim: ClaimTv, waitsForArtMode: boolean): Promise<SendOutcome> {
     const { pool, onProgress } = this.context
     const { tvKey, contentId, categoryId, thumbPath } = sent

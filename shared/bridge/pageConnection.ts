@@ -1,4 +1,4 @@
-import { decodeFrame, encodeMessage, errorFromFailure, requestErrorText } from './wire'
+import { decodeFrame, encodeMessage, errorFromFailure, errorTextForPage } from './wire'
 import type { Frame } from './wire'
 
 export type Listener = (...payload: unknown[]) => void
@@ -111,5 +111,5 @@ export class PageConnection implements HostConnection {
 }
 
 function hostGone(name: string): Error {
-  return new Error(requestErrorText(name, 'Orvella has stopped. Start it again to go on.'))
+  return new Error(errorTextForPage(name, 'Orvella has stopped. Start it again to go on.'))
 }

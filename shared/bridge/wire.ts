@@ -103,7 +103,7 @@ function put(root: unknown, path: Path, value: unknown): void {
 /** The answer to a failed request: a message for the user and, if the error has one, its code for the page's logic. */
 export function failureMessageOf(requestId: number, requestName: string, error: unknown): Failure {
   const code = isObject(error) && stringOrNull(error.code)
-  const text = requestErrorText(requestName, error)
+  const text = errorTextForPage(requestName, error)
   return code ? ['failure', requestId, text, code] : ['failure', requestId, text]
 }
 
@@ -112,7 +112,7 @@ export const errorFromFailure = ([, , text, code]: Failure): Error =>
   Object.assign(new Error(text), code !== undefined && { code })
 
 /** The error message as the page gets it. The page removes the prefix before it shows the message. */
-export function requestErrorText(requestName: string, error: unknown): string {
+export function errorTextForPage(requestName: string, error: unknown): string {
   const message = messageOf(error)
   return `Error invoking remote method '${requestName}': Error: ${message}`
 }

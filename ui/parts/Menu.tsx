@@ -25,7 +25,7 @@ export interface MenuItem {
   danger?: boolean
   /** Draws a thin line above the item. */
   separatorBefore?: boolean
-  /** If set, the item is a checkbox. */
+  /** Whether the item is ticked. If undefined, the item isn't a checkbox. */
   checked?: boolean
   tooltip?: string
 }

@@ -23,7 +23,7 @@ import {
   isArtChosenPerTv,
   isReframed,
   stagedById,
-  wholeWallPicture,
+  pictureForAllTvs,
   type WallArt,
 } from './art/wallArt'
 import { dropHint, queueHighlight } from './art/wallDrag'
@@ -54,7 +54,7 @@ export function WallWithArt({ wall, tvs, art, change, dragging, statuses, onSetU
   const [hovered, hover] = useState<HoveredPiece | null>(null)
   const { framed, gestures } = useArtFraming(art, panels, change)
 
-  const whole = wholeWallPicture(art)
+  const whole = pictureForAllTvs(art)
   const isEach = isArtChosenPerTv(art)
   const cropTarget = tvBeingFramed(art)
   const boxes = useMemo(

@@ -1,6 +1,6 @@
 import { isArticImageUrl } from '../../shared/articUrl'
 import type { Artwork } from '../../shared/artwork'
-import { previewUrlOf, shownSourceOf, tileUrlOf } from '../../shared/artworkReaders'
+import { largePreviewUrlOf, shownSourceOf, tileUrlOf } from '../../shared/artworkReaders'
 import { IMAGE_PROXY_PATH, imageProxyUrl, isOnDomain, pictureHosts } from '../../shared/pictureHosts'
 import { accountServerHosts, accountServerOrigin } from './account/accountServer'
 
@@ -49,7 +49,7 @@ export const directThumbnailUrlOf = (image: Artwork): string | null =>
 
 /** The address from which the page loads an artwork's large picture. */
 export const largePictureUrlOf = (image: Artwork): string | null =>
-  toDirectImageUrl(previewUrlOf(image), image)
+  toDirectImageUrl(largePreviewUrlOf(image), image)
 
 function loadsDirectly(url: string): boolean {
   if (/^(local-file:\/\/|data:|blob:)/.test(url) || !URL.canParse(url)) return true

@@ -4,7 +4,7 @@ import type { SavedTv } from '../../../shared/bridge/settings'
 import {
   describeAction,
   trayLabelOf,
-  automationTargetState,
+  automationTargetStatus,
   type IsConnected,
   type PrimaryTvTrayState,
 } from './trayTexts'
@@ -72,7 +72,7 @@ function automationMenuItem(
   commands: TrayCommands,
 ): MenuItem | null {
   try {
-    const target = automationTargetState(automation, savedTvs, primaryTv, isConnected)
+    const target = automationTargetStatus(automation, savedTvs, primaryTv, isConnected)
     return {
       label: trayLabelOf(automation),
       submenu: [

@@ -2,7 +2,7 @@ import { describe, expect, test } from 'vitest'
 import type { Automation, AutomationAction } from '../../../shared/bridge/automations'
 import type { SavedTv } from '../../../shared/bridge/settings'
 import { trayRunQuestion } from './runNow'
-import { describeAction, trayLabelOf, getPrimaryTvTrayState, automationTargetState } from './trayTexts'
+import { describeAction, trayLabelOf, getPrimaryTvTrayState, automationTargetStatus } from './trayTexts'
 import { timingForTray, type TimedAutomation } from './timingForTray'
 
 const action = (type: string, params: object = {}) => ({ type, params }) as AutomationAction
@@ -95,7 +95,7 @@ describe('Where an automation runs', () => {
   ])('The menu says: %s', (statusLabel, isConnected, automation) => {
     const isLiving = (tv: SavedTv) => tv === living
     const primary = getPrimaryTvTrayState(hallway, isLiving)
-    const state = automationTargetState(automation, [living, hallway], primary, isLiving)
+    const state = automationTargetStatus(automation, [living, hallway], primary, isLiving)
     expect(state).toMatchObject({ statusLabel, isConnected })
   })
 })

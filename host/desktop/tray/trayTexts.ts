@@ -6,12 +6,12 @@ import { timingForTray } from './timingForTray'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 
-interface TrayTv {
+interface TrayStatus {
   isConnected: boolean
   statusLabel: string
 }
 
-export interface PrimaryTvTrayState extends TrayTv {
+export interface PrimaryTvTrayState extends TrayStatus {
   hasPrimaryTv: boolean
   tv: SavedTv | null
 }
@@ -39,12 +39,12 @@ export function getPrimaryTvTrayState(tv: SavedTv | null, isConnected: IsConnect
 }
 
 /** Where an automation runs, and whether it can run now. */
-export function automationTargetState(
+export function automationTargetStatus(
   automation: Automation,
   savedTvs: readonly SavedTv[],
-  primary: TrayTv,
+  primary: TrayStatus,
   isConnected: IsConnected,
-): TrayTv {
+): TrayStatus {
   const target = readTarget(automation)
   // An automation on several TVs can always be started, because TVs that can't be reached don't stop it.
   if (target.kind === 'wall')
@@ -62,7 +62,7 @@ export function automationTargetState(
   return { isConnected: false, statusLabel: `Target TV unavailable${name}` }
 }
 
-const stateOf = (role: 'Primary' | 'Target', tv: SavedTv, isConnected: boolean): TrayTv => ({
+const stateOf = (role: 'Primary' | 'Target', tv: SavedTv, isConnected: boolean): TrayStatus => ({
   isConnected,
   statusLabel: `${role} TV ${isConnected ? '' : 'not '}connected: ${tvNameOf(tv)}`,
 })

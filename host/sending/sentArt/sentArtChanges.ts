@@ -7,7 +7,7 @@ import { isFramingKey, type ArtworkKeys } from '../../../shared/artworkKeys'
 import { isSamePiece } from '../../tv/art/samePiece'
 import { accountIdentityOf } from './accountIdentity'
 import type { SentArtState } from './sentArtState'
-import { withKeyRenamed } from '../../storage/changedTvKeys'
+import { withKeyRenamed } from '../../storage/withKeyRenamed'
 
 /** How long it may take until a TV lists a new piece. */
 export const NEW_PIECE_LISTED_WITHIN_MS = 2 * 60 * 1000

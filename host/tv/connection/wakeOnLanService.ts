@@ -2,7 +2,7 @@ import type { Lan, LanInterface } from '../../../platform/lan'
 import type { AtomicStorageService } from '../../storage/atomicStorageService'
 import { isObject, type JsonObject } from '../../../shared/jsonObject'
 import { tvKeyOf, type TvIdentity, type TvKey } from '../../../shared/tvKeys'
-import { withKeyRenamed } from '../../storage/changedTvKeys'
+import { withKeyRenamed } from '../../storage/withKeyRenamed'
 
 /**
  * Earlier versions stored each MAC address under the TV's IP address, which explains this name. Now the TV's key is

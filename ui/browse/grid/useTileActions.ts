@@ -5,7 +5,7 @@ import { useSendTo } from '../../send/sendTo/useSendTo'
 import { useGo } from '../../window/navigation'
 import type { ArtGridProps } from './ArtGrid'
 import type { TileActions } from './ArtTile'
-import { useGridMenu } from './useGridMenu'
+import { useOpenGridMenu } from './useOpenGridMenu'
 
 /**
  * Returns the callbacks for clicks on a tile, its buttons and its badges. `showTvs` is called to list the TVs that have
@@ -17,7 +17,7 @@ export function useTileActions(
 ): TileActions {
   const { pickOnly, onSendToTV } = props
   const { chooseAndSend } = useSendTo()
-  const openMenu = useGridMenu(props)
+  const openMenu = useOpenGridMenu(props)
   const go = useGo()
   return useStableCallbacks({
     onSelect: props.onSelect,

@@ -17,8 +17,10 @@ const thumbnailSize = 480
 /** The key of a rendered picture. Different crops or mats of the same picture have different keys. */
 const variantOf = (variantKey: string | null | undefined, id: Artwork['id']) => `${variantKey || ''}\n${id}`
 
-/** Returns a function that says whether the account already has this render of a picture. */
-function rendersOf(collection: UserCollection) {
+/**
+ * Returns a function that says whether the collection on the account already has a picture with the same crop and mat.
+ */
+function createRenderCheck(collection: UserCollection) {
   const rows = new Map<string, Artwork[]>()
   for (const row of accountRowsOf(collection)) {
     const variant = variantOf(row.variantKey, row.remoteImageId || row.image_id)
@@ -37,7 +39,7 @@ function rendersOf(collection: UserCollection) {
 export const syncReproducibleReferences: UserCollections['syncReproducibleReferences'] = thunk(
   async (actions, { collection, images }, { getState }) => {
     if (isLocalOnlyCollection(collection) || !collection.userId) return 0
-    const isKnown = rendersOf(collection)
+    const isKnown = createRenderCheck(collection)
     const wanted = images
       .map((image) => ({ image, reference: toReproducibleReference(image) }))
       .filter((one): one is Rendered => one.reference !== null)

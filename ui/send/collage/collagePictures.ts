@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { previewUrlOf } from '../../../shared/artworkReaders'
+import { largePreviewUrlOf } from '../../../shared/artworkReaders'
 import type { Size } from '../../../shared/bridge/pictures'
 import { localFileUrl } from '../../../shared/localFileUrl'
 import { hostBridge } from '../../bridge'
@@ -32,7 +32,7 @@ const copyOf = ({ localPath, pictureArea }: Artwork, width: number): string | nu
 
 /** The address of a photo for a slot: a copy of its local file, or else its large web picture. */
 export const collageCellImageUrl = (image: Artwork | null | undefined): string | null =>
-  image ? (copyOf(image, slotCopyPx) ?? toDisplayImageUrl(previewUrlOf(image), image)) : null
+  image ? (copyOf(image, slotCopyPx) ?? toDisplayImageUrl(largePreviewUrlOf(image), image)) : null
 
 /** The address of the small picture that the tray shows, and that follows the pointer during a drag. */
 export const collageThumbUrl = (image: Artwork | null | undefined): string | null =>

@@ -109,7 +109,7 @@ export class TvArtItemSettings {
     }
   }
 
-  /** Ignores the answer to a running `requestForScope`. */
+  /** If `requestForScope` is still waiting for the settings of the listed pieces, its answer is ignored. */
   ignoreAnswersForScope(): void {
     this.inScopeRead++
   }

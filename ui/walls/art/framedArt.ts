@@ -6,7 +6,7 @@ import {
   tvBeingFramed,
   setFraming,
   framingOf,
-  wholeWallPicture,
+  pictureForAllTvs,
   type Framing,
   type StagedArt,
   type WallArt,
@@ -27,7 +27,7 @@ export const ART_ZOOM_STEP = 0.25
 const KEY_STEP = 0.05
 
 export function artBeingFramed(art: WallArt, panels: readonly WallPanel[]): FramedArt | null {
-  const whole = wholeWallPicture(art)
+  const whole = pictureForAllTvs(art)
   if (whole) {
     if (art.arrangement !== 'split' || panels.length === 0) return null
     return {

@@ -61,15 +61,17 @@ export const isReframed = ({ zoom, cx, cy }: Framing): boolean => zoom !== 1 || 
 
 type Tray = Pick<WallArt, 'staged' | 'arrangement'>
 
-/** The single picture that all TVs get. Null if the tray is empty, or if each TV gets art of its own. */
-export const wholeWallPicture = ({ staged, arrangement }: Tray): StagedArt | null =>
+/**
+ * The tray's only picture, if all TVs get it: split across the wall, or the same picture on each TV. Otherwise null.
+ */
+export const pictureForAllTvs = ({ staged, arrangement }: Tray): StagedArt | null =>
   staged.length === 1 && arrangement !== 'one' ? staged[0]! : null
 
 /**
  * Whether the user chooses the art for each TV. False if the tray is empty, or if all TVs get the only picture in the
  * tray.
  */
-export const isArtChosenPerTv = (art: Tray): boolean => art.staged.length > 0 && !wholeWallPicture(art)
+export const isArtChosenPerTv = (art: Tray): boolean => art.staged.length > 0 && !pictureForAllTvs(art)
 
 export const stagedById = ({ staged }: Pick<WallArt, 'staged'>, id: string | undefined): StagedArt | null =>
   staged.find((piece) => piece.id === id) ?? null
@@ -120,7 +122,7 @@ export function withSelection(art: WallArt, ids: readonly string[]): WallArt {
 }
 
 export function removeStaged(art: WallArt, id: string): WallArt {
-  if (wholeWallPicture(art)) return clearArt(art)
+  if (pictureForAllTvs(art)) return clearArt(art)
   const without = [...art.queues.keys()].reduce((art, tvKey) => removeFromQueue(art, tvKey, id), art)
   return {
     ...without,
@@ -145,7 +147,7 @@ export function removeSent(art: WallArt, sent: WallArt): WallArt {
     art,
   )
   const isSent = ({ id }: StagedArt) =>
-    id === wholeWallPicture(sent)?.id || [...sentTo.values()].some((ids) => ids.includes(id))
+    id === pictureForAllTvs(sent)?.id || [...sentTo.values()].some((ids) => ids.includes(id))
   const isWaiting = ({ id }: StagedArt) => [...without.queues.values()].some((ids) => ids.includes(id))
   const staged = without.staged.filter((piece) => !isSent(piece) || isWaiting(piece))
   return withSelection({ ...without, staged }, without.picked)

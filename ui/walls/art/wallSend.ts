@@ -9,7 +9,7 @@ import {
   framingKey,
   isReframed,
   stagedById,
-  wholeWallPicture,
+  pictureForAllTvs,
   type Framing,
   type StagedArt,
   type WallArt,
@@ -18,7 +18,7 @@ import {
 const tvs = (count: number) => (count === 1 ? '1 TV' : `${count} TVs`)
 
 export function sendButtonLabel(art: WallArt): string {
-  if (wholeWallPicture(art)) return 'Send to Wall'
+  if (pictureForAllTvs(art)) return 'Send to Wall'
   const count = art.queues.size
   const pieces = [...art.queues.values()].flat().length
   if (count === 0) return 'Send'
@@ -28,7 +28,7 @@ export function sendButtonLabel(art: WallArt): string {
 /** The request that makes the host send the art. Null if no TV would get anything. */
 export function sendRequestOf(wall: Wall, art: WallArt): WallSendRequest | null {
   const request = { wallId: wall.id, panels: wall.panels, setupName: sendNameOf(art) }
-  const picture = wholeWallPicture(art)
+  const picture = pictureForAllTvs(art)
   if (picture) {
     return {
       ...request,
@@ -55,8 +55,8 @@ export const recipientsOf = ({ mode, panels = [], assignments = [] }: WallSendRe
 ]
 
 /**
- * The record to store for a piece on a TV. A piece that the user has moved or zoomed gets a record of its own, with the
- * crop.
+ * The record of a picture that is sent to one TV of the wall. If the user has zoomed the picture or moved it within the
+ * TV's screen, this is a copy of its record with the crop added.
  */
 function asCut({ source, width, height }: StagedArt, panel: WallPanel, framing: Framing): Artwork {
   if (!isReframed(framing)) return source
@@ -75,7 +75,7 @@ function asCut({ source, width, height }: StagedArt, panel: WallPanel, framing: 
  * of pictures.
  */
 function sendNameOf(art: WallArt): string {
-  const picture = wholeWallPicture(art)
+  const picture = pictureForAllTvs(art)
   const shown = picture ? [picture] : [...art.queues.values()].map(([first]) => stagedById(art, first))
   const names = new Set(shown.flatMap((piece) => piece?.name || []))
   const [name] = names

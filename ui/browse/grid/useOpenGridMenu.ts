@@ -11,7 +11,7 @@ const plainClick = { shiftKey: false, metaKey: false, ctrlKey: false }
  * Returns a function that opens the context menu after a right click on a picture. If the picture is selected, the menu
  * is for all selected pictures.
  */
-export function useGridMenu(props: ArtGridProps) {
+export function useOpenGridMenu(props: ArtGridProps) {
   const { getSendContextMenuItem, handleSendContextSelection } = useSendTo()
 
   return async (event: MouseEvent, image: Artwork): Promise<void> => {
