@@ -18,7 +18,7 @@ import {
   toPortableCollageRecipe,
   collagePhotoDownloadUrl,
 } from './collageLayouts'
-import { unwrapImageProxyUrl } from './collageLayouts/imageProxy'
+import { unwrapImageProxyUrl } from './collageLayouts/photoDownloadUrl'
 
 const crop = (xPct: number, yPct: number, widthPct: number, heightPct: number) => ({
   xPct,

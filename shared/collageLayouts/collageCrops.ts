@@ -7,7 +7,7 @@ const clamp = (value: number, min: number, max: number) => Math.min(max, Math.ma
  * function doesn't round the values or cut the crop at the photo's edge, unlike the function with the same name in
  * `frameMatting`.
  */
-export function normalizeCropPct(selection: Loose<CropPct>): CropPct | null {
+export function clampCropPct(selection: Loose<CropPct>): CropPct | null {
   if (!selection) return null
   const given = [selection.xPct, selection.yPct, selection.widthPct, selection.heightPct].map(Number)
   const [xPct, yPct, widthPct, heightPct] = given.map((value) => clamp(value, 0, 1)) as [
@@ -43,7 +43,7 @@ export function adaptCropPctToAspect(
   imageSize: Size | null | undefined,
   aspectRatio: number,
 ): CropPct | null {
-  const crop = normalizeCropPct(cropPct)
+  const crop = clampCropPct(cropPct)
   const { width: imageWidth, height: imageHeight } = imageSize ?? { width: 0, height: 0 }
   if (!crop || !(imageWidth > 0 && imageHeight > 0 && aspectRatio > 0)) return crop
 

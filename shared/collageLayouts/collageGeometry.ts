@@ -6,7 +6,7 @@ import {
   getTargetDimensions,
   scaleMatDetail,
 } from '../frameMatting'
-import { normalizeCropPct } from './collageCrops'
+import { clampCropPct } from './collageCrops'
 import type { CollageDivider } from './collageDividers'
 import { listDividers } from './collageDividers'
 import type { CollageSettings } from './settings'
@@ -182,7 +182,7 @@ export function getSpanCellCrops(
   spanCropPct: Loose<CropPct> = null,
 ): (CropPct | null)[] {
   const { target, cells, settings: normalized } = getCollageGeometry(orientationMode, settings)
-  const span = normalizeCropPct(spanCropPct ?? normalized.span?.cropPct)
+  const span = clampCropPct(spanCropPct ?? normalized.span?.cropPct)
   return cells.map(
     ({ left, top, width, height }) =>
       span && {

@@ -1,5 +1,5 @@
 import type { Artwork, ArtworkUrls } from '../artwork'
-import { unwrapImageProxyUrl } from './imageProxy'
+import { unwrapImageProxyUrl } from './photoDownloadUrl'
 
 const SNAPSHOT_KEYS = [
   'id',

@@ -1,7 +1,7 @@
 import type { Artwork } from '../artwork'
 import type { CropData, CropPct, Loose, OrientationMode, Size } from '../frameMatting'
 import { hashString, toOrientationMode } from '../frameMatting'
-import { normalizeCropPct } from './collageCrops'
+import { clampCropPct } from './collageCrops'
 import type { CollageImageSnapshot } from './collagePhotos'
 import {
   LOCAL_SOURCES,
@@ -100,7 +100,7 @@ export function buildCollageRecipe({
 function toRecipeCell(cell: CollageEditorCell | null | undefined): CollageRecipeCell | null {
   const image = snapshotCollageImage(cell?.image)
   if (!cell || !image) return null
-  const cropPct = normalizeCropPct(cell.cropPct)
+  const cropPct = clampCropPct(cell.cropPct)
   const imageSize = normalizeImageSize(cell.imageSize)
   return {
     ...normalizeCellSourceRef(cell.image),
@@ -198,7 +198,7 @@ export function collageRecipeToEditorState(
     const key = String(assetId || image_id || id || localPath || `${cell.source}:${cell.id}`)
     const image = photos.get(key) ?? { ...cell.image }
     photos.set(key, image)
-    return { image, cropPct: normalizeCropPct(cell.cropPct), imageSize: normalizeImageSize(cell.imageSize) }
+    return { image, cropPct: clampCropPct(cell.cropPct), imageSize: normalizeImageSize(cell.imageSize) }
   })
   return { settings, cells, images: [...photos.values()] }
 }

@@ -1,6 +1,6 @@
 import type { CropPct, Loose, MatSettings } from '../frameMatting'
 import { DEFAULT_MAT_SETTINGS, normalizeMatSettings } from '../frameMatting'
-import { normalizeCropPct } from './collageCrops'
+import { clampCropPct } from './collageCrops'
 import type { CollageSplits } from './splitTree'
 import { collectLayoutNodes, normalizeSizes } from './splitTree'
 import { getActiveLayout, getCollageTemplate } from './templates'
@@ -61,7 +61,7 @@ export function normalizeCollageSettings(settings: Loose<CollageSettings> = {}):
     .map(({ id, sizes }) => ({ id, sizes, shares: normalizeSizes(givenSplits[id], sizes) }))
     .filter(({ sizes, shares }) => !sameSizes(shares, sizes))
   const cornerPct = Math.floor(readPct(given.cornerPct, 0, MAX_CORNER_PCT) * 100 + 0.5) / 100
-  const spanCrop = normalizeCropPct((given.span as Loose<{ cropPct: CropPct }>)?.cropPct as Loose<CropPct>)
+  const spanCrop = clampCropPct((given.span as Loose<{ cropPct: CropPct }>)?.cropPct as Loose<CropPct>)
   const mat = { ...DEFAULT_COLLAGE_SETTINGS.mat, ...(given.mat as Loose<MatSettings>) }
 
   return {

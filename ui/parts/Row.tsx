@@ -1,6 +1,6 @@
 import { useId, useMemo, type ReactNode } from 'react'
 import { classes } from './classes'
-import { RowTextsContext } from './useAriaLabel'
+import { RowTextsContext } from './useLabelAttributes'
 import styles from './Row.module.css'
 
 interface RowProps {

@@ -1,6 +1,6 @@
 import { useId, type ReactNode } from 'react'
 import { classes } from './classes'
-import { useAriaLabel } from './useAriaLabel'
+import { useLabelAttributes } from './useLabelAttributes'
 import { tooltip } from './Tooltip'
 import styles from './Segments.module.css'
 
@@ -34,7 +34,7 @@ export function Segments<T extends string>({
 }: SegmentsProps<T>) {
   const name = useId()
   return (
-    <div role="radiogroup" {...useAriaLabel(label)} className={classes(styles.segments, className)}>
+    <div role="radiogroup" {...useLabelAttributes(label)} className={classes(styles.segments, className)}>
       {options.map((option) => (
         <label
           key={option.value}

@@ -1,6 +1,6 @@
 import { ChevronDown } from 'lucide-react'
 import { classes } from './classes'
-import { useAriaLabel } from './useAriaLabel'
+import { useLabelAttributes } from './useLabelAttributes'
 import styles from './Select.module.css'
 
 export interface Option<T extends string> {
@@ -30,7 +30,7 @@ export function Select<T extends string>({
   return (
     <span className={classes(styles.select, className)}>
       <select
-        {...useAriaLabel(label)}
+        {...useLabelAttributes(label)}
         value={value}
         disabled={disabled}
         onChange={(event) => {

@@ -1,6 +1,6 @@
 import type { CSSProperties } from 'react'
 import { classes } from './classes'
-import { useAriaLabel } from './useAriaLabel'
+import { useLabelAttributes } from './useLabelAttributes'
 import styles from './Slider.module.css'
 
 interface SliderProps {
@@ -43,7 +43,7 @@ export function Slider({
     <span className={classes(styles.slider, className)}>
       <input
         type="range"
-        {...useAriaLabel(label)}
+        {...useLabelAttributes(label)}
         aria-valuetext={format?.(value)}
         style={sliderProgressStyle(value, min, max)}
         value={value}

@@ -1,4 +1,4 @@
-import { useAriaLabel } from './useAriaLabel'
+import { useLabelAttributes } from './useLabelAttributes'
 import styles from './Switch.module.css'
 
 interface SwitchProps {
@@ -15,7 +15,7 @@ export function Switch({ checked, onChange, disabled, label }: SwitchProps) {
       type="button"
       role="switch"
       aria-checked={checked}
-      {...useAriaLabel(label)}
+      {...useLabelAttributes(label)}
       className={styles.switch}
       disabled={disabled}
       onClick={() => onChange(!checked)}

@@ -1,6 +1,6 @@
 import { useId, type ComponentProps, type KeyboardEvent, type ReactNode, type Ref } from 'react'
 import { classes } from './classes'
-import { useAriaLabel } from './useAriaLabel'
+import { useLabelAttributes } from './useLabelAttributes'
 import styles from './TextField.module.css'
 
 interface TextFieldProps extends Omit<
@@ -41,7 +41,7 @@ export function TextField({
   ...rest
 }: TextFieldProps) {
   const id = useId()
-  const naming = useAriaLabel(hideLabel ? label : undefined)
+  const naming = useLabelAttributes(hideLabel ? label : undefined)
   const note = error || hint
   const shared = {
     id,

@@ -4,7 +4,7 @@ import { smallCopyAddress } from '../../parts/loadableAddress'
 import { measurePicture } from '../../parts/measurePicture'
 import { resolveAdjustment } from '../../send/framing/adjustment'
 import { cropPctToRect } from '../../send/framing/cropShapes'
-import { TvComposer } from '../../send/framing/TvComposer'
+import { TvPreview } from '../../send/framing/TvPreview'
 import type { SceneSlot } from './sceneForm'
 import styles from './SceneComposer.module.css'
 
@@ -36,7 +36,7 @@ export function SceneSlotPreview({ slot, orientation }: SceneSlotPreviewProps) {
   const { cropPct, matOn, background } = resolveAdjustment(adjustment)
   const crop = cropPctToRect(cropPct, size)
   return (
-    <TvComposer
+    <TvPreview
       variant="tile"
       inset={0}
       orientationMode={orientation}

@@ -8,7 +8,7 @@ import { Button } from '../../parts/Button'
 import { classes } from '../../parts/classes'
 import { Picture } from '../../parts/Picture'
 import { useStoreState } from '../../appStore'
-import { MatPreviewShell } from '../framing/mat/MatPreviewShell'
+import { ZoomablePreview } from '../framing/ZoomablePreview'
 import { centreOverlayOnPointer } from './centreOverlayOnPointer'
 import { hasSpreadPhoto, adaptCollageToOrientation } from './collage'
 import { CollageCanvas } from './CollageCanvas'
@@ -55,14 +55,14 @@ function Editor({ entry }: { entry: CollageEntryState | null }) {
       <DndContext {...context}>
         <div className={styles.table}>
           <div className={styles.preview}>
-            <MatPreviewShell resetKey={`${orientation} ${templateId}`}>
+            <ZoomablePreview resetKey={`${orientation} ${templateId}`}>
               <CollageCanvas
                 collage={shown}
                 disabled={isBusy}
                 onCrop={cropping.open}
                 {...{ orientation, drag, actions }}
               />
-            </MatPreviewShell>
+            </ZoomablePreview>
             {swapping !== null && (
               <p role="status" className={styles.hint}>
                 Click another slot to swap with slot {swapping + 1}. Press Esc to cancel.

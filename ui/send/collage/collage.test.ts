@@ -14,7 +14,7 @@ import {
   changeMat,
   changeSettings,
   chooseTemplate,
-  togglePhoto,
+  togglePhotoInSlots,
   selectOrSwapSlot,
   setSlotCrop,
   endSpread,
@@ -87,7 +87,7 @@ describe('opening', () => {
 
 describe('templates', () => {
   test('a new template gets the photos in the same order without gaps, if there are enough photos for it', () => {
-    const six = togglePhoto(chooseTemplate(open(6), 'grid-3x2'), { id: 'b' })
+    const six = togglePhotoInSlots(chooseTemplate(open(6), 'grid-3x2'), { id: 'b' })
     expect(laid(six)).toBe('a-cdef')
     expect(idsIn(chooseTemplate(six, 'two-up'))).toEqual(['two-up', 'ac'])
     expect(chooseTemplate(six, 'grid-4x2')).toBe(six)
@@ -135,14 +135,14 @@ test.each(['landscape', 'portrait'] as const)(
 test('a click on a photo puts it into the selected or an empty slot, or removes it', () => {
   const four = chooseTemplate(open(6), 'grid-2x2')
   const [, , c, , e, f] = four.tray as [Artwork, Artwork, Artwork, Artwork, Artwork, Artwork]
-  const without = togglePhoto(four, c)
+  const without = togglePhotoInSlots(four, c)
   expect(laid(without)).toBe('ab-d')
-  expect(laid(togglePhoto(without, e))).toBe('abed')
-  expect(laid(togglePhoto(selectOrSwapSlot(four, 3), f))).toBe('abcf')
+  expect(laid(togglePhotoInSlots(without, e))).toBe('abed')
+  expect(laid(togglePhotoInSlots(selectOrSwapSlot(four, 3), f))).toBe('abcf')
 })
 
 test('a photo can be swapped with another slot, also with an empty one', () => {
-  const three = togglePhoto(open(4), { id: 'd' })
+  const three = togglePhotoInSlots(open(4), { id: 'd' })
   expect(laid(selectOrSwapSlot(toggleSwap(three, 0), 3))).toBe('-bca')
   expect(selectOrSwapSlot(toggleSwap(three, 0), 0)).toEqual(three)
 })

@@ -163,7 +163,7 @@ export const keyOfTrayPhoto = ({ tray }: Pick<Collage, 'tray'>, photo: Artwork):
   collageImageKey(photo, tray.indexOf(photo))
 
 /** Puts a photo of the tray into a slot, or removes the photo from the collage if it is already in a slot. */
-export function togglePhoto(collage: Collage, photo: Artwork): Collage {
+export function togglePhotoInSlots(collage: Collage, photo: Artwork): Collage {
   const { slots, selected } = collage
   const key = keyOfTrayPhoto(collage, photo)
   const own = slots.findLastIndex((slot) => slot && keyOfTrayPhoto(collage, slot.image) === key)

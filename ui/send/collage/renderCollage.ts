@@ -18,7 +18,7 @@ import { hasCode } from '../../../shared/errorCodes'
 import { hostBridge } from '../../bridge'
 import { accountServerOrigin } from '../../window/account/accountServer'
 import { toUserMessage } from '../../window/toUserMessage'
-import { cropPicture, fetchOriginal } from '../framing/pictureSteps'
+import { cropPicture, fetchOriginal } from '../framing/renderSteps'
 import { deleteTempPictureOnceHidden } from '../sending/deleteTempPictureOnceHidden'
 import type { Collage } from './collage'
 

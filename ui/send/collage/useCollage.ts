@@ -19,7 +19,7 @@ import {
   changeMat,
   changeSettings,
   chooseTemplate,
-  togglePhoto,
+  togglePhotoInSlots,
   selectOrSwapSlot,
   setSlotCrop,
   clearSlot,
@@ -96,7 +96,7 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
         else toast('Add a photo first.')
       },
       togglePhoto(photo: Artwork) {
-        if (!hasSpreadPhoto(latest.current)) change((current) => togglePhoto(current, photo))
+        if (!hasSpreadPhoto(latest.current)) change((current) => togglePhotoInSlots(current, photo))
         else if (!isShown(photo)) void spread(photo)
       },
       dropPhoto(photo: Artwork, slotIndex: number) {

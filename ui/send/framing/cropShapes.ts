@@ -174,7 +174,7 @@ const coversPicture = ({ xPct, yPct, widthPct, heightPct }: CropPct) =>
  * The largest centred crop with exactly this aspect ratio. A picture is cropped even if its aspect ratio is nearly the
  * same.
  */
-export function centredCoverCrop(width: number, height: number, aspect: number): CropPct {
+export function exactCoverCrop(width: number, height: number, aspect: number): CropPct {
   if (!width || !height || !aspect) return FULL_CROP
   const ratio = width / height
   if (ratio > aspect) {

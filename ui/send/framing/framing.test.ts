@@ -12,14 +12,14 @@ import { checkImageFit } from '../importing/checkImageFit'
 import {
   DEFAULT_FRAMING,
   FULL_CROP,
-  centredCoverCrop,
+  exactCoverCrop,
   constrainFraming,
   cropPctForShape,
   framingRect,
   inferShapeFromCrop,
   type CropShape,
 } from './cropShapes'
-import { estimateOutputSharpness, sharpnessOpening } from './outputSharpness'
+import { estimateOutputSharpness, artSizeOnPanel } from './outputSharpness'
 
 const wide = 16 / 9
 const mat = { ...createDefaultMatSettings(), enabled: true }
@@ -78,9 +78,9 @@ test.each([
 })
 
 test('the centred crop has exactly the wanted aspect ratio', () => {
-  expect(centredCoverCrop(1600, 900, wide)).toEqual(FULL_CROP)
-  expect(centredCoverCrop(0, 900, wide)).toEqual(FULL_CROP)
-  expect(centredCoverCrop(16001, 9000, wide).widthPct).toBeLessThan(1)
+  expect(exactCoverCrop(1600, 900, wide)).toEqual(FULL_CROP)
+  expect(exactCoverCrop(0, 900, wide)).toEqual(FULL_CROP)
+  expect(exactCoverCrop(16001, 9000, wide).widthPct).toBeLessThan(1)
 })
 
 test('a photo that fills the screen has no background, also if one was chosen before', () => {
@@ -146,13 +146,13 @@ test.each([
   [3840 / 2.25, 'soft'],
   [1000, 'grainy'],
 ])('a photo %s px wide looks %s across the screen', (width, level) => {
-  const opening = sharpnessOpening('landscape', null, true, 3)
+  const opening = artSizeOnPanel('landscape', null, true, 3)
   expect(estimateOutputSharpness(FULL_CROP, width, 9999, opening)?.level).toBe(level)
 })
 
 test('the sharpness depends on the size of the mat’s opening', () => {
-  expect(sharpnessOpening('landscape', null, false, 1)).toEqual({ width: 2160, height: 2160 })
-  expect(sharpnessOpening('landscape', mat, false, 1).width).toBeLessThan(2160)
-  expect(sharpnessOpening('landscape', mat, true, 1).width).toBeGreaterThan(2160)
+  expect(artSizeOnPanel('landscape', null, false, 1)).toEqual({ width: 2160, height: 2160 })
+  expect(artSizeOnPanel('landscape', mat, false, 1).width).toBeLessThan(2160)
+  expect(artSizeOnPanel('landscape', mat, true, 1).width).toBeGreaterThan(2160)
   expect(estimateOutputSharpness(FULL_CROP, 0, 10, { width: 1, height: 1 })).toBeNull()
 })

@@ -10,7 +10,7 @@ export interface OutputSharpness {
 }
 
 /** The size of the art on the TV, in pixels of the screen. */
-export function sharpnessOpening(
+export function artSizeOnPanel(
   orientationMode: Orientation = 'landscape',
   mat?: Partial<MatSettings> | null,
   fillsOpening = false,

@@ -9,7 +9,7 @@ import { artworkOfPhotoFile } from '../collage/collagePictures'
 import type { CollageEntryState } from '../collage/initialCollage'
 import { useSingleSend } from '../sending/useSingleSend'
 import { ImageStaging } from './ImageStaging'
-import { importPhotos } from './importPhotos'
+import { finishImport } from './finishImport'
 import { deleteTempCopies, toStagedFile, type StagedFile } from './stagedFiles'
 import type { StagingChoice } from './stagingChoice'
 
@@ -70,7 +70,7 @@ export function PhotoImport() {
     setStaged(null)
   }
   const start = (choice: StagingChoice) => {
-    void importPhotos(choice, withSendCard)
+    void finishImport(choice, withSendCard)
     closeAndDeleteOtherCopies(choice.files)
   }
   const combine = (files: StagedFile[]) => {

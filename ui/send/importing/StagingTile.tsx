@@ -9,8 +9,8 @@ import { Tag } from '../../parts/Tag'
 import { tooltip } from '../../parts/Tooltip'
 import { resolveAdjustment, type ImageAdjustment } from '../framing/adjustment'
 import { cropPctToRect } from '../framing/cropShapes'
-import { estimateOutputSharpness, sharpnessOpening, stretchTooltip } from '../framing/outputSharpness'
-import { TvComposer } from '../framing/TvComposer'
+import { estimateOutputSharpness, artSizeOnPanel, stretchTooltip } from '../framing/outputSharpness'
+import { TvPreview } from '../framing/TvPreview'
 import { cannotOpen, type PhotoReview } from './photoReviews'
 import type { StagedFile } from './stagedFiles'
 import styles from './StagingTile.module.css'
@@ -71,7 +71,7 @@ function Tile({
           onClick={() => onOpen(path)}
         >
           {preview && look ? (
-            <TvComposer
+            <TvPreview
               variant="tile"
               inset={0}
               orientationMode={orientationMode}
@@ -146,7 +146,7 @@ export const StagingTile = memo(Tile, (before, after) =>
   ),
 )
 
-/** The props with which `TvComposer` draws the photo, and how sharp the photo will look on the TV. */
+/** The props with which `TvPreview` draws the photo, and how sharp the photo will look on the TV. */
 function lookOf(adjustment: ImageAdjustment, size: Size, orientationMode: Orientation) {
   const { cropPct, matOn, background } = resolveAdjustment(adjustment)
   const matSettings = { ...adjustment.matSettings, enabled: matOn }
@@ -166,7 +166,7 @@ function lookOf(adjustment: ImageAdjustment, size: Size, orientationMode: Orient
       cropPct,
       size.width,
       size.height,
-      sharpnessOpening(orientationMode, matSettings, fills, artAspect),
+      artSizeOnPanel(orientationMode, matSettings, fills, artAspect),
     ),
   }
 }

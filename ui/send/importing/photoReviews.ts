@@ -7,7 +7,7 @@ import {
   type ImportChoices,
 } from '../framing/adjustment'
 import { checkImageFit, type ImageFitReview } from './checkImageFit'
-import { centredCoverCrop } from '../framing/cropShapes'
+import { exactCoverCrop } from '../framing/cropShapes'
 import type { StagedFile } from './stagedFiles'
 
 /** Whether a photo can be imported, and its size. The size is missing if the photo can't be opened. */
@@ -43,7 +43,7 @@ export function adjustmentOfPhoto(
 ): ImageAdjustment | null {
   if (!width || !height) return null
   const screen = getTargetDimensions(orientationMode)
-  const coverCrops = { [path]: coverCrop ?? centredCoverCrop(width, height, screen.width / screen.height) }
+  const coverCrops = { [path]: coverCrop ?? exactCoverCrop(width, height, screen.width / screen.height) }
   return adaptAdjustmentToOrientation(stagedAdjustment(path, { ...choices, coverCrops }), orientationMode, {
     width,
     height,

@@ -8,8 +8,8 @@ import { useTvLiveStates, type TvLiveStates } from '../../tv/useTvLiveStates'
 import { SingleTvIcon, WallIcon } from '../../parts/WallIcon'
 import { type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
-import { noPresences, presenceOn } from './presence'
-import { canHangOnWall, groupSendTargets, type SendToRequest } from './sendTo'
+import { noPresences, presenceOn } from './tvsWithArtwork'
+import { canSendToWall, groupSendTargets, type SendToRequest } from './sendTo'
 import styles from './SendToModal.module.css'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
@@ -39,7 +39,7 @@ function SendToPanel({ request, onChooseTv, onChooseWall }: SendToPanelProps) {
   const primaryKey = useStoreState((state) => state.primaryTvKey.value)
   const liveStates = useTvLiveStates({ withArt: false })
   const { loose, walls } = groupSendTargets(saved, savedWalls, primaryKey)
-  const isWallOffered = canHangOnWall(images)
+  const isWallOffered = canSendToWall(images)
 
   const rows = (tvs: WindowTv[]) =>
     tvs.map((tv) => (

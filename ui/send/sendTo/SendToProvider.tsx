@@ -6,8 +6,8 @@ import type { WindowTv } from '../../window/savedTvs'
 import { useStore } from '../../appStore'
 import { announceSendResults } from '../sending/sendResults'
 import { AlreadyOnTvPrompt, type AlreadyOnTv } from './AlreadyOnTvPrompt'
-import { findTvsWithArtwork, presenceOn } from './presence'
-import { canHangOnWall, SendToContext, groupSendTargets, type OpenSendTo, type SendToRequest } from './sendTo'
+import { findTvsWithArtwork, presenceOn } from './tvsWithArtwork'
+import { canSendToWall, SendToContext, groupSendTargets, type OpenSendTo, type SendToRequest } from './sendTo'
 import { SendToModal } from './SendToModal'
 
 /** A second click on the same artwork and TV within this time counts as a part of a double-click. */
@@ -66,7 +66,7 @@ export function SendToProvider({ children }: { children: ReactNode }) {
       const tvs = tvManagement.selectedTVs
       if (tvs.length === 0) return void toast.error('No TVs saved. Add a TV in Settings first.')
       const isWallOffered =
-        canHangOnWall(images) && groupSendTargets(tvs, walls.items, primaryTvKey.value).walls.length > 0
+        canSendToWall(images) && groupSendTargets(tvs, walls.items, primaryTvKey.value).walls.length > 0
       const request: SendToRequest = { images, onSendToTv, presences: findTvsWithArtwork(images) }
       if (tvs.length === 1 && !isWallOffered) void sendOrOfferToShow(request, tvs[0]!)
       else setRequest(request)

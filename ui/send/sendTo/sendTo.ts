@@ -5,7 +5,7 @@ import { isCollageRecipe } from '../../../shared/collageLayouts'
 import type { TvKey } from '../../../shared/tvKeys'
 import { groupTvsByWall } from '../../tv/groupTvsByWall'
 import type { WindowTv } from '../../window/savedTvs'
-import type { Presences } from './presence'
+import type { Presences } from './tvsWithArtwork'
 
 export interface SendToOptions {
   /** Called with the artworks and the TV that the user has chosen. */
@@ -28,5 +28,5 @@ export function groupSendTargets(tvs: readonly WindowTv[], walls: readonly Wall[
 }
 
 /** Whether the pictures can be sent to a wall. A single collage can't, because it can't be split over several TVs. */
-export const canHangOnWall = (images: readonly Artwork[]): boolean =>
+export const canSendToWall = (images: readonly Artwork[]): boolean =>
   images.length !== 1 || !isCollageRecipe(images[0]!.recipe)

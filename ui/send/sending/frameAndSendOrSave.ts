@@ -7,7 +7,7 @@ import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../appStore'
 import { withWorkUnderWay } from '../../window/workUnderWay'
 import type { ImageAdjustment } from '../framing/adjustment'
-import { renderAdjusted, renderAutomatically, type Rendered } from '../framing/crop/renderAdjusted'
+import { renderAdjusted, renderAutomatically, type Rendered } from '../framing/renderPicture'
 import {
   addToCollectionAndDeleteUnwantedCopies,
   type ChosenCollection,

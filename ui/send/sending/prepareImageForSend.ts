@@ -4,7 +4,7 @@ import { urlLargeEnoughForTv } from '../../../shared/artworkReaders'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { getTargetDimensions } from '../../../shared/frameMatting'
 import { hostBridge } from '../../bridge'
-import { fetchOriginal, resizeToScreen } from '../framing/pictureSteps'
+import { fetchOriginal, resizeToScreen } from '../framing/renderSteps'
 import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 
 interface PreparingStep {

@@ -8,7 +8,7 @@ import { CROP_SHAPES, FULL_CROP, cropPctToRect } from '../cropShapes'
 import { FullDialog } from '../../../parts/FullDialog'
 import { MatBuilder } from '../mat/MatBuilder'
 import { stretchTooltip, type OutputSharpness } from '../outputSharpness'
-import { TvComposer } from '../TvComposer'
+import { TvPreview } from '../TvPreview'
 import { ZoomControl } from '../ZoomControl'
 import { CropDrawing } from './CropDrawing'
 import type { Editing } from './cropEditing'
@@ -70,7 +70,7 @@ export function PictureEditor({
             onDraw={actions.draw}
           />
         ) : (
-          <TvComposer
+          <TvPreview
             orientationMode={orientationMode}
             matSettings={matSettings}
             fills={shape === 'fill'}

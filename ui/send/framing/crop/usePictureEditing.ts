@@ -12,7 +12,7 @@ import {
   type Framing,
 } from '../cropShapes'
 import { readInitialMat } from '../mat/readInitialMat'
-import { estimateOutputSharpness, sharpnessOpening } from '../outputSharpness'
+import { estimateOutputSharpness, artSizeOnPanel } from '../outputSharpness'
 import { editableRecipeOf } from '../pictureRecipes'
 import {
   createEditing,
@@ -96,7 +96,7 @@ export function usePictureEditing({ image, orientationMode, initialAdjustment }:
     isDrawing ? null : cropPct,
     source?.width,
     source?.height,
-    sharpnessOpening(orientationMode, matSettings, shape === 'fill', artAspect),
+    artSizeOnPanel(orientationMode, matSettings, shape === 'fill', artAspect),
   )
 
   const { width, height } = size ?? {}

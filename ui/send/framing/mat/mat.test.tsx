@@ -10,7 +10,7 @@ import { createFakeBridge } from '../../../../shared/bridge/fake'
 import { installBridge } from '../../../bridge'
 import { MatBuilder } from './MatBuilder'
 import { createPreset, nextUntitledMatName, sameMatSettings } from './matPresets'
-import { constrainView } from './MatPreviewShell'
+import { constrainView } from '../ZoomablePreview'
 import { dominantColors } from './dominantColors'
 import { matColorsFrom } from './suggestMatColors'
 

@@ -1,18 +1,12 @@
-import type { Artwork } from '../../../../shared/artwork'
-import { isCollageRecipe } from '../../../../shared/collageLayouts'
-import { getTargetDimensions } from '../../../../shared/frameMatting'
-import type { MatSettings, Orientation } from '../../../../shared/bridge/pictures'
-import { isUnchangedFill, resolveAdjustment, type ImageAdjustment } from '../adjustment'
-import { readInitialMat } from '../mat/readInitialMat'
-import { attachArtworkRecipe, matForRender } from '../pictureRecipes'
-import {
-  autoCropAndResize,
-  cropToScreen,
-  fetchOriginal,
-  renderInFrame,
-  resizeToScreen,
-} from '../pictureSteps'
-import { createEditing } from './cropEditing'
+import type { Artwork } from '../../../shared/artwork'
+import { isCollageRecipe } from '../../../shared/collageLayouts'
+import { getTargetDimensions } from '../../../shared/frameMatting'
+import type { MatSettings, Orientation } from '../../../shared/bridge/pictures'
+import { isUnchangedFill, resolveAdjustment, type ImageAdjustment } from './adjustment'
+import { readInitialMat } from './mat/readInitialMat'
+import { attachArtworkRecipe, matForRender } from './pictureRecipes'
+import { autoCropAndResize, cropToScreen, fetchOriginal, renderInFrame, resizeToScreen } from './renderSteps'
+import { createEditing } from './crop/cropEditing'
 
 export interface Rendered {
   /** The path of a temp file in the size of the TV's panel. */

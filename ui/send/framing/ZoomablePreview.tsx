@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState, type CSSProperties, type PointerEvent, type ReactNode } from 'react'
 import { Minus, Plus, RotateCcw } from 'lucide-react'
-import { classes } from '../../../parts/classes'
-import { IconButton } from '../../../parts/IconButton'
-import { tooltip } from '../../../parts/Tooltip'
-import styles from './MatPreviewShell.module.css'
+import { classes } from '../../parts/classes'
+import { IconButton } from '../../parts/IconButton'
+import { tooltip } from '../../parts/Tooltip'
+import styles from './ZoomablePreview.module.css'
 
-interface MatPreviewShellProps {
+interface ZoomablePreviewProps {
   children: ReactNode
   /** The zoom is reset when this value changes. */
   resetKey?: string | number | null
@@ -30,7 +30,7 @@ export function constrainView({ zoom, x, y }: View, width: number, height: numbe
 }
 
 /** A frame in which the user can zoom and move a preview. */
-export function MatPreviewShell({ children, resetKey }: MatPreviewShellProps) {
+export function ZoomablePreview({ children, resetKey }: ZoomablePreviewProps) {
   const frame = useRef<HTMLDivElement>(null)
   const last = useRef<{ x: number; y: number } | null>(null)
   const [view, setView] = useState(wholeView)

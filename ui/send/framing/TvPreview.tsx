@@ -23,9 +23,9 @@ import { matDepthCss, dropShadowCss, insetShadowCss } from './mat/matDepthCss'
 import { toPercentages, placePictureBehindCrop } from './cssPlacement'
 import { useBoxSize } from './useBoxSize'
 import { useWheelZoom } from './useWheelZoom'
-import styles from './TvComposer.module.css'
+import styles from './TvPreview.module.css'
 
-interface TvComposerProps {
+interface TvPreviewProps {
   orientationMode: Orientation
   matSettings?: MatSettings | null
   /**
@@ -66,7 +66,7 @@ const tileSettlesMs = 150
 const keyStep = 0.05
 
 /** Draws a picture as the TV will show it: filling the panel, in a mat, or on a black or blurred background. */
-export function TvComposer({
+export function TvPreview({
   orientationMode,
   matSettings,
   fills,
@@ -83,7 +83,7 @@ export function TvComposer({
   variant,
   onPan,
   onZoom,
-}: TvComposerProps) {
+}: TvPreviewProps) {
   const stage = useRef<HTMLDivElement>(null)
   const opening = useRef<HTMLDivElement>(null)
   const box = useBoxSize(stage, variant === 'tile' ? tileSettlesMs : 0)
@@ -218,7 +218,7 @@ const surroundStyle = (scale: number) =>
 
 /** The event handlers that move the crop. Dragging the picture to the right moves the crop to the left. */
 function usePan(
-  onPan: TvComposerProps['onPan'],
+  onPan: TvPreviewProps['onPan'],
   crop: CropRect | null | undefined,
   imageSize: Size | null | undefined,
   openingWidth: number,

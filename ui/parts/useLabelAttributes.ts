@@ -9,7 +9,7 @@ interface RowTexts {
 export const RowTextsContext = createContext<RowTexts | null>(null)
 
 /** The ARIA attributes that label a control for screen readers: its own label, or the texts of the Row around it. */
-export function useAriaLabel(label: string | undefined) {
+export function useLabelAttributes(label: string | undefined) {
   const row = useContext(RowTextsContext)
   if (label) return { 'aria-label': label }
   return { 'aria-labelledby': row?.label, 'aria-describedby': row?.description }

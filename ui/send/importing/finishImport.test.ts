@@ -14,7 +14,7 @@ import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../appStore'
 import { fitToAdjustment } from '../framing/adjustment'
 import { batchReadingTimes } from '../sending/sendOrSaveBatch'
-import { importPhotos } from './importPhotos'
+import { finishImport } from './finishImport'
 import { toStagedFile } from './stagedFiles'
 import type { StagingChoice } from './stagingChoice'
 
@@ -89,7 +89,7 @@ beforeEach(() => {
 afterEach(() => void vi.restoreAllMocks())
 
 const run = (choice: Partial<StagingChoice>) =>
-  importPhotos({ tv: null, addToCollection: true, collection: trips, files, ...choice }, vi.fn())
+  finishImport({ tv: null, addToCollection: true, collection: trips, files, ...choice }, vi.fn())
 const collected = () => library.filesOf('trips').map(({ localPath }) => localPath)
 const all = ['/library/a.jpg', '/library/b.jpg', '/library/c.jpg']
 

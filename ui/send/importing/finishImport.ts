@@ -1,5 +1,5 @@
 import type { Orientation } from '../../../shared/bridge/pictures'
-import { renderAdjusted, renderAutomatically } from '../framing/crop/renderAdjusted'
+import { renderAdjusted, renderAutomatically } from '../framing/renderPicture'
 import { frameAndSendOrSave } from '../sending/frameAndSendOrSave'
 import { sendOrSaveImportedPhotos } from '../sending/sendOrSaveBatch'
 import type { useSingleSend } from '../sending/useSingleSend'
@@ -10,7 +10,7 @@ import type { StagingChoice } from './stagingChoice'
  * Renders the imported photos as the user has framed them, and sends them to the TV or only saves them. Then deletes
  * those of the imported files that are only temp copies.
  */
-export async function importPhotos(
+export async function finishImport(
   { files = [], tv, collection }: StagingChoice,
   withSendCard: ReturnType<typeof useSingleSend>['withSendCard'],
 ): Promise<void> {
