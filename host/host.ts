@@ -3,7 +3,7 @@ import type { Desktop } from '../platform/desktop'
 import type { Lan } from '../platform/lan'
 import type { Updater } from '../platform/updater'
 import { AccountAutomations } from './automations/accountAutomations'
-import { AccountCloudSyncService } from './account/accountCloudSyncService'
+import { AccountClient } from './account/accountClient'
 import { AccountSession } from './signIn/accountSession'
 import { AccountDataSync } from './account/accountDataSync'
 import { AppInstallationService } from './diagnostics/appInstallationService'
@@ -49,7 +49,7 @@ import { AtomicStorageService } from './storage/atomicStorageService'
 import { BreadcrumbService } from './storage/breadcrumbService'
 import { ErrorLogService } from './storage/errorLogService'
 import { FileSystemService } from './storage/fileSystemService'
-import { deviceIdForIp } from './tv/deviceInformation'
+import { lastDeviceIdAtIp } from './tv/deviceInformation'
 import { SavedTvCorrections } from './tv/savedTvCorrections'
 import { TvDiscoveryService } from './tv/finding/tvDiscoveryService'
 import type { PoolTimeLimits } from './tv/timeLimits'
@@ -141,7 +141,7 @@ export function createHost(options: HostOptions) {
   const recentSends = new RecentSends(storage, join(userData, 'wall-setups'))
   const oldSavedSends = new OldSavedSends(recentSends, scenes)
 
-  const account = new AccountCloudSyncService({ baseUrl: configuration.accountServer })
+  const account = new AccountClient({ baseUrl: configuration.accountServer })
   const owed = new OwedTvs(storage)
   const automations = new AccountAutomations({
     account,
@@ -213,7 +213,7 @@ export function createHost(options: HostOptions) {
 
   const uploadLedger = new UploadLedger(storage)
   const sentArt = new SentArtRecord(storage)
-  const sentArtCloudSync = new SentArtCloudSync({ account, sentArt, storage, deviceIdForIp })
+  const sentArtCloudSync = new SentArtCloudSync({ account, sentArt, storage, lastDeviceIdAtIp })
   const sentArtReconciler = new SentArtReconciler({
     sentArt,
     uploadLedger,

@@ -15,7 +15,7 @@ import { TvDataStores } from './tv/tvDataStores'
 import { WallCloudSync } from './walls/wallCloudSync'
 import { RecentSends } from './walls/recentSends'
 import { AccountAutomations } from './automations/accountAutomations'
-import { AccountCloudSyncService } from './account/accountCloudSyncService'
+import { AccountClient } from './account/accountClient'
 import { AccountSession } from './signIn/accountSession'
 import { AccountDataSync } from './account/accountDataSync'
 import { OwedAutomations } from './automations/owedAutomations'
@@ -38,7 +38,7 @@ export function createTestComputer({
   const storage = new AtomicStorageService({ folder, key: 'test' })
   storage.openForWriting()
   const settings = new AppSettingsService(storage)
-  const account = new AccountCloudSyncService({ baseUrl: accountServer, timeoutMs })
+  const account = new AccountClient({ baseUrl: accountServer, timeoutMs })
   const tray = {
     updates: 0,
     async updateTrayContextMenu() {

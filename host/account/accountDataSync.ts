@@ -5,7 +5,7 @@ import { SerialQueue } from '../../shared/serialQueue'
 import type { Pushes } from '../window/pushes'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { normalizeSettings } from '../storage/settingsRecord'
-import type { AccountCloudSyncService } from './accountCloudSyncService'
+import type { AccountClient } from './accountClient'
 import { AccountList } from './accountList'
 import type { OwedTvs } from './owedTvs'
 import { loggableMessageOf } from '../storage/loggable'
@@ -21,13 +21,13 @@ import {
 import { signedInUserId, SignedOutMeanwhile, assertStillSignedIn } from './signedInUser'
 import { isSameTv, tvKeyOf } from '../../shared/tvKeys'
 
-export interface HydratedState {
+export interface SyncedState {
   automations: Automation[]
   tvState: RemoteTvState
 }
 
 interface Services {
-  account: AccountCloudSyncService
+  account: AccountClient
   settings: AppSettingsService
   owed: OwedTvs
   scheduler: { disableAutomationsWithMissingTargetTv(tvKeys: string[]): Promise<Automation[]> }
@@ -57,8 +57,8 @@ const entriesOf = ({ selectedTVs, primaryTvKey, autoReconnectEnabled }: TvPrefer
  */
 export class AccountDataSync {
   private readonly queue = new SerialQueue()
-  private waitingHydration: { userId: string; done: Promise<HydratedState | null> } | null = null
-  private waitingPush: { userId: string; done: Promise<void> } | null = null
+  private waitingFullSync: { userId: string; done: Promise<SyncedState | null> } | null = null
+  private waitingTvSync: { userId: string; done: Promise<void> } | null = null
 
   private readonly accountTvs: AccountList<RemoteTvState, object>
 
@@ -66,7 +66,7 @@ export class AccountDataSync {
     private readonly services: Services,
     checkAfterMs?: number,
   ) {
-    const check = () => this.syncTvPreferencesToCloud().catch(warn)
+    const check = () => this.syncOnlyTvs().catch(warn)
     this.accountTvs = new AccountList((list) => entriesOf(this.asLocal(list)), check, checkAfterMs)
   }
 
@@ -80,22 +80,22 @@ export class AccountDataSync {
   /**
    * Syncs TVs, automations and walls with the account. If a call for the same user already waits, its result is used.
    */
-  async hydrateAccountStateFromCloud(): Promise<HydratedState | null> {
+  async syncAll(): Promise<SyncedState | null> {
     const userId = this.signedInUser()
     if (!userId) return null
-    if (this.waitingHydration?.userId === userId) return this.waitingHydration.done
+    if (this.waitingFullSync?.userId === userId) return this.waitingFullSync.done
     const entry = {
       userId,
       done: this.queue
         .run(() => {
-          if (this.waitingHydration === entry) this.waitingHydration = null
-          return this.hydrate(userId)
+          if (this.waitingFullSync === entry) this.waitingFullSync = null
+          return this.syncTvsAndAutomations(userId)
         })
         // The walls are synced even if the automations or TVs couldn't be read.
-        .finally(() => this.reconcileWalls(userId))
+        .finally(() => this.syncWalls(userId))
         .catch(ignoreSignOut),
     }
-    this.waitingHydration = entry
+    this.waitingFullSync = entry
     return entry.done
   }
 
@@ -109,7 +109,7 @@ export class AccountDataSync {
     )
     if (user) owed.noteChangedTvs(user.id, { before: tvsBefore, after }, added)
     this.accountTvs.resetRetries()
-    await this.syncTvPreferencesToCloud().catch(warn)
+    await this.syncOnlyTvs().catch(warn)
     return settings.getSettings()
   }
 
@@ -120,24 +120,24 @@ export class AccountDataSync {
   }
 
   /** Syncs only the TVs. If a call for the same user already waits in the queue, its result is used. */
-  private async syncTvPreferencesToCloud(): Promise<void> {
+  private async syncOnlyTvs(): Promise<void> {
     const userId = this.signedInUser()
     if (!userId) return
-    if (this.waitingPush?.userId === userId) return this.waitingPush.done
+    if (this.waitingTvSync?.userId === userId) return this.waitingTvSync.done
     const entry = {
       userId,
       done: this.queue.run(() => {
-        if (this.waitingPush === entry) this.waitingPush = null
+        if (this.waitingTvSync === entry) this.waitingTvSync = null
         return this.syncTvs(userId)
           .catch(ignoreSignOut)
           .then(() => {})
       }),
     }
-    this.waitingPush = entry
+    this.waitingTvSync = entry
     return entry.done
   }
 
-  private async hydrate(userId: string): Promise<HydratedState> {
+  private async syncTvsAndAutomations(userId: string): Promise<SyncedState> {
     this.assertStillSignedIn(userId)
     const [joined] = await Promise.allSettled([this.services.automations.syncWithAccount(userId)])
     const tvState = await this.syncTvs(userId)
@@ -254,7 +254,7 @@ export class AccountDataSync {
    * Syncs the walls. Call this after the TVs were synced, because walls refer to TVs. The sync runs outside the queue,
    * so that changes to TVs needn't wait until the pictures of walls are uploaded.
    */
-  private async reconcileWalls(userId: string): Promise<void> {
+  private async syncWalls(userId: string): Promise<void> {
     const { walls, oldSavedSends } = this.services
     this.assertStillSignedIn(userId)
     try {

@@ -5,7 +5,7 @@ import { SerialQueue } from '../../shared/serialQueue'
 import type { TvKey } from '../../shared/tvKeys'
 import { withChanges, type ReferencedKind } from './automationEdits'
 import type { SchedulerService } from './schedulerService'
-import { AccountRefusal, type AccountCloudSyncService } from '../account/accountCloudSyncService'
+import { AccountRefusal, type AccountClient } from '../account/accountClient'
 import type { OwedAutomations, AutomationField } from './owedAutomations'
 import { loggableMessageOf } from '../storage/loggable'
 import { signedInUserId, assertStillSignedIn } from '../account/signedInUser'
@@ -17,7 +17,7 @@ import { signedInUserId, assertStillSignedIn } from '../account/signedInUser'
 type OwedPart = 'edit' | 'outcome'
 
 interface Services {
-  account: AccountCloudSyncService
+  account: AccountClient
   scheduler: SchedulerService
   owed: OwedAutomations
   /**

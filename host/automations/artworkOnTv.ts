@@ -1,7 +1,7 @@
 import type { Artwork } from '../../shared/artwork'
 import type { ArtworkSnapshot } from '../../shared/bridge/automations'
 import type { Host } from '../host'
-import { isPortraitDimensions } from '../images/dimensions'
+import { isPortraitDimensions } from '../images/isPortraitDimensions'
 import { pathExists } from '../storage/pathExists'
 import { isStillListed } from '../sending/duplicateFinder'
 import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'

@@ -36,7 +36,7 @@ export async function startScheduler(host: Host): Promise<void> {
       void automations.sendChanges(automation, Object.keys(patch) as AutomationField[]),
     onMissedAccountRun: () =>
       void accountDataSync
-        .hydrateAccountStateFromCloud()
+        .syncAll()
         .catch((error: unknown) =>
           console.warn(`[Scheduler] A missed run waits for the account: ${loggableMessageOf(error)}`),
         ),

@@ -6,7 +6,7 @@ import { serveLocalPictures } from '../desktop/localPictures'
 import { openOutside } from '../desktop/openOutside'
 import { isMacAppStore, isStoreBuild, isWindowsStore } from '../desktop/storeBuild'
 import type { Host } from '../host'
-import { answerRequestsOfPages } from '../window/channel'
+import { createPageRequestHandlers } from '../window/pageChannel'
 
 /** What the host serves to pages: answers to requests, pictures from disk, and the values that `hostBridge` has without a request. */
 export function createPageHandlers({
@@ -19,7 +19,7 @@ export function createPageHandlers({
 }: Pick<Host, 'configuration' | 'desktop' | 'files' | 'handlers' | 'library' | 'pictures'>): PageHandlers {
   const run = randomUUID()
   return {
-    ...answerRequestsOfPages(handlers),
+    ...createPageRequestHandlers(handlers),
     onOutsideAddress(address) {
       openOutside(desktop, address).catch((error: unknown) =>
         console.warn(`[Window] ${address} wasn't opened:`, error),

@@ -3,7 +3,15 @@ import sharp from 'sharp'
 import { expect, test, vi } from 'vitest'
 import type { CollageRenderOptions } from '../../shared/collageLayouts'
 import { createDefaultMatSettings } from '../../shared/frameMatting'
-import { BLUE, RED, createTestPictures, isAbout, openPixels, phonePhotos, plainPicture } from './testPictures'
+import {
+  BLUE,
+  RED,
+  createTestPictures,
+  isSimilarColor,
+  readPixels,
+  phonePhotos,
+  plainPicture,
+} from './testPictures'
 
 test('one photo can fill every slot, and its file is deleted only once', async () => {
   const { pictures, put, folder } = createTestPictures()
@@ -16,12 +24,12 @@ test('one photo can fill every slot, and its file is deleted only once', async (
       { imagePath, cropData: { x: 0, y: 68, width: 64, height: 60 } },
     ],
   }
-  const { width, height, at } = await openPixels(await pictures.renderCollage(options))
+  const { width, height, at } = await readPixels(await pictures.renderCollage(options))
   expect([width, height]).toEqual([3840, 2160])
-  expect(isAbout(at(1000, 1080), RED)).toBe(true)
-  expect(isAbout(at(2800, 1080), BLUE)).toBe(true)
+  expect(isSimilarColor(at(1000, 1080), RED)).toBe(true)
+  expect(isSimilarColor(at(2800, 1080), BLUE)).toBe(true)
   // The rounded corner shows the mat.
-  expect(isAbout(at(392, 224), [243, 239, 230])).toBe(true)
+  expect(isSimilarColor(at(392, 224), [243, 239, 230])).toBe(true)
   expect(readdirSync(folder)).toEqual([expect.stringMatching(/^collage-final-\d+-[0-9a-f]{6}\.jpg$/)])
   expect(warning).not.toHaveBeenCalled()
 })
@@ -31,8 +39,8 @@ test('a photo without a crop shows its middle, even if its edge stands out more'
   const edge = await plainPicture(100, 100, RED).png().toBuffer()
   const photo = plainPicture(400, 100, [70, 80, 90]).composite([{ input: edge, left: 0, top: 0 }])
   const imagePath = put('photo.jpg', await photo.jpeg({ chromaSubsampling: '4:4:4' }).toBuffer())
-  const { at } = await openPixels(await pictures.renderCollage({ cells: [{ imagePath }, null] }))
-  for (const x of [500, 1100, 1700]) expect(isAbout(at(x, 1080), [70, 80, 90])).toBe(true)
+  const { at } = await readPixels(await pictures.renderCollage({ cells: [{ imagePath }, null] }))
+  for (const x of [500, 1100, 1700]) expect(isSimilarColor(at(x, 1080), [70, 80, 90])).toBe(true)
 })
 
 test('transparent parts get the colour of paper, rounded corners that of the mat', async () => {
@@ -40,8 +48,8 @@ test('transparent parts get the colour of paper, rounded corners that of the mat
   const glass = sharp({ create: { width: 64, height: 64, channels: 4, background: '#0000' } })
   const imagePath = put('glass.png', await glass.png().toBuffer())
   const collage = { cornerPct: 20, mat: { ...createDefaultMatSettings('landscape'), color: '#2060a0' } }
-  const { at } = await openPixels(await pictures.renderCollage({ collage, cells: [{ imagePath }] }))
-  expect(isAbout(at(1000, 1080), [0xf3, 0xef, 0xe6])).toBe(true)
+  const { at } = await readPixels(await pictures.renderCollage({ collage, cells: [{ imagePath }] }))
+  expect(isSimilarColor(at(1000, 1080), [0xf3, 0xef, 0xe6])).toBe(true)
   const [red, , blue] = at(386, 218)
   expect(blue).toBeGreaterThan(red)
 })
@@ -49,9 +57,9 @@ test('transparent parts get the colour of paper, rounded corners that of the mat
 test('An empty slot shows plain mat; without any photo there is no collage', async () => {
   const { pictures, put } = createTestPictures()
   const imagePath = put('photo.jpg', await plainPicture(64, 64).jpeg().toBuffer())
-  const { at } = await openPixels(await pictures.renderCollage({ cells: [null, { imagePath }] }))
-  expect(isAbout(at(1000, 1080), [243, 239, 230], 2)).toBe(true)
-  expect(isAbout(at(2800, 1080), RED)).toBe(true)
+  const { at } = await readPixels(await pictures.renderCollage({ cells: [null, { imagePath }] }))
+  expect(isSimilarColor(at(1000, 1080), [243, 239, 230], 2)).toBe(true)
+  expect(isSimilarColor(at(2800, 1080), RED)).toBe(true)
 
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})
   await expect(pictures.renderCollage({ cells: [null, null, { imagePath }] })).rejects.toThrow(

@@ -16,7 +16,7 @@ export const encodeForPanel = (picture: Sharp, quality = 90): Sharp =>
   fillTransparentParts(picture).jpeg({ quality, optimiseCoding: false })
 
 /** Encodes a small JPEG. At the same quality, `encodeForPanel` is faster, but its files are larger. */
-export const encodeForUpload = (picture: Sharp, quality: number): Sharp =>
+export const encodeSmallJpeg = (picture: Sharp, quality: number): Sharp =>
   fillTransparentParts(picture).jpeg({ quality, mozjpeg: true })
 
 /**

@@ -9,7 +9,7 @@ import {
   resolveCropPctToPixels,
 } from '../../shared/frameMatting'
 import type { Color, Pixels } from './testPictures'
-import { createTestPictures, isAbout, openPixels, plainPicture } from './testPictures'
+import { createTestPictures, isSimilarColor, readPixels, plainPicture } from './testPictures'
 
 // The time limit is long, because rendering pictures in the panel's size is slow on a busy machine.
 vi.setConfig({ testTimeout: 60_000 })
@@ -23,7 +23,7 @@ const mat = (orientation: OrientationMode) => ({ ...createDefaultMatSettings(ori
 async function render(options: FrameRenderOptions): Promise<Pixels> {
   const { pictures, put } = createTestPictures()
   const photo = put('photo.jpg', await plainPicture(1600, 900).jpeg().toBuffer())
-  const result = await openPixels(await pictures.renderForFrame(photo, options))
+  const result = await readPixels(await pictures.renderForFrame(photo, options))
   expect(existsSync(photo)).toBe(false)
   return result
 }
@@ -56,7 +56,7 @@ test.each<[FrameRenderOptions, number[], Color]>([
 ])('the whole crop is visible, in the middle of the panel: %j', async (options, edges, around) => {
   const result = await render({ ...options, cropData: square })
   expectEdges(result, edges, 180)
-  expect(isAbout(result.at(10, 10), around)).toBe(true)
+  expect(isSimilarColor(result.at(10, 10), around)).toBe(true)
 })
 
 test.each<Omit<ArtworkRecipe, 'recipeVersion'>>([
@@ -95,6 +95,6 @@ test.each<[string, FrameRenderOptions]>([
   const { pictures, put } = createTestPictures()
   const glass = sharp({ create: { width: 1600, height: 900, channels: 4, background: '#0000' } })
   const photo = put('glass.png', await glass.png().toBuffer())
-  const { at } = await openPixels(await pictures.renderForFrame(photo, options))
-  expect(isAbout(at(1920, 1080), PAPER)).toBe(true)
+  const { at } = await readPixels(await pictures.renderForFrame(photo, options))
+  expect(isSimilarColor(at(1920, 1080), PAPER)).toBe(true)
 })

@@ -34,7 +34,7 @@ export const pictureSizeOf = (header: Metadata): PictureSize => ({
  * Rounds a crop to whole pixels, and limits it to the picture. Returns null if the crop or the picture's size is
  * missing.
  */
-export function validateCropData(
+export function limitCropToPicture(
   cropData: CropData | null | undefined,
   imgWidth: number,
   imgHeight: number,
@@ -58,7 +58,7 @@ export const readHeader = async (images: SharpLoader, imagePath: string): Promis
 /** Rounds a crop of the upright picture to whole pixels, and limits it to the picture. */
 export function cropInPixels(header: Metadata, cropData: CropData | null | undefined): Rect | null {
   const { width, height } = getOrientedDimensions(header)
-  return validateCropData(cropData, width, height)
+  return limitCropToPicture(cropData, width, height)
 }
 
 /** Opens a picture with sharp. The result is upright, cropped if `crop` is given, and has no transparent parts. */

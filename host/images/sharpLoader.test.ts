@@ -8,7 +8,7 @@ import { testFolder } from '../storage/testFolder'
 import { HeicDecoder } from './heicDecoder'
 import { SharpLoader } from './sharpLoader'
 import { IMAGE_TOO_LARGE_MESSAGE, assertImageWithinLimits, explainPixelLimitError } from './imageLimits'
-import { isAbout, openPixels, phonePhotos, plainPicture } from './testPictures'
+import { isSimilarColor, readPixels, phonePhotos, plainPicture } from './testPictures'
 
 describe('the size limits', () => {
   test.each([
@@ -131,19 +131,19 @@ describe('HEIC', () => {
     // In this file, an empty overlay of 12,000 × 9,000 pixels comes before the phone's photo.
     const bytes = await readFile(new URL('twoPictures.heic', import.meta.url))
     const upright = { width: 64, height: 128 }
-    expect(await openPixels((await new SharpLoader().toDecodable(bytes)) as Buffer)).toMatchObject(upright)
+    expect(await readPixels((await new SharpLoader().toDecodable(bytes)) as Buffer)).toMatchObject(upright)
 
     const heic = new HeicDecoder()
     const untrue = { width: 1, height: 1 }
     await expect(heic.decode(bytes, untrue)).rejects.toThrow(IMAGE_TOO_LARGE_MESSAGE)
-    expect(await openPixels(await heic.decode(await phonePhotos.heic(), untrue))).toMatchObject(upright)
+    expect(await readPixels(await heic.decode(await phonePhotos.heic(), untrue))).toMatchObject(upright)
   })
 
   test('transparent parts get the colour of paper', async () => {
     const cutOut = await readFile(new URL('cutOut.heic', import.meta.url))
-    const { at } = await openPixels((await new SharpLoader().toDecodable(cutOut)) as Buffer)
+    const { at } = await readPixels((await new SharpLoader().toDecodable(cutOut)) as Buffer)
     expect(at(16, 32)).toEqual([...Buffer.from(DEFAULT_MAT_COLOR.slice(1), 'hex')])
-    expect(isAbout(at(48, 32), [208, 32, 32])).toBe(true)
+    expect(isSimilarColor(at(48, 32), [208, 32, 32])).toBe(true)
   })
 
   test('a damaged photo fails like any unreadable picture; other formats are passed on unchanged', async () => {

@@ -5,8 +5,16 @@ import sharp from 'sharp'
 import type { Rect } from '../../shared/frameMatting'
 import { IMAGE_TOO_LARGE_MESSAGE } from './imageLimits'
 import type { ImageProcessor } from './imageProcessor'
-import { getOrientedDimensions, validateCropData } from './openPicture'
-import { BLUE, RED, createTestPictures, isAbout, openPixels, phonePhotos, plainPicture } from './testPictures'
+import { getOrientedDimensions, limitCropToPicture } from './openPicture'
+import {
+  BLUE,
+  RED,
+  createTestPictures,
+  isSimilarColor,
+  readPixels,
+  phonePhotos,
+  plainPicture,
+} from './testPictures'
 
 beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -40,10 +48,10 @@ test.each(
     const result = await operate(pictures, photo)
     const { format, exif, orientation } = await sharp(result).metadata()
     expect({ format, exif, orientation }).toEqual({ format: 'jpeg' })
-    const { width, height, at } = await openPixels(result)
+    const { width, height, at } = await readPixels(result)
     expect(height).toBeGreaterThan(width)
-    expect(isAbout(at(width / 2, height * 0.3), RED)).toBe(true)
-    expect(isAbout(at(width / 2, height * 0.8), BLUE)).toBe(true)
+    expect(isSimilarColor(at(width / 2, height * 0.3), RED)).toBe(true)
+    expect(isSimilarColor(at(width / 2, height * 0.8), BLUE)).toBe(true)
   },
 )
 
@@ -71,8 +79,8 @@ describe.each([
 ])('%s', (_name, make) => {
   test.each(operations)('works: %s', async (_operation, operate) => {
     const { pictures, put } = createTestPictures()
-    const { at } = await openPixels(await operate(pictures, put('photo', await make())))
-    expect(isAbout(at(20, 20), RED)).toBe(true)
+    const { at } = await readPixels(await operate(pictures, put('photo', await make())))
+    expect(isSimilarColor(at(20, 20), RED)).toBe(true)
   })
 })
 
@@ -132,7 +140,7 @@ test('in the window’s copy of a picture, transparent parts have the colour of 
   const { pictures, put } = createTestPictures()
   const ground = sharp({ create: { width: 16, height: 9, channels: 4, background: '#0000' } })
   const copy = await pictures.createSmallCopy(put('drawing.png', await ground.png().toBuffer()), 8)
-  expect(isAbout((await openPixels(copy)).at(4, 2), [0xf3, 0xef, 0xe6])).toBe(true)
+  expect(isSimilarColor((await readPixels(copy)).at(4, 2), [0xf3, 0xef, 0xe6])).toBe(true)
 })
 
 test.each([
@@ -175,10 +183,10 @@ test.each([
   expect(getOrientedDimensions(header)).toEqual(size)
 })
 
-test.each<[Parameters<typeof validateCropData>, Rect | null]>([
+test.each<[Parameters<typeof limitCropToPicture>, Rect | null]>([
   [[{ x: 10.5, y: -4, width: 20.4, height: 400 }, 100, 50], { left: 11, top: 0, width: 20, height: 50 }],
   [[{ x: 300, y: 0, width: 0, height: 1 }, 100, 50], { left: 99, top: 0, width: 1, height: 1 }],
   [[null, 100, 50], null],
 ])('a crop is rounded to whole pixels inside the picture: %j', (given, rect) => {
-  expect(validateCropData(...given)).toEqual(rect)
+  expect(limitCropToPicture(...given)).toEqual(rect)
 })

@@ -7,7 +7,7 @@ import {
   type OrientationMode,
   type Size,
 } from '../../shared/frameMatting'
-import { encodeLikeOriginal, encodeForPanel, encodeForUpload, fillTransparentParts } from './encoding'
+import { encodeLikeOriginal, encodeForPanel, encodeSmallJpeg, fillTransparentParts } from './encoding'
 import type { PictureTools } from './pictureTools'
 import { cropInPixels, pictureSizeOf, openResizedToFill, openUpright, readHeader } from './openPicture'
 
@@ -71,7 +71,7 @@ export async function createThumbnailBase64(
       .getSharp()(await images.toDecodableForPreview(imagePath))
       .autoOrient()
       .resize(edge, edge, { fit: 'inside', withoutEnlargement: true })
-    return (await encodeForUpload(picture, 72).toBuffer()).toString('base64')
+    return (await encodeSmallJpeg(picture, 72).toBuffer()).toString('base64')
   })
 }
 
@@ -106,7 +106,7 @@ export async function exportForUploadBase64(
   if (!isAbsolutePath(imagePath)) throw new Error('Invalid upload source path')
   return files.withAccess(imagePath, async () => {
     const picture = await openUpright(images, imagePath)
-    return (await encodeForUpload(picture, 92).toBuffer()).toString('base64')
+    return (await encodeSmallJpeg(picture, 92).toBuffer()).toString('base64')
   })
 }
 

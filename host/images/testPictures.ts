@@ -75,7 +75,7 @@ export interface Pixels {
 }
 
 /** Reads the colours of a finished picture. */
-export async function openPixels(picture: string | Buffer): Promise<Pixels> {
+export async function readPixels(picture: string | Buffer): Promise<Pixels> {
   const { data, info } = await sharp(picture).raw().toBuffer({ resolveWithObject: true })
   return {
     width: info.width,
@@ -88,5 +88,5 @@ export async function openPixels(picture: string | Buffer): Promise<Pixels> {
 }
 
 /** Compares colours with a tolerance, because encoding changes them a little. */
-export const isAbout = (color: Color, expected: Color, tolerance = 8) =>
+export const isSimilarColor = (color: Color, expected: Color, tolerance = 8) =>
   color.every((channel, i) => Math.abs(channel - expected[i]!) <= tolerance)

@@ -15,7 +15,7 @@ import { buildArtworkRecipe, buildArtworkVariantKey } from '../../shared/frameMa
 import type { SimulatedTv } from '../../simulators/tv/simulatedTv'
 import { startWebServer } from '../../simulators/web/webServer'
 import { startScheduler } from '../automations/startScheduler'
-import { openPixels } from '../images/testPictures'
+import { readPixels } from '../images/testPictures'
 import { createGradientPicture, createHostWithWall, panels } from '../testWall'
 import { wallOfScene } from './saveScene'
 import { showSceneForAutomation } from './showScene'
@@ -98,7 +98,7 @@ test('showing a scene again sends the pieces that TVs have lost; a TV that was o
     { tvKey: 'middle', success: true },
     { tvKey: 'right', success: false, offline: true, error: 'Not connected' },
   ])
-  const shown = await openPixels(await left.pictures.originalFile(left.gallery.find(left.gallery.current)!))
+  const shown = await readPixels(await left.pictures.originalFile(left.gallery.find(left.gallery.current)!))
   expect(shown.at(shown.width / 2, shown.height / 2)[2]).toBeLessThan(80)
   expect(heard('scenes.onShowProgress')).toContainEqual({
     sceneId: scene.id,
@@ -120,7 +120,7 @@ test('an upright TV that has lost its photo gets the same part of it again', asy
   const { tvs, show, scene } = await openScene()
   const [, middle] = tvs
   const shown = async () => {
-    const picture = await openPixels(
+    const picture = await readPixels(
       await middle.pictures.originalFile(middle.gallery.find(middle.gallery.current)!),
     )
     return [picture.at(5, 5), picture.at(picture.width - 5, picture.height - 5)].flat()
@@ -140,7 +140,7 @@ test('each TV gets its own framing of the same photo, every time', async () => {
     await ask('scenes.show', id)
     const shown = ((await ask('scenes.list')) as Scene[]).find((scene) => scene.id === id)!.items[0]!
     const tv = tvs[panels.findIndex(({ tvKey }) => tvKey === shown.tvKey)]!
-    const picture = await openPixels(await tv.pictures.originalFile(tv.gallery.find(shown.contentId)!))
+    const picture = await readPixels(await tv.pictures.originalFile(tv.gallery.find(shown.contentId)!))
     return { ...shown, tv, redness: picture.at(picture.width / 2, picture.height / 2)[0] }
   }
   const frame = (tvKey: string, cropSelection?: CropPct) => {

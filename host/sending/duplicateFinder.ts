@@ -1,6 +1,6 @@
 import type { Artwork } from '../../shared/artwork'
 import type { TvArtItem } from '../../shared/bridge/tv'
-import { isPortraitDimensions } from '../images/dimensions'
+import { isPortraitDimensions } from '../images/isPortraitDimensions'
 import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
 import { uniqueContentIds } from '../tv/art/artItemRules'
 import { isSamePiece, pieceOf, versionsOf } from '../tv/art/samePiece'

@@ -14,7 +14,7 @@ interface Context {
   uploadLedger: UploadLedger
   sentArt: SentArtRecord
   sentArtReconciler: Pick<SentArtReconciler, 'tvRecordOf' | 'notifyWindowSoon'>
-  pushes: Pick<Pushes, 'broadcastTvCurrentArtChanged'>
+  pushes: Pick<Pushes, 'sendCurrentArtChange'>
   thumbnails: Pick<TvThumbnailCache, 'deleteThumbnail'>
   artChoices: ArtChoices
 }
@@ -47,7 +47,7 @@ export class PieceActions {
     // other requests either.
     if (!answer && !(await isAnswering(connection))) throw notConnectedError()
     const currentArt = { content_id: contentId, category_id: categoryId, title }
-    this.context.pushes.broadcastTvCurrentArtChanged({ tvIp, currentArt })
+    this.context.pushes.sendCurrentArtChange({ tvIp, currentArt })
     return answer
   }
 

@@ -4,14 +4,14 @@ import type { SchedulerService } from '../automations/schedulerService'
 import type { Tray } from '../desktop/tray/tray'
 import type { AppSettingsService } from '../storage/appSettingsService'
 import { normalizeSessionUser } from '../storage/settingsRecord'
-import type { AccountCloudSyncService } from '../account/accountCloudSyncService'
+import type { AccountClient } from '../account/accountClient'
 import type { AccountDataSync } from '../account/accountDataSync'
 import { loggableMessageOf } from '../storage/loggable'
 import type { SignInCallbacks } from './signInCallbacks'
 
 interface Services {
   settings: AppSettingsService
-  account: AccountCloudSyncService
+  account: AccountClient
   accountDataSync: AccountDataSync
   callbacks: Pick<SignInCallbacks, 'forgetPending'>
   scheduler: SchedulerService
@@ -35,7 +35,7 @@ export class AccountSession {
     await Promise.all([stored, armed])
 
     try {
-      await accountDataSync.hydrateAccountStateFromCloud()
+      await accountDataSync.syncAll()
     } catch (error) {
       console.warn(`Failed to hydrate account state from cloud: ${loggableMessageOf(error)}`)
     }

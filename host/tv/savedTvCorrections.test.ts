@@ -132,7 +132,7 @@ test('data stored by address follows the TVs if another computer has corrected t
     { ...other, ip: first.ip },
   ]
   await host.scheduler.setSessionUser({ id: ada.id, email: ada.email })
-  await host.accountDataSync.hydrateAccountStateFromCloud()
+  await host.accountDataSync.syncAll()
   expect(heard('settings.onTvsChanged')).toHaveLength(1)
   expect(await send()).toMatchObject({ skippedDuplicate: true })
 })
@@ -143,7 +143,7 @@ test('a connected TV stays connected when the account has an address of another 
   await host.accountDataSync.settled()
   ada.tvList.tvs = ada.tvList.tvs.map((tv) => ({ ...tv, ip: '192.168.77.99', customName: 'Salon' }))
   await host.scheduler.setSessionUser({ id: ada.id, email: ada.email })
-  await host.accountDataSync.hydrateAccountStateFromCloud()
+  await host.accountDataSync.syncAll()
   expect(host.tvConnections.savedRecordOf(first)).toMatchObject({ ip: first.ip, customName: 'Salon' })
   expect(host.tvConnections.isConnected(first)).toBe(true)
 })

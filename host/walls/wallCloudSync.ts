@@ -6,7 +6,7 @@ import type { Wall } from '../../shared/bridge/settings'
 import { messageOf } from '../../shared/messageOf'
 import { SerialQueue } from '../../shared/serialQueue'
 import type { TvKey } from '../../shared/tvKeys'
-import { AccountRefusal, type AccountCloudSyncService } from '../account/accountCloudSyncService'
+import { AccountRefusal, type AccountClient } from '../account/accountClient'
 import { AccountList } from '../account/accountList'
 import type { RemoteWalls, ScenePayload, ScenePayloadPiece } from '../account/accountPayloads'
 import { signedInUserId, SignedOutMeanwhile, assertStillSignedIn } from '../account/signedInUser'
@@ -30,7 +30,7 @@ import type { RecentSends } from './recentSends'
 const RETRY_PAUSES_MS = [1_000, 5_000, 25_000, 125_000]
 
 interface Services {
-  cloud: AccountCloudSyncService
+  cloud: AccountClient
   settings: AppSettingsService
   scenes: SceneService
   recentSends: RecentSends

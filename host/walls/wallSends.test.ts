@@ -5,14 +5,14 @@ import type { Artwork } from '../../shared/artwork'
 import type { WallSendRequest } from '../../shared/bridge/scenesAndWalls'
 import { splitImageAcrossWall } from '../../shared/wallGeometry'
 import type { SimulatedTv } from '../../simulators/tv/simulatedTv'
-import { openPixels } from '../images/testPictures'
+import { readPixels } from '../images/testPictures'
 import { eventually } from '../../script/eventually'
 import { createGradientPicture, createHostWithWall, panels } from '../testWall'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
 const shownOn = async (tv: SimulatedTv) =>
-  openPixels(await tv.pictures.originalFile(tv.gallery.find(tv.gallery.current)!))
+  readPixels(await tv.pictures.originalFile(tv.gallery.find(tv.gallery.current)!))
 const shownAt = (tv: SimulatedTv) =>
   tv.eventLog.events.filter(({ request }) => request?.request === 'select_image').map(({ at }) => at)
 

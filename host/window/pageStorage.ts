@@ -1,5 +1,5 @@
 import type { DesktopPage } from '../../platform/desktop'
-import { pushEvent } from './channel'
+import { pushEvent } from './pageChannel'
 import { PageQuestions } from './pageQuestions'
 
 /** Reads entries of a page's local storage. */

@@ -2,7 +2,7 @@ import type { Desktop, DesktopPage, DesktopWindow } from '../../platform/desktop
 import type { EventName, EventPayload } from '../../shared/bridge'
 import type { CurrentArtChange, TvMessage } from '../../shared/bridge/tv'
 import type { HostWindows } from './hostWindows'
-import { pushEvent } from './channel'
+import { pushEvent } from './pageChannel'
 
 export type MenuEvent = Extract<EventName, `menu.${string}`>
 
@@ -48,7 +48,7 @@ export class Pushes {
     for (const window of this.desktop.windows()) pushEvent(window.page, name, ...payload)
   }
 
-  broadcastTvCurrentArtChanged(change: Omit<CurrentArtChange, 'updatedAt'> & { updatedAt?: number }): void {
+  sendCurrentArtChange(change: Omit<CurrentArtChange, 'updatedAt'> & { updatedAt?: number }): void {
     this.toActiveWindow('tvArt.onCurrentArtChange', { updatedAt: Date.now(), ...change })
   }
 }

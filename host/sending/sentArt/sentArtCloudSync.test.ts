@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
 import { startAccountServer, type AccountServer } from '../../../simulators/account/accountServer'
 import { startSession } from '../../../simulators/account/sessions'
-import { AccountCloudSyncService } from '../../account/accountCloudSyncService'
+import { AccountClient } from '../../account/accountClient'
 import { eventually } from '../../../script/eventually'
 import { testStore } from '../../storage/testStore'
 import { SentArtCloudSync } from './sentArtCloudSync'
@@ -25,7 +25,7 @@ beforeEach(async () => {
 afterEach(() => server.close())
 
 function openRecord({ user = anna as typeof anna | null, checkLimitMs = 4000, now = Date.now } = {}) {
-  const account = new AccountCloudSyncService({ baseUrl: server.origin })
+  const account = new AccountClient({ baseUrl: server.origin })
   const become = (next: typeof anna) => {
     const person = server.person(next.email)
     account.setSession(
@@ -41,7 +41,7 @@ function openRecord({ user = anna as typeof anna | null, checkLimitMs = 4000, no
     account,
     sentArt,
     storage,
-    deviceIdForIp: (ip) => deviceIds[ip] ?? null,
+    lastDeviceIdAtIp: (ip) => deviceIds[ip] ?? null,
     platform: 'darwin',
     flushDelayMs: 5,
     checkLimitMs,

@@ -3,7 +3,7 @@ import type { TrackedArtwork } from '../../../shared/bridge/sending'
 import { SerialQueue } from '../../../shared/serialQueue'
 import { normalizedSourceOf } from '../../../shared/artworkReaders'
 import type { TvKey } from '../../../shared/tvKeys'
-import type { AccountCloudSyncService } from '../../account/accountCloudSyncService'
+import type { AccountClient } from '../../account/accountClient'
 import { loggableMessageOf } from '../../storage/loggable'
 import type { TvArtCloudItem, TvArtEntry, TvArtMatch } from '../../account/accountPayloads'
 import type { AtomicStorageService } from '../../storage/atomicStorageService'
@@ -14,11 +14,11 @@ import { NEW_PIECE_LISTED_WITHIN_MS } from './sentArtChanges'
 import type { SentPiece, TrackedTv, SentArtListener, SentArtRecord } from './sentArtRecord'
 
 interface Options {
-  account: AccountCloudSyncService
+  account: AccountClient
   sentArt: SentArtRecord
   storage: AtomicStorageService
   /** Returns the last device id that the TV at this address has reported. Null if it isn't known. */
-  deviceIdForIp(ip: string): string | null
+  lastDeviceIdAtIp(ip: string): string | null
   platform?: NodeJS.Platform
   now?: () => number
   flushDelayMs?: number
@@ -321,7 +321,7 @@ export class SentArtCloudSync implements SentArtListener {
   private ask<T>(
     accountTv: AccountTv,
     label: string,
-    request: (account: AccountCloudSyncService) => Promise<T>,
+    request: (account: AccountClient) => Promise<T>,
   ): Promise<T | null> {
     return this.requests.run(async () => {
       if (this.userId() !== accountTv.userId) return null
@@ -347,7 +347,7 @@ export class SentArtCloudSync implements SentArtListener {
    */
   private accountTvOf(tv: TrackedTv): AccountTv | null {
     const userId = this.userId()
-    const reported = tv.ip ? this.options.deviceIdForIp(tv.ip) : null
+    const reported = tv.ip ? this.options.lastDeviceIdAtIp(tv.ip) : null
     const deviceKey = deviceKeyFor(tv) ?? deviceKeyFor({ deviceKey: reported })
     return userId && deviceKey ? { userId, deviceKey } : null
   }

@@ -2,14 +2,15 @@ import type { ArtmodeStatus, TvAnswer } from '../../../shared/bridge/tv'
 import { eventNameOf } from '../connection/tvMessage'
 import { stringOrNull } from '../../../shared/jsonObject'
 
-export const isArtmodeAnswer = (event: string): boolean => event.includes('artmode_status')
+export const isArtmodeStatusEvent = (event: string): boolean => event.includes('artmode_status')
 
 /** The Art Mode value in a TV's message, in lower case, or null if the message has none. */
 export function artmodeValueOf(answer: TvAnswer): string | null {
   const { value, status } = answer
   const event = eventNameOf(answer)
   if (event === 'go_to_standby') return 'off'
-  const texts = event === 'art_mode_changed' ? [status, value] : isArtmodeAnswer(event) ? [value, status] : []
+  const texts =
+    event === 'art_mode_changed' ? [status, value] : isArtmodeStatusEvent(event) ? [value, status] : []
   return (
     texts
       .map(stringOrNull)

@@ -19,13 +19,13 @@ import type { TvTimeLimits } from '../timeLimits'
 import { findGonePieces, isReplaced } from './samePiece'
 import { selectableCategoryId } from './artCategories'
 import { createArtListUnavailableError, isTvError, notConnectedError, pieceGoneError } from '../tvErrors'
-import type { TvProfile } from '../tvProfile'
+import type { ArtInterfaceInfo } from './artInterfaceInfo'
 
 export interface ArtOnTvContext {
   requests: ArtRequests
   tvIp(): string | null
   /** What Orvella has found out about the requests that the TV accepts. */
-  profile(): TvProfile
+  artInterface(): ArtInterfaceInfo
   lan: Lan
   limits: TvTimeLimits
   now(): number
@@ -63,24 +63,24 @@ export class ArtOnTv {
    * thumbnails needs the version many times at once.
    */
   async getApiVersion(): Promise<string> {
-    const profile = this.context.profile()
-    if (profile.apiVersion) return profile.apiVersion
-    profile.apiVersionQuestion ??= this.askApiVersion(profile)
-    return profile.apiVersionQuestion
+    const known = this.context.artInterface()
+    if (known.apiVersion) return known.apiVersion
+    known.apiVersionRequest ??= this.askApiVersion(known)
+    return known.apiVersionRequest
   }
 
-  private async askApiVersion(profile: TvProfile): Promise<string> {
+  private async askApiVersion(known: ArtInterfaceInfo): Promise<string> {
     const version = await this.context.requests
       .ask('api_version', {}, ['api_version', 'get_api_version'])
       .then((answer) => stringOrNull(answer?.version))
       .catch((error: unknown) => {
         // A TV that refuses this request will always refuse it, so the assumed version is stored. A TV that hasn't
         // answered is asked again the next time.
-        if (isTvError(error)) profile.apiVersion = ASSUMED_API_VERSION
+        if (isTvError(error)) known.apiVersion = ASSUMED_API_VERSION
       })
-    profile.apiVersionQuestion = null
-    profile.apiVersionAssumed = !version
-    if (version) profile.apiVersion = version
+    known.apiVersionRequest = null
+    known.apiVersionAssumed = !version
+    if (version) known.apiVersion = version
     return version || ASSUMED_API_VERSION
   }
 

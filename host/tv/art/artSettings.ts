@@ -20,12 +20,12 @@ import type { ArtRequests } from '../connection/artRequests'
 import type { ConnectionRecorder } from '../connection/connectionRecorder'
 import type { TvTimeLimits } from '../timeLimits'
 import { notConnectedError } from '../tvErrors'
-import type { TvProfile } from '../tvProfile'
+import type { ArtInterfaceInfo } from './artInterfaceInfo'
 
 export interface ArtSettingsContext {
   requests: ArtRequests
   tvIp(): string | null
-  profile(): TvProfile
+  artInterface(): ArtInterfaceInfo
   artMode: ArtModeState
   recorder: Pick<ConnectionRecorder, 'recordSlideshow'>
   limits: TvTimeLimits
@@ -146,7 +146,7 @@ export class ArtSettings {
   private artCapabilityContext(): ArtCapabilityContext {
     const tvIp = this.context.tvIp()
     return {
-      capabilities: this.context.profile().capabilities,
+      capabilities: this.context.artInterface().capabilities,
       send: async (request, answerEvents, timeoutMs) => {
         if (this.context.tvIp() !== tvIp) throw notConnectedError()
         return this.context.requests.sendAndWaitForAnswer(request, answerEvents, timeoutMs)

@@ -29,7 +29,7 @@ export class ArtSocket {
   /** True if Orvella has closed the socket because the TV was silent for too long. */
   wentSilent = false
   /** True if the TV has sent an invalid close code while its viewer could still choose Allow. */
-  closedOddly = false
+  hadInvalidCloseCode = false
   private readonly waiting = new Set<MessageListener>()
   private heartbeat: NodeJS.Timeout | undefined
   private answersPings = false

@@ -1,7 +1,7 @@
 import type { TvAnswer, TvMessage } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { loggable } from '../../storage/loggable'
-import { artmodeValueOf, isArtmodeAnswer, type ArtModeState } from '../art/artModeState'
+import { artmodeValueOf, isArtmodeStatusEvent, type ArtModeState } from '../art/artModeState'
 import { DELETED_EVENTS } from './artRequests'
 import type { ArtSocket } from './artSocket'
 import type { ConnectionRecorder } from './connectionRecorder'
@@ -85,7 +85,7 @@ function recordDetails(parsed: ParsedMessage, recorder: Pick<ConnectionRecorder,
   recorder.recordMessage({ phase: 'parsed', messageEvent, payload })
   if (answer) {
     const event = eventNameOf(answer)
-    const tellsArtmode = isArtmodeAnswer(event) || event === 'art_mode_changed'
+    const tellsArtmode = isArtmodeStatusEvent(event) || event === 'art_mode_changed'
     recorder.recordMessage({
       phase: 'd2d-parsed',
       messageEvent,

@@ -36,7 +36,7 @@ import { checkTvAndGetToken, type PreCheckContext } from './checkTvAndGetToken'
 import { ThumbnailRequests, type ThumbnailOptions } from '../art/thumbnailRequests'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
 import { notConnectedError } from '../tvErrors'
-import { newTvProfile } from '../tvProfile'
+import { createArtInterfaceInfo } from '../art/artInterfaceInfo'
 import type { TokenAuthorizationEvent, TvTokenService } from './tvTokenService'
 import { isSameTv, tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 
@@ -104,7 +104,7 @@ export class SimpleTvConnection {
   private socket: ArtSocket | null = null
   /** The device information that the current TV gave at the start of this attempt. */
   private device: DeviceInformation | null = null
-  private profile = newTvProfile()
+  private artInterface = createArtInterfaceInfo()
   private pairAgainTimer: NodeJS.Timeout | undefined
 
   constructor(
@@ -129,7 +129,7 @@ export class SimpleTvConnection {
       artMode: new ArtModeState((value) => this.onArtmodeStatusChanged?.(value), now),
       socket: () => this.socket,
       tvIp: () => this.currentTv?.ip ?? null,
-      profile: () => this.profile,
+      artInterface: () => this.artInterface,
     }
     const requests = new ArtRequests(common)
     this.art = new ArtOnTv({ ...common, requests })
@@ -192,12 +192,12 @@ export class SimpleTvConnection {
   }
 
   get apiVersionAssumed(): boolean {
-    return this.profile.apiVersionAssumed
+    return this.artInterface.apiVersionAssumed
   }
 
   /** Which art requests the TV accepts, as far as Orvella has found out. */
   get artCapabilities() {
-    return summarizeArtCapabilities(this.profile.capabilities)
+    return summarizeArtCapabilities(this.artInterface.capabilities)
   }
 
   get socketState(): SocketState | 'NO_SOCKET' {
@@ -216,7 +216,7 @@ export class SimpleTvConnection {
     if (this.currentTv?.ip !== tv.ip || !isSameTv(this.currentTv, tv)) {
       this.closeSocket()
       this.failUploads()
-      this.profile = newTvProfile()
+      this.artInterface = createArtInterfaceInfo()
     } else if (this.isReady) {
       return { success: true, reason: 'already_connected' }
     } else if (['pre-check', 'connecting'].includes(this.connectionState)) {
@@ -474,7 +474,7 @@ export class SimpleTvConnection {
     const { connectionState } = this
     // Some TVs send an invalid close code while their viewer can still choose Allow. This doesn't count as an error.
     if (connectionState === 'awaiting_authorization' && error.message.includes('invalid status code 1005')) {
-      socket.closedOddly = true
+      socket.hadInvalidCloseCode = true
       return
     }
     const message = error.message || 'WebSocket connection failed'
@@ -491,7 +491,7 @@ export class SimpleTvConnection {
     this.failUploads()
     if (connectionState === 'pre-check') return
     // Older TVs report a Deny only by closing the connection with this code.
-    if (code === 1006 && this.pairing.isAsking && !socket.wentSilent && !socket.closedOddly) {
+    if (code === 1006 && this.pairing.isAsking && !socket.wentSilent && !socket.hadInvalidCloseCode) {
       this.services.tokens.noteRefusal(socket.tv)
     }
     this.updateConnectionState('disconnected')
@@ -509,7 +509,7 @@ export class SimpleTvConnection {
   private authorized(tv: TvRecord): void {
     this.services.tokens.forgetRefusal(tv)
     this.isSwitchedOff = false
-    this.profile = newTvProfile()
+    this.artInterface = createArtInterfaceInfo()
     this.updateConnectionState('authorized')
     this.waitingForAuthorization.forEach((settle) => settle())
     this.services.waker.resolveAndRememberMac(tv).catch(() => {})

@@ -1,6 +1,6 @@
 import type { TvArtItem, TvRecord } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
-import { deviceIdForIp } from '../deviceInformation'
+import { lastDeviceIdAtIp } from '../deviceInformation'
 import type { ArtOnTv } from '../art/artOnTv'
 import { formatTvDate, parseTvDate } from '../tvDates'
 
@@ -54,7 +54,7 @@ const MOST_DOUBTS = 2
  * The device id of the TV at this address, or the address if the id isn't known. Two TVs may exchange their addresses,
  * but not their ids.
  */
-export const deviceIdOrIp = (tvIp: string): string => deviceIdForIp(tvIp) ?? tvIp
+export const deviceIdOrIp = (tvIp: string): string => lastDeviceIdAtIp(tvIp) ?? tvIp
 
 /**
  * Chooses the dates that are sent along with pictures, and finds pictures by them. Most TVs list a piece under the date

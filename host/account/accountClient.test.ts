@@ -1,14 +1,14 @@
 import { afterEach, beforeEach, describe, expect, it, test } from 'vitest'
 import { startWebServer, type Answer, type WebServer } from '../../simulators/web/webServer'
-import { AccountCloudSyncService } from './accountCloudSyncService'
+import { AccountClient } from './accountClient'
 import type { ScenePayload } from './accountPayloads'
 
 let server: WebServer
 let answer: Answer
-let client: AccountCloudSyncService
+let client: AccountClient
 
 function signedIn(timeoutMs = 10_000) {
-  const service = new AccountCloudSyncService({ baseUrl: server.origin, timeoutMs })
+  const service = new AccountClient({ baseUrl: server.origin, timeoutMs })
   service.setSession({ id: 'u1', email: null }, ' token ')
   return service
 }

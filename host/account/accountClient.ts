@@ -42,7 +42,7 @@ export class AccountRefusal extends Error {
  * Sends the host's requests to the signed-in user's account. The window does the sign-in, and gives the access token to
  * the host.
  */
-export class AccountCloudSyncService {
+export class AccountClient {
   readonly baseUrl: string
   private readonly timeoutMs: number
   private sessionUser: SessionUser | null = null

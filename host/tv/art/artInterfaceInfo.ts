@@ -1,21 +1,21 @@
-import { createArtCapabilities, type ArtCapabilities } from './art/artCapabilities'
+import { createArtCapabilities, type ArtCapabilities } from './artCapabilities'
 
 /**
  * What Orvella has found out about the requests that a TV accepts. It is reset each time the TV authorizes a
  * connection.
  */
-export interface TvProfile {
+export interface ArtInterfaceInfo {
   apiVersion: string | null
   /** The running request for the version. Other callers wait for its answer instead of sending another request. */
-  apiVersionQuestion: Promise<string> | null
+  apiVersionRequest: Promise<string> | null
   /** True if `apiVersion` is a guess, because the TV didn't tell its version. */
   apiVersionAssumed: boolean
   capabilities: ArtCapabilities
 }
 
-export const newTvProfile = (): TvProfile => ({
+export const createArtInterfaceInfo = (): ArtInterfaceInfo => ({
   apiVersion: null,
-  apiVersionQuestion: null,
+  apiVersionRequest: null,
   apiVersionAssumed: false,
   capabilities: createArtCapabilities(),
 })

@@ -2,7 +2,7 @@ import { describe, expect, it } from 'vitest'
 import type { DesktopPage, DesktopWindow } from '../../platform/desktop'
 import { decodeFrame, encodeMessage } from '../../shared/bridge/wire'
 import type { Message } from '../../shared/bridge/wire'
-import { answerRequestsOfPages, pushEvent } from './channel'
+import { createPageRequestHandlers, pushEvent } from './pageChannel'
 
 function openPage() {
   const received: Message[] = []
@@ -14,7 +14,7 @@ function openPage() {
   return { page, received }
 }
 
-const traffic = answerRequestsOfPages({
+const traffic = createPageRequestHandlers({
   async call(name, context, args) {
     if (name === 'fails') throw new TypeError('No TV')
     if (name === 'odd') return { size: 1n }

@@ -13,7 +13,7 @@ export interface PageCalls {
 }
 
 /** Passes the requests of pages on to their handlers, and sends the results back. */
-export function answerRequestsOfPages(
+export function createPageRequestHandlers(
   calls: PageCalls,
 ): Pick<PageHandlers, 'onFrame' | 'onSynchronousRequest'> {
   return {
