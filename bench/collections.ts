@@ -1,6 +1,6 @@
 import type { LocalArtifact } from '../shared/bridge/library'
 import { getCollectionDisplayImages } from '../ui/collections/collectionDisplayImages'
-import { toCollectionImage } from '../ui/collections/collectionImages'
+import { toCollectionImage } from '../ui/collections/accountImageRecords'
 import { collectionFromDesktopSummary, localArtifactToDisplayImage } from '../ui/collections/libraryRecords'
 import { mergeCollectionDesktopState } from '../ui/collections/mergeCollectionDesktopState'
 import { compareWithBaseline, type Comparison } from './compareWithBaseline'

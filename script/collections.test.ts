@@ -47,7 +47,7 @@ test("a guest's collection moves to the account at sign-in, and can be restored 
   expect(filesOf('Sea').map(existsSync)).toEqual([true])
 
   server.person(ada.email).collections = []
-  await actions().refreshExternalCollectionImages()
+  await actions().refreshCollectionsFromAccount()
   expect(named('Sea')?.missingFromAccount).toBe('deleted')
   await actions().restoreMissingCollection(named('Sea')!.id)
   expect(named('Sea')?.id).toBe(server.person(ada.email).collections[0]?.id)
@@ -74,7 +74,7 @@ test('a crop is stored on the account as a recipe, survives malformed answers, a
   for (const body of ['html', 'ok', 'empty'] as const) {
     const mend = server.fault('/api/user-collections*', { body })
     await actions().loadUserCollections({ force: true })
-    await actions().refreshExternalCollectionImages()
+    await actions().refreshCollectionsFromAccount()
     mend()
   }
   await actions().loadUserCollections({ force: true })

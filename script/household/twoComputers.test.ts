@@ -32,7 +32,7 @@ it('two computers of one user change the same collections in turns, and both sho
     }
     /** Refreshes the collections, as a window does when it gets the focus. */
     const comeBack = (computer: Computer) =>
-      computer.callStoreAction('userCollections.refreshExternalCollectionImages')
+      computer.callStoreAction('userCollections.refreshCollectionsFromAccount')
 
     await comeBack(there)
     // Only the second collection gets files, because the library treats collections with and without files differently:

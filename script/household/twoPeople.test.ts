@@ -219,7 +219,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     ],
     refresh: [
       4,
-      (number) => computers[number]!.callStoreAction('userCollections.refreshExternalCollectionImages'),
+      (number) => computers[number]!.callStoreAction('userCollections.refreshCollectionsFromAccount'),
     ],
     'sign out': [3, (number) => computers[number]!.callStoreAction('auth.logout')],
     'sign in': [4, (number) => computers[number]!.callStoreAction('auth.login', oneOf(people))],

@@ -41,7 +41,7 @@ export async function describeAutomations({
 export async function rebuildSteps({ steps }: Record<string, unknown>): Promise<unknown> {
   const given = steps as AutomationStep[]
   await loadPickableCollections()
-  const refresh = appStore.getActions().userCollections.refreshExternalCollectionImages
+  const refresh = appStore.getActions().userCollections.refreshCollectionsFromAccount
   const isLate = new Promise((resolve) => setTimeout(resolve, REFRESH_MS))
   await Promise.race([refresh(given.flatMap(collectionsWithStoredPictures)), isLate])
   const collections = await loadPickableCollections()

@@ -10,9 +10,9 @@ import {
 import {
   isPlainRemoteCopy,
   toCollectionImage,
-  toRemoteReference,
+  toRemoteReferenceIfPlainCopy,
   toReproducibleReference,
-} from './collectionImages'
+} from './accountImageRecords'
 import { collectionFromDesktopSummary } from './libraryRecords'
 import { mergeCollectionDesktopState } from './mergeCollectionDesktopState'
 import type { UserCollection } from './userCollection'
@@ -125,7 +125,7 @@ test.each<[string, Artwork, boolean]>([
   ['a catalogue picture', { id: '9', source: 'met' }, false],
 ])('%s is a plain copy: %s', (_, image, isPlain) => {
   expect(isPlainRemoteCopy(image)).toBe(isPlain)
-  const reference = toRemoteReference(image)
+  const reference = toRemoteReferenceIfPlainCopy(image)
   if (isPlain) expect(reference).toMatchObject({ id: '9', source: 'met', isLocal: false, localPath: null })
   else expect(reference).toBe(image)
 })

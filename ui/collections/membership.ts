@@ -44,7 +44,7 @@ let latest: { collections: readonly UserCollection[]; index: CollectionMembershi
  * Returns which pictures are in the collections to which the user can add art. The last result is cached, because all
  * grids and dialogs need it.
  */
-export function getCollectionMembershipIndex(
+export function membershipInPickableCollections(
   collections: readonly UserCollection[],
 ): CollectionMembershipIndex {
   if (latest?.collections !== collections) {

@@ -60,7 +60,7 @@ const refreshEveryMs = 60_000
  */
 function useRefreshOnFocus(): void {
   const isOn = useStoreState((state) => state.auth.hasResolvedSession && canUseCollections(state))
-  const refresh = useStoreActions((actions) => actions.userCollections.refreshExternalCollectionImages)
+  const refresh = useStoreActions((actions) => actions.userCollections.refreshCollectionsFromAccount)
   const last = useRef({ at: 0, isRunning: false })
   useEffect(() => {
     if (!isOn) return

@@ -7,7 +7,7 @@ import { CollectionCard, CollectionCards } from '../CollectionCard'
 import { CollectionCardSkeleton } from '../CollectionCardSkeleton'
 import type { CuratedCollection } from './curatedCollections'
 import { useCuratedCollections } from './useCuratedCollections'
-import { curatedSections, curatedEmojiOf, getCollectionImageCount } from './curatedSections'
+import { curatedSections, curatedEmojiOf, curatedImageCount } from './curatedSections'
 import styles from './CuratedList.module.css'
 
 interface CuratedListProps {
@@ -64,7 +64,7 @@ export function CuratedList({ openCollection, openMuseum }: CuratedListProps) {
 }
 
 function countsOf(collection: CuratedCollection) {
-  const count = getCollectionImageCount(collection)
+  const count = curatedImageCount(collection)
   return count === null ? [] : [count]
 }
 

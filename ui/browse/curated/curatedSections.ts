@@ -76,7 +76,7 @@ const countFields = [
  * Returns the number of pictures in a collection. Records have it in different fields, or only a list of the pictures.
  * Null if a record has neither.
  */
-export function getCollectionImageCount(record: object): number | null {
+export function curatedImageCount(record: object): number | null {
   const fields = record as Record<string, unknown>
   const count = countFields.map((name) => fields[name]).find(Number.isFinite)
   if (count !== undefined) return count as number

@@ -5,7 +5,7 @@ import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { isDesktopOnlyImage } from '../../collections/collectionDisplayImages'
 import type { CollectionBadge } from '../../collections/membership'
 import { largePictureUrlOf } from '../../window/imageUrls'
-import { ImageWithLoader } from './ImageWithLoader'
+import { PictureWithActions } from './PictureWithActions'
 import type { TileMarks } from './useTileMarks'
 
 export interface TileActions {
@@ -54,7 +54,7 @@ export const ArtTile = memo(function ArtTile({
   const { onEditCollage, onTvBadgeClick } = actions
   const withImage = (action: ((image: Artwork) => void) | undefined) => action && (() => action(image))
   return (
-    <ImageWithLoader
+    <PictureWithActions
       imageId={id}
       src={(hasLarge && largePictureUrlOf(image)) || url}
       preview={hasLarge ? url : null}

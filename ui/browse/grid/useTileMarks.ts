@@ -2,7 +2,7 @@ import type { Artwork } from '../../../shared/artwork'
 import type { TvPresence } from '../../../shared/bridge/sending'
 import {
   lookupCollectionBadges,
-  getCollectionMembershipIndex,
+  membershipInPickableCollections,
   type CollectionBadge,
 } from '../../collections/membership'
 import { useStoreState } from '../../appStore'
@@ -24,7 +24,7 @@ export interface TileMarks {
 /** Returns a function that says what the tile of a picture shows about it. */
 export function useTileMarks(props: ArtGridProps): (image: Artwork) => TileMarks {
   const { showCollectionStatus = true, pickOnly, images } = props
-  const index = useStoreState((state) => getCollectionMembershipIndex(state.userCollections.collections))
+  const index = useStoreState((state) => membershipInPickableCollections(state.userCollections.collections))
   const saved = useStoreState((state) => downloadedKeys(state.downloadImages))
   const tvsOf = useTvsWithPicture(pickOnly ? noImages : images)
   return (image) => {

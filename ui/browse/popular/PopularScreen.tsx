@@ -1,6 +1,6 @@
 import { useMemo, useState } from 'react'
 import { CloudOff, Flame, ListFilter } from 'lucide-react'
-import { getCollectionMembershipIndex } from '../../collections/membership'
+import { membershipInPickableCollections } from '../../collections/membership'
 import { Button } from '../../parts/Button'
 import { EmptyState } from '../../parts/EmptyState'
 import { HeaderActionMenu } from '../../parts/HeaderActionMenu'
@@ -34,7 +34,7 @@ export function PopularScreen() {
   const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
   const downloaded = useStoreState((state) => downloadedKeys(state.downloadImages))
   const collected = useStoreState((state) =>
-    state.auth.isAuthenticated ? getCollectionMembershipIndex(state.userCollections.collections) : null,
+    state.auth.isAuthenticated ? membershipInPickableCollections(state.userCollections.collections) : null,
   )
   const chart = usePopularChart({
     range,

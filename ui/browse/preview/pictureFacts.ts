@@ -1,7 +1,7 @@
 import type { Artwork, ArtworkMetadata } from '../../../shared/artwork'
 import { shownSourceOf } from '../../../shared/artworkReaders'
 import type { Size } from '../../../shared/bridge/pictures'
-import { isOwnPhotoOrRender } from '../../collections/collectionImages'
+import { isOwnPhotoOrRender } from '../../collections/accountImageRecords'
 
 const sourceNames: Record<string, string> = {
   wikimedia: 'Wikimedia',

@@ -48,10 +48,7 @@ export function suggestionsFromUserCollections(collections: readonly UserCollect
   }))
 }
 
-export function suggestionsFromCuratedArt(
-  featured: readonly CuratedCollection[],
-  artists: readonly Artist[],
-) {
+export function curatedSuggestionGroups(featured: readonly CuratedCollection[], artists: readonly Artist[]) {
   return [
     featured.map((collection): Suggestion => ({
       type: 'curated',

@@ -5,11 +5,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
 import { RequestFailure } from '../../window/requestFailure'
 import { openTestWindow } from '../../testWindow'
-import { toCollectionImage } from '../collectionImages'
+import { toCollectionImage } from '../accountImageRecords'
 import type { UserCollection } from '../userCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { AddToCollectionModal, type AddToCollectionModalProps } from './AddToCollectionModal'
-import { toCollectionImageData } from './collectionImageData'
+import { toCollectionImageData } from './toCollectionImageData'
 
 const collection = (id: string, more: Partial<UserCollection> = {}) =>
   ({

@@ -10,7 +10,7 @@ import { useGo } from '../../window/navigation'
 import { useStore, useStoreActions, useStoreState } from '../../appStore'
 import { withWorkUnderWay } from '../../window/workUnderWay'
 import { CollectionFormModal } from '../form/CollectionFormModal'
-import { isOwnPhotoOrRender } from '../collectionImages'
+import { isOwnPhotoOrRender } from '../accountImageRecords'
 import { isMissingFromAccount } from '../missingFromAccount'
 import { canUseCollections, filterPickableCollections } from '../pickableCollections'
 import type { CollectionData } from '../store/saveCollection'
@@ -18,7 +18,7 @@ import { useUserCollections } from '../useUserCollections'
 import type { UserCollection } from '../userCollection'
 import { addToCollection } from './addToCollection'
 import { CollectionChoice } from './CollectionChoice'
-import { idsOfCollectionsWith } from './idsOfCollectionsWith'
+import { idsOfCollectionsWithAny } from './idsOfCollectionsWithAny'
 import styles from './AddToCollectionModal.module.css'
 
 export interface AddToCollectionModalProps {
@@ -144,7 +144,7 @@ function Choices({ isOpen, imageData, isSelecting, onChoose }: ChoicesProps) {
   // Published collections accept only art from catalogues, no files of this computer.
   const isForFiles = isSelecting || items.some(isOwnPhotoOrRender)
   const offered = filterPickableCollections(collections).filter(({ isPublic }) => !isForFiles || !isPublic)
-  const holding = idsOfCollectionsWith(items, collections)
+  const holding = idsOfCollectionsWithAny(items, collections)
 
   // The spinner is only shown while there is no list. During a refresh, the old list stays visible.
   if (isLoading && !hasFailed && offered.length === 0) {

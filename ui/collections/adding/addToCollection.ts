@@ -7,7 +7,7 @@ import { imageCountText } from '../../window/counts'
 import { RequestFailure, serverErrorText } from '../../window/requestFailure'
 import { appStore } from '../../appStore'
 import { toUserMessage } from '../../window/toUserMessage'
-import { toCollectionImageData } from './collectionImageData'
+import { toCollectionImageData } from './toCollectionImageData'
 
 interface Counts {
   added: number

@@ -3,7 +3,7 @@ import { useState } from 'react'
 import { cleanup, fireEvent, render, screen } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import type { UserCollection } from '../userCollection'
-import { NameRefused } from './nameRefused'
+import { NameRefused } from './publicationFailure'
 import { PublishCollectionModal } from './PublishCollectionModal'
 
 afterEach(cleanup)

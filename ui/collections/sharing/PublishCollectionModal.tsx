@@ -3,9 +3,9 @@ import { Button } from '../../parts/Button'
 import { Dialog } from '../../parts/Dialog'
 import { TextField } from '../../parts/TextField'
 import { collectionHasDesktopOnlyImages } from '../collectionDisplayImages'
-import { publishErrorMessage, publishRequirements, validateCollectionName } from './publishing'
+import { publishErrorMessage, missingPublishRequirements, validatePublishedName } from './publishing'
 import type { UserCollection } from '../userCollection'
-import { NameRefused } from './nameRefused'
+import { NameRefused } from './publicationFailure'
 import styles from './Sharing.module.css'
 
 interface PublishCollectionModalProps {
@@ -49,7 +49,7 @@ function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
   // While publishing, the dialog doesn't say why the collection can't be published. It would otherwise say for a moment
   // that the collection is already published.
   const blocker = isPublishing ? null : blockerOf(props)
-  const nameProblem = validateCollectionName(name)
+  const nameProblem = validatePublishedName(name)
 
   const publish = async () => {
     try {
@@ -106,7 +106,7 @@ function blockerOf({
   if (collection.isPublic) return 'This collection is already published.'
   if (collection.isLocalOnly) return 'Save this collection to your account before publishing.'
   if (collection.isProtected) return publishErrorMessage('favorites_not_publishable')
-  const [first] = publishRequirements({ isAuthenticated, isEmailVerified, imageCount })
+  const [first] = missingPublishRequirements({ isAuthenticated, isEmailVerified, imageCount })
   if (first) return first === 'login' ? missing.login : publishErrorMessage(missing[first])
   if (collection.moderationStatus === 'hidden') return publishErrorMessage('hidden_by_moderation')
   if (collection.moderationStatus === 'pending_review') return publishErrorMessage('pending_review')

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { normalizePublication, publishRequirements, validateCollectionName } from './publishing'
+import { normalizePublication, missingPublishRequirements, validatePublishedName } from './publishing'
 
 const tooLong = 'Keep the name to 60 characters or fewer.'
 const tooFewLetters = 'Use at least 3 letters.'
@@ -19,12 +19,14 @@ test.each([
   ['Test-1', generic],
   ['Test1', null],
 ])('whether a collection can be published under the name %j', (name, verdict) => {
-  expect(validateCollectionName(name)).toBe(verdict)
+  expect(validatePublishedName(name)).toBe(verdict)
 })
 
 test('lists the missing requirements in the order in which to meet them', () => {
-  expect(publishRequirements()).toEqual(['login', 'email', 'images'])
-  expect(publishRequirements({ isAuthenticated: true, isEmailVerified: true, imageCount: 6 })).toEqual([])
+  expect(missingPublishRequirements()).toEqual(['login', 'email', 'images'])
+  expect(missingPublishRequirements({ isAuthenticated: true, isEmailVerified: true, imageCount: 6 })).toEqual(
+    [],
+  )
 })
 
 test('the fields of a publication are read in snake case and camel case', () => {

@@ -5,7 +5,7 @@ import type { UserCollections } from './userCollections'
 import { toUserMessage } from '../../window/toUserMessage'
 import type { AccountCollectionImage } from '../accountCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
-import { isOwnPhotoOrRender, toCollectionImage, toRemoteReference } from '../collectionImages'
+import { isOwnPhotoOrRender, toCollectionImage, toRemoteReferenceIfPlainCopy } from '../accountImageRecords'
 import { isLocalOnlyCollection } from '../libraryRecords'
 import { isMissingFromAccount, missingFromAccountMessage } from '../missingFromAccount'
 import { publishErrorMessage } from '../sharing/publishing'
@@ -44,7 +44,7 @@ export const addImageThunk: UserCollections['addImageThunk'] = thunk(
         return true
       }
 
-      const reference = toRemoteReference(imageData)
+      const reference = toRemoteReferenceIfPlainCopy(imageData)
       if (isLocalOnlyCollection(collection)) {
         await addPicturesToLibrary(collection, orientation, { remoteImages: [reference] })
         await actions.refreshCollectionDesktopState(collectionId)
@@ -83,7 +83,7 @@ export const addImagesBulkThunk: UserCollections['addImagesBulkThunk'] = thunk(
       const latest = () => getState().collections.find(({ id }) => id === collectionId) ?? collection
       const isLocalOnly = isLocalOnlyCollection(collection)
       const localInputs = imagesArray.filter(isOwnPhotoOrRender)
-      const references = imagesArray.map(toRemoteReference).filter((image) => !image.isLocal)
+      const references = imagesArray.map(toRemoteReferenceIfPlainCopy).filter((image) => !image.isLocal)
 
       if (localInputs.length > 0 || isLocalOnly) {
         const remoteImages = isLocalOnly ? references : []

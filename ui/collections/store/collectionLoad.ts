@@ -11,7 +11,7 @@ import { mergeCollectionDesktopState } from '../mergeCollectionDesktopState'
 import { canDropDeletedCollection } from '../missingFromAccount'
 import { accountRowsOf, type UserCollection } from '../userCollection'
 import { collectionsAtOnce, isOnAccount, readAccountRows, toUserCollection } from './accountRecords'
-import { addCollectionChangesMadeWhileReading } from './windowChanges'
+import { addCollectionChangesMadeWhileReading } from './changesMadeWhileReading'
 import { combineRecords, isCollectionVisibleTo, newerMetadataForLibrary } from './combineRecords'
 import { readDesktopStates } from './desktopStates'
 

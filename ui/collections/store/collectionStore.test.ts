@@ -211,7 +211,7 @@ test.each([
 
   for (const route of ['/api/user-collections', `/api/user-collections/${trips.id}/images`]) {
     const mend = server.fault(route, fault)
-    await actions().refreshExternalCollectionImages()
+    await actions().refreshCollectionsFromAccount()
     await actions().loadUserCollections({ force: true })
     mend()
     expect(named('Trips')).toMatchObject({ localArtifacts: { length: 1 }, images: { length: 1 } })
@@ -243,7 +243,7 @@ test.each([
   expect(library.filesOf(trips.id).map(({ serverSync }) => serverSync?.rowId)).toEqual(['row 43', 'row 42'])
   await new Promise((resolve) => setTimeout(resolve, 2))
 
-  for (const read of [actions().refreshExternalCollectionImages, actions().loadUserCollections]) {
+  for (const read of [actions().refreshCollectionsFromAccount, actions().loadUserCollections]) {
     // If an answer announces a second page, the window requests this page, too, and gets the same answer.
     const times =
       'total' in body.json && !('totalPages' in body.json) && body.json.images.length === 1 ? 2 : 1
@@ -319,10 +319,10 @@ test('a file is deleted if another device has removed its row, but not if the an
     body: { json: { images: [], total: 1 } },
     times: 1,
   })
-  await actions().refreshExternalCollectionImages()
+  await actions().refreshCollectionsFromAccount()
   expect([named('Trips')?.images, library.filesOf(trips.id)]).toMatchObject([[], { length: 1 }])
 
-  await actions().refreshExternalCollectionImages()
+  await actions().refreshCollectionsFromAccount()
   expect([named('Trips')?.localArtifacts, library.filesOf(trips.id)]).toEqual([[], []])
 })
 

@@ -14,7 +14,7 @@ interface Turn {
   result: Promise<UserCollection[]>
 }
 
-export function loadUserCollections(): UserCollections['loadUserCollections'] {
+export function createLoadUserCollections(): UserCollections['loadUserCollections'] {
   /**
    * Loads run one after another. Each sign-in has its own queue, so that a new user's loads don't wait for the previous
    * user's loads.

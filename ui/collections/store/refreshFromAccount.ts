@@ -8,11 +8,11 @@ import { filesInDisplayOrder } from '../mergeCollectionDesktopState'
 import { accountRowsOf, type UserCollection } from '../userCollection'
 import { userCollectionsApi } from '../userCollectionsApi'
 import { collectionsAtOnce, isOnAccount, readAccountRows, toUserCollection } from './accountRecords'
-import { addChangesMadeWhileReading } from './windowChanges'
+import { addChangesMadeWhileReading } from './changesMadeWhileReading'
 import { newerMetadataForLibrary } from './combineRecords'
 
 /** Reads the collections' pictures from the account again, because another device may have changed them. */
-export const refreshExternalCollectionImages: UserCollections['refreshExternalCollectionImages'] = thunk(
+export const refreshCollectionsFromAccount: UserCollections['refreshCollectionsFromAccount'] = thunk(
   async (actions, ids, { getState }) => {
     try {
       return await refresh(actions, () => getState().collections, ids ?? null)

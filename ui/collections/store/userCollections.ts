@@ -14,10 +14,10 @@ import { addImageThunk, addImagesBulkThunk } from './addImagesToCollection'
 import { reconcileSyncedLocalArtifacts } from './reconcileWithAccount'
 import { deleteCollection, removeImageThunk } from './deleteAndRemove'
 import { refreshCollectionDesktopState } from './desktopStates'
-import { loadUserCollections } from './loadCollections'
+import { createLoadUserCollections } from './loadCollections'
 import { promoteLocalOnlyCollection, restoreMissingCollection, type Promotion } from './moveToAccount'
 import { syncReproducibleReferences } from './reproducibleReferences'
-import { refreshExternalCollectionImages } from './refreshFromAccount'
+import { refreshCollectionsFromAccount } from './refreshFromAccount'
 import { saveCollection, type CollectionData } from './saveCollection'
 import { publishCollection, shareCollection, unpublishCollection } from './shareAndPublish'
 import {
@@ -115,7 +115,7 @@ export interface UserCollections extends UserCollectionsState {
   /**
    * Refreshes the collections with these ids, or all if no ids are given. Skips collections that aren't on the account.
    */
-  refreshExternalCollectionImages: Operation<string[] | void, number>
+  refreshCollectionsFromAccount: Operation<string[] | void, number>
   removeImageThunk: Operation<
     { collectionId: string; imageId: Artwork['id']; imageData?: Artwork | null },
     boolean
@@ -232,7 +232,7 @@ export const createUserCollectionsState = (): UserCollections => ({
   ),
 
   refreshCollectionDesktopState,
-  loadUserCollections: loadUserCollections(),
+  loadUserCollections: createLoadUserCollections(),
   saveCollection,
   addImageThunk,
   addImagesBulkThunk,
@@ -241,7 +241,7 @@ export const createUserCollectionsState = (): UserCollections => ({
   promoteLocalOnlyCollection,
   restoreMissingCollection,
   deleteCollection,
-  refreshExternalCollectionImages,
+  refreshCollectionsFromAccount: refreshCollectionsFromAccount,
   removeImageThunk,
   resumeCollectionConversion,
   applyCollectionToTv,

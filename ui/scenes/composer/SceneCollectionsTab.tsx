@@ -15,7 +15,7 @@ import { Picture } from '../../parts/Picture'
 import { tooltipWithNameIfCut } from '../../parts/Tooltip'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import { useStoreState } from '../../appStore'
-import styles from './ScenePicker.module.css'
+import styles from './SceneArtPicker.module.css'
 
 /** Lists the user's collections, or the pictures of the collection that was opened. */
 export function SceneCollectionsTab({ onChoose }: { onChoose(image: Artwork): void }) {

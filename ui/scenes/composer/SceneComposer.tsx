@@ -38,8 +38,8 @@ import {
   type SceneSlot,
   type SceneSlots,
 } from './sceneForm'
-import { EmojiAndColorPicker } from './EmojiAndColorPicker'
-import { ScenePicker } from './ScenePicker'
+import { EmojiAndColorButton } from './EmojiAndColorButton'
+import { SceneArtPicker } from './SceneArtPicker'
 import title from '../../parts/Title.module.css'
 import styles from './SceneComposer.module.css'
 
@@ -188,7 +188,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
     <Screen
       className={styles.composer}
       leading={
-        <EmojiAndColorPicker
+        <EmojiAndColorButton
           emoji={look.emoji ?? suggested.emoji}
           color={look.color ?? suggested.color}
           picked={Boolean(look.emoji || look.color)}
@@ -275,7 +275,7 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
           />
         )}
       />
-      <ScenePicker
+      <SceneArtPicker
         tv={picked}
         connected={live[pickerFor ?? '']?.state === 'authorized'}
         onChoosePiece={(slot) => {

@@ -7,7 +7,7 @@ import { Spinner } from '../../parts/Spinner'
 import { hostErrorText } from '../hostErrorText'
 import type { ComposerTv, SceneSlot } from './sceneForm'
 import { loadThumbnailInTurn } from './loadThumbnailInTurn'
-import styles from './ScenePicker.module.css'
+import styles from './SceneArtPicker.module.css'
 
 interface SceneTvArtTabProps {
   tv: ComposerTv
@@ -67,7 +67,7 @@ export function SceneTvArtTab({ tv, connected, onChoose }: SceneTvArtTabProps) {
 }
 
 /** Sorts a TV's pieces: first the current one, then the others with the latest first. */
-export function sortCurrentFirst({ items, current }: SceneTvArt): SceneTvPiece[] {
+export function sortCurrentThenLatest({ items, current }: SceneTvArt): SceneTvPiece[] {
   const latestFirst = new Map([...items].reverse().map((piece) => [piece.contentId, piece]))
   const shown = current === null ? undefined : latestFirst.get(current)
   const others = [...latestFirst.values()].filter((piece) => piece !== shown)
@@ -96,7 +96,7 @@ function useTvPieces(tvKey: string, connected: boolean) {
     hostBridge.scenes.tvLibrary(tvKey).then(
       (tvArt) => {
         if (!isOpen) return
-        const pieces = sortCurrentFirst(tvArt)
+        const pieces = sortCurrentThenLatest(tvArt)
         setTvArt({ pieces, current: tvArt.current })
         for (const { contentId, version } of pieces) {
           void loadThumbnailInTurn(

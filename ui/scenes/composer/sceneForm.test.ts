@@ -5,7 +5,7 @@ import { buildCollageRecipe } from '../../../shared/collageLayouts'
 import { fitToAdjustment } from '../../send/framing/adjustment'
 import { buildSceneItemSource, composerTvs, sceneRequestOf, type SceneSlots } from './sceneForm'
 import { photoAt } from './SceneMacTab'
-import { sortCurrentFirst } from './SceneTvArtTab'
+import { sortCurrentThenLatest } from './SceneTvArtTab'
 import { loadThumbnailInTurn } from './loadThumbnailInTurn'
 
 const hall = { ip: '10.0.0.1', deviceKey: 'hall', customName: 'Hall', orientation: 'portrait' as const }
@@ -85,7 +85,7 @@ test('the art in a scene is stored with its source and its framing', () => {
 test("a TV's art starts with the current piece, and continues with the latest", () => {
   const items = ['a', 'b', 'c', 'd', 'b'].map((contentId) => ({ contentId }) as SceneTvPiece)
   const order = (current: string | null) =>
-    sortCurrentFirst({ items, current }).map(({ contentId }) => contentId)
+    sortCurrentThenLatest({ items, current }).map(({ contentId }) => contentId)
   expect([order('c'), order(null), order('gone')]).toEqual(['cbda', 'bdca', 'bdca'].map((ids) => [...ids]))
 })
 

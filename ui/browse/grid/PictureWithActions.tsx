@@ -9,9 +9,9 @@ import { tooltip } from '../../parts/Tooltip'
 import { CollectionStatusBadges, hasAnyBadge, type StatusBadges } from './CollectionStatusBadges'
 import { formatDownloadCount, LEAST_SHOWN_DOWNLOADS } from './tileTexts'
 import { TvScreenIcon } from './TvScreenIcon'
-import styles from './ImageWithLoader.module.css'
+import styles from './PictureWithActions.module.css'
 
-interface ImageWithLoaderProps extends Omit<StatusBadges, 'badges'> {
+interface PictureWithActionsProps extends Omit<StatusBadges, 'badges'> {
   src?: string | null
   /** The address of a smaller copy of the picture, shown until `src` has loaded. */
   preview?: string | null
@@ -44,7 +44,7 @@ interface ImageWithLoaderProps extends Omit<StatusBadges, 'badges'> {
 }
 
 /** One picture of a grid, with its marks and actions. */
-export function ImageWithLoader(props: ImageWithLoaderProps) {
+export function PictureWithActions(props: PictureWithActionsProps) {
   const { src, preview, alt = '', title, imageId, aspect, selected = false, onClick, onContextMenu } = props
   return (
     <div className={classes(styles.tile, selected && styles.selected)} onContextMenu={onContextMenu}>
@@ -74,7 +74,7 @@ function Marks({
   isCollage,
   isPolyptych,
   onEditCollage,
-}: ImageWithLoaderProps) {
+}: PictureWithActionsProps) {
   const downloads = downloadCount ?? 0
   const kind = isPolyptych ? 'Polyptych' : 'Collage'
   const editLabel = `Edit ${kind.toLowerCase()}`
@@ -129,7 +129,7 @@ function Foot({
   onDownload,
   onSendToTV,
   onAddToCollection,
-}: ImageWithLoaderProps) {
+}: PictureWithActionsProps) {
   const status = { badges: collectionBadges, tvTargets, showDownloadedFallback, showDesktopOnly }
   const hasActions = onEditCollage || onPreview || onDownload || onSendToTV || onAddToCollection
   return (

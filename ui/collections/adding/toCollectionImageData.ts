@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import { urlsInSeparateFields } from '../../../shared/artworkReaders'
-import { isPlainRemoteCopy, toRemoteReference } from '../collectionImages'
+import { isPlainRemoteCopy, toRemoteReferenceIfPlainCopy } from '../accountImageRecords'
 
 /**
  * Makes the record that a collection stores for a picture. For an unchanged copy of a picture from a catalogue, this is
@@ -33,7 +33,7 @@ export function toCollectionImageData(item: Artwork): Artwork {
 
 function catalogueReference(item: Artwork): Artwork {
   const { id, image_id, source, image_source, isLocal, localPath, urls, username, profile_image, quality } =
-    toRemoteReference(item)
+    toRemoteReferenceIfPlainCopy(item)
   return { id, image_id, source, image_source, isLocal, localPath, urls, username, profile_image, quality }
 }
 

@@ -5,7 +5,7 @@ import { tooltip } from '../../parts/Tooltip'
 import type { SceneLook as Look } from '../sceneLook'
 import styles from './SceneComposer.module.css'
 
-interface EmojiAndColorPickerProps extends Look {
+interface EmojiAndColorButtonProps extends Look {
   /** True if the user has chosen the emoji or the colour. */
   picked: boolean
   onChange(look: Partial<Look>): void
@@ -14,7 +14,7 @@ interface EmojiAndColorPickerProps extends Look {
 }
 
 /** A scene's emoji on its colour. A click opens a small panel where both can be changed. */
-export function EmojiAndColorPicker({ emoji, color, picked, onChange, onReset }: EmojiAndColorPickerProps) {
+export function EmojiAndColorButton({ emoji, color, picked, onChange, onReset }: EmojiAndColorButtonProps) {
   const [isOpen, setOpen] = useState(false)
   const place = useRef<HTMLSpanElement>(null)
   useEffect(() => {

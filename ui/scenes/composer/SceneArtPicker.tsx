@@ -8,7 +8,7 @@ import { SceneCollectionsTab } from './SceneCollectionsTab'
 import type { ComposerTv, SceneSlot } from './sceneForm'
 import { SceneMacTab } from './SceneMacTab'
 import { SceneTvArtTab } from './SceneTvArtTab'
-import styles from './ScenePicker.module.css'
+import styles from './SceneArtPicker.module.css'
 
 type PickerTab = 'tv' | 'collections' | 'mac'
 
@@ -18,7 +18,7 @@ const SCENE_PICKER_TABS: { value: PickerTab; label: string }[] = [
   { value: 'mac', label: 'From your Mac' },
 ]
 
-interface ScenePickerProps {
+interface SceneArtPickerProps {
   /** The TV for which art is chosen. Null while the dialog is closed. */
   tv: ComposerTv | null
   connected: boolean
@@ -29,13 +29,13 @@ interface ScenePickerProps {
 }
 
 /** The dialog in which the user chooses the art for one TV of a scene. */
-export const ScenePicker = ({ tv, onClose, ...rest }: ScenePickerProps) => (
+export const SceneArtPicker = ({ tv, onClose, ...rest }: SceneArtPickerProps) => (
   <Dialog isOpen={tv !== null} size="large" title={`Art for ${tv?.name}`} onClose={onClose}>
     {tv && <Picker key={tv.tvKey} tv={tv} {...rest} />}
   </Dialog>
 )
 
-type PickerProps = Omit<ScenePickerProps, 'tv' | 'onClose'> & { tv: ComposerTv }
+type PickerProps = Omit<SceneArtPickerProps, 'tv' | 'onClose'> & { tv: ComposerTv }
 
 function Picker({ tv, connected, onChoosePiece, onChooseArt }: PickerProps) {
   const [tab, setTab] = useState<PickerTab>(connected ? 'tv' : 'collections')

@@ -101,7 +101,7 @@ export const isOwnPhotoOrRender = (image: Artwork): boolean =>
  * For an unchanged copy of a picture from a catalogue, returns the catalogue's record. Returns all other pictures
  * unchanged.
  */
-export function toRemoteReference(image: Artwork): Artwork {
+export function toRemoteReferenceIfPlainCopy(image: Artwork): Artwork {
   if (!isPlainRemoteCopy(image)) return image
   const entry = image.originalRemoteEntry
   const id = image.remoteImageId || entry?.image_id || entry?.id || image.image_id || image.id
