@@ -11,9 +11,9 @@ import { compareWithBaseline, type Comparison } from './compareWithBaseline'
 const person = { email: 'bench@home.example', password: 'stopwatch' }
 
 /**
- * Reporting the session to the host, which the window does after each token refresh. The host then reads 10 TVs and 100
- * automations from the account server, which needs 50 ms per request. Nothing has changed there. Baseline: only
- * requesting and parsing both lists, and then the walls.
+ * Reporting a session to the host, as the window does after each token refresh. The host then reads 10 TVs and 100
+ * automations from an account server that needs 50 ms for each request. They haven't changed since the last report.
+ * Baseline: only requesting the lists of TVs and automations, and then the list of walls.
  */
 export async function measureSessionReport(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))

@@ -41,13 +41,13 @@ async function openStudio() {
 export async function measureShowingChosenPhoto(): Promise<Comparison> {
   const { page, nextPhoto, end } = await openStudio()
   try {
-    const sums = { oursMs: 0, baselineMs: 0 }
+    const sums = { ours: 0, baseline: 0 }
     for (let round = -2; round < ROUNDS; round++) {
       const ours = await page.evaluate(changePhoto)
       const baseline = await page.evaluate(loadCopy, nextPhoto())
       if (round < 0) continue
-      sums.oursMs += ours
-      sums.baselineMs += baseline
+      sums.ours += ours
+      sums.baseline += baseline
     }
     return sums
   } finally {
@@ -87,7 +87,7 @@ export async function measureGenerateToRecapDialog(): Promise<Comparison> {
   try {
     await page.getByRole('button', { name: 'Choose a style' }).click()
     await page.getByRole('button', { name: 'Oil painting' }).click()
-    const sums = { oursMs: 0, baselineMs: 0 }
+    const sums = { ours: 0, baseline: 0 }
     for (let round = -2; round < ROUNDS; round++) {
       const ours = await page.evaluate(askToPaint)
       // The dialog ignores clicks and keys in its first moment, because they could belong to a double click on
@@ -97,8 +97,8 @@ export async function measureGenerateToRecapDialog(): Promise<Comparison> {
       await page.waitForTimeout(400)
       const baseline = await page.evaluate(cutBarely, nextPhoto())
       if (round < 0) continue
-      sums.oursMs += ours
-      sums.baselineMs += baseline
+      sums.ours += ours
+      sums.baseline += baseline
     }
     return sums
   } finally {

@@ -6,16 +6,17 @@ import { signInThroughStorage } from './windowFrameWithoutServer'
 import { openSamplesPage } from './samplesPage'
 
 /** Adding 20 pictures to a grid of 5,000. Baseline: the same in a grid of 200. */
-export const measureAddingPageOfArt = () => besideFewPictures(['20 More'])
+export const measureAddingPageOfArt = () => measureClicksInLargeGrid(['20 More'])
 
 /** Changing the number of columns and changing it back. Baseline: the same for 200 pictures. */
-export const measureChangingColumns = () => besideFewPictures(['Larger thumbnails', 'Smaller thumbnails'])
+export const measureChangingColumns = () =>
+  measureClicksInLargeGrid(['Larger thumbnails', 'Smaller thumbnails'])
 
 /**
- * Measures a grid of 5,000 pictures. The baseline is a grid of 200. Measures both in turns, so that other load on the
- * machine affects both equally.
+ * Clicks the buttons in a grid of 5,000 pictures and, as the baseline, in a grid of 200. Measures both in turns, so
+ * that other load on the machine affects both equally.
  */
-async function besideFewPictures(buttons: string[]): Promise<Comparison> {
+async function measureClicksInLargeGrid(buttons: string[]): Promise<Comparison> {
   const [many, few] = await Promise.all([openSamplesPage({ tiles: 5000 }), openSamplesPage({ tiles: 200 })])
   const press = async ({ page }: typeof many) => {
     let time = 0
@@ -29,7 +30,7 @@ async function besideFewPictures(buttons: string[]): Promise<Comparison> {
     await Promise.all([many, few].map(({ showTile }) => showTile('tile-60')))
     const rounds: Comparison[] = []
     for (let round = -5; round < 20; round++) {
-      const times = { oursMs: await press(many), baselineMs: await press(few) }
+      const times = { ours: await press(many), baseline: await press(few) }
       if (round >= 0) rounds.push(times)
     }
     return medianRound(rounds)
@@ -88,7 +89,7 @@ export async function countRerenderedArtTiles(): Promise<Comparison> {
         await page.waitForTimeout(500)
       })
     }
-    return { oursMs: rerendered, baselineMs: 4 * 2 + 2 }
+    return { ours: rerendered, baseline: 4 * 2 + 2 }
   } finally {
     await end()
   }

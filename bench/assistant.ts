@@ -83,7 +83,7 @@ export const measureStartOfChat = (): Promise<Comparison> =>
     }
     const rounds: Comparison[] = []
     for (let round = 0; round < 20; round++) {
-      rounds.push({ oursMs: await begin([adapter]), baselineMs: await begin(['-e', bare]) })
+      rounds.push({ ours: await begin([adapter]), baseline: await begin(['-e', bare]) })
     }
     return medianRound(rounds)
   })

@@ -96,13 +96,13 @@ export async function measureWizardWithManyPictures(): Promise<Comparison> {
     const dialog = page.getByRole('dialog')
     await dialog.getByText('Collection of 2000').waitFor()
 
-    const result: Comparison = { oursMs: 0, baselineMs: 0 }
+    const result: Comparison = { ours: 0, baseline: 0 }
     for (let round = -3; round < 20; round++) {
       const ours = await page.evaluate(choose, 'Collection of 2000')
       const baseline = await page.evaluate(choose, 'Collection of 50')
       if (round < 0) continue
-      result.oursMs += ours
-      result.baselineMs += baseline
+      result.ours += ours
+      result.baseline += baseline
     }
     return result
   } finally {

@@ -25,7 +25,7 @@ export async function measureBatchOfLargePictures(): Promise<Comparison> {
     const [{ ip, name }] = home.tvs as [(typeof home.tvs)[0]]
     const tv = { ip, name, deviceKey: ip } as SavedTv
     await host.settings.updateTvPreferences({ selectedTVs: [tv], primaryTvIp: ip })
-    const sendOrSaveArtworks = await openWindowWithoutPage(host, tv)
+    const sendOrSaveArtworks = await loadSendOrSaveArtworks(host, tv)
     const bare = async (sourceImage: Artwork) => {
       const original = await host.pictures.downloadOriginal(sourceImage.urls!.full!, null)
       const imagePath = await host.pictures.resizeImage(original, PANEL, null)
@@ -44,7 +44,7 @@ export async function measureBatchOfLargePictures(): Promise<Comparison> {
       if (batch?.uploadCount !== PICTURES) throw new Error('not all pictures have arrived')
       const between = performance.now()
       for (const work of take(PICTURES)) await bare(work)
-      turns.push({ oursMs: between - start, baselineMs: performance.now() - between })
+      turns.push({ ours: between - start, baseline: performance.now() - between })
     }
     return medianRound(turns)
   } finally {
@@ -79,10 +79,10 @@ export async function startPhotoServer(count: number) {
 }
 
 /**
- * Runs the window's code in this process, without a browser. The code calls the host directly instead of through a web
- * socket.
+ * Loads the window's function for sending several pictures into this process, without a browser. The function calls the
+ * host directly instead of through a web socket.
  */
-async function openWindowWithoutPage({ handlers }: Host, tv: SavedTv) {
+async function loadSendOrSaveArtworks({ handlers }: Host, tv: SavedTv) {
   const stored = new Map<string, string>()
   const localStorage = {
     getItem: (key: string) => stored.get(key) ?? null,

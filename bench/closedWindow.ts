@@ -33,12 +33,12 @@ export async function measureUsageWithClosedWindow(): Promise<
     await pause(MEASURED_MS)
     const [allLater, hostLater] = [usage(processesBelow(process.pid)), usage([process.pid])]
     return [
-      { name: 'memory', unit: 'MB', oursMs: allLater.memory, baselineMs: hostLater.memory },
+      { name: 'memory', unit: 'MB', ours: allLater.memory, baseline: hostLater.memory },
       ...(['processor', 'wakeUps'] as const).map((name) => ({
         name: name === 'processor' ? 'processor time' : 'wake-ups',
         unit: name === 'processor' ? 'ms' : 'times',
-        oursMs: allLater[name] - all[name],
-        baselineMs: hostLater[name] - host[name],
+        ours: allLater[name] - all[name],
+        baseline: hostLater[name] - host[name],
       })),
     ]
   } finally {

@@ -43,7 +43,7 @@ export async function countRenderingsWhileDividerMoves(): Promise<Comparison> {
     const photos = await countRerenderedElements(page, '[aria-label="Photos"] li', async () => {
       commits = await page.evaluate(dragDivider, FRAMES)
     })
-    return { oursMs: commits + photos, baselineMs: FRAMES }
+    return { ours: commits + photos, baseline: FRAMES }
   } finally {
     await samples.close()
   }

@@ -42,7 +42,7 @@ export async function measureSyncToSlowTv(): Promise<Comparison> {
     if (status.uploadedCount !== PICTURES) throw new Error('not all pictures have arrived')
     const between = performance.now()
     for (const file of finished) await host.tvServices.transfers.uploadToTV(file, tv, connection)
-    return { oursMs: between - start, baselineMs: performance.now() - between }
+    return { ours: between - start, baseline: performance.now() - between }
   } finally {
     await server.close()
     await orvella.end()
@@ -90,7 +90,7 @@ export async function countRerenderedPartsDuringSync(): Promise<Comparison> {
       rerendered += await countRerenderedElements(page, '[data-zoom-item], aside, main header', () =>
         tell(count),
       )
-    return { oursMs: rerendered, baselineMs: 2 * 10 }
+    return { ours: rerendered, baseline: 2 * 10 }
   } finally {
     await end()
   }

@@ -1,6 +1,7 @@
+/** What Orvella needs, and what the baseline needs: milliseconds, unless `bench/run.ts` names another unit. */
 export interface Comparison {
-  oursMs: number
-  baselineMs: number
+  ours: number
+  baseline: number
 }
 
 /**
@@ -8,7 +9,7 @@ export interface Comparison {
  * it changes their ratio only a little.
  */
 export function medianRound(rounds: Comparison[]): Comparison {
-  const ratio = ({ oursMs, baselineMs }: Comparison) => oursMs / baselineMs
+  const ratio = ({ ours, baseline }: Comparison) => ours / baseline
   return rounds.sort((a, b) => ratio(a) - ratio(b))[rounds.length >> 1]!
 }
 
@@ -28,7 +29,7 @@ export async function compareWithBaseline(
     const between = performance.now()
     await baseline()
     const end = performance.now()
-    if (round >= 0) measured.push({ oursMs: between - start, baselineMs: end - between })
+    if (round >= 0) measured.push({ ours: between - start, baseline: end - between })
   }
   return medianRound(measured)
 }

@@ -55,8 +55,8 @@ export async function measureMemoryAfterMonth(): Promise<NamedComparison[]> {
     const after = await sizes(orvella)
     return (['page', 'host'] as const).map((name) => ({
       name,
-      oursMs: after[name],
-      baselineMs: before[name] + ALLOWANCE,
+      ours: after[name],
+      baseline: before[name] + ALLOWANCE,
     }))
   } finally {
     await orvella.end()

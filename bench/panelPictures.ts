@@ -14,7 +14,7 @@ const ROUNDS = 21
 
 export interface PictureComparison extends Comparison {
   name: string
-  /** The limit for `oursMs`, as a multiple of the baseline. */
+  /** The limit for `ours`, as a multiple of the baseline. */
   atMost: number
 }
 
@@ -82,7 +82,7 @@ export async function measurePanelPictures(): Promise<PictureComparison[]> {
         const end = performance.now()
         rmSync(result)
         rmSync(baselineResult)
-        if (round >= 0) rounds.push({ oursMs: between - start, baselineMs: end - between })
+        if (round >= 0) rounds.push({ ours: between - start, baseline: end - between })
       }
       comparisons.push({ name, atMost, ...medianRound(rounds) })
     }

@@ -1,3 +1,4 @@
+import type { Comparison } from './compareWithBaseline'
 import { openSamplesPage } from './samplesPage'
 
 const FRAMES = 90
@@ -6,7 +7,7 @@ const FRAMES = 90
  * The time per frame while the user zooms a grid of 2,000 thumbnails with two fingers. Baseline: scaling the grid with
  * CSS.
  */
-export async function measurePinchZoom(): Promise<{ oursMs: number; baselineMs: number }> {
+export async function measurePinchZoom(): Promise<Comparison> {
   const { page, showTile, close } = await openSamplesPage({ tiles: 2000 })
   try {
     await showTile('tile-300')
@@ -25,7 +26,7 @@ export async function measurePinchZoom(): Promise<{ oursMs: number; baselineMs: 
       }
       const inAndOut = (index: number) => (index % 30 < 15 ? -1 : 1)
 
-      const oursMs = await measure((index) => {
+      const ours = await measure((index) => {
         const event = { deltaY: inAndOut(index), clientX: 700, clientY: 450, ctrlKey: true }
         grid.dispatchEvent(new WheelEvent('wheel', { ...event, bubbles: true, cancelable: true }))
       })
@@ -33,11 +34,11 @@ export async function measurePinchZoom(): Promise<{ oursMs: number; baselineMs: 
 
       let travel = 0
       grid.style.willChange = 'transform'
-      const baselineMs = await measure((index) => {
+      const baseline = await measure((index) => {
         travel -= inAndOut(index)
         grid.style.transform = `scale(${Math.exp(travel / 100)})`
       })
-      return { oursMs, baselineMs }
+      return { ours, baseline }
     }, FRAMES)
   } finally {
     await close()

@@ -3,7 +3,7 @@ import { guest, openOrvella } from '../script/openOrvella'
 import { addTvsAndSignIn } from '../script/userSteps'
 import { newCollection } from '../simulators/account/accountState'
 import type { Comparison } from './compareWithBaseline'
-import { replacePlaywrightConnection } from './pageWithoutPlaywright'
+import { replacePlaywrightConnection } from './replacePlaywrightConnection'
 
 const pictures = 1000
 const id = (place: number) => `picture-${place}`
@@ -61,16 +61,17 @@ export async function measureFilteringLargeChart(): Promise<Comparison> {
     await page.getByRole('link', { name: 'Popular' }).click()
     await page.locator('[data-id="picture-0"]').waitFor()
     const window = await replacePlaywrightConnection(page, join(folder, 'data'))
-    return await window.evaluate(changeLists)
+    return await window.evaluate(measureBothFilters)
   } finally {
     await end()
   }
 }
 
 /**
- * Runs in the page, not in this process. Measures from the click to the new layout, without waiting for the next frame.
+ * Runs in the page, not in this process. Switches both filters on and off, and measures from each click to the new
+ * layout, without waiting for the next frame.
  */
-async function changeLists(): Promise<Comparison> {
+async function measureBothFilters(): Promise<Comparison> {
   const pause = () => new Promise((resolve) => setTimeout(resolve, 300))
   const choose = async (label: string) => {
     document.querySelector<HTMLElement>('[aria-label="View options"]')!.click()
@@ -85,13 +86,13 @@ async function changeLists(): Promise<Comparison> {
     await pause()
     return took
   }
-  const sums = { oursMs: 0, baselineMs: 0 }
+  const sums = { ours: 0, baseline: 0 }
   for (let round = -3; round < 25; round++) {
     const ours = (await choose('Hide Art in My Collections')) + (await choose('Hide Art in My Collections'))
     const baseline = (await choose('4K Only')) + (await choose('4K Only'))
     if (round < 0) continue
-    sums.oursMs += ours
-    sums.baselineMs += baseline
+    sums.ours += ours
+    sums.baseline += baseline
   }
   return sums
 }

@@ -173,13 +173,13 @@ for (const { subject, measure } of subjects) {
 }
 process.exit(isFine ? 0 : 1)
 
-function print({ subject, atMost, oursMs, baselineMs, unit = 'ms' }: Row): void {
-  const ratio = oursMs / baselineMs
+function print({ subject, atMost, ours, baseline, unit = 'ms' }: Row): void {
+  const ratio = ours / baseline
   const mark = ratio > atMost ? '!' : ' '
   isFine &&= ratio <= atMost
   const times = `${ratio.toFixed(2)} ${mark}`.padStart(20)
   const limit = brief(atMost).padStart(7)
-  say(`${subject.padEnd(width)}${times}  ${limit}    ${brief(oursMs)} / ${brief(baselineMs)} ${unit}`)
+  say(`${subject.padEnd(width)}${times}  ${limit}    ${brief(ours)} / ${brief(baseline)} ${unit}`)
 }
 
 function brief(measured: number): string {

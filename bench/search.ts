@@ -25,15 +25,15 @@ export async function measureFirstFoundPictures(): Promise<Comparison> {
     await bare.goto(account.origin.replace('127.0.0.1', 'localhost'))
     for (const one of [page, bare]) await withoutCache(one)
 
-    const sums = { oursMs: 0, baselineMs: 0 }
+    const sums = { ours: 0, baseline: 0 }
     for (let round = -words.length; round < 5 * words.length; round++) {
       const word = words.at(round % words.length)!
       const ours = await page.evaluate(searchInWindow, word)
       const baseline = await bare.evaluate(searchBarely, [account.origin, word] as const)
       // The first rounds don't count, because the simulated sources still have to paint the pictures.
       if (round < 0) continue
-      sums.oursMs += ours
-      sums.baselineMs += baseline
+      sums.ours += ours
+      sums.baseline += baseline
     }
     return sums
   } finally {

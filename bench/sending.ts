@@ -155,7 +155,7 @@ export const measureMegabytesWrittenForSend = (): Promise<Comparison> =>
       await sentArt.recordPresent(artworkOf(number), tv, pieceOf(number))
       return written() - before
     }
-    const baselineMs = await send(0)
+    const baseline = await send(0)
     const others = Array.from({ length: SENT_BEFORE }, (_, i) => i + 1)
     const uploads = others.map((number) => [hashOf(number), { ...pieceOf(number), uploadedAt: '2026-01-01' }])
     await storage.atomicWrite('tvUploadDeduplication', { [tvKeyOf(tv)!]: Object.fromEntries(uploads) })
@@ -163,5 +163,5 @@ export const measureMegabytesWrittenForSend = (): Promise<Comparison> =>
       others.map((number) => ({ artwork: artworkOf(number), piece: pieceOf(number) })),
       tv,
     )
-    return { oursMs: await send(SENT_BEFORE + 1), baselineMs }
+    return { ours: await send(SENT_BEFORE + 1), baseline }
   })

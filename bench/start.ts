@@ -42,8 +42,8 @@ export async function compareStartWithEmptyStore(
     const rounds: Comparison[] = []
     for (let i = 0; i < STARTS; i++) {
       rounds.push({
-        oursMs: await msToFirstWindow(join(folder, 'large')),
-        baselineMs: await msToFirstWindow(join(folder, 'empty')),
+        ours: await msToFirstWindow(join(folder, 'large')),
+        baseline: await msToFirstWindow(join(folder, 'empty')),
       })
     }
     return medianRound(rounds)

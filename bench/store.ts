@@ -2,15 +2,16 @@ import { mkdtempSync, readFileSync, renameSync, rmSync, writeFileSync } from 'no
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { AtomicStorageService } from '../host/storage/atomicStorageService'
+import type { Comparison } from './compareWithBaseline'
 
 const PIECES = 5000
 const WRITES = 600
 
 /**
  * Small changes to a store that contains the records of thousands of pieces, as a collection sync makes them. Baseline:
- * writing an equally large file as often. Each file replaces the previous one only when it is complete.
+ * replacing an equally large file just as often.
  */
-export async function measureSmallWritesToLargeStore(): Promise<{ oursMs: number; baselineMs: number }> {
+export async function measureSmallWritesToLargeStore(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
   try {
     const store = new AtomicStorageService({ folder, key: 'bench' })
@@ -19,17 +20,17 @@ export async function measureSmallWritesToLargeStore(): Promise<{ oursMs: number
     const content = readFileSync(join(folder, 'orvella-storage'))
 
     // Measures the store and the baseline in turns, so that other load on the disk affects both equally.
-    let [oursMs, baselineMs] = [0, 0]
+    let [ours, baseline] = [0, 0]
     for (let i = 0; i < WRITES; i++) {
       const start = performance.now()
       if (!(await store.atomicWrite('tvUploadDeduplication', { uploaded: i }))) throw new Error('Not written')
       const between = performance.now()
       writeFileSync(join(folder, 'baseline.tmp'), content)
       renameSync(join(folder, 'baseline.tmp'), join(folder, 'baseline'))
-      oursMs += between - start
-      baselineMs += performance.now() - between
+      ours += between - start
+      baseline += performance.now() - between
     }
-    return { oursMs, baselineMs }
+    return { ours, baseline }
   } finally {
     rmSync(folder, { recursive: true })
   }

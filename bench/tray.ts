@@ -23,13 +23,13 @@ export async function measureOpeningFromTray(): Promise<Comparison> {
       const start = Date.now()
       showMainWindow(orvella.host)
       await isBack
-      const oursMs = (await firstPaintTime(await orvella.nextPage())) - start
+      const ours = (await firstPaintTime(await orvella.nextPage())) - start
 
       const bareStart = Date.now()
       const browser = await chromium.launch({ executablePath: findBrowser()! })
       const page = await browser.newPage()
       await page.goto('data:text/html,<h1>Empty</h1>')
-      rounds.push({ oursMs, baselineMs: (await firstPaintTime(page)) - bareStart })
+      rounds.push({ ours, baseline: (await firstPaintTime(page)) - bareStart })
       await browser.close()
     }
     return medianRound(rounds)

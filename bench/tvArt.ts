@@ -8,7 +8,7 @@ import type { TvRecord } from '../shared/bridge/tv'
 import type { SimulatedTv } from '../simulators/tv/simulatedTv'
 import { compareWithBaseline, type Comparison } from './compareWithBaseline'
 import { countRerenderedElements, installRenderTracker } from './rerenders'
-import { replacePlaywrightConnection } from './pageWithoutPlaywright'
+import { replacePlaywrightConnection } from './replacePlaywrightConnection'
 
 declare const hostBridge: HostBridge
 
@@ -68,15 +68,15 @@ export async function measureFirstTvThumbnails(): Promise<Comparison> {
       }
       Object.assign(hostBridge.tvArt, { getArtList: noted })
     })
-    const sums = { oursMs: 0, baselineMs: 0 }
+    const sums = { ours: 0, baseline: 0 }
     for (let round = -2; round < 12; round++) {
       const few = await window.evaluate(openTvArt, 'Hallway')
       const many = await window.evaluate(openTvArt, 'Salon')
       // Waits until the thumbnails outside the view have loaded too.
       await sleep(3000)
       if (round < 0) continue
-      sums.oursMs += many
-      sums.baselineMs += few
+      sums.ours += many
+      sums.baseline += few
     }
     return sums
   } finally {
@@ -126,7 +126,7 @@ export async function countRerenderedTvArtTiles(): Promise<Comparison> {
     const tile = (place: number) => page.locator('[data-content-id]').nth(place)
     await tile(0).click()
     for (const place of [1, 2, 3, 4]) rerendered += await drawn(() => tile(place).click())
-    return { oursMs: rerendered, baselineMs: 10 + 4 * 2 }
+    return { ours: rerendered, baseline: 10 + 4 * 2 }
   } finally {
     await end()
   }

@@ -196,7 +196,7 @@ export async function countRerenderedTvsWhileDragging(): Promise<Comparison> {
       )
     }
     await page.mouse.up()
-    return { oursMs: rerendered, baselineMs: 10 }
+    return { ours: rerendered, baseline: 10 }
   } finally {
     await orvella.end()
   }

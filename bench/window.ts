@@ -89,7 +89,7 @@ export async function measureCommandToFirstPaint(): Promise<Comparison> {
         `--remote-debugging-port=${port}`,
         '--app=data:text/html,<title>Empty</title><h1>Empty</h1>',
       ])
-      if (i >= 0) rounds.push({ oursMs: run, baselineMs: bare + 500 })
+      if (i >= 0) rounds.push({ ours: run, baseline: bare + 500 })
     }
     return medianRound(rounds)
   } finally {

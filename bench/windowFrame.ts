@@ -90,7 +90,7 @@ export async function countRerenderedSidebarRows(): Promise<Comparison> {
     for (const name of ['Automations', 'Scenes']) {
       rerendered += await countRows(() => page.getByRole('link', { name, exact: true }).click())
     }
-    return { oursMs: rerendered, baselineMs: 2 * 1 + 2 * 0 + 2 * 2 }
+    return { ours: rerendered, baseline: 2 * 1 + 2 * 0 + 2 * 2 }
   } finally {
     await end()
   }

@@ -16,7 +16,7 @@ const isWindows = process.platform === 'win32'
  */
 const packages = ['croner', 'heic-decode', 'sharp', 'ws']
 
-/** The copy stores the values of these environment variables. */
+/** The settings that the packaged copy keeps: the values that these environment variables have while it is built. */
 const settings = [
   'API_BASE_URL',
   'APP_RELEASE_CHANNEL',

@@ -12,11 +12,11 @@ import { initialCollage } from '../ui/send/collage/initialCollage'
 import { renderEditorCollage } from '../ui/send/collage/renderCollage'
 import { createCollageReplacer } from '../ui/send/collage/createCollageReplacer'
 import { appStore } from '../ui/appStore'
-import { connectToTestLibrary } from './connectToTestLibrary'
+import { connectToTestHostAndAccount } from './connectToTestHostAndAccount'
 
 const ada = { email: 'ada@home.example', password: 'secret of Ada' }
 
-let library: Awaited<ReturnType<typeof connectToTestLibrary>>
+let library: Awaited<ReturnType<typeof connectToTestHostAndAccount>>
 let collectionId: string
 const { userCollections, auth } = appStore.getActions()
 const steps: string[] = []
@@ -40,7 +40,7 @@ function reopen(image: Artwork): Collage {
 beforeEach(async () => {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   steps.length = 0
-  library = await connectToTestLibrary([ada])
+  library = await connectToTestHostAndAccount([ada])
   await auth.loadUser()
   await auth.login(ada)
   await userCollections.loadUserCollections()

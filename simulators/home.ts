@@ -55,7 +55,7 @@ export async function startHome({
   const server = createServer((request, response) => {
     const failed = (error: unknown) => response.writeHead(500).end(String(error))
     if (comesFromElsewhere(request)) response.writeHead(403).end()
-    else if (request.url === '/lan') network.serveMap(response)
+    else if (request.url === '/lan') network.streamMap(response)
     else if (aiApps && request.url?.startsWith(AiAppPages.path)) {
       aiApps.answerRequest(request, response).catch(failed)
     } else answerLivingRoomRequest(room, request, response).catch(failed)

@@ -25,7 +25,7 @@ const SSDP_PORT = 1900
 
 /**
  * The network of the simulated home. An application in the same process uses `lan`. Other processes get a map of all
- * addresses from `serveMap`. The map also contains a port, to which these processes send their datagrams. Each datagram
+ * addresses from `streamMap`. The map also contains a port, to which these processes send their datagrams. Each datagram
  * starts with a line of JSON: `{"to": address, "broadcast": allowed}` in requests, and `{"from": address}` in answers.
  */
 export class HomeNetwork {
@@ -108,7 +108,7 @@ export class HomeNetwork {
   /**
    * Sends a map of the home's devices to a client. Sends a new map after every change, until the client disconnects.
    */
-  serveMap(response: ServerResponse) {
+  streamMap(response: ServerResponse) {
     response.writeHead(200, { 'content-type': 'application/x-ndjson' })
     response.write(this.mapLine())
     this.followers.add(response)

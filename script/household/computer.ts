@@ -49,14 +49,14 @@ export class Computer {
     this.drive = join(folder, 'drive')
   }
 
-  async setUp(): Promise<void> {
+  async setUpAndStart(): Promise<void> {
     const data = join(this.folder, 'data')
     for (const path of [data, this.pictures, this.drive]) mkdirSync(path, { recursive: true })
     await completeOnboarding(data, readConfiguration({}).storeKey, this.drive)
-    await this.start()
+    await this.startOrvella()
   }
 
-  async start(): Promise<void> {
+  async startOrvella(): Promise<void> {
     const env = {
       ...process.env,
       DISPLAY: '',
@@ -87,17 +87,17 @@ export class Computer {
     await this.page.waitForFunction(findStore)
   }
 
-  async kill(): Promise<void> {
+  async killOrvella(): Promise<void> {
     const ended = once(this.host!, 'exit')
     this.host!.kill('SIGKILL')
     await ended
   }
 
   /**
-   * Replaces the drive that contains the library by an empty folder while a task runs. Returns the names of the files
-   * that were written into the empty folder.
+   * Runs a task while an empty folder is in the place of the drive that contains the library. Returns the names of the
+   * files that Orvella wrote into the empty folder.
    */
-  async withEmptyDrive(task: () => Promise<unknown>): Promise<string[]> {
+  async listFilesWrittenToEmptyDrive(task: () => Promise<unknown>): Promise<string[]> {
     const away = `${this.drive} away`
     renameSync(this.drive, away)
     mkdirSync(this.drive)
@@ -109,7 +109,7 @@ export class Computer {
   }
 
   async close(): Promise<void> {
-    await this.kill()
+    await this.killOrvella()
     await this.browser?.close()
   }
 

@@ -17,7 +17,9 @@ it('two computers of one user change the same collections in turns, and both sho
   const [here, there] = computers as [Computer, Computer]
   try {
     await Promise.all(
-      computers.map((computer) => computer.setUp().then(() => computer.callStoreAction('auth.login', ada))),
+      computers.map((computer) =>
+        computer.setUpAndStart().then(() => computer.callStoreAction('auth.login', ada)),
+      ),
     )
     const last = { name: 'Trips', emoji: '🧳', color: '#4E637D' }
     const ids: string[] = []
@@ -35,8 +37,8 @@ it('two computers of one user change the same collections in turns, and both sho
       computer.callStoreAction('userCollections.refreshCollectionsFromAccount')
 
     await comeBack(there)
-    // Only the second collection gets files, because the library treats collections with and without files differently:
-    // it doesn't list the first one.
+    // The library lists only collections that have files. Only the second collection gets files, so that the test
+    // covers both kinds.
     for (const [red, computer] of computers.entries()) {
       const localPath = join(computer.pictures, 'photo.jpg')
       await sharp({
@@ -65,8 +67,8 @@ it('two computers of one user change the same collections in turns, and both sho
     await comeBack(there)
     expect(await shownOn(there)).toEqual([last, last])
 
-    await there.kill()
-    await there.start()
+    await there.killOrvella()
+    await there.startOrvella()
     await there.callStoreAction('userCollections.loadUserCollections')
     expect(await shownOn(there)).toEqual([last, last])
   } finally {

@@ -235,10 +235,11 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     'drive away': [
       2,
       async (number, seen) => {
-        const written = await computers[number]!.withEmptyDrive(async () => {
+        const written = await computers[number]!.listFilesWrittenToEmptyDrive(async () => {
           await addPicture(number, seen, 'photo')
           await removePicture(number, seen)
-          if (Math.random() < 0.5) await computers[number]!.kill().then(() => computers[number]!.start())
+          if (Math.random() < 0.5)
+            await computers[number]!.killOrvella().then(() => computers[number]!.startOrvella())
           await computers[number]!.callStoreAction('userCollections.loadUserCollections', { force: true })
         })
         if (written.length > 0)
@@ -250,9 +251,9 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
       async (number, seen) => {
         const busy = addPicture(number, seen, oneOf(['art', 'photo', 'crop'] as const)!)
         await pause(Math.random() * 150)
-        await computers[number]!.kill()
+        await computers[number]!.killOrvella()
         await busy
-        await computers[number]!.start()
+        await computers[number]!.startOrvella()
       },
     ],
   }
@@ -314,7 +315,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
   }
 
   try {
-    await Promise.all(computers.map((computer) => computer.setUp()))
+    await Promise.all(computers.map((computer) => computer.setUpAndStart()))
     await Promise.all([sitAt(0), sitAt(1)])
     server.clearFaults()
     log.push('Everybody looks at everything')

@@ -113,7 +113,7 @@ export async function startAccountServer(options: AccountServerOptions = {}): Pr
         callbackPorts,
         identity,
         pagePassword,
-        sourceFaults: trouble,
+        sourceFaults,
         paintings,
         showPicture,
         person: known?.person ?? null,
@@ -133,9 +133,9 @@ export async function startAccountServer(options: AccountServerOptions = {}): Pr
     if (options.port || !lastPort) throw error
     return startWebServer(answer)
   })
-  const trouble = new SourceFaults(server, options.art ?? server)
+  const sourceFaults = new SourceFaults(server, options.art ?? server)
   const state = saved
-    ? (JSON.parse(moved(saved, lastPort, server.port)) as { state: AccountState }).state
+    ? (JSON.parse(replacePort(saved, lastPort, server.port)) as { state: AccountState }).state
     : createInitialState(options.people ?? [], { origin: server.origin, artOrigin: server.origin })
 
   function save(): void {
@@ -161,7 +161,7 @@ export async function startAccountServer(options: AccountServerOptions = {}): Pr
   }
 }
 
-const moved = (text: string, from: number, to: number) =>
+const replacePort = (text: string, from: number, to: number) =>
   text
     .replaceAll(`127.0.0.1:${from}`, `127.0.0.1:${to}`)
     .replaceAll(`127.0.0.1%3A${from}`, `127.0.0.1%3A${to}`)

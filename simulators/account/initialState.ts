@@ -51,10 +51,7 @@ function toPerson(
   })
 }
 
-/**
- * AI paintings that a person has ordered in the past. Works of the catalogue stand for them, in the size of a TV's
- * panel.
- */
+/** AI paintings that a person has ordered in the past. They are works of the catalogue in the size of a TV's panel. */
 const createPaintings = (count: number, { origin }: ServerOrigins): Painting[] =>
   works.slice(0, count).map(({ id, title, medium, width, height }, index) => {
     const isUpright = height > width

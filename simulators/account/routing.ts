@@ -87,7 +87,7 @@ export function requireSignIn(routes: Record<string, (person: Person, call: Rout
  * Protects pages that people open in a browser. Requests from other websites get a 403, and the browser asks for the
  * password if the server has one.
  */
-export const refuseOtherWebsites = (routes: Routes): Routes =>
+export const protectWebPages = (routes: Routes): Routes =>
   Object.fromEntries(
     Object.entries(routes).map(([name, route]) => [
       name,

@@ -14,8 +14,8 @@ const faults: Record<Exclude<SourceCondition, 'fine'>, Fault> = {
 }
 
 /**
- * Makes single art sources, or all pictures, slow or fail. Users of the simulation choose this on the account server's
- * page.
+ * Makes the search in an art source slow, or lets it fail. The target "pictures" does the same for downloads of
+ * pictures from all sources. People who try out Orvella choose these faults on the account server's page.
  */
 export class SourceFaults {
   private readonly now = new Map<FaultTarget, { condition: SourceCondition; end(): void }>()

@@ -11,7 +11,7 @@ import { skyMotif } from './motifs/skies'
 import { stillLifeMotif } from './motifs/stillLifes'
 import { woodMotif } from './motifs/woods'
 import { layeredNoise, makeNoise, Random } from './random'
-import { jpegWithCanvasTexture, MAX_PAINTED_SIDE } from './paintWork'
+import { encodePainting, MAX_PAINTED_SIDE } from './paintWork'
 
 /** What the simulated AI is asked to paint. */
 export interface AiPaintingOrder {
@@ -68,11 +68,7 @@ export async function paintFromPrompt({
     size.height,
   )
   const raw = { width: painted.width, height: painted.height, channels: 3 as const }
-  return jpegWithCanvasTexture(
-    sharp(painted.data, { raw }).resize(width, height, { fit: 'cover' }),
-    width,
-    height,
-  )
+  return encodePainting(sharp(painted.data, { raw }).resize(width, height, { fit: 'cover' }), width, height)
 }
 
 async function motifOf(

@@ -9,7 +9,7 @@ import { works } from './works'
  */
 export function startArtServer({ port }: { port?: number } = {}): Promise<WebServer> {
   return startWebServer(async ({ path, query }) => {
-    if (path === '/') return { body: wall() }
+    if (path === '/') return { body: pageOfAllWorks() }
     if (path === '/works') return { body: works }
     return answerPictureRequest(new URL(`${path}?${query.toString()}`, 'http://127.0.0.1'))
   }, port)
@@ -25,7 +25,7 @@ export async function answerPictureRequest(address: URL): Promise<Answer> {
   }
 }
 
-function wall(): string {
+function pageOfAllWorks(): string {
   const frames = works.map(
     ({ id, title, artist, year, width, height }) =>
       `<figure><img loading="lazy" src="/works/${id}.jpg?h=320" height="320" width="${Math.round((320 * width) / height)}" alt="">` +

@@ -38,11 +38,7 @@ export async function paintWork(work: Work, width: number, height: number): Prom
     Math.max(1, Math.round(work.height * reduce)),
   )
   const raw = { width: painted.width, height: painted.height, channels: 3 as const }
-  return jpegWithCanvasTexture(
-    sharp(painted.data, { raw }).resize(width, height, { fit: 'cover' }),
-    width,
-    height,
-  )
+  return encodePainting(sharp(painted.data, { raw }).resize(width, height, { fit: 'cover' }), width, height)
 }
 
 /**
@@ -52,7 +48,7 @@ export async function paintWork(work: Work, width: number, height: number): Prom
 const LARGEST_THUMBNAIL = 1000
 
 /** Finishes a picture as a JPEG. Large pictures get the texture of a canvas. */
-export async function jpegWithCanvasTexture(picture: Sharp, width: number, height: number): Promise<Buffer> {
+export async function encodePainting(picture: Sharp, width: number, height: number): Promise<Buffer> {
   const isLarge = Math.min(width, height) >= grainSize && Math.max(width, height) > LARGEST_THUMBNAIL
   const woven = isLarge
     ? picture.composite([{ input: await grain(), tile: true, blend: 'soft-light' }])

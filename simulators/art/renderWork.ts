@@ -1,7 +1,7 @@
 import sharp from 'sharp'
 import { paintFromPrompt, type AiPaintingOrder } from './aiPaintings'
 import { isVariation, variedWorks, type WorkVariation } from './workVariations'
-import { jpegWithCanvasTexture, paintWork, MAX_PAINTED_SIDE } from './paintWork'
+import { encodePainting, paintWork, MAX_PAINTED_SIDE } from './paintWork'
 import { PaintingWorkerPool } from './paintingWorkerPool'
 import { cachedPicture } from './pictureCache'
 import type { Work } from './works'
@@ -48,8 +48,8 @@ export const createAiPainting = (order: AiPaintingOrder): Promise<Buffer> =>
   workers ? workers.paint(order) : paintFromPrompt(order)
 
 /**
- * The sizes in which originals are painted to make variations from them. Thumbnails of variations need only the
- * smallest size.
+ * Variations are cut out of their original, which is painted in one of these sizes: the pixels of its longer side. The
+ * smallest size is enough for thumbnails.
  */
 const originalSizes = [640, 1200, MAX_PAINTED_SIDE]
 
@@ -81,5 +81,5 @@ async function renderVariation(variation: WorkVariation, width: number, height: 
     .flop(variation.isMirrored)
     .resize(width, height, { fit: 'cover' })
     .modulate({ hue: variation.hue, saturation: variation.saturation, brightness: variation.brightness })
-  return jpegWithCanvasTexture(picture, width, height)
+  return encodePainting(picture, width, height)
 }

@@ -9,7 +9,7 @@ import page from './livingRoomPage.html?raw'
 import script from './livingRoomPage.js?raw'
 import style from './livingRoomPage.css?raw'
 import { positionTvs, type ArrangedWall } from './tvPositions'
-import { faultChoices, describeTvForPage } from './tvView'
+import { faultChoices, describeTvForPage } from './describeTvForPage'
 
 /** The commands for a TV, sent as the JSON body of a POST request to "/tvs/<number>". */
 type Command =

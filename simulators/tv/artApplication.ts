@@ -18,7 +18,7 @@ interface Tv {
   eventLog: TvEventLog
   gallery: Gallery
   channels: TvChannels
-  isAwake(): boolean
+  answersRequests(): boolean
   takeAnswerPlan(requestName: string): AnswerPlan
 }
 
@@ -43,7 +43,7 @@ export class ArtApplication implements ArtApp {
 
   constructor(
     private readonly tv: Tv,
-    private readonly traffic: PictureTransfers,
+    private readonly transfers: PictureTransfers,
   ) {}
 
   get behaviour() {
@@ -57,7 +57,7 @@ export class ArtApplication implements ArtApp {
   /** Handles a frame that arrived on the art channel. */
   receiveFrame(client: Client, data: Buffer, binary: boolean) {
     const { tv } = this
-    if (!tv.isAwake()) return
+    if (!tv.answersRequests()) return
     const frame = binary ? parseUploadFrame(data) : null
     const message = parse<Message>(frame?.message ?? data.toString())
     if (message?.method === 'ms.remote.control') return this.pressKey(String(message.params?.DataOfCmd))
@@ -67,7 +67,7 @@ export class ArtApplication implements ArtApp {
 
     tv.eventLog.record('request', request.request, request)
     if (!client.ready) tv.eventLog.record('problem', `${request.request} came before the channel was ready`)
-    else if (frame) void this.traffic.receiveInOneFrame(client, request, frame.file)
+    else if (frame) void this.transfers.receiveInOneFrame(client, request, frame.file)
     else this.answerInTurn(client, request)
   }
 
@@ -110,7 +110,7 @@ export class ArtApplication implements ArtApp {
     const now = pieces.findIndex((piece) => piece.contentId === this.gallery.current)
     const step = type === 'slideshow' ? 1 : 1 + Math.floor(Math.random() * (pieces.length - 1))
     const next = pieces[(now + step) % pieces.length]
-    if (next && this.artMode && this.tv.isAwake()) this.show(next)
+    if (next && this.artMode && this.tv.answersRequests()) this.show(next)
   }
 
   private pressKey(key: string) {
@@ -133,14 +133,14 @@ export class ArtApplication implements ArtApp {
 
   private async answer(client: Client, request: ArtRequest, plan: AnswerPlan) {
     const { tv } = this
-    if (!tv.isAwake()) return
+    if (!tv.answersRequests()) return
     const id = plan.id === null ? undefined : (plan.id ?? request.request_id ?? request.id)
     let answer: object | null
     try {
       if (plan.error !== undefined) throw new ArtAppError(plan.error)
       answer = plan.idle
         ? {}
-        : await (this.traffic.answerTransferRequest(client, request) ??
+        : await (this.transfers.answerTransferRequest(client, request) ??
             answerArtRequest(this, request, client))
     } catch (error) {
       if (!(error instanceof ArtAppError)) throw error

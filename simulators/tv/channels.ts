@@ -27,7 +27,7 @@ interface Tv {
   behaviour: TvBehaviour
   pairing: Pairing
   eventLog: TvEventLog
-  isAwake(): boolean
+  answersRequests(): boolean
   takeAnswerPlan(requestName: string): AnswerPlan
   receiveArtFrame(client: Client, data: Buffer, binary: boolean): void
 }
@@ -44,7 +44,7 @@ export class TvChannels {
     const url = new URL(request.url ?? '/', 'ws://tv')
     const name = Buffer.from(url.searchParams.get('name') ?? '', 'base64').toString()
     wire.on('error', () => undefined)
-    if (!tv.behaviour.finishesHandshakes || !tv.isAwake()) return
+    if (!tv.behaviour.finishesHandshakes || !tv.answersRequests()) return
     if (url.pathname !== ART_CHANNEL && url.pathname !== TOKEN_CHANNEL) return void wire.destroy()
 
     this.server.handleUpgrade(request, wire, head, (socket) => {
@@ -64,7 +64,7 @@ export class TvChannels {
 
   /** Sends a message to a client if the TV is awake and the client is still connected. */
   send(client: Client, message: object | string | Buffer) {
-    if (!this.tv.isAwake() || client.socket.readyState !== WebSocket.OPEN) return
+    if (!this.tv.answersRequests() || client.socket.readyState !== WebSocket.OPEN) return
     client.socket.send(
       typeof message === 'string' || Buffer.isBuffer(message) ? message : JSON.stringify(message),
     )
@@ -90,7 +90,7 @@ export class TvChannels {
    * which sends a close frame with this code although the standard forbids it.
    */
   close(client: Client, code: number) {
-    if (!this.tv.isAwake()) return
+    if (!this.tv.answersRequests()) return
     if (code === 1006) client.socket.terminate()
     else if (code === 1005) client.wire.write(Buffer.from([0x88, 2, code >> 8, code & 0xff]))
     else client.socket.close(code)

@@ -9,13 +9,13 @@ interface Tv {
   behaviour: TvBehaviour
   eventLog: TvEventLog
   gallery: Gallery
-  isAwake(): boolean
+  answersRequests(): boolean
   takeAnswerPlan(requestName: string): AnswerPlan
 }
 
 /** Answers plain HTTP requests: for device information and, on some TVs, for the list of art. */
 export function answerHttpRequest(tv: Tv, request: IncomingMessage, response: ServerResponse) {
-  if (!tv.isAwake()) return
+  if (!tv.answersRequests()) return
   const { pathname, searchParams } = new URL(request.url ?? '/', 'http://tv')
   if (pathname === '/api/v2/') tellAboutItself(tv, response)
   else if (pathname === '/api/v2/art/list' && tv.behaviour.httpArtList !== 'missing')

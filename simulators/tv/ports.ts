@@ -16,7 +16,7 @@ let certificate: ReturnType<typeof selfSignedCertificate> | undefined
 interface Tv {
   behaviour: TvBehaviour
   channels: TvChannels
-  isAwake(): boolean
+  answersRequests(): boolean
   refusesConnections(): boolean
   answerHttp(request: IncomingMessage, response: ServerResponse): void
 }
@@ -96,7 +96,7 @@ export class TvPorts {
       this.sockets.add(socket)
       socket.on('close', () => this.sockets.delete(socket))
       socket.on('error', () => undefined)
-      if (this.tv.isAwake()) serve(socket)
+      if (this.tv.answersRequests()) serve(socket)
       else if (this.tv.refusesConnections()) socket.resetAndDestroy()
     })
     this.servers.add(server)

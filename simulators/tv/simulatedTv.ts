@@ -59,7 +59,7 @@ export class SimulatedTv implements NetworkDevice {
   readonly id: string
   ip: string
   power: Power = 'on'
-  private readonly traffic: PictureTransfers
+  private readonly transfers: PictureTransfers
   private readonly plans = new Map<string, AnswerPlan[]>()
   private readonly save: () => void
 
@@ -81,8 +81,8 @@ export class SimulatedTv implements NetworkDevice {
     this.pictures = new TvPictures(folder)
     this.channels = new TvChannels(this)
     this.servers = new TvPorts(this)
-    this.traffic = new PictureTransfers(this)
-    this.art = new ArtApplication(this, this.traffic)
+    this.transfers = new PictureTransfers(this)
+    this.art = new ArtApplication(this, this.transfers)
     this.save = folder ? persistTvState(this, folder) : () => undefined
   }
 
@@ -116,10 +116,10 @@ export class SimulatedTv implements NetworkDevice {
   setPower(power: Power) {
     if (power === this.power) return
     if (power === 'standby') this.art.broadcast('go_to_standby', {})
-    const answered = this.isAwake()
+    const answered = this.answersRequests()
     this.power = power
     this.art.artMode = power === 'on'
-    if (!this.isAwake()) {
+    if (!this.answersRequests()) {
       this.pairing.dismissPrompts()
       this.channels.pauseReading()
       this.servers.pauseSideSockets()
@@ -132,7 +132,7 @@ export class SimulatedTv implements NetworkDevice {
   /** Adds a picture as if another program had sent it, such as an app on a phone. */
   receivePictureFromPhone(file: Buffer) {
     const upload = { id: randomUUID(), fileType: 'JPEG', size: file.length, imageDate: null }
-    return this.traffic.addReceivedPicture(upload, file, null)
+    return this.transfers.addReceivedPicture(upload, file, null)
   }
 
   /** Deletes a piece, as the user can do with the remote control. */
@@ -186,8 +186,8 @@ export class SimulatedTv implements NetworkDevice {
 
   // Methods for the simulated network and for the other parts of the TV.
 
-  /** Whether the TV answers requests. */
-  isAwake() {
+  /** False if the TV has no power, and while it is in standby. Some TVs answer in standby, too. */
+  answersRequests() {
     return this.power === 'on' || (this.power === 'standby' && this.behaviour.asleep === 'answers')
   }
 
@@ -210,7 +210,7 @@ export class SimulatedTv implements NetworkDevice {
   }
 
   receiveDatagram(datagram: Buffer, port: number, answer: (data: Buffer) => void) {
-    if (port === 1900 && this.isAwake()) answerDiscovery(this, datagram.toString(), answer)
+    if (port === 1900 && this.answersRequests()) answerDiscovery(this, datagram.toString(), answer)
     if (port !== 9 || this.power !== 'standby' || !datagram.equals(wakeOnLanPacket(this.mac))) return
     this.eventLog.record('wake', this.mac)
     setTimeout(() => {

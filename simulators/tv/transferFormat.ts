@@ -80,8 +80,9 @@ function damaged(picture: Buffer, fault: ThumbnailFault | null) {
 }
 
 /**
- * A thumbnail as a single frame of the art channel: the length of the header, the header and the picture. The header
- * contains another message: short headers as a JSON text, long headers as an object.
+ * A thumbnail in a single frame of the art channel: the length of the header, the header and the picture. The header is
+ * an event that contains `inner`. `form` says how TVs of different models write it: "short" with a length of two bytes
+ * and `inner` as a JSON text, "long" with a length of four bytes and `inner` as an object.
  */
 export function thumbnailFrame(
   inner: { event: string; request_id: string | undefined },

@@ -13,7 +13,7 @@ import { Screen } from '../parts/Screen'
 import { Spinner } from '../parts/Spinner'
 import { directThumbnailUrlOf } from '../window/imageUrls'
 import { useAiArtActions } from './useAiArtActions'
-import { useDeletePainting } from './useDeletePainting'
+import { useDeletePaintingDialog } from './useDeletePaintingDialog'
 import { usePaintings } from './usePaintings'
 import { useSignInRedirect } from './useSignInRedirect'
 import styles from './AiArtScreen.module.css'
@@ -51,7 +51,7 @@ export function AiArtScreen() {
     else selectSingle(painting)
   }
   const { sendToTv, addToCollection, download, modals } = useAiArtActions()
-  const { askToDelete, confirmDialog } = useDeletePainting((id) => {
+  const { askToDelete, confirmDialog } = useDeletePaintingDialog((id) => {
     forget(id)
     resetSelection()
   })

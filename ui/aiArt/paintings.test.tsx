@@ -7,7 +7,7 @@ import { RequestFailure } from '../window/requestFailure'
 import { openTestWindow } from '../testWindow'
 import { aiArtApi } from './aiArtApi'
 import { isPaintingUnderWay, withPaintingUnderWay } from './studio/paintingUnderWay'
-import { useDeletePainting } from './useDeletePainting'
+import { useDeletePaintingDialog } from './useDeletePaintingDialog'
 import { usePaintings } from './usePaintings'
 
 beforeEach(() => void vi.spyOn(console, 'error').mockImplementation(() => {}))
@@ -43,7 +43,7 @@ test('a painting that another device has deleted leaves the list without an erro
   vi.spyOn(aiArtApi, 'deletePainting').mockRejectedValue(new RequestFailure('Gone', 'DELETE', '/', 404))
   const gone = vi.fn()
   const Delete = () => {
-    const { askToDelete, confirmDialog } = useDeletePainting(gone)
+    const { askToDelete, confirmDialog } = useDeletePaintingDialog(gone)
     return <button onClick={() => askToDelete('p1')}>ask{confirmDialog}</button>
   }
   openTestWindow(<Delete />)

@@ -237,8 +237,8 @@ export const catalogueRoutes: Routes = {
 }
 
 /**
- * The photo service's users and collections aren't simulated. Each name stands for all of the service's works, in an
- * order that depends only on the name.
+ * The pictures of a user or a collection of the photo service. Neither is simulated, so every name gets all of the
+ * service's works, only in another order.
  */
 function worksOfUserOrCollection(name = ''): Work[] {
   return new Random(name).shuffled(worksOfSource(sourceNames[0]))

@@ -1,4 +1,4 @@
-import { refuseOtherWebsites, HttpError, CustomResponse, type RouteCall } from '../routing'
+import { protectWebPages, HttpError, CustomResponse, type RouteCall } from '../routing'
 import type { Person } from '../accountState'
 import { sourceConditions, faultTargets, type SourceCondition, type FaultTarget } from '../sourceFaults'
 import { paintedThisMonth, paintingsAMonth, setPaintedThisMonth } from './aiArt'
@@ -76,7 +76,7 @@ const automationForms = ({ email, automations }: Person) =>
  * The page on which people who try out Orvella control the simulated account server. It lists the accounts and the mail
  * that the server would send, and can make searches, pictures and paintings fail.
  */
-export const controlPageRoutes = refuseOtherWebsites({
+export const controlPageRoutes = protectWebPages({
   'GET /': (call) => {
     const { state } = call
     const people = state.people

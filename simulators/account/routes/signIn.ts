@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import {
-  refuseOtherWebsites,
+  protectWebPages,
   HttpError,
   CustomResponse,
   requireSignIn,
@@ -109,7 +109,7 @@ export const signInRoutes: Routes = {
 
   // On these pages, anybody can sign in to any account without its password, so other websites must not send requests
   // to them.
-  ...refuseOtherWebsites({
+  ...protectWebPages({
     'GET /api/auth/google': (call) => signInWithProvider(call, 'google'),
     'GET /api/auth/apple': (call) => signInWithProvider(call, 'apple'),
   }),

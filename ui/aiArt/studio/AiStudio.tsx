@@ -13,7 +13,7 @@ import type { WindowTv } from '../../window/savedTvs'
 import type { AiExample, AiOptions, AiUsage } from '../aiArtApi'
 import { PhotoFraming } from '../framing/PhotoFraming'
 import { paintingRowToArtwork } from '../paintingArtwork'
-import { useDeletePainting } from '../useDeletePainting'
+import { useDeletePaintingDialog } from '../useDeletePaintingDialog'
 import { AiPendingStage } from './AiPendingStage'
 import { AiRecapDialog } from './AiRecapDialog'
 import { AiResultStage } from './AiResultStage'
@@ -50,7 +50,7 @@ export function AiStudio({ options, usage, onUsage, sendToTv, addToCollection }:
   const description = useRef<HTMLTextAreaElement>(null)
   const go = useGo()
   const { openSendTo } = useSendTo()
-  const { askToDelete, confirmDialog } = useDeletePainting(studio.removeResult)
+  const { askToDelete, confirmDialog } = useDeletePaintingDialog(studio.removeResult)
 
   const send = (painting: Artwork) =>
     openSendTo([painting], { onSendToTv: (_, tv) => sendToTv(painting, tv) })

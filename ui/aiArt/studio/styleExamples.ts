@@ -23,7 +23,10 @@ export function styleSampleUrl(
   return cover?.detailUrl || cover?.thumbUrl || null
 }
 
-/** The sample picture of a style that the recap dialog shows beside the user's own photo. */
+/**
+ * The sample picture of a style in the recap dialog. For a painted photo, it is the first sample of the server's list,
+ * otherwise the same as in `styleSampleUrl`.
+ */
 export const recapSampleUrl = (
   examples: readonly AiExample[],
   style: string,

@@ -7,9 +7,10 @@ import { installBridge } from '../ui/bridge'
 import { startTestAccount } from '../ui/window/account/testAccount'
 
 /**
- * Connects the window's code to a real library and a simulated account server, for tests that run without a browser.
+ * Starts a host with an empty library and a simulated account server, and connects the window's code to them. For tests
+ * that run without a browser.
  */
-export async function connectToTestLibrary(people: Parameters<typeof startTestAccount>[0]) {
+export async function connectToTestHostAndAccount(people: Parameters<typeof startTestAccount>[0]) {
   localStorage.clear()
   const server = await startTestAccount(people)
   const host = createTestHost({}, { accountServer: server.origin })

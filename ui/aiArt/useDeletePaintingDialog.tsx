@@ -8,7 +8,7 @@ import { aiArtApi } from './aiArtApi'
  * Deletes a painting after the user has confirmed it, and then calls `onDeleted` with the painting's id. The screen
  * must render `confirmDialog`.
  */
-export function useDeletePainting(onDeleted: (id: string) => void) {
+export function useDeletePaintingDialog(onDeleted: (id: string) => void) {
   const [target, setTarget] = useState<string | null>(null)
 
   const remove = async (id: string) => {
