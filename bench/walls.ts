@@ -83,7 +83,7 @@ export async function measurePhotoAcrossWall(): Promise<Comparison> {
         },
         pushes: { toActiveWindow() {} },
       }),
-      reporter: { recordSend() {} },
+      multiTvDiagnostics: { recordSend() {} },
       tempFolder: folder,
       onProgress() {},
     })

@@ -13,7 +13,7 @@ import { ProviderSignIn } from './signIn/providerSignIn'
 import { SignInCallbacks } from './signIn/signInCallbacks'
 import { StartupTvPreferences } from './desktop/startupTvPreferences'
 import { AssistantService } from './assistant/assistantService'
-import { AssistantWindowRequests } from './assistant/windowRequests'
+import { MainWindowRequests } from './window/mainWindowRequests'
 import { needsThisComputer } from './automations/needsThisComputer'
 import { PictureCycles } from './automations/pictureCycles'
 import { simulatedHomeClock } from './automations/automationTimers'
@@ -28,7 +28,7 @@ import { AutoUpdater } from './desktop/autoUpdater'
 import { HostWindows } from './window/hostWindows'
 import { PageUnloader } from './desktop/pageUnloader'
 import type { Quitting } from './desktop/quit'
-import { TestBuildReporter } from './diagnostics/testBuildReporter'
+import { MultiTvDiagnostics } from './diagnostics/multiTvDiagnostics'
 import { Tray } from './desktop/tray/tray'
 import { SharpLoader } from './images/sharpLoader'
 import { ImageProcessor } from './images/imageProcessor'
@@ -234,17 +234,16 @@ export function createHost(options: HostOptions) {
     tvConnections,
     pushes,
   })
-  const testBuildReporter = new TestBuildReporter(desktop)
-  testBuildReporter.start(() => ({ pool, walls: () => settings.current().walls }))
+  const multiTvDiagnostics = new MultiTvDiagnostics(desktop)
+  multiTvDiagnostics.setSources(() => ({ pool, walls: () => settings.current().walls }))
 
   const pageUnloader = new PageUnloader({
     windows,
     isSignedIn: () => account.getSessionUser() !== null,
-    isBusy: (page) => assistantWindowRequests.areOpen || quitting.busyPages.has(page),
+    isBusy: (page) => mainWindowRequests.areOpen || quitting.busyPages.has(page),
   })
-  account.renewToken = () =>
-    assistantWindowRequests.askAssistantRenderer('renewSession', {}, { timeoutMs: 20_000 })
-  const assistantWindowRequests = new AssistantWindowRequests({
+  account.renewToken = () => mainWindowRequests.ask('renewSession', {}, { timeoutMs: 20_000 })
+  const mainWindowRequests = new MainWindowRequests({
     mainWindow: () => windows.mainWindow,
     wake: (window) => pageUnloader.loadIfUnloaded(window),
     send: (window, request) => pushes.toWindow(window, 'assistant.onRendererRequest', request),
@@ -290,13 +289,13 @@ export function createHost(options: HostOptions) {
       artChoices,
     }),
     uploads,
-    testBuildReporter,
+    multiTvDiagnostics: multiTvDiagnostics,
     wallSends: new WallSends({
       pool,
       artChoices,
       images,
       uploads,
-      reporter: testBuildReporter,
+      multiTvDiagnostics: multiTvDiagnostics,
       tempFolder: desktop.paths.temp,
       onProgress: (progress) => pushes.toActiveWindow('walls.onSendProgress', progress),
     }),
@@ -341,7 +340,7 @@ export function createHost(options: HostOptions) {
     pageStorage,
     collectionSyncRuns,
     assistant: new AssistantService(),
-    assistantWindowRequests,
+    mainWindowRequests: mainWindowRequests,
     pageUnloader,
   }
 }

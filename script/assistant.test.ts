@@ -326,7 +326,7 @@ it('after a restart, a chat keeps its TV and knows its art, and an AI app that w
   expect(Math.min(...(await sharp(sent).extract(corner).raw().toBuffer()))).toBeGreaterThan(200)
   // The window asks for this status to mark pictures that were sent. The picture must count as sent to one TV.
   const ids = { collectionId: collection_id, artworkId: framed!.artwork_id }
-  const artwork = await orvella.host.assistantWindowRequests.askAssistantRenderer('getArtwork', ids)
+  const artwork = await orvella.host.mainWindowRequests.ask('getArtwork', ids)
   expect(await ask('tvTracking.getStatuses', [artwork])).toMatchObject([{ tvs: { length: 1 } }])
   await chat.close()
 

@@ -126,23 +126,15 @@ function loginName(): string {
 }
 
 function toolContext(host: Host): ToolContext {
-  const {
-    handlers,
-    windows,
-    assistantWindowRequests,
-    configuration,
-    desktop,
-    images,
-    panelFiles,
-    tvConnections,
-  } = host
+  const { handlers, windows, mainWindowRequests, configuration, desktop, images, panelFiles, tvConnections } =
+    host
   const invoke = (name: string, ...args: unknown[]) =>
     handlers.call(name, { page: windows.mainWindow?.page ?? null, fromAssistant: true }, args)
   return {
     invoke: invoke as unknown as Invoke,
     async askWindow<Answer>(op: string, args?: JsonObject) {
       try {
-        return (await assistantWindowRequests.askAssistantRenderer(op, args)) as Answer
+        return (await mainWindowRequests.ask(op, args)) as Answer
       } catch (error) {
         throw new ToolError(messageOf(error))
       }

@@ -9,7 +9,7 @@ import { messageOf } from '../../shared/messageOf'
 import { catalogueOfThisVersion, TOOLS, type AssistantTool } from './toolCatalogue'
 import { Chat } from './chat'
 import { CONNECTOR_VERSION, MIN_CONNECTOR_VERSION } from './connectorVersion'
-import { DISCOVERY_FILE, type AssistantDiscovery } from './dataFolders'
+import { DISCOVERY_FILE, type AssistantDiscovery } from './discoveryFile'
 import { LineReader } from './lineReader'
 import { ToolError } from './toolError'
 

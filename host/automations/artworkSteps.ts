@@ -18,7 +18,7 @@ import {
   stepArtworkLabel,
   pickRandomArtwork,
   renderStepArtworkForPanel,
-} from './stepArtwork'
+} from './downloadStepArtwork'
 import {
   connectionOrNull,
   runOnEachTv,

@@ -46,7 +46,7 @@ async function start(tvs: TvOptions[] = [], options: TestWindowOptions = {}) {
   await window.saveTvs(...saved)
   host.windows.noteOpened()
   const askWindow = vi
-    .spyOn(host.assistantWindowRequests, 'askAssistantRenderer')
+    .spyOn(host.mainWindowRequests, 'ask')
     .mockRejectedValue(new Error("Orvella's window didn't answer in time."))
   await startScheduler(host)
   await ask('tvConnection.connect', { ip: ipOf(0) })

@@ -19,14 +19,14 @@ const ANSWER_MS = 45_000
  * can't be read.
  */
 export async function withCurrentPictures(
-  { assistantWindowRequests, account }: Pick<Host, 'assistantWindowRequests' | 'account'>,
+  { mainWindowRequests, account }: Pick<Host, 'mainWindowRequests' | 'account'>,
   step: AutomationStep,
   source: RunContext['source'],
 ): Promise<AutomationStep> {
   const name = stepTypeOf(step)?.picturesIn?.(step.params)
   if (!name) return step
-  const answer = await assistantWindowRequests
-    .askAssistantRenderer('rebuildSteps', { steps: [withoutPictures(step)] }, { timeoutMs: ANSWER_MS })
+  const answer = await mainWindowRequests
+    .ask('rebuildSteps', { steps: [withoutPictures(step)] }, { timeoutMs: ANSWER_MS })
     .catch((error: unknown) => {
       console.warn(`[Scheduler] A step runs with its stored pictures: ${messageOf(error)}`)
     })

@@ -2,9 +2,9 @@ import type { Host } from '../host'
 import type { Handlers } from './registry'
 
 export const assistantHandlers = (
-  host: Pick<Host, 'assistant' | 'assistantWindowRequests' | 'configuration' | 'desktop'>,
+  host: Pick<Host, 'assistant' | 'mainWindowRequests' | 'configuration' | 'desktop'>,
 ): Handlers => {
-  const { assistant, assistantWindowRequests } = host
+  const { assistant, mainWindowRequests } = host
   return {
     'assistant.getStatus': () => assistant.getAssistantStatus(host),
     'assistant.setEnabled': (_context, enabled) => {
@@ -12,6 +12,6 @@ export const assistantHandlers = (
       return assistant.getAssistantStatus(host)
     },
     'assistant.installClaudeDesktop': () => assistant.installClaudeDesktop(host),
-    'assistant.respond': (_context, id, payload) => assistantWindowRequests.answer(id, payload),
+    'assistant.respond': (_context, id, payload) => mainWindowRequests.answer(id, payload),
   }
 }

@@ -1,6 +1,6 @@
 import { messageOf } from '../../shared/messageOf'
 import { sendReport } from '../diagnostics/diagnosticReportService'
-import type { MultiTvSnapshot } from '../diagnostics/testBuildReporter'
+import type { MultiTvSnapshot } from '../diagnostics/multiTvDiagnostics'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 
@@ -17,9 +17,9 @@ export const diagnosticsHandlers = (host: Host): Handlers => ({
   },
 })
 
-function snapshotOf({ testBuildReporter }: Pick<Host, 'testBuildReporter'>): MultiTvSnapshot | null {
+function snapshotOf({ multiTvDiagnostics }: Pick<Host, 'multiTvDiagnostics'>): MultiTvSnapshot | null {
   try {
-    return testBuildReporter.snapshot()
+    return multiTvDiagnostics.snapshot()
   } catch (error) {
     console.warn('[Diagnostics] The report is sent without its list of TVs:', error)
     return null

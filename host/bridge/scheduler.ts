@@ -1,4 +1,4 @@
-import { withCurrentSceneNames } from '../automations/sceneNames'
+import { withCurrentSceneNames } from '../automations/currentSceneNames'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 

@@ -5,21 +5,21 @@ import type { Handlers } from './registry'
 import { reachTv } from './tvConnection'
 
 export const uploadHandlers = (
-  host: Pick<Host, 'desktop' | 'settings' | 'testBuildReporter' | 'tvConnections' | 'uploads' | 'windows'>,
+  host: Pick<Host, 'desktop' | 'settings' | 'multiTvDiagnostics' | 'tvConnections' | 'uploads' | 'windows'>,
 ): Handlers => ({
   'image.upload': async (context, imagePath, named, artwork = null, { attempts } = {}) => {
     const startedAt = Date.now()
-    const { settings, tvConnections, uploads, testBuildReporter } = host
+    const { settings, tvConnections, uploads, multiTvDiagnostics } = host
     await settings.getSettings()
     const tv = tvConnections.savedRecordOf(named)
     const send = { via: 'Send to', tvName: tvNameOf(tv), startedAt } as const
     try {
       await reachTv(host, context, tv)
       const result = await uploads.send(imagePath, tv, { artwork, attempts })
-      testBuildReporter.recordSend({ ...send, ok: true, duplicate: result.skippedDuplicate })
+      multiTvDiagnostics.recordSend({ ...send, ok: true, duplicate: result.skippedDuplicate })
       return result
     } catch (error) {
-      testBuildReporter.recordSend({ ...send, ok: false, error: messageOf(error) })
+      multiTvDiagnostics.recordSend({ ...send, ok: false, error: messageOf(error) })
       throw error
     }
   },

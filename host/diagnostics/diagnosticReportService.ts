@@ -1,10 +1,10 @@
 import type { Host } from '../host'
 import { loggable } from '../storage/loggable'
 import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
-import { formatSlackMessage } from './chatMessage'
-import { postToSlack, errorMessageWithoutWebhook } from './chatWebhook'
+import { formatSlackMessage } from './slackMessage'
+import { postToSlack, errorMessageWithoutWebhook } from './slackWebhook'
 import { gatherReport, type DiagnosticReport, type ReportOptions, type ReportSources } from './gatherReport'
-import type { MultiTvSnapshot } from './testBuildReporter'
+import type { MultiTvSnapshot } from './multiTvDiagnostics'
 
 type Services = ReportSources & Pick<Host, 'account' | 'configuration'>
 

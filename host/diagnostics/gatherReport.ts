@@ -9,8 +9,8 @@ import { getCandidateSubnets } from '../tv/finding/candidateSubnets'
 import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
 import { buildKeyFindings } from './keyFindings'
 import { readAppErrors, readTvErrors } from './recentErrors'
-import { summarizeCollectionSyncs, summarizeAutomationRuns } from './recentWork'
-import type { MultiTvSnapshot } from './testBuildReporter'
+import { summarizeCollectionSyncs, summarizeAutomationRuns } from './recentSyncsAndRuns'
+import type { MultiTvSnapshot } from './multiTvDiagnostics'
 
 /** The services that a report gets its facts from. */
 export type ReportSources = Pick<

@@ -3,17 +3,18 @@ import type { Automation } from '../../shared/bridge/automations'
 import type { ListedTvSync } from '../../shared/bridge/library'
 import { ScriptedDesktop } from '../../platform/scripted/desktop'
 import type { TvPoolDiagnostics } from '../tv/connection/tvConnectionPool'
+import { formatMultiTvLines } from './formatMultiTvLines'
 import { compareSubnets, type ReportFacts } from './gatherReport'
 import { buildKeyFindings } from './keyFindings'
-import { summarizeCollectionSyncs, summarizeAutomationRuns } from './recentWork'
-import { TestBuildReporter, type ReporterContext } from './testBuildReporter'
+import { summarizeCollectionSyncs, summarizeAutomationRuns } from './recentSyncsAndRuns'
+import { MultiTvDiagnostics, type MultiTvSources } from './multiTvDiagnostics'
 
 const MINUTE = 60_000
 
 test('the chat message lists all TVs, all walls and the newest sends', () => {
   let now = Date.UTC(2026, 0, 1, 12, 30, 5)
-  const reporter = new TestBuildReporter(new ScriptedDesktop(), () => now)
-  const lines = () => TestBuildReporter.formatLines(reporter.snapshot())
+  const diagnostics = new MultiTvDiagnostics(new ScriptedDesktop(), () => now)
+  const lines = () => formatMultiTvLines(diagnostics.snapshot())
   expect(lines()).toEqual({
     tvLines: ['No TVs connected through the pool'],
     wallLines: ['No walls'],
@@ -39,13 +40,13 @@ test('the chat message lists all TVs, all walls and the newest sends', () => {
     { name: 'Attic', panels: [] },
   ]
   const context = { pool: { diagnostics: () => tvs, connectedTv: null }, walls: () => walls }
-  reporter.start(() => context as unknown as ReporterContext)
-  for (let i = 1; i <= 16; i++) reporter.recordSend({ via: 'Wall', tvName: `TV ${i}`, ok: true })
-  reporter.recordSend({ via: 'Send to', tvName: '', ok: true, duplicate: true, startedAt: now - 1260 })
+  diagnostics.setSources(() => context as unknown as MultiTvSources)
+  for (let i = 1; i <= 16; i++) diagnostics.recordSend({ via: 'Wall', tvName: `TV ${i}`, ok: true })
+  diagnostics.recordSend({ via: 'Send to', tvName: '', ok: true, duplicate: true, startedAt: now - 1260 })
   now += 1000
-  reporter.recordSend({ via: 'Send to', tvName: 'Den', ok: false, error: 'x'.repeat(300) })
+  diagnostics.recordSend({ via: 'Send to', tvName: 'Den', ok: false, error: 'x'.repeat(300) })
 
-  expect(reporter.recentSends).toHaveLength(15)
+  expect(diagnostics.recentSends).toHaveLength(15)
   expect(lines()).toMatchObject({
     tvLines: [
       '🟢 *Hall* (192.168.77.21, LS03D, portrait): connected 1h 30m · 75% up · 2 connects, 1 drops',

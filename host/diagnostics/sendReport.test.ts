@@ -6,8 +6,8 @@ import { startChatServer } from '../../simulators/chat/chatServer'
 import { startHome } from '../../simulators/home'
 import { createTestHostWithWindow } from '../bridge/testHostWindow'
 import { createLogFolder } from '../storage/logFolder'
-import { textSection } from './chatMessage'
-import { postToSlack } from './chatWebhook'
+import { textSection } from './slackMessage'
+import { postToSlack } from './slackWebhook'
 import { sendReport } from './diagnosticReportService'
 
 const logs = (['log', 'warn', 'error'] as const).map((level) => vi.spyOn(console, level))

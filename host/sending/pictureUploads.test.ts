@@ -118,7 +118,7 @@ test.each([
   expect(await heldBy(hills)).toEqual(['Hall'])
   expect(await host.uploadLedger.getEntries(foundHall)).toEqual(known)
   expect(uploads(tv)).toBe(1)
-  expect(host.testBuildReporter.recentSends).toMatchObject([
+  expect(host.multiTvDiagnostics.recentSends).toMatchObject([
     { via: 'Send to', tvName: 'Hall', ok: false, error: expect.stringContaining('art library') },
     { ok: true, duplicate: false, error: null },
   ])

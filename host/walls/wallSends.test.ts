@@ -40,7 +40,7 @@ test('a picture is split across all TVs, which show it together once the slowest
 
   expect(await listScenesAndSends()).toMatchObject([{ name: 'Evening', tvs: [{ tvKey: 'left' }, {}, {}] }])
   expect(heard('walls.onSendProgress')).toContainEqual({ tvKey: 'middle', status: 'done' })
-  expect(host.testBuildReporter.recentSends).toMatchObject([{ via: 'Wall', ok: true }, {}, {}])
+  expect(host.multiTvDiagnostics.recentSends).toMatchObject([{ via: 'Wall', ok: true }, {}, {}])
   await eventually(() =>
     expect(readdirSync(desktop.paths.temp).filter((name) => /wall/.test(name))).toEqual([]),
   )
@@ -84,7 +84,7 @@ test('each TV gets the pictures assigned to it and shows the first; a TV without
   ])
   const [status] = (await ask('tvTracking.getStatuses', [hills])) as { tvs: unknown[] }[]
   expect(status!.tvs).toHaveLength(1)
-  expect(host.testBuildReporter.recentSends).toHaveLength(3)
+  expect(host.multiTvDiagnostics.recentSends).toHaveLength(3)
 })
 
 test('a recent send is shown again without an upload, and fails on TVs that no longer have their part', async () => {

@@ -9,7 +9,7 @@ import type { TvKey } from '../../shared/tvKeys'
 import { panelPixelSize, splitImageAcrossWall } from '../../shared/wallGeometry'
 import { tvNameOf } from '../../shared/tvName'
 import type { TvConnectionPool } from '../tv/connection/tvConnectionPool'
-import type { TestBuildReporter } from '../diagnostics/testBuildReporter'
+import type { MultiTvDiagnostics } from '../diagnostics/multiTvDiagnostics'
 import type { SharpLoader } from '../images/sharpLoader'
 import { OFFLINE, offlineError } from '../scenes/offlineError'
 import type { PictureUploads } from '../sending/pictureUploads'
@@ -59,7 +59,7 @@ export interface WallSendsContext {
   artChoices: ArtChoices
   images: SharpLoader
   uploads: Pick<PictureUploads, 'send'>
-  reporter: Pick<TestBuildReporter, 'recordSend'>
+  multiTvDiagnostics: Pick<MultiTvDiagnostics, 'recordSend'>
   tempFolder: string
   onProgress(progress: WallSendProgress): void
 }
@@ -180,7 +180,7 @@ export class WallSends {
   }
 
   private async send(tv: TvRecord, piece: Piece, wantsThumbnail: boolean) {
-    const { tempFolder, images, uploads, reporter } = this.context
+    const { tempFolder, images, uploads, multiTvDiagnostics } = this.context
     const path = join(tempFolder, `orvella-wall-${Date.now()}-${randomBytes(4).toString('hex')}.jpg`)
     try {
       await piece.write(path)
@@ -188,7 +188,7 @@ export class WallSends {
       const thumbnail = wantsThumbnail ? writeThumbnail(images, path) : Promise.resolve(null)
       try {
         const result = await uploads.send(path, tv, { artwork: piece.artwork })
-        reporter.recordSend({ ...send, ok: true, duplicate: result.skippedDuplicate })
+        multiTvDiagnostics.recordSend({ ...send, ok: true, duplicate: result.skippedDuplicate })
         return {
           contentId: result.content_id || null,
           categoryId: result.category_id || null,
@@ -196,7 +196,7 @@ export class WallSends {
           thumbPath: await thumbnail,
         }
       } catch (error) {
-        reporter.recordSend({ ...send, ok: false, error: messageOf(error) })
+        multiTvDiagnostics.recordSend({ ...send, ok: false, error: messageOf(error) })
         deleteFileQuietly(await thumbnail)
         throw error
       }

@@ -3,7 +3,7 @@ import { existsSync, readFileSync, statSync } from 'node:fs'
 import { homedir } from 'node:os'
 import { join, posix } from 'node:path'
 import { isObject } from '../../../shared/jsonObject'
-import { candidateDataDirs, DISCOVERY_FILE } from '../dataFolders'
+import { candidateDataDirs, DISCOVERY_FILE } from '../discoveryFile'
 import { LineReader } from '../lineReader'
 import { reportedClientName } from './clientName'
 

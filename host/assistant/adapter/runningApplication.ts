@@ -4,7 +4,7 @@ import { connect } from 'node:net'
 import { join } from 'node:path'
 import type { ChatMemory } from '../chat'
 import { CONNECTOR_VERSION } from '../connectorVersion'
-import { candidateDataDirs, DISCOVERY_FILE, type AssistantDiscovery } from '../dataFolders'
+import { candidateDataDirs, DISCOVERY_FILE, type AssistantDiscovery } from '../discoveryFile'
 import { LineReader } from '../lineReader'
 
 /** Sending a large picture to a TV can take minutes. */

@@ -1,13 +1,13 @@
 import type { DesktopTray, MenuItem } from '../../../platform/desktop'
 import type { SavedTv } from '../../../shared/bridge/settings'
 import type { Host } from '../../host'
-import { withCurrentSceneNames } from '../../automations/sceneNames'
+import { withCurrentSceneNames } from '../../automations/currentSceneNames'
 import { requestAppQuit } from '../quit'
 import { isStoreBuild } from '../storeBuild'
 import { showMainWindow } from '../applicationWindows'
 import { createTrayIcon } from './trayIcon'
 import { trayMenu, type TrayCommands, type TraySnapshot } from './trayMenu'
-import { runAutomationFromTray } from './runNow'
+import { runAutomationFromTray } from './runAutomationFromTray'
 import { getPrimaryTvTrayState, type PrimaryTvTrayState } from './trayTexts'
 import { enableArtModeOnPrimaryTv, togglePrimaryTvPower } from './tvActions'
 
@@ -96,8 +96,8 @@ const commandsOf = (host: Host): TrayCommands => ({
   open: () => showMainWindow(host),
   // This is a request, not an event, because the page of a closed window must be loaded first.
   checkForUpdates: () =>
-    void host.assistantWindowRequests
-      .askAssistantRenderer('checkForUpdates', {}, { timeoutMs: ANSWER_MS })
+    void host.mainWindowRequests
+      .ask('checkForUpdates', {}, { timeoutMs: ANSWER_MS })
       .catch((error: unknown) => console.warn('[Tray] The check for updates has no result:', error)),
   quit: () => void requestAppQuit(host),
 })

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import type { Automation, AutomationAction } from '../../../shared/bridge/automations'
 import type { SavedTv } from '../../../shared/bridge/settings'
-import { trayRunQuestion } from './runNow'
+import { trayRunQuestion } from './runAutomationFromTray'
 import { describeAction, trayLabelOf, getPrimaryTvTrayState, automationTargetStatus } from './trayTexts'
 import { timingForTray, type TimedAutomation } from './timingForTray'
 

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { ArtworkSnapshot } from '../../../shared/bridge/automations'
-import { downloadStepArtwork } from '../../automations/stepArtwork'
+import { downloadStepArtwork } from '../../automations/downloadStepArtwork'
 import { createPageHandlers } from '../../bridge/page'
 import { createTestHostWithHandlers } from '../../bridge/testHostWindow'
 import { makeTvFileFromSource } from '../../scenes/sceneSources'

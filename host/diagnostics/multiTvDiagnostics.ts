@@ -6,7 +6,6 @@ import type { Wall } from '../../shared/bridge/settings'
 import { tvNameOf } from '../../shared/tvName'
 import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
 import type { TvConnectionPool } from '../tv/connection/tvConnectionPool'
-import { formatLines } from './multiTvLines'
 
 /** A finished send, as diagnostic reports list it. */
 export interface RecentSend {
@@ -29,7 +28,7 @@ export interface EndedSend {
   startedAt?: number
 }
 
-export interface ReporterContext {
+export interface MultiTvSources {
   pool: {
     diagnostics: TvConnectionPool['diagnostics']
     connectedTv: Pick<SimpleTvConnection, 'currentTv' | 'connectionState'> | null
@@ -37,20 +36,19 @@ export interface ReporterContext {
   walls(): Wall[]
 }
 
-export type MultiTvSnapshot = ReturnType<TestBuildReporter['snapshot']>
+export type MultiTvSnapshot = ReturnType<MultiTvDiagnostics['snapshot']>
 
 const MAX_SENDS = 15
 const LONGEST_ERROR = 140
 const LONGEST_LABEL = 60
 
-/** Collects the state of all TVs and walls, and the latest sends, for diagnostic reports. */
-export class TestBuildReporter {
-  static readonly formatLines = formatLines
+/** Remembers the latest sends, and describes them together with all TVs and walls for diagnostic reports. */
+export class MultiTvDiagnostics {
   /** The latest finished sends, newest first. */
   readonly recentSends: RecentSend[] = []
   private readonly startedAt: number
   private readonly label: string | null
-  private getContext: () => ReporterContext = () => ({ pool: null, walls: () => [] })
+  private getSources: () => MultiTvSources = () => ({ pool: null, walls: () => [] })
 
   constructor(
     private readonly desktop: Pick<Desktop, 'paths' | 'version' | 'osRelease'>,
@@ -60,9 +58,9 @@ export class TestBuildReporter {
     this.label = readLabel(join(desktop.paths.app, 'test-build.json'))
   }
 
-  /** Sets the function that returns the TV connections and the walls for the next snapshots. */
-  start(getContext: () => ReporterContext): void {
-    this.getContext = getContext
+  /** Sets the function from which each snapshot gets the TV connections and the walls. */
+  setSources(getSources: () => MultiTvSources): void {
+    this.getSources = getSources
   }
 
   recordSend({ via, tvName, ok, duplicate = false, error, startedAt }: EndedSend): void {
@@ -80,7 +78,7 @@ export class TestBuildReporter {
   }
 
   snapshot() {
-    const { pool, walls } = this.getContext()
+    const { pool, walls } = this.getSources()
     const tv = pool?.connectedTv?.currentTv
     const tvs = pool?.diagnostics() ?? []
     return {

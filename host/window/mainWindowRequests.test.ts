@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AssistantRendererRequest } from '../../shared/bridge/assistant'
 import { ScriptedDesktop } from '../../platform/scripted/desktop'
-import { AssistantWindowRequests } from './windowRequests'
+import { MainWindowRequests } from './mainWindowRequests'
 
 beforeEach(() => void vi.useFakeTimers())
 afterEach(() => void vi.useRealTimers())
@@ -18,7 +18,7 @@ function open() {
     backgroundColor: '#000',
   })
   const sent: AssistantRendererRequest[] = []
-  const requests = new AssistantWindowRequests({
+  const requests = new MainWindowRequests({
     mainWindow: () => window,
     wake: () => {},
     send: (_window, request) => void sent.push(request),
@@ -29,9 +29,9 @@ function open() {
 test('answers are matched to their requests in any order; late and unexpected ones are ignored', async () => {
   const { window, sent, requests } = open()
   window.finishLoading()
-  const tvs = requests.askAssistantRenderer('listTvs')
-  const art = requests.askAssistantRenderer('addArt', { collectionId: 'c' })
-  const slow = requests.askAssistantRenderer('listCollections', {}, { timeoutMs: 50 })
+  const tvs = requests.ask('listTvs')
+  const art = requests.ask('addArt', { collectionId: 'c' })
+  const slow = requests.ask('listCollections', {}, { timeoutMs: 50 })
   const outcome = expect(slow).rejects.toThrow("Orvella's window didn't answer in time.")
 
   requests.answer(sent[1]!.id, { error: 'No collection with that id.' })
@@ -46,22 +46,18 @@ test('answers are matched to their requests in any order; late and unexpected on
 })
 
 test('without a main window, the request fails at once', async () => {
-  const requests = new AssistantWindowRequests({
+  const requests = new MainWindowRequests({
     mainWindow: () => null,
     wake: () => {},
     send: () => {},
   })
-  await expect(requests.askAssistantRenderer('listTvs')).rejects.toThrow(
-    "Open Orvella's main window, then try again.",
-  )
+  await expect(requests.ask('listTvs')).rejects.toThrow("Open Orvella's main window, then try again.")
   expect(vi.getTimerCount()).toBe(0)
 })
 
 test('if nobody opens the window, the request fails before AI apps give up', async () => {
   const { sent, requests } = open()
-  const outcome = expect(requests.askAssistantRenderer('listTvs')).rejects.toThrow(
-    "Open Orvella's main window",
-  )
+  const outcome = expect(requests.ask('listTvs')).rejects.toThrow("Open Orvella's main window")
   await vi.advanceTimersByTimeAsync(21_000)
   await outcome
   expect(sent).toEqual([])
@@ -69,11 +65,11 @@ test('if nobody opens the window, the request fails before AI apps give up', asy
 
 test('if a page closes before it has answered, the next page is asked, but only for requests that change nothing', async () => {
   const { window, sent, requests } = open()
-  const early = requests.askAssistantRenderer('listTvs')
+  const early = requests.ask('listTvs')
   expect(sent).toEqual([])
   window.finishLoading()
   await vi.advanceTimersByTimeAsync(200)
-  const change = requests.askAssistantRenderer('removeArt')
+  const change = requests.ask('removeArt')
   const refused = expect(change).rejects.toThrow('See whether it is done')
   expect(sent.map(({ op }) => op)).toEqual(['listTvs', 'removeArt'])
 

@@ -1,6 +1,6 @@
 import { summarizeCurrentArt, summarizeSlideshowStatus } from './artSummaries'
 import type { DiagnosticReport } from './gatherReport'
-import { formatLines } from './multiTvLines'
+import { formatMultiTvLines } from './formatMultiTvLines'
 
 interface Text {
   type: 'mrkdwn' | 'plain_text'
@@ -75,7 +75,7 @@ export function formatSlackMessage(
     blocks.push({ type: 'context', elements: [mrkdwn(`🧪 Test build: *${multiTv.label}*`)] })
   }
   if (multiTv) {
-    const { tvLines, wallLines, sendLines } = formatLines(multiTv)
+    const { tvLines, wallLines, sendLines } = formatMultiTvLines(multiTv)
     blocks.push(list('All TVs', tvLines), list('Walls', wallLines), list('Recent sends', sendLines))
   }
   if (breadcrumbs.length > 0) {

@@ -1,10 +1,10 @@
 import type { TvPoolDiagnostics } from '../tv/connection/tvConnectionPool'
-import type { MultiTvSnapshot, RecentSend } from './testBuildReporter'
+import type { MultiTvSnapshot, RecentSend } from './multiTvDiagnostics'
 
 const SHOWN_SENDS = 8
 
 /** Formats all TVs, all walls and the newest sends as lines of text for the chat. */
-export function formatLines({ tvs, walls, recentSends }: MultiTvSnapshot) {
+export function formatMultiTvLines({ tvs, walls, recentSends }: MultiTvSnapshot) {
   return {
     tvLines: tvs.length > 0 ? tvs.map(tvLine) : ['No TVs connected through the pool'],
     wallLines:

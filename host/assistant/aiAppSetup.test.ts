@@ -6,7 +6,7 @@ import { defaultDataFolder } from '../dataFolder'
 import { testFolder } from '../storage/testFolder'
 import { createTestHost } from '../testHost'
 import { claudeDesktopExtensionState, readInstalledExtension } from './claudeDesktop'
-import { candidateDataDirs } from './dataFolders'
+import { candidateDataDirs } from './discoveryFile'
 import { installLauncher, launcherScript } from './launcher'
 import { socketPathFor } from './socketPath'
 

@@ -1,12 +1,12 @@
 import type { DesktopPage, DesktopWindow } from '../../platform/desktop'
 import type { AssistantAnswer, AssistantRendererRequest } from '../../shared/bridge/assistant'
-import { PageQuestions } from '../window/pageQuestions'
+import { PageQuestions } from './pageQuestions'
 
 /**
  * Requests that change nothing. If the window's page was loaded again before it answered, these requests are sent
  * again.
  */
-const readings = [
+const readOnlyRequests = [
   'listTvs',
   'findTv',
   'listCollections',
@@ -29,8 +29,11 @@ interface Context {
   send(window: DesktopWindow, request: AssistantRendererRequest): void
 }
 
-/** Passes requests of the assistants' tools to the store of the main window. */
-export class AssistantWindowRequests {
+/**
+ * Asks the page of the main window for what only the page knows or can do. Used by the tools of AI apps, automations and
+ * the tray.
+ */
+export class MainWindowRequests {
   private readonly questions = new PageQuestions<AssistantAnswer>()
 
   constructor(private readonly context: Context) {}
@@ -44,11 +47,7 @@ export class AssistantWindowRequests {
    * Sends a request to the page of the main window and returns its answer. If the page isn't loaded at the moment,
    * waits until it is.
    */
-  async askAssistantRenderer(
-    op: string,
-    args: Record<string, unknown> = {},
-    { timeoutMs = 60_000 } = {},
-  ): Promise<unknown> {
+  async ask(op: string, args: Record<string, unknown> = {}, { timeoutMs = 60_000 } = {}): Promise<unknown> {
     const start = Date.now()
     const { mainWindow, wake, send } = this.context
     const closed = mainWindow()
@@ -63,7 +62,7 @@ export class AssistantWindowRequests {
           if (!window || window.destroyed || isLate) throw new Error(NO_WINDOW)
           const { page, loaded } = window
           if (!loaded || !page || page.destroyed || page === asked) return
-          if (asked && !readings.includes(op)) {
+          if (asked && !readOnlyRequests.includes(op)) {
             throw new Error(
               "Orvella's window was opened or closed meanwhile. See whether it is done before you try again.",
             )

@@ -1,5 +1,5 @@
 import { messageOf } from '../../shared/messageOf'
-import { textSection, type ChatMessage } from './chatMessage'
+import { textSection, type ChatMessage } from './slackMessage'
 
 const SLACK_BLOCKS_PER_MESSAGE = 40
 
