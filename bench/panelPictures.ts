@@ -96,7 +96,7 @@ export async function measurePanelPictures(): Promise<PictureComparison[]> {
 export function createImageProcessor(folder: string): { images: SharpLoader; pictures: ImageProcessor } {
   const images = new SharpLoader()
   const everywhere: FolderAccess = {
-    promptToGrantFolderAccess: (path) => Promise.resolve(path),
+    ensureFolderAccess: (path) => Promise.resolve(path),
     withScopedAccess: async (_paths, operation) => operation(),
   }
   const files = new PictureFiles(everywhere, folder)

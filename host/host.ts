@@ -134,8 +134,7 @@ export function createHost(options: HostOptions) {
       void tray.updateTrayContextMenu()
     },
   })
-  // When a simulated clock is set forward, automations in the skipped time are handled in the same way as after the
-  // computer has slept.
+  // Setting a simulated clock forward skips time, as if the computer had slept. So the scheduler restarts its timers.
   options.lan.clock?.onSet(() => scheduler.resumeAfterSleep())
   const scenes = new SceneService(storage, join(userData, 'scenes'))
   const recentSends = new RecentSends(storage, join(userData, 'wall-setups'))

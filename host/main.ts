@@ -97,7 +97,7 @@ const readySteps: Step[] = [
   },
   {
     name: 'delete forgotten pictures',
-    run: ({ files, library }) => void files.deleteOldTempPictures(library.getPhotosOfCollages()),
+    run: ({ files, library }) => void files.deleteOldTempFiles(library.getPhotosOfCollages()),
   },
 ]
 

@@ -118,7 +118,7 @@ export function createTestComputer({
       await walls.settled()
     },
     tvs: () => settings.current().tv.selectedTVs.map(({ deviceKey }) => deviceKey),
-    /** Changes the user's TVs in the same way as the bridge. */
+    /** Saves a changed list of TVs and syncs it with the account, as the window's request does. */
     async changeTvs(selectedTVs: Partial<SavedTv>[], primaryTvIp?: string) {
       const before = settings.current().tv
       await settings.updateTvPreferences({ selectedTVs, primaryTvIp })

@@ -28,7 +28,7 @@ export function hasRunSince({ lastRunAt }: Pick<Automation, 'lastRunAt'>, due: n
  * Whether a one-time automation has started its run. `enabled` doesn't show this, because a paused automation isn't
  * enabled either.
  */
-export const hasRunOnce = (
+export const hasOneTimeRunStarted = (
   automation: Pick<Automation, 'runType' | 'oneTimeAt' | 'lastRunAt'>,
   now = Date.now(),
 ): boolean =>

@@ -1,4 +1,4 @@
-import { hasRunOnce } from '../../shared/automationTiming'
+import { hasOneTimeRunStarted } from '../../shared/automationTiming'
 import type { Automation, AutomationAction } from '../../shared/bridge/automations'
 import { isObject } from '../../shared/jsonObject'
 import { normalizeAutomation } from './automationRecord'
@@ -16,8 +16,8 @@ export function addEnabledStateIfOneTime(
   now: number,
 ): Partial<Automation> {
   const next = { ...current, ...changes }
-  const hasRun = hasRunOnce(current, now)
-  const wouldBeDone = hasRunOnce(next, now)
+  const hasRun = hasOneTimeRunStarted(current, now)
+  const wouldBeDone = hasOneTimeRunStarted(next, now)
   if (!hasRun && !wouldBeDone) return changes
   const isRetimed = timing.some((field) => next[field] !== current[field])
   const isEnabled = changes.enabled === true && !current.enabled && changes.oneTimeAt === undefined

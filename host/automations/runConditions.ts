@@ -1,4 +1,4 @@
-import { hasRunOnce, hasRunSince } from '../../shared/automationTiming'
+import { hasOneTimeRunStarted, hasRunSince } from '../../shared/automationTiming'
 import type { Automation } from '../../shared/bridge/automations'
 import { nextCronTime } from './cronTimes'
 
@@ -19,7 +19,7 @@ const hasFailed = (automation: Automation) => automation.lastRunStatus === 'fail
  */
 export const isStillDue = (automation: Automation, due: number, now: number): boolean =>
   isPlannedFor(automation, due) &&
-  (automation.enabled || (hasRunOnce(automation, now) && hasFailed(automation)))
+  (automation.enabled || (hasOneTimeRunStarted(automation, now) && hasFailed(automation)))
 
 /**
  * Whether another computer runs the automation now. A run without a result counts for a limited time, because that

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import { hasRunOnce } from '../../shared/automationTiming'
+import { hasOneTimeRunStarted } from '../../shared/automationTiming'
 import type { Automation, AutomationRunResult } from '../../shared/bridge/automations'
 import type { SessionUser } from '../../shared/bridge/settings'
 import { isObject } from '../../shared/jsonObject'
@@ -476,7 +476,7 @@ export class SchedulerService {
       lastRunStatus: lastError === null ? 'success' : 'failed',
       lastError,
     } as const
-    const isOver = automation.enabled && hasRunOnce({ ...automation, ...outcome }, this.clock.now())
+    const isOver = automation.enabled && hasOneTimeRunStarted({ ...automation, ...outcome }, this.clock.now())
     const patch: Partial<Automation> = {
       ...outcome,
       ...(isOver && { enabled: false, ...(lastError === null && { completedAt: finishedAt }) }),
@@ -503,7 +503,7 @@ export class SchedulerService {
     const { log, errorLog } = this.services
     this.stopTimer(automation.id)
     if (!automation.enabled || !automation.scheduled || automation.runType === 'manual') return
-    if (hasRunOnce(automation, this.clock.now())) return
+    if (hasOneTimeRunStarted(automation, this.clock.now())) return
     const summary = summarizeAutomationForLog(automation)
     if (automation.runType === 'one-time') {
       const due = Date.parse(automation.oneTimeAt ?? '')
@@ -560,7 +560,7 @@ export class SchedulerService {
       automation.runType === 'one-time' &&
       !this.timers.has(automation.id) &&
       !this.runs.has(automation.id) &&
-      !hasRunOnce(automation, this.clock.now()) &&
+      !hasOneTimeRunStarted(automation, this.clock.now()) &&
       this.mayHaveRunElsewhere(automation, Date.parse(automation.oneTimeAt ?? ''))
     if (this.store.enabledByDate().some(waitsForAccount)) this.options.onMissedAccountRun?.()
   }

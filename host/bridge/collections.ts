@@ -8,7 +8,7 @@ import type { Host } from '../host'
 import { syncCollectionToTv } from '../sending/collectionSync/collectionSync'
 import { simulateCollectionTvSync } from '../sending/collectionSync/simulatedSync'
 import type { Handlers } from './registry'
-import { reachTv } from './tvConnection'
+import { reachTvOrShowDialog } from './tvConnection'
 
 const ATTEMPTS_KEY = 'collectionCreationAttempts'
 
@@ -90,7 +90,7 @@ export const collectionsHandlers = (host: Host): Handlers => {
     'collections.picturesChanged': (_context, collectionId, remoteImages) =>
       collectionSyncRuns.updateRemoteImages(collectionId, remoteImages),
     'collections.applyCollectionToConnectedTv': (context, request) =>
-      syncCollectionToTv(host, request, (tv) => reachTv(host, context, tv)),
+      syncCollectionToTv(host, request, (tv) => reachTvOrShowDialog(host, context, tv)),
     'collections.simulateCollectionTvSync': (_context, request) => simulateCollectionTvSync(host, request),
     'collections.cancelCollectionTvSync': (_context, target) => collectionSyncRuns.requestStop(target),
   }

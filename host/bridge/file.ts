@@ -5,7 +5,7 @@ import { getImagesInFolder } from '../library/folderImages'
 import type { Handlers } from './registry'
 
 export const fileHandlers = ({ desktop, files, library, errorLog, configuration }: Host): Handlers => ({
-  'file.saveToLibrary': (_context, imagePath, saveFolder) => files.saveToPhotoLibrary(imagePath, saveFolder),
+  'file.saveToLibrary': (_context, imagePath, saveFolder) => files.copyPictureToFolder(imagePath, saveFolder),
   'file.showSaveDialog': (_context, defaultPath) => files.showSaveDialog(defaultPath),
   'file.readAsDataURL': async (_context, filePath) => {
     try {

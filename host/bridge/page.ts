@@ -8,7 +8,10 @@ import { isMacAppStore, isStoreBuild, isWindowsStore } from '../desktop/storeBui
 import type { Host } from '../host'
 import { createPageRequestHandlers } from '../window/pageChannel'
 
-/** What the host serves to pages: answers to requests, pictures from disk, and the values that `hostBridge` has without a request. */
+/**
+ * Creates the functions with which the host answers a page: they handle its requests, send pictures from the disk, and
+ * return the values that the page needs at its start.
+ */
 export function createPageHandlers({
   handlers,
   files,

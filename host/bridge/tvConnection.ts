@@ -16,10 +16,10 @@ export const tvConnectionHandlers = (
       pool.setConnectedTv(tvConnections.keyOf(tv))
       if (tvConnections.isConnected(tv)) return { success: true, reason: 'already_connected' }
       if (byItself) await tvConnections.reach(tv, { wakes })
-      else await reachTv(host, context, tv)
+      else await reachTvOrShowDialog(host, context, tv)
       return { success: true }
     },
-    'tvConnection.reach': (context, tv) => reachTv(host, context, tv),
+    'tvConnection.reach': (context, tv) => reachTvOrShowDialog(host, context, tv),
     'tvConnection.disconnect': () => pool.setConnectedTv(null),
     'tvConnection.getStatus': () => {
       const connection = connectedTv()
@@ -39,7 +39,7 @@ export const tvConnectionHandlers = (
  * Connects a TV for a request. If the user has made the request in the window, the TV asks for permission again after a
  * refusal, and a dialog appears if the TV can't be reached. Neither happens for AI assistants.
  */
-export async function reachTv(
+export async function reachTvOrShowDialog(
   host: Pick<Host, 'desktop' | 'tvConnections' | 'windows'>,
   context: RequestContext,
   tv: TvRecord,

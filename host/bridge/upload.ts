@@ -2,7 +2,7 @@ import { messageOf } from '../../shared/messageOf'
 import { tvNameOf } from '../../shared/tvName'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
-import { reachTv } from './tvConnection'
+import { reachTvOrShowDialog } from './tvConnection'
 
 export const uploadHandlers = (
   host: Pick<Host, 'desktop' | 'settings' | 'multiTvDiagnostics' | 'tvConnections' | 'uploads' | 'windows'>,
@@ -14,7 +14,7 @@ export const uploadHandlers = (
     const tv = tvConnections.savedRecordOf(named)
     const send = { via: 'Send to', tvName: tvNameOf(tv), startedAt } as const
     try {
-      await reachTv(host, context, tv)
+      await reachTvOrShowDialog(host, context, tv)
       const result = await uploads.send(imagePath, tv, { artwork, attempts })
       multiTvDiagnostics.recordSend({ ...send, ok: true, duplicate: result.skippedDuplicate })
       return result

@@ -113,7 +113,7 @@ async function gatherFacts(
     schedulerRuns,
     recentTvErrors: readTvErrors(errorLog),
     recentAppErrors: readAppErrors(errorLog),
-    breadcrumbs: breadcrumbs.getFullContext().breadcrumbs,
+    breadcrumbs: breadcrumbs.getLatestBreadcrumbs().breadcrumbs,
     userEmail: email || null,
   }
 }

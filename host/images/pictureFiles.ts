@@ -6,7 +6,7 @@ import type { Sharp } from 'sharp'
 import type { FileSystemService } from '../storage/fileSystemService'
 import { makeFolder } from '../storage/makeFolder'
 
-export type FolderAccess = Pick<FileSystemService, 'promptToGrantFolderAccess' | 'withScopedAccess'>
+export type FolderAccess = Pick<FileSystemService, 'ensureFolderAccess' | 'withScopedAccess'>
 
 export interface SavePath {
   saveDir: string
@@ -26,7 +26,7 @@ export class PictureFiles {
    * folder.
    */
   async resolveSavePath(fileNamePrefix: string, saveFolder: string | null = null): Promise<SavePath> {
-    const saveDir = await this.access.promptToGrantFolderAccess(saveFolder || this.tempFolder)
+    const saveDir = await this.access.ensureFolderAccess(saveFolder || this.tempFolder)
     const name = `${fileNamePrefix}-${Date.now()}-${randomBytes(3).toString('hex')}.jpg`
     return { saveDir, outputPath: join(saveDir, name) }
   }

@@ -48,7 +48,7 @@ export function createTestPictures({
 } = {}) {
   const folder = testFolder()
   const everywhere: FolderAccess = {
-    promptToGrantFolderAccess: (path) => Promise.resolve(path),
+    ensureFolderAccess: (path) => Promise.resolve(path),
     withScopedAccess: async (_paths, operation) => operation(),
   }
   return {

@@ -135,7 +135,7 @@ export const compareSummaries = (one: CollectionSummary, other: CollectionSummar
   Number(other.isSystemCollection) - Number(one.isSystemCollection) || byName.compare(one.name, other.name)
 
 /** Returns the fields that the Downloads collection must have, or null if it already has them all. */
-export function missingFieldsOfDownloadsCollection(
+export function patchToCompleteDownloadsCollection(
   state: CollectionState,
   now: string,
 ): Partial<CollectionState> | null {

@@ -224,9 +224,9 @@ test('a photo in the temporary folder isn’t deleted while a collage uses it', 
   })
 
   const twoDaysLater = new FileSystemService(desktop, storage, () => Date.now() + 48 * 60 * 60 * 1000)
-  await twoDaysLater.deleteOldTempPictures(library.getPhotosOfCollages())
+  await twoDaysLater.deleteOldTempFiles(library.getPhotosOfCollages())
   expect([used!, unused!].map(existsSync)).toEqual([true, false])
   await library.removeLocalArtifact('local-1', localArtifacts.at(-1)!.assetId)
-  await twoDaysLater.deleteOldTempPictures(library.getPhotosOfCollages())
+  await twoDaysLater.deleteOldTempFiles(library.getPhotosOfCollages())
   expect(existsSync(used!)).toBe(false)
 })

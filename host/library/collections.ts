@@ -13,7 +13,7 @@ import { isInCollectionFolder, withPathsInCollectionFolder } from './artifactPat
 import {
   buildCollectionSummary,
   compareSummaries,
-  missingFieldsOfDownloadsCollection,
+  patchToCompleteDownloadsCollection,
   createDefaultCollectionState,
   mergeManifest,
   normalizeCollectionState,
@@ -141,7 +141,7 @@ export class Collections {
     )
     const listed = states.filter((state) => state !== null)
     const downloads = listed.find(({ collectionId }) => collectionId === this.defaultDownloadsCollectionId)
-    if (!downloads || missingFieldsOfDownloadsCollection(downloads, this.context.isoNow())) {
+    if (!downloads || patchToCompleteDownloadsCollection(downloads, this.context.isoNow())) {
       if (downloads) listed.splice(listed.indexOf(downloads), 1)
       listed.push(await this.ensureDefaultDownloadsCollection())
     }
@@ -169,7 +169,7 @@ export class Collections {
   async ensureDefaultDownloadsCollectionUnlocked(): Promise<CollectionState> {
     const id = this.defaultDownloadsCollectionId
     const { state, isWhereItBelongs } = await this.read(id)
-    const missing = missingFieldsOfDownloadsCollection(state, this.context.isoNow())
+    const missing = patchToCompleteDownloadsCollection(state, this.context.isoNow())
     if (!missing && isWhereItBelongs) return state
     return this.setCollectionStateUnlocked(id, missing ?? {})
   }

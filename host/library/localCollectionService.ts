@@ -83,13 +83,13 @@ export class LocalCollectionService {
     this.location.updateLibraryPreferences(patch)
   inspectLibraryFolder = (saveFolder: string) => inspectLibraryFolder(this.services.files, saveFolder)
 
-  ensureLibraryAccess: LibraryAccessCheck['ensureLibraryAccess'] = (options) =>
-    this.access.ensureLibraryAccess(options)
+  checkLibraryAccess: LibraryAccessCheck['checkLibraryAccess'] = (options) =>
+    this.access.checkLibraryAccess(options)
 
   /** Asks the user for access to the save folder, even if they have just refused it. */
   requestAccess(): Promise<LibraryAccess> {
     this.access.allowPromptAgain()
-    return this.ensureLibraryAccess({ promptIfMissing: true })
+    return this.checkLibraryAccess({ promptIfMissing: true })
   }
 
   // Methods that read or describe collections. Those that read the library's folder wait while it is being moved.

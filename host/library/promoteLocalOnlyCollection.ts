@@ -6,7 +6,7 @@ import type { LibraryFolder } from './libraryFolder'
 import { ownPropertyOrNull } from './libraryRecord'
 import type { LibraryRecord } from './libraryRecord'
 import type { Manifests } from './manifests'
-import { moveDirectoryContents } from './location/moveFolder'
+import { moveFolder } from './location/moveFolder'
 import type { Disks } from './location/moveFolder'
 import type { PhotoWrites } from './photoWrites'
 
@@ -89,7 +89,7 @@ async function moveToNewId(
   const promoted = { ...renamed, localArtifacts: rewriteArtifactPaths(renamed.localArtifacts, from, to) }
   const hasFolder = await folder.exists(from)
   const move = (origin: string, destination: string) =>
-    folder.withAccess(() => moveDirectoryContents(origin, destination, disks))
+    folder.withAccess(() => moveFolder(origin, destination, disks))
   if (hasFolder) await move(from, to)
   try {
     const { [source]: _collection, ...collections } = before.collections

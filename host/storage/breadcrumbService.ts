@@ -72,7 +72,7 @@ export class BreadcrumbService {
     return stored
   }
 
-  getFullContext(): { breadcrumbs: StoredBreadcrumb[]; timestamp: string } {
+  getLatestBreadcrumbs(): { breadcrumbs: StoredBreadcrumb[]; timestamp: string } {
     return { breadcrumbs: newestEntries(this.trail, 20), timestamp: new Date(this.now()).toISOString() }
   }
 

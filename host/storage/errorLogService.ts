@@ -80,7 +80,7 @@ export class ErrorLogService {
     return entry
   }
 
-  /** `context.scope` names what failed. */
+  /** Logs an error. `context.scope` is the name of the operation that failed. */
   captureError(error: unknown, context: Record<string, unknown> = {}): GeneralErrorEntry {
     const { message, stack } = error instanceof Error ? error : { message: String(error), stack: null }
     const entry = loggable({

@@ -118,8 +118,8 @@ describe('on the App Store build', () => {
     it('once, and accepts a parent folder too', async () => {
       const target = join(folder, 'Pictures/Art')
       start('mac-app-store', [join(folder, 'Pictures')])
-      expect(await files.promptToGrantFolderAccess(`${target}/.`)).toBe(target)
-      expect(await files.promptToGrantFolderAccess(target)).toBe(target)
+      expect(await files.ensureFolderAccess(`${target}/.`)).toBe(target)
+      expect(await files.ensureFolderAccess(target)).toBe(target)
       expect(desktop.callsTo('showOpenDialog')).toEqual([
         [
           expect.objectContaining({ title: 'Choose Save Folder', defaultPath: target, createFolder: true }),
@@ -133,7 +133,7 @@ describe('on the App Store build', () => {
       start('mac-app-store', null)
       await grant(target)
       desktop.brokenGrants.add(grantFor(target))
-      await expect(files.promptToGrantFolderAccess(target)).rejects.toThrow(
+      await expect(files.ensureFolderAccess(target)).rejects.toThrow(
         'Orvella needs access to "Art" to save images. Select that folder to continue.',
       )
       expect(desktop.callsTo('showOpenDialog')[0]?.[0]).toMatchObject({
@@ -145,7 +145,7 @@ describe('on the App Store build', () => {
 
     it('and refuses a different folder', async () => {
       start('mac-app-store', [join(folder, 'Art 2')])
-      await expect(files.promptToGrantFolderAccess(join(folder, 'Art'))).rejects.toThrow(
+      await expect(files.ensureFolderAccess(join(folder, 'Art'))).rejects.toThrow(
         'Orvella needs access to "Art". Please choose that folder to continue.',
       )
       expect(await storedGrants()).toEqual({})
@@ -154,7 +154,7 @@ describe('on the App Store build', () => {
     it('but never for Orvella’s own folders', async () => {
       start('mac-app-store')
       const own = join(desktop.paths.userData, 'library')
-      expect(await files.promptToGrantFolderAccess(own)).toBe(own)
+      expect(await files.ensureFolderAccess(own)).toBe(own)
       expect(desktop.callsTo('showOpenDialog')).toEqual([])
     })
   })
@@ -173,7 +173,7 @@ describe('on every other build', () => {
   beforeEach(() => start('packaged', [join(folder, 'chosen')]))
 
   it('needs no grants', async () => {
-    expect(await files.promptToGrantFolderAccess('../anywhere')).toBe('../anywhere')
+    expect(await files.ensureFolderAccess('../anywhere')).toBe('../anywhere')
     expect(await files.withScopedAccess('/anywhere', () => 1)).toBe(1)
     expect(await files.selectFolder()).toBe(join(folder, 'chosen'))
     await files.saveSecurityScopedBookmark('/anywhere', 'grant')
@@ -184,10 +184,10 @@ describe('on every other build', () => {
   it('saves pictures to Downloads without replacing others', async () => {
     const first = write('a/sea.jpg', 'sea')
     const saved = join(desktop.paths.downloads, 'Orvella/sea.jpg')
-    expect(await files.saveToPhotoLibrary(first)).toBe(saved)
-    expect(await files.saveToPhotoLibrary(first)).toBe(saved)
-    expect(await files.saveToPhotoLibrary(saved)).toBe(saved)
-    const other = await files.saveToPhotoLibrary(write('b/sea.jpg', 'another sea'))
+    expect(await files.copyPictureToFolder(first)).toBe(saved)
+    expect(await files.copyPictureToFolder(first)).toBe(saved)
+    expect(await files.copyPictureToFolder(saved)).toBe(saved)
+    const other = await files.copyPictureToFolder(write('b/sea.jpg', 'another sea'))
     expect(readdirSync(dirname(saved))).toEqual(['sea (2).jpg', 'sea.jpg'])
     expect([readFileSync(saved, 'utf8'), readFileSync(other, 'utf8')]).toEqual(['sea', 'another sea'])
   })
@@ -208,7 +208,7 @@ describe('on every other build', () => {
     await files.copyToTemp(write('photo.jpg', 'photo'))
     writeFileSync(join(temp, 'frame-final-1.jpg'), '')
     const now = () => Date.now() + hours * 60 * 60 * 1000
-    await new FileSystemService(desktop, {} as AtomicStorageService, now).deleteOldTempPictures()
+    await new FileSystemService(desktop, {} as AtomicStorageService, now).deleteOldTempFiles()
     expect(readdirSync(temp)).toHaveLength(stay)
   })
 

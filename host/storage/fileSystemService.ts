@@ -106,7 +106,7 @@ export class FileSystemService {
    * Returns the folder once Orvella may write into it. If necessary, asks the user for permission. Throws if the user
    * cancels or chooses a folder that doesn't contain `folder`.
    */
-  async promptToGrantFolderAccess(folder: string): Promise<string> {
+  async ensureFolderAccess(folder: string): Promise<string> {
     if (!this.isMasBuild() || !folder || this.isSandboxSafePath(folder)) return folder
     const target = resolve(folder)
     const name = nameOf(target)
@@ -147,7 +147,7 @@ export class FileSystemService {
     return code === 'EPERM' || code === 'EACCES'
   }
 
-  async invalidateStaleBookmarks(paths: readonly string[]): Promise<void> {
+  async removeBookmarksFor(paths: readonly string[]): Promise<void> {
     for (const path of paths) {
       const grant = this.coveringGrant(path)
       if (!grant) continue
@@ -175,7 +175,7 @@ export class FileSystemService {
       return await operation()
     } catch (error) {
       if (!scoped[0] || !this.isAccessError(error)) throw error
-      await this.invalidateStaleBookmarks(scoped)
+      await this.removeBookmarksFor(scoped)
       throw codedError('LIBRARY_ACCESS_DENIED', lostAccessMessage(scoped[0]), { cause: error })
     } finally {
       for (const stop of [...accesses.values()].reverse()) release(stop)
@@ -186,10 +186,10 @@ export class FileSystemService {
    * Copies a picture into a folder, and returns the copy's path. If the folder has another picture with the same name,
    * a number is added to the name of the copy.
    */
-  async saveToPhotoLibrary(imagePath: string, saveFolder?: string | null): Promise<string> {
+  async copyPictureToFolder(imagePath: string, saveFolder?: string | null): Promise<string> {
     try {
       const wanted = saveFolder || join(this.desktop.paths.downloads, 'Orvella')
-      const folder = await this.promptToGrantFolderAccess(wanted)
+      const folder = await this.ensureFolderAccess(wanted)
       return await this.withScopedAccess([imagePath, folder], async () => {
         await mkdir(folder, { recursive: true })
         return copyBeside(resolve(imagePath), folder)
@@ -258,8 +258,8 @@ export class FileSystemService {
   }
 
   /**
-   * Returns the path of a file that stays where it is. Returns an empty string if the file is in a temporary folder,
-   * because it will soon be deleted. Files that are dragged from a mail or an archive are in such folders.
+   * Returns the given path, or an empty string if the file is in a temporary folder and will soon be deleted. Files that
+   * are dragged from a mail or an archive are in such folders.
    */
   async pathUnlessTemporary(path: string | null | undefined): Promise<string> {
     if (!path) return ''
@@ -292,10 +292,10 @@ export class FileSystemService {
   }
 
   /**
-   * Deletes temporary pictures that are older than a day, except the `needed` ones. Such pictures are left over from
-   * interrupted work, such as an import whose window was closed.
+   * Deletes everything in Orvella's temporary folder that is older than a day, except the `needed` paths. Such files are
+   * left over from interrupted work, such as an import whose window was closed.
    */
-  async deleteOldTempPictures(needed: ReadonlySet<string> = new Set()): Promise<void> {
+  async deleteOldTempFiles(needed: ReadonlySet<string> = new Set()): Promise<void> {
     const { temp } = this.desktop.paths
     const names = await readdir(temp).catch(() => [])
     await Promise.all(

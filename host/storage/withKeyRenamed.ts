@@ -1,11 +1,11 @@
 import { isIP } from 'node:net'
 
-/** Earlier versions of Orvella look for a TV's data under its IP address. So data under an IP address isn't deleted. */
+/** True for an IP address. Earlier versions of Orvella look for a TV's data under its address, so this data must stay. */
 export const isReadByEarlierVersions = (tvKey: string): boolean => isIP(tvKey) > 0
 
 /**
  * Returns a copy of the record with the value of the key `from` under the key `to`. If `to` has a value already, that
- * value stays.
+ * value stays. The key `from` is removed, unless earlier versions read it.
  */
 export function withKeyRenamed<T>(
   record: Readonly<Record<string, T>>,

@@ -1,5 +1,5 @@
 import type { DesktopPage, PageHandlers } from '../../platform/desktop'
-import { decodeFrame, encodeMessage, failureMessageOf } from '../../shared/bridge/wire'
+import { decodeFrame, encodeMessage, createFailureAnswer } from '../../shared/bridge/wire'
 import type { Message } from '../../shared/bridge/wire'
 
 /** The part of the handler registry that pages can call. */
@@ -34,7 +34,7 @@ export function createPageRequestHandlers(
       const value = await run(page, name, args)
       frame = encodeMessage(value === undefined ? ['answer', id] : ['answer', id, value])
     } catch (error) {
-      frame = encodeMessage(failureMessageOf(id, name, error))
+      frame = encodeMessage(createFailureAnswer(id, name, error))
     }
     if (!page.destroyed) page.send(frame)
   }

@@ -30,7 +30,7 @@ import { TrayIcon } from './menusAndDialogs/trayIcon'
 import { uniqueHostName } from './pageServer/hostName'
 import { PageServer, type PageSource } from './pageServer/pageServer'
 import { loginItemOfThisCopy, type LoginItem, wasOpenedAtLogin } from './system/loginItem'
-import { claimSingleInstance, readLaunchMessage } from './system/singleInstance'
+import { claimSingleInstance, argvOrProofFor } from './system/singleInstance'
 import { SystemPrograms } from './system/systemPrograms'
 import { watchForUnlock, watchForWake } from './system/wakeWatch'
 import type { Display } from './windows/createWindowBrowser'
@@ -96,7 +96,7 @@ export class ChromiumDesktop implements Desktop {
     })
     this.overlays = new Overlays({
       onLoaded: (window) => window.onPageLoaded(),
-      onMoved: (window) => this.openWindows.storeCurrentBounds(window),
+      onMoved: (window) => this.openWindows.readBoundsFromBrowser(window),
       onChosen: (key, window) => this.menus.runItem(key, window),
       onOutsideAddress: (address) => this.pageHandlers?.onOutsideAddress(address),
       answerRequest: (request) =>
@@ -200,7 +200,7 @@ export class ChromiumDesktop implements Desktop {
 
   /** Returns the answer to another launch of Orvella. Null if that launch doesn't know this copy's key. */
   private answerLaunch(message: string): string | null {
-    const launch = readLaunchMessage(message, this.launchKey)
+    const launch = argvOrProofFor(message, this.launchKey)
     if (!launch || 'proof' in launch) return launch?.proof ?? null
     setImmediate(() => this.events.fire('second-instance', launch.argv))
     return this.hasDisplay ? '' : this.invitation
@@ -234,7 +234,7 @@ export class ChromiumDesktop implements Desktop {
   createWindow(options: WindowOptions): ChromiumWindow {
     const window = this.openWindows.create(options)
     if (!this.hasDisplay) {
-      this.overlays.movePagesToNextWindow()
+      this.overlays.movePagesOfClosedWindows()
       if (options.show) (this.options.tell ?? console.log)(this.invitation)
     }
     return window

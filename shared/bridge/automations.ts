@@ -34,8 +34,8 @@ export type ArtworkSpread = 'split' | 'same' | 'different'
 export type AutomationTarget = { kind: 'wall'; wallId: string; wallName: string | null } | { kind: 'all' }
 
 /**
- * The account has a field for a single TV only. If an automation is for a wall or for all TVs, this is stored in the
- * parameters of its outermost action.
+ * Where an automation runs, if this is a wall or all TVs. Stored in the parameters of the automation's outermost action,
+ * because the account has a field for a single TV only.
  */
 interface Targeted {
   /** Null deletes the stored target. */
@@ -142,7 +142,7 @@ export interface Automation {
   name: string
   /**
    * False if the user has paused the automation, if its TV was removed, or after its one-time run. To see whether it has
-   * had that run, use `hasRunOnce`.
+   * had that run, use `hasOneTimeRunStarted`.
    */
   enabled: boolean
   /** True if the automation runs at set times, false if only the user starts it. */

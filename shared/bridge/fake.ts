@@ -1,7 +1,7 @@
 import type { EventName, EventPayload, GroupName, HostBridge, PageValues } from '../bridge'
 import { createBridgeClient } from './client'
 import { Listeners } from './pageConnection'
-import { errorFromFailure, failureMessageOf } from './wire'
+import { errorFromFailure, createFailureAnswer } from './wire'
 
 /** A test's answer to a request. It gives the value itself, or a promise for it. */
 type AnswerOf<F> = F extends (...args: infer A) => Promise<infer R> ? (...args: A) => R | Promise<R> : F
@@ -56,7 +56,7 @@ export function createFakeBridge(answers: FakeAnswers = {}): FakeBridge {
         try {
           return await answer(name, args)
         } catch (error) {
-          throw errorFromFailure(failureMessageOf(0, name, error))
+          throw errorFromFailure(createFailureAnswer(0, name, error))
         }
       },
       askBlocking: answer,

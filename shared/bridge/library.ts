@@ -170,7 +170,8 @@ export interface SyncStatusItem {
   version?: string
   error: string | null
   /**
-   * True if this collection put the picture on the TV. A later sync with the scope "collection" deletes such pictures.
+   * True if this collection put the picture on the TV. A later sync deletes such pictures if its `clearScope` is
+   * "collection".
    */
   ownedUpload: boolean
 }
@@ -220,7 +221,7 @@ export interface CollectionSyncRequest {
   /** The TV that gets the collection. It needn't be the connected TV. */
   tvKey: TvKey
   resume?: boolean
-  /** Earlier versions used this instead of `clearScope`. True means the scope "all". */
+  /** Earlier versions used this instead of `clearScope`. True means "all". */
   clearExisting?: boolean
   clearScope?: ClearScope | null
   remoteImages?: Artwork[]

@@ -101,7 +101,7 @@ function put(root: unknown, path: Path, value: unknown): void {
 }
 
 /** The answer to a failed request: a message for the user and, if the error has one, its code for the page's logic. */
-export function failureMessageOf(requestId: number, requestName: string, error: unknown): Failure {
+export function createFailureAnswer(requestId: number, requestName: string, error: unknown): Failure {
   const code = isObject(error) && stringOrNull(error.code)
   const text = errorTextForPage(requestName, error)
   return code ? ['failure', requestId, text, code] : ['failure', requestId, text]

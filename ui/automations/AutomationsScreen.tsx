@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from 'react'
 import { CalendarClock, Plus } from 'lucide-react'
 import toast from 'react-hot-toast'
-import { hasRunOnce } from '../../shared/automationTiming'
+import { hasOneTimeRunStarted } from '../../shared/automationTiming'
 import type { Automation } from '../../shared/bridge/automations'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
@@ -205,7 +205,7 @@ async function attempt(work: () => Promise<unknown>, done: string, failure: stri
 
 function sectionsOf(automations: Automation[]): [title: string, records: Automation[]][] {
   const sectionOf = (automation: Automation) =>
-    !automation.enabled || hasRunOnce(automation)
+    !automation.enabled || hasOneTimeRunStarted(automation)
       ? 'Inactive'
       : automationRunType(automation) === 'manual'
         ? 'Manual'

@@ -6,7 +6,7 @@ import { withErrorLogged } from '../window/account/withErrorLogged'
 import { serverErrorText } from '../window/requestFailure'
 import type { AccountCollection, AccountCollectionImage } from './accountCollection'
 import { defaultCollection } from './libraryRecords'
-import { fieldOf, findList } from '../../shared/answerLists'
+import { fieldOf, findList } from '../../shared/findList'
 
 type CollectionFields = Partial<Pick<AccountCollection, 'name' | 'description' | 'emoji' | 'color'>>
 

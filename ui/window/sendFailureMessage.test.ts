@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { LIBRARY_AWAY_MESSAGE } from '../../shared/bridge/library'
-import { errorFromFailure, failureMessageOf } from '../../shared/bridge/wire'
+import { errorFromFailure, createFailureAnswer } from '../../shared/bridge/wire'
 import { codedError, type ErrorCode } from '../../shared/errorCodes'
 import { sendFailureMessage } from './sendFailureMessage'
 
@@ -9,7 +9,9 @@ const lost = 'Orvella lost access to "Art". Re-select your save folder to contin
 
 /** A failure of the host, in the form in which the page receives it. */
 const fromHost = (message: string, code?: ErrorCode) =>
-  errorFromFailure(failureMessageOf(1, 'image.crop', code ? codedError(code, message) : new Error(message)))
+  errorFromFailure(
+    createFailureAnswer(1, 'image.crop', code ? codedError(code, message) : new Error(message)),
+  )
 
 const unreachable = fromHost('TV is not reachable at 10.0.0.1:8001', 'TV_UNREACHABLE')
 

@@ -1,4 +1,4 @@
-import { findListOrEmpty } from '../../../shared/answerLists'
+import { findListOrEmpty } from '../../../shared/findList'
 import type { Artwork } from '../../../shared/artwork'
 import type { JsonObject } from '../../../shared/jsonObject'
 import { SOURCES, type Source } from '../toolCatalogue'

@@ -10,7 +10,7 @@ import { listCollections } from '../libraryFolder'
 import type { LibraryFolder } from '../libraryFolder'
 import type { LibraryRecord } from '../libraryRecord'
 import type { Manifests } from '../manifests'
-import { moveDirectoryContents } from './moveFolder'
+import { moveFolder } from './moveFolder'
 import type { Disks } from './moveFolder'
 
 export interface LegacyContext {
@@ -77,6 +77,6 @@ async function migrate(context: LegacyContext, id: string): Promise<CollectionSt
   }
   // Writes the manifest before the move, so that the pictures are never in the library without a manifest.
   if (needsCollectionFolder(state)) await manifests.writeInto(from, state)
-  await folder.withAccess(() => moveDirectoryContents(from, to, disks))
+  await folder.withAccess(() => moveFolder(from, to, disks))
   return state
 }

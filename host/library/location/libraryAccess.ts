@@ -17,7 +17,7 @@ export class LibraryAccessCheck {
     private readonly folder: LibraryFolder,
   ) {}
 
-  async ensureLibraryAccess({ promptIfMissing = false } = {}): Promise<LibraryAccess> {
+  async checkLibraryAccess({ promptIfMissing = false } = {}): Promise<LibraryAccess> {
     const path = this.folder.saveFolderPath
     if (!this.files.isMasBuild() || path === null || this.files.isSandboxSafePath(path)) return { ok: true }
     const grant = await this.files.getBookmarkEntry(path)
@@ -27,7 +27,7 @@ export class LibraryAccessCheck {
     // Set before the dialog opens, so that other requests don't open a second dialog.
     this.askedFor = path
     try {
-      await this.files.promptToGrantFolderAccess(path)
+      await this.files.ensureFolderAccess(path)
       return { ok: true }
     } catch (error) {
       return { ok: false, reason: 'prompt-canceled', path, error: messageOf(error) }
@@ -39,7 +39,7 @@ export class LibraryAccessCheck {
    * informs the window.
    */
   async requireLibraryAccess(): Promise<void> {
-    const access = await this.ensureLibraryAccess({ promptIfMissing: true })
+    const access = await this.checkLibraryAccess({ promptIfMissing: true })
     if (access.ok) return
     const { path, reason } = access
     const message = `Orvella lost access to "${path}". Re-select your save folder to continue.`

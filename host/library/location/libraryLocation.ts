@@ -130,7 +130,7 @@ export class LibraryLocation {
       library.defaultDownloadsCollectionId?.trim() || DEFAULT_DOWNLOADS_COLLECTION_ID
     if (!folder.hasConfiguredLibrary()) return
 
-    const granted = await access.ensureLibraryAccess()
+    const granted = await access.checkLibraryAccess()
     if (!granted.ok) {
       console.warn(
         `[Library] No access to ${granted.path} (${granted.reason}); its start-up migration is skipped`,

@@ -92,7 +92,7 @@ export async function deleteLeftoversBeside(target: string): Promise<void> {
   }
 }
 
-export async function moveDirectoryContents(source: string, target: string, disks: Disks): Promise<void> {
+export async function moveFolder(source: string, target: string, disks: Disks): Promise<void> {
   if ((await moveOrCopyFolder(source, target, disks)) === 'copied') await deleteCopiedFolder(source, disks)
 }
 

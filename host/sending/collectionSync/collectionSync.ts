@@ -226,7 +226,7 @@ class CollectionSync {
     const current = datesOfPieces(onTv, situation.listed)
     if (!request.resume || !earlier?.toClear) return { confirmedAt, pieces: { ...current, ...left } }
     const isConfirmedAgain = Boolean(request.clearScope) && request.clearScope !== 'none'
-    // With the scope "collection", this only chooses pieces whose pictures are still in the collection. Another
+    // If `clearScope` is "collection", this only chooses pieces whose pictures are still in the collection. Another
     // collection may contain the removed pictures, so only those in `left` are deleted.
     const mayBeDeleted = ([id]: [string, unknown]) => clearScope === 'all' || Object.hasOwn(current, id)
     const waiting = Object.entries(findPiecesStillToClear(earlier.toClear, situation)).filter(mayBeDeleted)

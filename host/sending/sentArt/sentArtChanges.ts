@@ -82,14 +82,14 @@ export function withoutMissingPieces(
       replaced.push(contentId)
     }
   }
-  return withPiecesMarkedReplaced(withoutPresences(state, tvKey, gone), tvKey, replaced)
+  return withoutReplacedPieces(withoutPresences(state, tvKey, gone), tvKey, replaced)
 }
 
 /**
  * Removes deleted pieces whose ids may belong to other pieces now, and stores when the deleted ones were sent. If the
  * account still lists a deleted piece, `wasReplaced` recognises it by this time.
  */
-export function withPiecesMarkedReplaced(
+export function withoutReplacedPieces(
   state: SentArtState,
   tvKey: TvKey,
   contentIds: readonly string[],

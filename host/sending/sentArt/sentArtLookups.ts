@@ -19,15 +19,15 @@ export const findTvsWithSameFraming = (
 export function findTvsWithAnyFraming(
   state: SentArtState,
   artworks: readonly Artwork[],
-  recordsBySource = new RecordsBySource(),
+  recordsByOriginal = new RecordsByOriginal(),
 ): ArtworkPresence[] {
-  recordsBySource.update(state)
+  recordsByOriginal.update(state)
   return artworks.map((artwork) => {
     const keys = artworkKeysOf(artwork)
     const presences = new Map(tvsUnderKeys(state, keys).map((presence) => [presence.tvKey, presence]))
     // The keys of a framed artwork leave out its web address, so the address of the original picture is used.
     const url = keys.remoteUrl ?? normalizedUrlOf(artwork)
-    for (const { tvs, source } of recordsBySource.find(catalogueIdsOf(artwork), url))
+    for (const { tvs, source } of recordsByOriginal.find(catalogueIdsOf(artwork), url))
       if (!areDifferentCatalogues(source, keys.source)) addLater(presences, Object.values(tvs))
     return { tvs: [...presences.values()] }
   })
@@ -82,23 +82,23 @@ function addLater(held: Map<TvKey, TvPresence>, presences: readonly TvPresence[]
  * An index that finds all records made from the same picture, whatever their crop or mat. After each send, grids look up
  * hundreds of artworks, but only a few of thousands of records have changed. So the index is kept and only updated.
  */
-export class RecordsBySource {
+export class RecordsByOriginal {
   private artworks: SentArtState['artworks'] = {}
   /**
    * For each original picture, the keys of the records that were made from it. Some keys may be outdated; `find` skips
    * them.
    */
-  private readonly keysBySource = new Map<string, Set<string>>()
+  private readonly keysByOriginal = new Map<string, Set<string>>()
 
   update({ artworks }: SentArtState): void {
     if (artworks === this.artworks) return
     for (const key in artworks) {
       const { artwork } = artworks[key]!
       if (!artwork || artwork === this.artworks[key]?.artwork) continue
-      for (const source of sourcesOf(artwork)) {
-        const keys = this.keysBySource.get(source)
+      for (const original of originalsOf(artwork)) {
+        const keys = this.keysByOriginal.get(original)
         if (keys) keys.add(key)
-        else this.keysBySource.set(source, new Set([key]))
+        else this.keysByOriginal.set(original, new Set([key]))
       }
     }
     this.artworks = artworks
@@ -106,10 +106,10 @@ export class RecordsBySource {
 
   find(catalogueIds: readonly string[], url: string | null): ArtworkOnTvs[] {
     const records = new Set<ArtworkOnTvs>()
-    for (const source of sourceKeys(catalogueIds, [url])) {
-      for (const key of this.keysBySource.get(source) ?? []) {
+    for (const original of originalKeys(catalogueIds, [url])) {
+      for (const key of this.keysByOriginal.get(original) ?? []) {
         const record = this.artworks[key]
-        if (record?.artwork && sourcesOf(record.artwork).includes(source)) records.add(record)
+        if (record?.artwork && originalsOf(record.artwork).includes(original)) records.add(record)
       }
     }
     return [...records]
@@ -120,17 +120,17 @@ export class RecordsBySource {
  * Caches the original pictures of each artwork, because normalising addresses is slow. A send doesn't replace the
  * objects of unchanged artworks, so they stay in the cache.
  */
-const sourcesOfArtworks = new WeakMap<Artwork, readonly string[]>()
+const originalsOfArtworks = new WeakMap<Artwork, readonly string[]>()
 
-function sourcesOf(artwork: Artwork): readonly string[] {
-  const known = sourcesOfArtworks.get(artwork)
+function originalsOf(artwork: Artwork): readonly string[] {
+  const known = originalsOfArtworks.get(artwork)
   if (known) return known
   const { remoteImageId, urls } = artwork
   const addresses = [urls?.raw, urls?.full, urls?.regular].map(normalizeUrl)
-  const sources = [...new Set(sourceKeys([remoteImageId], addresses))]
-  sourcesOfArtworks.set(artwork, sources)
-  return sources
+  const originals = [...new Set(originalKeys([remoteImageId], addresses))]
+  originalsOfArtworks.set(artwork, originals)
+  return originals
 }
 
-const sourceKeys = (ids: readonly (string | null | undefined)[], urls: readonly (string | null)[]) =>
+const originalKeys = (ids: readonly (string | null | undefined)[], urls: readonly (string | null)[]) =>
   [...ids, ...urls].filter((key): key is string => Boolean(key))

@@ -9,12 +9,12 @@ import {
   withTvKeyChanged,
   withoutPieces,
   withoutMissingPieces,
-  withPiecesMarkedReplaced,
+  withoutReplacedPieces,
   withPiece,
 } from './sentArtChanges'
 import { artworkKeysOf } from '../../../shared/artworkKeys'
 import {
-  RecordsBySource,
+  RecordsByOriginal,
   listArtworksOnTv,
   findTvsWithAnyFraming,
   findTvsWithSameFraming,
@@ -54,7 +54,7 @@ export interface SentArtListener {
 export class SentArtRecord {
   private readonly changes = new SerialQueue()
   private readonly store: SentArtStore
-  private readonly recordsBySource = new RecordsBySource()
+  private readonly recordsByOriginal = new RecordsByOriginal()
   private listener: SentArtListener | null = null
 
   constructor(
@@ -147,7 +147,7 @@ export class SentArtRecord {
   removeDeletedElsewhere(tv: TvIdentity, contentIds: readonly string[]): Promise<boolean> {
     return this.changes.run(() => {
       const tvKey = tvKeyOf(tv)
-      return tvKey ? this.change((state) => withPiecesMarkedReplaced(state, tvKey, contentIds)) : false
+      return tvKey ? this.change((state) => withoutReplacedPieces(state, tvKey, contentIds)) : false
     })
   }
 
@@ -195,7 +195,7 @@ export class SentArtRecord {
   }
 
   async findTvsWithAnyFraming(artworks: readonly Artwork[]): Promise<ArtworkPresence[]> {
-    return findTvsWithAnyFraming(this.store.read(), artworks, this.recordsBySource)
+    return findTvsWithAnyFraming(this.store.read(), artworks, this.recordsByOriginal)
   }
 
   async getArtworksOnTv(tv: TvIdentity): Promise<TrackedArtwork[]> {

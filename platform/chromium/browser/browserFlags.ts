@@ -88,7 +88,11 @@ export function browserFlags(
 }
 
 /** If Orvella runs as root, links to other sites open in a separate browser with these flags. */
-export const flagsForOutsideLink = (address: string, profile: string, loopbackOnly: boolean): string[] => [
+export const rootFlagsForOutsideLink = (
+  address: string,
+  profile: string,
+  loopbackOnly: boolean,
+): string[] => [
   `--user-data-dir=${profile}`,
   ...QUIET,
   ...FOR_ROOT,

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { PlatformName } from '../../desktop'
 import type { SystemPrograms } from '../system/systemPrograms'
-import { flagsForOutsideLink } from './browserFlags'
+import { rootFlagsForOutsideLink } from './browserFlags'
 import { findBrowser } from './findBrowser'
 import { ReturnedLinks } from './returnedLinks'
 import { profilesFolder } from './snapStore'
@@ -25,7 +25,7 @@ export class OutsideLinks {
     if (!browser) return this.system.open(href)
     // Starts the browser directly, because the system would leave out the flags that a browser needs for root.
     const profile = join(profilesFolder(browser, this.options.userData), 'outside')
-    await this.system.run(browser, flagsForOutsideLink(href, profile, this.options.loopbackOnly))
+    await this.system.run(browser, rootFlagsForOutsideLink(href, profile, this.options.loopbackOnly))
   }
 
   /**

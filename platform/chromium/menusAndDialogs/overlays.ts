@@ -72,7 +72,7 @@ export class Overlays {
   }
 
   /** Orvella can't close tabs in the user's own browser, so pages of a closed window load the newest window instead. */
-  movePagesToNextWindow(): void {
+  movePagesOfClosedWindows(): void {
     for (const window of this.sockets.keys()) if (window.destroyed) this.send(window, { type: 'move' })
   }
 

@@ -4,14 +4,14 @@ import type { Server } from 'node:http'
 import { tmpdir, uptime } from 'node:os'
 import { join } from 'node:path'
 import { afterEach, describe, expect, it } from 'vitest'
-import { claimSingleInstance, readLaunchMessage } from './singleInstance'
+import { claimSingleInstance, argvOrProofFor } from './singleInstance'
 
 const servers: Server[] = []
 afterEach(() => servers.splice(0).forEach((server) => server.close()))
 
 /** Answers other launches as Orvella does. */
 function answerLaunch(message: string, key: string): number | string {
-  const launch = readLaunchMessage(message, key)
+  const launch = argvOrProofFor(message, key)
   if (!launch) return 403
   return 'proof' in launch ? launch.proof : ''
 }

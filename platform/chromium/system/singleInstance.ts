@@ -54,7 +54,7 @@ export async function claimSingleInstance(
 }
 
 /** Brings the running copy to the front. Returns its message for the user, or null if no copy has answered. */
-export async function showRunningInstance(folder: string, argv: string[]): Promise<string | null> {
+export async function askRunningCopyToShow(folder: string, argv: string[]): Promise<string | null> {
   const running = readRunning(folder)
   const answer = running && (await contact(running, argv))
   return answer?.text ?? null
@@ -141,10 +141,7 @@ function call(port: number, message: object): Promise<Answer> {
  * Reads a message of another launch. It is either a command line, or a challenge, for which this returns the proof that
  * this copy knows the key. Null for a command line with the wrong key.
  */
-export function readLaunchMessage(
-  message: string,
-  key: string,
-): { argv: string[] } | { proof: string } | null {
+export function argvOrProofFor(message: string, key: string): { argv: string[] } | { proof: string } | null {
   try {
     const launch = JSON.parse(message) as { key?: unknown; argv?: unknown; challenge?: unknown }
     if (typeof launch.challenge === 'string') return { proof: proofOf(key, launch.challenge) }

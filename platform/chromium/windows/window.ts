@@ -7,7 +7,7 @@ export interface BrowserOfWindow {
   /** False if users open the pages in their own browser, where Orvella can't hide them. */
   readonly hasDisplay: boolean
   /** Makes the browser show the current windows. Call this after a window was shown, hidden or closed. */
-  showCurrentWindows(): void
+  matchBrowserToWindows(): void
   /**
    * Runs a task with the window's tab, once the browser shows all current windows. Does nothing if this window has no
    * tab then.
@@ -52,25 +52,25 @@ export class ChromiumWindow implements DesktopWindow {
     if (this.visible || this.destroyed) return
     this.visible = true
     this.isPageUnloaded = false
-    this.browser.showCurrentWindows()
+    this.browser.matchBrowserToWindows()
   }
 
   hide(): void {
     if (!this.visible || this.destroyed || !this.browser.hasDisplay) return
     this.visible = false
-    this.browser.showCurrentWindows()
+    this.browser.matchBrowserToWindows()
   }
 
   unloadPage(): void {
     if (this.visible || this.isPageUnloaded) return
     this.isPageUnloaded = true
-    this.browser.showCurrentWindows()
+    this.browser.matchBrowserToWindows()
   }
 
   loadPageAgain(): void {
     if (!this.isPageUnloaded || this.destroyed) return
     this.isPageUnloaded = false
-    this.browser.showCurrentWindows()
+    this.browser.matchBrowserToWindows()
   }
 
   focus(): void {
@@ -134,7 +134,7 @@ export class ChromiumWindow implements DesktopWindow {
     this.visible = false
     this.listeners.fire('closed')
     this.browser.remove(this)
-    this.browser.showCurrentWindows()
+    this.browser.matchBrowserToWindows()
   }
 
   /** Closes the window as if the user did it: if its page still has work to finish, the window is minimised instead. */

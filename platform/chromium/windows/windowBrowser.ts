@@ -48,7 +48,7 @@ export class WindowBrowser implements BrowserOfWindow {
   private browser: BrowserProcess | null = null
   private headless = false
   private updating: Promise<void> = Promise.resolve()
-  /** True if `showCurrentWindows` has requested an update that hasn't begun yet. */
+  /** True if `matchBrowserToWindows` has requested an update that hasn't begun yet. */
   private isUpdateWaiting = false
   private restarts: number[] = []
   /** A browser that was started before the host has created its first window. */
@@ -78,14 +78,14 @@ export class WindowBrowser implements BrowserOfWindow {
 
   add(window: ChromiumWindow): void {
     this.windows.push(window)
-    this.showCurrentWindows()
+    this.matchBrowserToWindows()
   }
 
   remove(window: ChromiumWindow): void {
     this.windows.splice(this.windows.indexOf(window), 1)
   }
 
-  showCurrentWindows(): void {
+  matchBrowserToWindows(): void {
     this.options.onUpdate()
     if (this.isUpdateWaiting || !this.hasDisplay) return
     this.isUpdateWaiting = true
@@ -115,7 +115,7 @@ export class WindowBrowser implements BrowserOfWindow {
   }
 
   /** Reads the position and size that the user has given a window. Corrects a size that isn't allowed. */
-  async storeCurrentBounds(window: ChromiumWindow): Promise<void> {
+  async readBoundsFromBrowser(window: ChromiumWindow): Promise<void> {
     const { browser } = this
     if (!browser || !window.tab || this.headless) return
     const { bounds, state } = await browser.boundsAndStateOf(window.tab)
@@ -270,7 +270,7 @@ export class WindowBrowser implements BrowserOfWindow {
         const open = this.windows.filter((window) => window.tab)
         this.browser = null
         for (const window of open) window.forgetTab()
-        if (crashed && this.mayRestart()) this.showCurrentWindows()
+        if (crashed && this.mayRestart()) this.matchBrowserToWindows()
         else open.forEach((window) => this.closedByUser(window))
       },
     }
@@ -285,7 +285,7 @@ export class WindowBrowser implements BrowserOfWindow {
     window.close()
     // If a listener has prevented the closing, the host still has this window, so the window opens again unless it is
     // hidden.
-    if (!window.destroyed) this.showCurrentWindows()
+    if (!window.destroyed) this.matchBrowserToWindows()
   }
 
   /** False if the browser or a page has crashed more than three times within a minute. */

@@ -53,7 +53,7 @@ export class ChromiumWindows {
     return window
   }
 
-  /** Creates a small window that only shows a dialog. It isn't in `all`. */
+  /** Creates a small window that only shows a dialog. `all` doesn't return it. */
   createForQuestion(title: string, size: { width: number; height: number }): ChromiumWindow {
     const look = { resizable: false, maximizable: false, show: true, backgroundColor: '#1a1f28' }
     return this.createIn(this.questionBrowser!, { page: QUESTION_PAGE, title, ...size, ...look })
@@ -78,10 +78,10 @@ export class ChromiumWindows {
     return all.find((window) => String(window.id) === id) ?? null
   }
 
-  /** Stores the position and size that the user has given a window, so that it can open there again. */
-  storeCurrentBounds(window: ChromiumWindow): void {
+  /** Updates a window's stored position and size after the user may have moved it, so that it opens there again. */
+  readBoundsFromBrowser(window: ChromiumWindow): void {
     const browser = this.questionBrowser?.windows.includes(window) ? this.questionBrowser : this.mainBrowser
-    browser?.storeCurrentBounds(window).catch(() => {})
+    browser?.readBoundsFromBrowser(window).catch(() => {})
   }
 
   private createIn(browser: WindowBrowser, options: WindowOptions): ChromiumWindow {

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import type { Artwork } from '../../../shared/artwork'
-import { findListOrEmpty } from '../../../shared/answerLists'
+import { findListOrEmpty } from '../../../shared/findList'
 import { featuredCollectionsApi } from '../../window/clients/featuredCollectionsApi'
 import { isListOutdated } from '../../window/isListOutdated'
 import { toUserMessage } from '../../window/toUserMessage'

@@ -1,6 +1,6 @@
 import type { Artwork } from '../../../shared/artwork'
 import { withUrlsAndId } from '../../../shared/artworkReaders'
-import { fieldOf, findListOrEmpty } from '../../../shared/answerLists'
+import { fieldOf, findListOrEmpty } from '../../../shared/findList'
 import {
   articSearchApi,
   clevelandSearchApi,

@@ -1,4 +1,4 @@
-import { parseJsonWithoutLocalFiles } from '../../../shared/serverAnswer'
+import { parseJsonWithoutLocalFiles } from '../../../shared/parseJsonWithoutLocalFiles'
 import { hostBridge } from '../../bridge'
 import { accountServerOrigin, applicationIdentity } from './accountServer'
 import type { SessionResponse } from './accountUser'

@@ -1,7 +1,7 @@
 import { createElement, createIcon } from './element'
 import { showMenu } from './menu'
 import type { DrawnItem } from './messages'
-import { createIsolatedElement } from './modal'
+import { addShadowRootToPage } from './modal'
 
 const DOTS = 'M5 12h.01M12 12h.01M19 12h.01'
 
@@ -59,7 +59,7 @@ export function showMenuButton({ items, trayItems, onChosen }: Menus): void {
     void openMenu()
   }
   addEventListener('keydown', onKey)
-  const home = createIsolatedElement('orvella-menu')
+  const home = addShadowRootToPage('orvella-menu')
   home.append(button)
   remove = () => {
     removeEventListener('keydown', onKey)

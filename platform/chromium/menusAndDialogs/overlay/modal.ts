@@ -4,7 +4,7 @@ const sheet = new CSSStyleSheet()
 sheet.replaceSync(css)
 
 /** Creates an element that isn't affected by the page's styles, but can use its CSS variables for colours and fonts. */
-export function createIsolatedElement(name: string): ShadowRoot {
+export function addShadowRootToPage(name: string): ShadowRoot {
   const home = document.createElement(name)
   const root = home.attachShadow({ mode: 'open' })
   root.adoptedStyleSheets = [sheet]
@@ -14,7 +14,7 @@ export function createIsolatedElement(name: string): ShadowRoot {
 }
 
 /** Where menus and dialogs are drawn. */
-const surface = createIsolatedElement('orvella-desktop')
+const surface = addShadowRootToPage('orvella-desktop')
 
 /**
  * Shows a dialog over the page, which can't be used until the dialog closes. Returns a function that closes it and
