@@ -1,8 +1,9 @@
 /**
  * Calculates the mat, the crop and the position of a picture on the TV's panel. "Mat" means a mat that Orvella draws
  * into a picture's file before it sends the file. TVs can also draw a mat around a picture themselves, and such a mat
- * is called "matte". Host and window both use this module. Keys are made from the module's results, and computers
- * compare these keys. So the calculations must always give exactly the same numbers.
+ * is called "matte". Host and window both use this module. The keys of framed pictures (`buildArtworkVariantKey`) are
+ * computed from its results, and computers compare these keys. So the calculations must always give exactly the same
+ * numbers.
  */
 export * from './frameMatting/panelSize'
 export * from './frameMatting/color'

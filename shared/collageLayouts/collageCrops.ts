@@ -3,9 +3,9 @@ import type { CropPct, Loose, Size } from '../frameMatting'
 const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))
 
 /**
- * Limits the values of a collage's crop to 0..1. The stored keys of collages depend on the exact values. So this
- * function doesn't round the values or cut the crop at the photo's edge, unlike the function with the same name in
- * `frameMatting`.
+ * Limits each value of a collage's crop to 0..1. Null if the crop is invalid. The stored keys of collages depend on the
+ * exact values. So this function doesn't round the values or cut the crop at the photo's edge, unlike
+ * `normalizeCropPct`.
  */
 export function clampCropPct(selection: Loose<CropPct>): CropPct | null {
   if (!selection) return null

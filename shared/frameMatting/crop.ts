@@ -1,6 +1,9 @@
 import type { Loose } from './mat'
 
-/** A crop as fractions (0..1) of the upright picture. The same crop fits copies of the picture in any resolution. */
+/**
+ * A crop as fractions (0..1) of the picture, after applying the rotation in its metadata (EXIF). The same crop fits
+ * copies of the picture in any resolution.
+ */
 export interface CropPct {
   xPct: number
   yPct: number
@@ -9,7 +12,8 @@ export interface CropPct {
 }
 
 /**
- * A crop in pixels of the upright picture, measured from the picture's top left corner. The numbers may have decimals.
+ * A crop in pixels, measured from the top left corner of the picture, after applying the rotation in its metadata
+ * (EXIF). The numbers may have decimals.
  */
 export interface CropData {
   x: number
@@ -18,7 +22,10 @@ export interface CropData {
   height: number
 }
 
-/** Stored keys depend on exactly this rounding, so `toFixed` must not be replaced by another way of rounding. */
+/**
+ * The stored keys of framed pictures (`buildArtworkVariantKey`) depend on exactly this rounding, so `toFixed` must not
+ * be replaced by another way of rounding.
+ */
 export const toFourDecimals = (value: number) => Number(value.toFixed(4))
 
 const clamp = (value: number, min: number, max: number) => Math.min(max, Math.max(min, value))

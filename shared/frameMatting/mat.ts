@@ -11,8 +11,9 @@ export const MAT_TYPES = Object.freeze(['bevel', 'shadowbox'] as const)
 export type MatType = (typeof MAT_TYPES)[number]
 
 /**
- * A mat that Orvella draws into the picture's file. (A mat that the TV draws itself is called "matte".) Stored keys are
- * computed from this record as JSON, so the order of its fields must not change.
+ * A mat that Orvella draws into the picture's file. (A mat that the TV draws itself is called "matte".) The stored
+ * keys of framed pictures (`buildArtworkVariantKey`) contain a hash of this record as JSON, so the order of its fields
+ * must not change.
  */
 export interface MatSettings {
   enabled: boolean

@@ -9,7 +9,9 @@ import { getMatDetail } from './matDetail'
 import type { ArtworkRecipe, FrameRenderOptions } from './artworkRecipe'
 import { toArtworkBackground } from './artworkRecipe'
 
+/** The position of a picture on the TV's panel, in its mat if it has one. All sizes are in pixels of the panel. */
 export interface MatGeometry {
+  /** The size of the panel. */
   target: Size
   mat: MatSettings
   /** The area of the panel that the picture fills, in whole pixels. */

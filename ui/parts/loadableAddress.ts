@@ -20,8 +20,8 @@ export function pictureSrcSet(address: string): string | undefined {
 }
 
 /**
- * The address of a smaller copy that the host makes of a file. Like the files for TVs, the copy is upright and has sRGB
- * colours.
+ * The address of a smaller copy that the host makes of a file. The copy has sRGB colours and is already rotated as the
+ * file's metadata (EXIF) says, like the files for TVs.
  */
 export const smallCopyAddress = (path: string, width: number) =>
   `${served}${encodeURIComponent(path)}?width=${width}`

@@ -16,7 +16,7 @@ export function useTileActions(
   showTvs: (tvs: readonly TvPresence[], title: string) => void,
 ): TileActions {
   const { pickOnly, onSendToTV } = props
-  const { chooseAndSend } = useSendTo()
+  const { openSendTo } = useSendTo()
   const openMenu = useOpenGridMenu(props)
   const go = useGo()
   return useStableCallbacks({
@@ -25,7 +25,7 @@ export function useTileActions(
     onDownload: props.onDownload,
     onSendToTV:
       onSendToTV &&
-      ((image: Artwork) => void chooseAndSend([image], { onSendToTv: (_, tv) => onSendToTV(image, tv) })),
+      ((image: Artwork) => openSendTo([image], { onSendToTv: (_, tv) => onSendToTV(image, tv) })),
     onAddToCollection: props.onAddToCollection,
     onEditCollage: props.onEditCollage,
     onContextMenu: pickOnly ? undefined : (event, image) => void openMenu(event, image),

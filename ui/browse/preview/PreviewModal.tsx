@@ -61,13 +61,14 @@ function Actions({
   onSendToTV,
   onAddToCollection,
 }: Omit<PreviewModalProps, 'isOpen'> & { image: Artwork }) {
-  const { chooseAndSend } = useSendTo()
+  const { openSendTo } = useSendTo()
   const act = (action: (image: Artwork) => void) => {
     action(image)
     onClose()
   }
-  const send = async (onSendToTV: (image: Artwork, tv: WindowTv) => void) => {
-    if (await chooseAndSend([image], { onSendToTv: (_, tv) => onSendToTV(image, tv) })) onClose()
+  const send = (onSendToTV: (image: Artwork, tv: WindowTv) => void) => {
+    openSendTo([image], { onSendToTv: (_, tv) => onSendToTV(image, tv) })
+    onClose()
   }
   return (
     <div role="group" aria-label="Image actions" className={styles.actions}>
@@ -80,7 +81,7 @@ function Actions({
         <Button
           variant="primary"
           icon={<TvScreenIcon />}
-          onClick={() => void send(onSendToTV)}
+          onClick={() => send(onSendToTV)}
           {...tooltip('Choose a TV or wall')}
         >
           Send to…

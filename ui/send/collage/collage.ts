@@ -162,7 +162,7 @@ export const cancelSwap = (collage: Collage): Collage =>
 export const keyOfTrayPhoto = ({ tray }: Pick<Collage, 'tray'>, photo: Artwork): string =>
   collageImageKey(photo, tray.indexOf(photo))
 
-/** Puts a photo of the tray into a slot, or removes the photo from the collage if it is already in a slot. */
+/** Puts a photo of the tray into a slot, or empties its slot if it is already in one. */
 export function togglePhotoInSlots(collage: Collage, photo: Artwork): Collage {
   const { slots, selected } = collage
   const key = keyOfTrayPhoto(collage, photo)

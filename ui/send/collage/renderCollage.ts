@@ -18,7 +18,7 @@ import { hasCode } from '../../../shared/errorCodes'
 import { hostBridge } from '../../bridge'
 import { accountServerOrigin } from '../../window/account/accountServer'
 import { toUserMessage } from '../../window/toUserMessage'
-import { cropPicture, fetchOriginal } from '../framing/renderSteps'
+import { cropPicture, fetchToTempFile } from '../framing/renderSteps'
 import { deleteTempPictureOnceHidden } from '../sending/deleteTempPictureOnceHidden'
 import type { Collage } from './collage'
 
@@ -86,7 +86,7 @@ async function prepareCollageSource(photo: Artwork): Promise<string> {
   const { localPath } = photo
   try {
     const raw = collagePhotoDownloadUrl(urlLargeEnoughForTv(photo), accountServerOrigin())
-    const original = await fetchOriginal({ ...photo, isLocal: Boolean(localPath), urls: { raw } })
+    const original = await fetchToTempFile({ ...photo, isLocal: Boolean(localPath), urls: { raw } })
     return localPath && photo.pictureArea ? await cropPicture(original, photo.pictureArea) : original
   } catch (error) {
     const name = photo.title ? `“${photo.title}”` : 'A photo'

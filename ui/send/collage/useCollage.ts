@@ -162,7 +162,16 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
     }
   }, [change, opened, toSpread, saved])
 
-  return { collage, actions, saved, finish, keepSaved }
+  return {
+    collage,
+    actions,
+    /** The saved collage that the user edits. Null for a new collage. */
+    saved,
+    /** Forgets the unfinished collage. Call this when the user has saved or cancelled it. */
+    finish,
+    /** Keeps a new version of the saved collage for a user who returns to this editor. */
+    keepSaved,
+  }
 }
 
 export type CollageActions = ReturnType<typeof useCollage>['actions']

@@ -65,11 +65,11 @@ export function useSendOrSaveCollage(
       withTvArtChangeUnderWay(async () => {
         const onConnecting = () => setStep(`Connecting to ${tvNameOf(chosen)}...`)
         const tv = await connectAndAwaitOrientation(chosen, { onConnecting })
-        const hangs = tvOrientationOr(tv, orientation)
+        const tvOrientation = tvOrientationOr(tv, orientation)
         const { imagePath, artwork } = await renderEditorCollage(
           // Renders the latest collage, because the user may have changed it since they clicked "Send".
-          adaptCollageToOrientation(latest.current, hangs),
-          hangs,
+          adaptCollageToOrientation(latest.current, tvOrientation),
+          tvOrientation,
           setStep,
         )
         try {

@@ -5,7 +5,13 @@ import type { MatSettings, Orientation } from '../../../shared/bridge/pictures'
 import { isUnchangedFill, resolveAdjustment, type ImageAdjustment } from './adjustment'
 import { readInitialMat } from './mat/readInitialMat'
 import { attachArtworkRecipe, matForRender } from './pictureRecipes'
-import { autoCropAndResize, cropToScreen, fetchOriginal, renderInFrame, resizeToScreen } from './renderSteps'
+import {
+  autoCropAndResize,
+  cropToScreen,
+  fetchToTempFile,
+  renderInFrame,
+  resizeToScreen,
+} from './renderSteps'
 import { createEditing } from './crop/cropEditing'
 
 export interface Rendered {
@@ -28,7 +34,7 @@ export async function renderAdjusted(
 ): Promise<Rendered> {
   const { cropPct, matOn, background, framed } = resolveAdjustment(adjustment)
   const { matSettings } = adjustment
-  const original = await fetchOriginal(image)
+  const original = await fetchToTempFile(image)
   const filePath = framed
     ? await renderInFrame(original, cropPct, { orientationMode, mat: matForRender(matSettings), background })
     : await cropToScreen(original, cropPct, getTargetDimensions(orientationMode))
@@ -52,7 +58,7 @@ export async function renderAdjusted(
 export async function renderAutomatically(image: Artwork, orientationMode: Orientation): Promise<Rendered> {
   const { editing, usesSavedMat } = createEditing({ image, orientationMode }, null)
   const matSettings = usesSavedMat ? await readInitialMat(orientationMode) : editing.matSettings
-  const original = await fetchOriginal(image)
+  const original = await fetchToTempFile(image)
   if (isCollageRecipe(image.recipe)) {
     // A collage already contains its mat, so it is only resized.
     const filePath = await resizeToScreen(original, getTargetDimensions(orientationMode))

@@ -38,7 +38,7 @@ export function ImportScreen(props: ImportScreenProps) {
   const isGuest = useStoreState(isStoreBuildGuest)
   const target = useChosenOrSuggestedTv(props.tv)
   const orientationMode = tvOrientationOr(target.tv, appOrientation)
-  const { photos, areShaped, fit, chooseFit, toggleTooSmall, edit, dropEdits } = useImportedPhotos(
+  const { photos, areShaped, fit, chooseFit, toggleTooSmall, edit, resetEdits } = useImportedPhotos(
     files,
     orientationMode,
   )
@@ -66,7 +66,7 @@ export function ImportScreen(props: ImportScreenProps) {
         className={styles.screen}
         header={
           <>
-            <Summary photos={photos} onDropEdits={dropEdits} />
+            <Summary photos={photos} onResetEdits={resetEdits} />
             <FitSelector photos={photos} fit={fit} onChoose={chooseFit} />
             <GridZoom
               columns={columns}
@@ -172,7 +172,7 @@ function PhotoAdjusting({ photo, orientationMode, onApply, onClose }: PhotoAdjus
  * Shows the number of photos, and how many of them are skipped, already have the TV's shape, or were adjusted by the
  * user.
  */
-function Summary({ photos, onDropEdits }: { photos: StagedPhoto[]; onDropEdits(): void }) {
+function Summary({ photos, onResetEdits }: { photos: StagedPhoto[]; onResetEdits(): void }) {
   const used = usedOf(photos)
   const skipped = photos.length - used.length
   const edited = photos.filter(({ isEdited }) => isEdited).length
@@ -190,7 +190,7 @@ function Summary({ photos, onDropEdits }: { photos: StagedPhoto[]; onDropEdits()
           </span>
         )}
         {edited > 0 ? (
-          <button type="button" {...tooltip('Frame them like the rest again')} onClick={onDropEdits}>
+          <button type="button" {...tooltip('Frame them like the rest again')} onClick={onResetEdits}>
             · {edited} adjusted · Reset
           </button>
         ) : (

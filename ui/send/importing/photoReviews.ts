@@ -32,8 +32,8 @@ export const isSkipped = (review: PhotoReview | undefined, isIncludedAnyway: boo
   cannotOpen(review) || (review?.status === 'too_small' && !isIncludedAnyway)
 
 /**
- * How one photo of an import will be framed: with the user's adjustment for this photo, or else like all photos of the
- * import. Null if the photo can't be read, or if its size isn't known yet.
+ * The result of `stagedAdjustment`, adapted to the orientation. Null if the photo can't be read, or if its size isn't
+ * known yet.
  */
 export function adjustmentOfPhoto(
   { path }: StagedFile,

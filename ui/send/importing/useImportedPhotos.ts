@@ -79,7 +79,7 @@ export function useImportedPhotos(files: readonly StagedFile[], orientationMode:
         setMatForAll(adjustment.matSettings)
         chooseFit('mat')
       },
-      dropEdits: () => setEdits({}),
+      resetEdits: () => setEdits({}),
     }
   }, [])
 

@@ -12,7 +12,7 @@ import type { WindowTv } from '../../window/savedTvs'
 import { PromptCard } from '../sending/PromptCard'
 import { sendCardsId } from '../sending/SendCards'
 import { isMissingOnTv, sendFailureMessage } from '../../window/sendFailureMessage'
-import type { SendToRequest } from './sendTo'
+import type { SendToRequest } from './sendToContext'
 
 export interface AlreadyOnTv {
   tv: WindowTv

@@ -6,8 +6,9 @@ import type { WindowTv } from '../../window/savedTvs'
 import { useStore } from '../../appStore'
 import { announceSendResults } from '../sending/sendResults'
 import { AlreadyOnTvPrompt, type AlreadyOnTv } from './AlreadyOnTvPrompt'
-import { findTvsWithArtwork, presenceOn } from './tvsWithArtwork'
-import { canSendToWall, SendToContext, groupSendTargets, type OpenSendTo, type SendToRequest } from './sendTo'
+import { findTvsWithArtwork, noPresences, presenceOn } from './tvsWithArtwork'
+import { canSendToWall, groupSendTargets } from './sendTargets'
+import { SendToContext, type OpenSendTo, type SendToRequest } from './sendToContext'
 import { SendToModal } from './SendToModal'
 
 /** A second click on the same artwork and TV within this time counts as a part of a double-click. */
@@ -67,7 +68,8 @@ export function SendToProvider({ children }: { children: ReactNode }) {
       if (tvs.length === 0) return void toast.error('No TVs saved. Add a TV in Settings first.')
       const isWallOffered =
         canSendToWall(images) && groupSendTargets(tvs, walls.items, primaryTvKey.value).walls.length > 0
-      const request: SendToRequest = { images, onSendToTv, presences: findTvsWithArtwork(images) }
+      const presences = images.length === 1 ? findTvsWithArtwork(images[0]!) : Promise.resolve(noPresences)
+      const request: SendToRequest = { images, onSendToTv, presences }
       if (tvs.length === 1 && !isWallOffered) void sendOrOfferToShow(request, tvs[0]!)
       else setRequest(request)
     },

@@ -12,18 +12,14 @@ export const noPresences: Presences = new Map()
 /** How long a send waits for the host's answer, in milliseconds. The host may have to ask a TV, which can take long. */
 const lookupLimitMs = 3000
 
-/**
- * Finds the TVs that already have the artwork. Returns an empty map for several artworks, and if the lookup fails or
- * takes too long.
- */
-export async function findTvsWithArtwork(images: readonly Artwork[]): Promise<Presences> {
-  if (images.length !== 1) return noPresences
+/** Finds the TVs that already have the artwork. Returns an empty map if the lookup fails or takes too long. */
+export async function findTvsWithArtwork(artwork: Artwork): Promise<Presences> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const limit = new Promise<never>((_, reject) => {
     timer = setTimeout(() => reject(new Error('The lookup takes too long')), lookupLimitMs)
   })
   try {
-    const [presence] = await Promise.race([hostBridge.tvTracking.getSourcePresence([...images]), limit])
+    const [presence] = await Promise.race([hostBridge.tvTracking.getSourcePresence([artwork]), limit])
     return new Map(presence?.tvs.filter(({ contentId }) => contentId).map((entry) => [entry.tvKey, entry]))
   } catch {
     return noPresences

@@ -2,7 +2,7 @@ import { useContext, useMemo } from 'react'
 import { Tv } from 'lucide-react'
 import type { Artwork } from '../../../shared/artwork'
 import type { MenuItem } from '../../parts/Menu'
-import { SendToContext, type SendToOptions } from './sendTo'
+import { SendToContext, type SendToOptions } from './sendToContext'
 
 const key = 'send-to'
 const label = 'Send to…'
@@ -29,10 +29,6 @@ export function useSendTo() {
         if (chosen !== key) return false
         openSendTo(images, options)
         return true
-      },
-      chooseAndSend(images: readonly Artwork[], options: SendToOptions): Promise<true> {
-        openSendTo(images, options)
-        return Promise.resolve(true)
       },
     }),
     [openSendTo],

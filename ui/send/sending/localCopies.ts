@@ -3,7 +3,7 @@ import type { Artwork } from '../../../shared/artwork'
 import { hostBridge } from '../../bridge'
 import { appStore } from '../../appStore'
 import { fixableReasonOr } from '../../window/toUserMessage'
-import { saveImageToDownloads } from '../framing/renderSteps'
+import { saveImageToDownloads } from '../saveImageToDownloads'
 
 interface Copy {
   collectionId: string

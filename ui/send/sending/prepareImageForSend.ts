@@ -4,7 +4,7 @@ import { urlLargeEnoughForTv } from '../../../shared/artworkReaders'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import { getTargetDimensions } from '../../../shared/frameMatting'
 import { hostBridge } from '../../bridge'
-import { fetchOriginal, resizeToScreen } from '../framing/renderSteps'
+import { fetchToTempFile, resizeToScreen } from '../framing/renderSteps'
 import { deleteTempPictureOnceHidden } from './deleteTempPictureOnceHidden'
 
 interface PreparingStep {
@@ -23,18 +23,18 @@ export async function prepareImageForSend(
 ): Promise<string> {
   const screen = getTargetDimensions(orientation)
   onStep({ phase: 'fetching', currentStep: fetchingStep(image) })
-  const file = await fetchOriginal(image)
+  const file = await fetchToTempFile(image)
   const size = image.isManagedLocalAsset ? await sizeOf(file) : null
-  const liesOtherwise = size !== null && size.height > size.width !== screen.height > screen.width
-  const staysWhole = holdsMat(image)
+  const hasOtherOrientation = size !== null && size.height > size.width !== screen.height > screen.width
+  const hasMat = containsMat(image)
   // A library file that already has the size of the panel is sent unchanged, as in a sync. The host only recognises an
   // earlier upload of the file if the bytes are the same.
-  if (size && isFinished(file, size) && (!liesOtherwise || staysWhole)) return file
+  if (size && isFinished(file, size) && (!hasOtherOrientation || hasMat)) return file
 
-  const uncut = liesOtherwise && !staysWhole ? await fetchFromCatalogue(image) : null
-  if (uncut) void deleteTempPictureOnceHidden(file)
+  const uncropped = hasOtherOrientation && !hasMat ? await fetchFromCatalogue(image) : null
+  if (uncropped) void deleteTempPictureOnceHidden(file)
   onStep({ phase: 'fitting', currentStep: 'Resizing for your Frame...' })
-  return resizeToScreen(uncut ?? file, screen)
+  return resizeToScreen(uncropped ?? file, screen)
 }
 
 const fetchingStep = ({ isLocal, recipe }: Artwork) =>
@@ -54,9 +54,9 @@ function isFinished(file: string, { width, height }: Size): boolean {
  */
 async function fetchFromCatalogue({ originalRemoteEntry: entry }: Artwork): Promise<string | null> {
   const urls = entry?.urls
-  return urlLargeEnoughForTv({ urls }) ? fetchOriginal({ urls }).catch(() => null) : null
+  return urlLargeEnoughForTv({ urls }) ? fetchToTempFile({ urls }).catch(() => null) : null
 }
 
 /** Whether the file contains a mat. Such a file is never cropped, because that would cut off parts of the mat. */
-const holdsMat = ({ processingMode }: Artwork) =>
+const containsMat = ({ processingMode }: Artwork) =>
   processingMode === 'custom-mat' || processingMode === 'collage'

@@ -44,15 +44,15 @@ export function dominantColors(pixels: ArrayLike<number>, maxCount = 10): Palett
 }
 
 function toHsl(red: number, green: number, blue: number): PaletteColor {
-  const maxCount = Math.max(red, green, blue)
-  const least = Math.min(red, green, blue)
-  const range = maxCount - least
-  const lightness = (maxCount + least) / 2
+  const max = Math.max(red, green, blue)
+  const min = Math.min(red, green, blue)
+  const range = max - min
+  const lightness = (max + min) / 2
   if (range === 0) return { hue: 0, saturation: 0, lightness }
   const sixth =
-    maxCount === red
+    max === red
       ? (green - blue) / range
-      : maxCount === green
+      : max === green
         ? 2 + (blue - red) / range
         : 4 + (red - green) / range
   return { hue: (sixth * 60 + 360) % 360, saturation: range / (1 - Math.abs(2 * lightness - 1)), lightness }

@@ -1,25 +1,9 @@
-import { createContext } from 'react'
 import type { Artwork } from '../../../shared/artwork'
 import type { Wall } from '../../../shared/bridge/settings'
 import { isCollageRecipe } from '../../../shared/collageLayouts'
 import type { TvKey } from '../../../shared/tvKeys'
 import { groupTvsByWall } from '../../tv/groupTvsByWall'
 import type { WindowTv } from '../../window/savedTvs'
-import type { Presences } from './tvsWithArtwork'
-
-export interface SendToOptions {
-  /** Called with the artworks and the TV that the user has chosen. */
-  onSendToTv(images: Artwork[], tv: WindowTv): unknown
-}
-
-export interface SendToRequest extends SendToOptions {
-  images: Artwork[]
-  presences: Promise<Presences>
-}
-
-export type OpenSendTo = (images: readonly (Artwork | null | undefined)[], options: SendToOptions) => void
-
-export const SendToContext = createContext<OpenSendTo>(() => {})
 
 /** The saved TVs, grouped by wall. Walls without a saved TV are left out. */
 export function groupSendTargets(tvs: readonly WindowTv[], walls: readonly Wall[], primaryKey: TvKey | null) {

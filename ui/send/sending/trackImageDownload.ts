@@ -1,0 +1,26 @@
+import type { Artwork } from '../../../shared/artwork'
+import { downloadTracker } from '../../window/clients/downloadTracker'
+import { unsplashApi } from '../../window/clients/unsplashApi'
+
+/** Reports the download of a catalogue picture to the account, and to Unsplash if it comes from there. Never throws. */
+export async function trackImageDownload(image: Artwork | null | undefined): Promise<boolean> {
+  if (!image || image.isLocal) return false
+  const { urls, user } = image
+  const download_location = image.links?.download_location || null
+  if (image.source === 'unsplash' && download_location)
+    await unsplashApi.sendDownloadRequest(download_location)
+  const hasSize = [image.width, image.height].every((side) => Number.isInteger(side) && Number(side) > 0)
+  return downloadTracker.storeDownload({
+    image_id: image.image_id || image.remoteImageId || image.id || null,
+    profile_link: image.profile_link || user?.links?.html || null,
+    profile_image: image.profile_image || user?.profile_image?.medium || user?.profile_image?.small || null,
+    username: image.username || user?.username || user?.name || null,
+    full_url: urls?.full || image.full_url || image.url,
+    regular_url: urls?.regular || image.regular_url || image.url,
+    thumb_url: urls?.thumb || image.thumb_url || image.thumbnail_url || image.thumbnail,
+    quality: image.quality,
+    source: image.source || image.source_name || 'remote',
+    download_location,
+    ...(hasSize && { width: image.width, height: image.height }),
+  })
+}
