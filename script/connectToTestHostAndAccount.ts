@@ -4,15 +4,15 @@ import { registerHandlers } from '../host/bridge/handlers'
 import { createTestHost } from '../host/testHost'
 import { createBridgeClient } from '../shared/bridge/client'
 import { installBridge } from '../ui/bridge'
-import { startTestAccount } from '../ui/window/account/testAccount'
+import { startTestAccountServer } from '../ui/window/account/testAccountServer'
 
 /**
  * Starts a host with an empty library and a simulated account server, and connects the window's code to them. For tests
  * that run without a browser.
  */
-export async function connectToTestHostAndAccount(people: Parameters<typeof startTestAccount>[0]) {
+export async function connectToTestHostAndAccount(people: Parameters<typeof startTestAccountServer>[0]) {
   localStorage.clear()
-  const server = await startTestAccount(people)
+  const server = await startTestAccountServer(people)
   const host = createTestHost({}, { accountServer: server.origin })
   registerHandlers(host)
   const context = { page: null, fromAssistant: false }

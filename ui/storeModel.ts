@@ -3,7 +3,7 @@ import { createCollectionSyncState, type CollectionSync } from './collections/sy
 import { createCommunityState, type Community } from './browse/community/community'
 import { createDownloadImagesState, type DownloadImages } from './store/downloadImages'
 import { createImageProgressState, type ImageProgress } from './store/imageProgress'
-import { createImageSelectionPromptState, type ImageSelectionPrompt } from './store/imageSelectionPrompt'
+import { createShowOnTvPromptState, type ShowOnTvPromptState } from './store/showOnTvPrompt'
 import { createOnboardingState, type Onboarding } from './store/onboarding'
 import { createPreferencesState, type Preferences } from './store/preferences'
 import { createTvManagementState, type TvManagement } from './store/tvManagement'
@@ -21,7 +21,7 @@ export interface StoreModel extends Preferences {
   community: Community
   downloadImages: DownloadImages
   imageProgress: ImageProgress
-  imageSelectionPrompt: ImageSelectionPrompt
+  showOnTvPrompt: ShowOnTvPromptState
 }
 
 /** The initial values come from the page's local storage and from the host. */
@@ -36,5 +36,5 @@ export const createStoreModel = (): StoreModel => ({
   community: createCommunityState(),
   downloadImages: createDownloadImagesState(),
   imageProgress: createImageProgressState(),
-  imageSelectionPrompt: createImageSelectionPromptState(),
+  showOnTvPrompt: createShowOnTvPromptState(),
 })

@@ -8,7 +8,7 @@ import { ProfilePicture } from './ProfilePicture'
 import { emailSignIn } from '../window/history'
 import { useReadLocation } from '../window/navigation'
 import { useStoreActions, useStoreState } from '../appStore'
-import { displayNameOrEmail, initialsOf } from './displayName'
+import { displayNameOrEmailPrefix, initialsOf } from './displayName'
 import { shortestPassword } from './credentialRules'
 import { SignInChoices } from './SignInChoices'
 import { useProviderSignIn } from './useProviderSignIn'
@@ -223,7 +223,7 @@ function Profile() {
     <Door title="Profile" subtitle="Manage your account settings and sign out.">
       <div className={styles.profile}>
         <ProfilePicture user={user} initials={initialsOf(user)} size={88} alt="Profile" />
-        <strong>{displayNameOrEmail(user)}</strong>
+        <strong>{displayNameOrEmailPrefix(user)}</strong>
         <span>{user?.email}</span>
       </div>
       <Button busy={isLoading} onClick={signOut}>

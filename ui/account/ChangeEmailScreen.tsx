@@ -6,14 +6,14 @@ import { authService } from '../window/account/authService'
 import { useStoreState } from '../appStore'
 import { ChangeCredentialForm } from './ChangeCredentialForm'
 import { Requirement } from './Requirement'
-import { checkNewEmail } from './credentialRules'
+import { rulesMetByNewEmail } from './credentialRules'
 import styles from './ChangeCredentialForm.module.css'
 
 export function ChangeEmailScreen() {
   const current = useStoreState((state) => state.auth.user?.email)
   const [email, setEmail] = useState('')
   const [confirmation, setConfirmation] = useState('')
-  const { isValid, isDifferent, isConfirmed, isReady } = checkNewEmail(email, confirmation, current)
+  const { isValid, isDifferent, isConfirmed, isReady } = rulesMetByNewEmail(email, confirmation, current)
   return (
     <ChangeCredentialForm
       title="Change Email"

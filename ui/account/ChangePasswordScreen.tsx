@@ -9,7 +9,7 @@ import type { AccountUser } from '../window/account/accountUser'
 import { useStoreActions, useStoreState } from '../appStore'
 import { ChangeCredentialForm } from './ChangeCredentialForm'
 import { Requirement } from './Requirement'
-import { checkNewPassword } from './credentialRules'
+import { rulesMetByNewPassword } from './credentialRules'
 import styles from './ChangeCredentialForm.module.css'
 
 /** Changes the password, or adds the first one for somebody who signs in with Google or Apple. */
@@ -20,7 +20,7 @@ export function ChangePasswordScreen() {
   const [current, setCurrent] = useState('')
   const [password, setPassword] = useState('')
   const [confirmation, setConfirmation] = useState('')
-  const { isLong, isDifferent, isConfirmed, isReady } = checkNewPassword(
+  const { isLong, isDifferent, isConfirmed, isReady } = rulesMetByNewPassword(
     password,
     confirmation,
     isFirst ? null : current,

@@ -1,6 +1,6 @@
 import { ProfilePicture } from './ProfilePicture'
 import { useStoreState } from '../appStore'
-import { displayNameInSidebar, initialsOf } from './displayName'
+import { displayNameOrWholeEmail, initialsOf } from './displayName'
 import styles from './UserAvatar.module.css'
 
 interface UserAvatarProps {
@@ -15,7 +15,7 @@ export function UserAvatar({ onClick, size = 36 }: UserAvatarProps) {
   return (
     <button type="button" className={styles.row} onClick={onClick}>
       <ProfilePicture user={user} initials={initialsOf(user)} size={size} />
-      <span className={styles.name}>{user ? displayNameInSidebar(user) : 'Sign In / Register'}</span>
+      <span className={styles.name}>{user ? displayNameOrWholeEmail(user) : 'Sign In / Register'}</span>
     </button>
   )
 }

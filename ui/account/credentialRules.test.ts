@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { checkNewEmail, checkNewPassword, isEmailAddress } from './credentialRules'
+import { rulesMetByNewEmail, rulesMetByNewPassword, isEmailAddress } from './credentialRules'
 
 test.each([
   ['anna@home.example', true],
@@ -14,7 +14,7 @@ test.each([
 
 test('a new email address must differ from the current one by more than upper and lower case', () => {
   const isReady = (email: string, confirmation: string) =>
-    checkNewEmail(email, confirmation, 'Anna@home.example').isReady
+    rulesMetByNewEmail(email, confirmation, 'Anna@home.example').isReady
   expect(isReady('anna@home.example', 'anna@home.example')).toBe(false)
   expect(isReady('ben@home.example', 'BEN@home.example')).toBe(true)
   expect(isReady('ben@home.example', 'ben@home.exampl')).toBe(false)
@@ -30,6 +30,6 @@ test.each<[string, string, string | null, boolean]>([
 ])(
   'new password "%s", repeated as "%s", with the current password "%s", is accepted: %s',
   (password, confirmation, current, ready) => {
-    expect(checkNewPassword(password, confirmation, current).isReady).toBe(ready)
+    expect(rulesMetByNewPassword(password, confirmation, current).isReady).toBe(ready)
   },
 )

@@ -10,7 +10,11 @@ export const shortestPassword = 6
 const isSameAddress = (one: string, other: string | null | undefined) =>
   one.toLowerCase() === other?.toLowerCase()
 
-export function checkNewEmail(email: string, confirmation: string, currentEmail: string | null | undefined) {
+export function rulesMetByNewEmail(
+  email: string,
+  confirmation: string,
+  currentEmail: string | null | undefined,
+) {
   const isValid = isEmailAddress(email)
   const isDifferent = isValid && !isSameAddress(email, currentEmail)
   const isConfirmed = confirmation !== '' && isSameAddress(confirmation, email)
@@ -18,7 +22,11 @@ export function checkNewEmail(email: string, confirmation: string, currentEmail:
 }
 
 /** Checks a new password. `currentPassword` is null if the account has no password yet. */
-export function checkNewPassword(password: string, confirmation: string, currentPassword: string | null) {
+export function rulesMetByNewPassword(
+  password: string,
+  confirmation: string,
+  currentPassword: string | null,
+) {
   const isLong = password.length >= shortestPassword
   const isDifferent = isLong && password !== currentPassword
   const isConfirmed = confirmation !== '' && confirmation === password

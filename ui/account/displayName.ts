@@ -1,19 +1,19 @@
 import type { AccountUser } from '../window/account/accountUser'
 
 /** The user's name. If the account has none, the first part of the email address, or `otherwise`. */
-export function displayNameOrEmail(user: AccountUser | null, otherwise = 'User'): string {
+export function displayNameOrEmailPrefix(user: AccountUser | null, otherwise = 'User'): string {
   const profile = user?.user_metadata
   return profile?.full_name || profile?.name || user?.display_name || user?.email?.split('@')[0] || otherwise
 }
 
-/** The user's name on the account screen. Unlike `displayNameOrEmail`, it never uses the email address. */
+/** The user's name on the account screen. Unlike `displayNameOrEmailPrefix`, it never uses the email address. */
 export function displayNameWithoutEmail(user: AccountUser): string {
   const profile = user.user_metadata
   return profile?.display_name || profile?.full_name || profile?.name || 'User'
 }
 
-/** The user's name in the sidebar. If the account has none, the whole email address. */
-export function displayNameInSidebar(user: AccountUser): string {
+/** The user's name. If the account has none, the whole email address. */
+export function displayNameOrWholeEmail(user: AccountUser): string {
   const profile = user.user_metadata
   return profile?.full_name || profile?.name || user.display_name || user.email || 'Account'
 }

@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { hostBridge } from '../bridge'
 import { RequestFailure } from '../window/requestFailure'
 import { useStoreState } from '../appStore'
-import { retryWhenOnline } from '../window/retryWhenOnline'
+import { retryWhenOnlineOrAfterDelay } from '../window/retryWhenOnlineOrAfterDelay'
 import { aiArtApi } from './aiArtApi'
 
 /**
@@ -26,7 +26,7 @@ export function useAiArtAvailable(): boolean {
         if (error instanceof RequestFailure && error.status === null) {
           signal.addEventListener(
             'abort',
-            retryWhenOnline(() => void ask()),
+            retryWhenOnlineOrAfterDelay(() => void ask()),
           )
         } else setAvailable(false)
       }

@@ -19,7 +19,7 @@ const apps: [pattern: RegExp, app: AiApp][] = [
 ]
 
 /** The name by which users know an AI app, derived from the name that the app sends. */
-export function aiClientDisplayName(
+export function aiAppNameInSentence(
   clientName: string | null | undefined,
   { storeBuild = hostBridge?.isStoreBuild === true } = {},
 ): AiApp {
@@ -31,7 +31,7 @@ export function aiClientDisplayName(
 export type AiAppLabel = Exclude<AiApp, 'An AI agent'> | 'AI Agent'
 
 /** The name of an AI app in lists, where an unknown app is called "AI Agent". */
-export function assistantClientLabel(clientName: string | null | undefined): AiAppLabel {
-  const app = aiClientDisplayName(clientName)
+export function aiAppNameInList(clientName: string | null | undefined): AiAppLabel {
+  const app = aiAppNameInSentence(clientName)
   return app === 'An AI agent' ? 'AI Agent' : app
 }

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { Folder, RectangleHorizontal, RectangleVertical, Tv, UserRound } from 'lucide-react'
 import toast from 'react-hot-toast'
-import { displayNameOrEmail } from '../account/displayName'
+import { displayNameOrEmailPrefix } from '../account/displayName'
 import { hostBridge } from '../bridge'
 import { Button } from '../parts/Button'
 import { tooltipWithNameIfCut } from '../parts/Tooltip'
@@ -48,7 +48,7 @@ export function FinishStep({ onBack }: StepProps) {
     { name: 'TVs', value: tvCountAndNames(tvs), icon: <Tv /> },
     {
       name: 'Account',
-      value: displayNameOrEmail(user, emailSignIn.isWanted() ? 'Sign in next' : 'Not signed in'),
+      value: displayNameOrEmailPrefix(user, emailSignIn.isWanted() ? 'Sign in next' : 'Not signed in'),
       icon: <UserRound />,
     },
   ]

@@ -1,5 +1,5 @@
 import { CircleCheck } from 'lucide-react'
-import { displayNameOrEmail } from '../account/displayName'
+import { displayNameOrEmailPrefix } from '../account/displayName'
 import { SignInChoices } from '../account/SignInChoices'
 import { useProviderSignIn } from '../account/useProviderSignIn'
 import { Button } from '../parts/Button'
@@ -19,7 +19,7 @@ export function SignInStep({ onNext, onBack }: StepProps) {
   if (user) {
     return (
       <Step
-        title={`Welcome, ${displayNameOrEmail(user)}!`}
+        title={`Welcome, ${displayNameOrEmailPrefix(user)}!`}
         picture={<CircleCheck className={styles.success} aria-hidden />}
         text={user.email}
         actions={

@@ -1,12 +1,12 @@
 import { useEffect } from 'react'
 import toast from 'react-hot-toast'
-import { showSessionEndedMessage } from '../account/sessionEnded'
+import { showSessionEndedMessage } from '../account/showSessionEndedMessage'
 import { useProviderSignIn } from '../account/useProviderSignIn'
 import { hostBridge } from '../bridge'
 import { useSaveReportedOrientations } from '../tv/useSaveReportedOrientations'
 import { authService } from '../window/account/authService'
 import { useStoreActions, useStoreState } from '../appStore'
-import { retryWhenOnline } from '../window/retryWhenOnline'
+import { retryWhenOnlineOrAfterDelay } from '../window/retryWhenOnlineOrAfterDelay'
 import { useSessionRefresh } from './useSessionRefresh'
 
 /** Keeps the TVs, walls, collections and the user in the store up to date with the host and the account. */
@@ -80,7 +80,8 @@ export function AppEffects() {
   }, [userId, reloadUser])
 
   useEffect(() => {
-    if (lastLoadFailureAt !== null) return retryWhenOnline(() => void loadCollections({ force: true }))
+    if (lastLoadFailureAt !== null)
+      return retryWhenOnlineOrAfterDelay(() => void loadCollections({ force: true }))
   }, [lastLoadFailureAt, loadCollections])
 
   return null

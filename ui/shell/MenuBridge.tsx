@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import toast from 'react-hot-toast'
-import { signInWanted } from '../account/sessionEnded'
+import { signInWanted } from '../account/showSessionEndedMessage'
 import { hostBridge } from '../bridge'
 import { useGo } from '../window/navigation'
 import { useStoreActions, useStoreState } from '../appStore'

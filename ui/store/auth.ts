@@ -1,6 +1,6 @@
 import { action, thunk, type Action, type Actions, type Thunk } from 'easy-peasy'
 import { authService } from '../window/account/authService'
-import { isDifferentUser, syncSessionToMain } from '../window/account/hostSession'
+import { hasAnotherUserSignedIn, syncSessionToHost } from '../window/account/hostSession'
 import { sessionStore } from '../window/account/sessionStore'
 import type { SignInResult } from '../window/account/signInCallback'
 import { withNamesAsStrings, type AccountUser, type SessionResponse } from '../window/account/accountUser'
@@ -54,14 +54,14 @@ async function showSignedInUser(
   previousId: unknown,
   { auth: auth, userCollections, tvManagement }: Actions<StoreModel>,
 ): Promise<void> {
-  if (isDifferentUser(previousId, user.id)) userCollections.resetState()
+  if (hasAnotherUserSignedIn(previousId, user.id)) userCollections.resetState()
   if (await tellHost(user, tvManagement.loadSelectedTVs)) auth.setUser(user)
 }
 
 /** Tells the host who is signed in. Returns false if somebody has signed in or out meanwhile. */
 async function tellHost(user: AccountUser | null, loadTvs: () => unknown): Promise<boolean> {
   const { signIn } = sessionStore
-  await syncSessionToMain(user, loadTvs)
+  await syncSessionToHost(user, loadTvs)
   return !signIn.aborted
 }
 
@@ -184,13 +184,13 @@ export const createAuthState = (): Auth => ({
       const stored = authService.getUser()
       // The stored user is shown at once, without waiting for the host or the server.
       if (stored) {
-        if (isDifferentUser(getState().user?.id, stored.id)) userCollections.resetState()
+        if (hasAnotherUserSignedIn(getState().user?.id, stored.id)) userCollections.resetState()
         actions.setUser(stored)
       }
       const isHostToldNow = stored !== null && !authService.isTokenExpired()
       const [isGood] = await Promise.all([
         authService.verifyToken(),
-        isHostToldNow && syncSessionToMain(stored, tvManagement.loadSelectedTVs),
+        isHostToldNow && syncSessionToHost(stored, tvManagement.loadSelectedTVs),
       ])
 
       if (isGood) {
@@ -217,7 +217,7 @@ export const createAuthState = (): Auth => ({
     const { user } = getState()
     if (!user?.id) return
     const { loadSelectedTVs } = getStoreActions().tvManagement
-    await syncSessionToMain(user, loadSelectedTVs)
+    await syncSessionToHost(user, loadSelectedTVs)
     // The host has now read the account, which may have TVs from the user's other computers.
     await loadSelectedTVs()
   }),

@@ -7,7 +7,7 @@ import { collectionFromDesktopSummary } from '../collections/libraryRecords'
 import { installBridge } from '../bridge'
 import { hostAnswerLimit } from '../window/account/hostSession'
 import { sessionStore } from '../window/account/sessionStore'
-import { startTestAccount } from '../window/account/testAccount'
+import { startTestAccountServer } from '../window/account/testAccountServer'
 import type { WindowTv } from '../window/savedTvs'
 import { createAppStore } from '../appStore'
 
@@ -22,7 +22,7 @@ const savedTvs: WindowTv[] = []
 
 beforeEach(async () => {
   localStorage.clear()
-  server = await startTestAccount([ada, bea])
+  server = await startTestAccountServer([ada, bea])
   hostAnswers = Promise.resolve(null)
   savedTvs.length = 0
   hostAnswerLimit.ms = 3000

@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest'
 import { eventually } from '../../script/eventually'
 import type { AccountServer } from '../../simulators/account/accountServer'
-import { startTestAccount } from '../window/account/testAccount'
+import { startTestAccountServer } from '../window/account/testAccountServer'
 import { createAppStore } from '../appStore'
 import { downloadedKeys } from './downloadImages'
 import { activeSyncAfterProgress, type ActiveSync } from '../collections/sync/activeSync'
@@ -12,7 +12,7 @@ let store: ReturnType<typeof createAppStore>
 
 beforeEach(async () => {
   localStorage.clear()
-  server = await startTestAccount([])
+  server = await startTestAccountServer([])
   store = createAppStore()
 })
 afterEach(() => server.close())
@@ -116,12 +116,12 @@ test('a saved picture is stored only once, and still known after a restart', () 
 })
 
 test('the question after an upload has a default name for the TV', () => {
-  store.getActions().imageSelectionPrompt.show({ contentId: 'MY_F1', orientation: 'PORTRAIT' as never })
-  expect(store.getState().imageSelectionPrompt).toMatchObject({
+  store.getActions().showOnTvPrompt.show({ contentId: 'MY_F1', orientation: 'PORTRAIT' as never })
+  expect(store.getState().showOnTvPrompt).toMatchObject({
     visible: true,
     tvName: 'your TV',
     orientation: 'landscape',
   })
-  store.getActions().imageSelectionPrompt.hide()
-  expect(store.getState().imageSelectionPrompt).toMatchObject({ visible: false, contentId: null })
+  store.getActions().showOnTvPrompt.hide()
+  expect(store.getState().showOnTvPrompt).toMatchObject({ visible: false, contentId: null })
 })

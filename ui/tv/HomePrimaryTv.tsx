@@ -9,13 +9,13 @@ import { AddTvModal } from './adding/AddTvModal'
 import { tvKeyOf } from '../../shared/tvKeys'
 import { tvNameOf } from '../../shared/tvName'
 import { TvScreenRoute } from './art/TvScreen'
-import { usePrimaryTv } from './usePrimaryTv'
+import { usePrimaryTvChoice } from './usePrimaryTvChoice'
 import styles from './HomePrimaryTv.module.css'
 
 /** Shows the art on the primary TV. If there is no primary TV, lets the user choose one or add a TV. */
 export function HomePrimaryTv() {
   const { isLoaded, selectedTVs: tvs } = useStoreState((state) => state.tvManagement)
-  const { primaryKey, savingKey, savePrimary } = usePrimaryTv()
+  const { primaryKey, savingKey, savePrimary } = usePrimaryTvChoice()
   const [isAdding, setAdding] = useState(false)
   const primary = tvs.find((tv) => tvKeyOf(tv) === primaryKey)
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { applyReportedOrientation, orientationSettingOf, setOrientationOverride } from './tvOrientation'
+import { applyReportedOrientation, orientationSettingOf, withOrientationOverride } from './tvOrientation'
 
 const tv = { ip: '10.0.0.1' }
 
@@ -17,7 +17,7 @@ test('a reported orientation applies to the art, unless the user has chosen one'
 })
 
 test('a chosen orientation keeps the reported one, and "auto" returns to it', () => {
-  const chosen = setOrientationOverride({ ...tv, orientation: 'portrait' }, 'landscape')
+  const chosen = withOrientationOverride({ ...tv, orientation: 'portrait' }, 'landscape')
   expect(chosen).toEqual({
     ...tv,
     reportedOrientation: 'portrait',
@@ -25,10 +25,10 @@ test('a chosen orientation keeps the reported one, and "auto" returns to it', ()
     orientation: 'landscape',
   })
   expect(orientationSettingOf(chosen)).toBe('landscape')
-  expect(setOrientationOverride(chosen, 'auto')).toEqual({
+  expect(withOrientationOverride(chosen, 'auto')).toEqual({
     ...tv,
     reportedOrientation: 'portrait',
     orientation: 'portrait',
   })
-  expect(setOrientationOverride(tv, 'auto')).toEqual(tv)
+  expect(withOrientationOverride(tv, 'auto')).toEqual(tv)
 })

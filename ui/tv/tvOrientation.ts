@@ -36,7 +36,7 @@ export function applyReportedOrientation(
   return { ...tv, reportedOrientation, orientation }
 }
 
-export function setOrientationOverride(tv: WindowTv, setting: unknown): WindowTv {
+export function withOrientationOverride(tv: WindowTv, setting: unknown): WindowTv {
   const { reportedOrientation: _reported, orientationOverride: _chosen, orientation: _shape, ...rest } = tv
   const reported = reportedOrientationOf(tv)
   const chosen = normalizeOrientation(setting)

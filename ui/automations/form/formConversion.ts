@@ -6,8 +6,8 @@ import { automationRunType } from '../automationRunType'
 import { stepTypeOf, type StepContext } from '../stepTypes'
 import {
   createAutomationFormState,
-  formatLocalDate,
-  formatLocalTime,
+  dateInputValue,
+  timeInputValue,
   oneTimeIsoFromForm,
   type AutomationFormState,
 } from './formState'
@@ -116,8 +116,8 @@ export function formFromAutomation(record: Partial<Automation>): AutomationFormS
     time: timing.time || defaults.time,
     weekday,
     weekdays: recurring?.weekdays?.length ? recurring.weekdays.map(String) : [weekday],
-    oneTimeDate: isMoment ? formatLocalDate(moment) : defaults.oneTimeDate,
-    oneTimeTime: isMoment ? formatLocalTime(moment) : defaults.oneTimeTime,
+    oneTimeDate: isMoment ? dateInputValue(moment) : defaults.oneTimeDate,
+    oneTimeTime: isMoment ? timeInputValue(moment) : defaults.oneTimeTime,
     timezone: record.timezone || defaults.timezone,
     targetType: record.targetType === 'specific-tv' ? 'specific-tv' : 'primary-tv',
     targetDeviceKey: record.targetDeviceKey || '',

@@ -39,7 +39,7 @@ export const createAutomationFormState = (): AutomationFormState => ({
   scheduleKind: 'daily',
   intervalMinutes: '60',
   time: '09:00',
-  oneTimeDate: formatLocalDate(new Date()),
+  oneTimeDate: dateInputValue(new Date()),
   oneTimeTime: '09:00',
   timezone: currentTimeZone(),
   weekday: '1',
@@ -53,10 +53,10 @@ export const createAutomationFormState = (): AutomationFormState => ({
 
 const twoDigits = (value: number) => String(value).padStart(2, '0')
 
-export const formatLocalDate = (date: Date): string =>
+export const dateInputValue = (date: Date): string =>
   [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-')
 
-export const formatLocalTime = (date: Date): string =>
+export const timeInputValue = (date: Date): string =>
   `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`
 
 /** The chosen date and time as ISO 8601 text in UTC. Null if the date or the time is missing or invalid. */

@@ -61,7 +61,7 @@ export function makeArtworkSnapshot(
 }
 
 /** The pictures of the given collections, without those that have neither a file nor an address. */
-export const buildImagePool = (collections: readonly UserCollection[]): ArtworkSnapshot[] =>
+export const makeSnapshotsOfCollections = (collections: readonly UserCollection[]): ArtworkSnapshot[] =>
   collections.flatMap((collection) =>
     getCollectionDisplayImages(collection)
       .map((image) => makeArtworkSnapshot(image, collection))
@@ -69,7 +69,7 @@ export const buildImagePool = (collections: readonly UserCollection[]): ArtworkS
   )
 
 /** Converts the account's record of a picture into the record that a sync step stores. */
-export function normalizeSyncRemoteImage(image: Artwork): Artwork {
+export function makeSyncStepPicture(image: Artwork): Artwork {
   const { id, remoteImageId, image_id, imageId, originalImageId, sourceItemId, sourceImageId, urls } = image
   const { source, remoteImageSource, image_source, provider } = image
   return {

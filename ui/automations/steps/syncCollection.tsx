@@ -4,7 +4,7 @@ import type { SyncCollectionStep } from '../../../shared/bridge/automations'
 import { hostBridge } from '../../bridge'
 import { defaultCollection, isLocalOnlyCollection } from '../../collections/libraryRecords'
 import { accountRowsOf } from '../../collections/userCollection'
-import { normalizeSyncRemoteImage } from '../form/makeArtworkSnapshot'
+import { makeSyncStepPicture } from '../form/makeArtworkSnapshot'
 import type { StepFormProps, StepType } from '../stepTypes'
 import { CollectionCards } from '../wizard/CollectionCards'
 import styles from './steps.module.css'
@@ -35,7 +35,7 @@ export const syncCollection: StepType<SyncCollectionStep['params'], Settings> = 
       collectionType: collection?.type || 'remote',
       collectionEmoji: collection?.emoji || defaultCollection.emoji,
       collectionColor: collection?.color || defaultCollection.color,
-      remoteImages: accountRowsOf(collection ?? {}).map(normalizeSyncRemoteImage),
+      remoteImages: accountRowsOf(collection ?? {}).map(makeSyncStepPicture),
       clearExisting,
       orientationMode,
     }

@@ -5,7 +5,7 @@ import { useNavigate, Route, Routes, type NavigateFunction } from 'react-router'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { AccountServer } from '../../../simulators/account/accountServer'
 import { SendToProvider } from '../../send/sendTo/SendToProvider'
-import { startTestAccount } from '../../window/account/testAccount'
+import { startTestAccountServer } from '../../window/account/testAccountServer'
 import { openTestWindow } from '../../testWindow'
 import { artistLifespan } from './artist'
 import { ArtistDetailScreen } from './ArtistDetailScreen'
@@ -23,7 +23,7 @@ globalThis.ResizeObserver ??= class {
 
 beforeEach(async () => {
   localStorage.clear()
-  server = await startTestAccount([])
+  server = await startTestAccountServer([])
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 afterEach(async () => {

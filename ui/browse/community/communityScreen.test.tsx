@@ -8,7 +8,7 @@ import type { AccountServer } from '../../../simulators/account/accountServer'
 import { userCollectionsApi } from '../../collections/userCollectionsApi'
 import { SendToProvider } from '../../send/sendTo/SendToProvider'
 import { authService } from '../../window/account/authService'
-import { startTestAccount } from '../../window/account/testAccount'
+import { startTestAccountServer } from '../../window/account/testAccountServer'
 import { openTestWindow } from '../../testWindow'
 import { CommunityScreen } from './CommunityScreen'
 import { eventually } from '../../../script/eventually'
@@ -25,7 +25,7 @@ globalThis.ResizeObserver ??= class {
 
 beforeEach(async () => {
   localStorage.clear()
-  server = await startTestAccount([ada])
+  server = await startTestAccountServer([ada])
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 afterEach(async () => {

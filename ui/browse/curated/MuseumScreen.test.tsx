@@ -18,9 +18,9 @@ afterEach(() => {
 
 test('a museum shows all its pages, also if its profile can’t be loaded', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {})
-  vi.spyOn(unsplashApi, 'searchUser').mockRejectedValue(new Error('Offline'))
+  vi.spyOn(unsplashApi, 'getPhotographer').mockRejectedValue(new Error('Offline'))
   const pages = vi
-    .spyOn(unsplashApi, 'searchCollection')
+    .spyOn(unsplashApi, 'getCollectionPhotos')
     .mockImplementation(async (_museum, page) => ({ images: page! < 3 ? [{ id: `work ${page}` }] : [] }))
   openTestWindow(
     <main className="main-content">

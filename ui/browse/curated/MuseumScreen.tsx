@@ -82,14 +82,14 @@ function useMuseum(username: string) {
 
   useEffect(() => {
     unsplashApi
-      .searchUser(username)
+      .getPhotographer(username)
       .then(setProfile, (error: unknown) => console.error('Error loading museum:', error))
   }, [username])
 
   const loadMore = useCallback(async () => {
     setLoading(true)
     try {
-      const { images: more = [] } = await unsplashApi.searchCollection(username, page.current)
+      const { images: more = [] } = await unsplashApi.getCollectionPhotos(username, page.current)
       page.current++
       if (more.length === 0) setEnded(true)
       setImages((before) => appendUniqueById(before, more))

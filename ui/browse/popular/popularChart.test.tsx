@@ -5,7 +5,7 @@ import type { Artwork } from '../../../shared/artwork'
 import type { AccountServer } from '../../../simulators/account/accountServer'
 import { buildCollectionMembershipIndex } from '../../collections/membership'
 import type { UserCollection } from '../../collections/userCollection'
-import { startTestAccount } from '../../window/account/testAccount'
+import { startTestAccountServer } from '../../window/account/testAccountServer'
 import { popularImageUrl, type PopularRange } from './popularChart'
 import {
   countActivePopularFilters,
@@ -24,7 +24,7 @@ let server: AccountServer
 beforeEach(async () => {
   localStorage.clear()
   popularChartCache.clear()
-  server = await startTestAccount([])
+  server = await startTestAccountServer([])
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 afterEach(() => server.close())

@@ -6,7 +6,7 @@ import { newCollection, type ImageRow } from '../../../simulators/account/accoun
 import type { Artwork } from '../../../shared/artwork'
 import { createFakeBridge } from '../../../shared/bridge/fake'
 import { installBridge } from '../../bridge'
-import { startTestAccount } from '../../window/account/testAccount'
+import { startTestAccountServer } from '../../window/account/testAccountServer'
 import { createAppStore } from '../../appStore'
 import { getCollectionDisplayImages } from '../collectionDisplayImages'
 import { userCollectionsApi } from '../userCollectionsApi'
@@ -24,7 +24,7 @@ let store: ReturnType<typeof createAppStore>
 
 beforeEach(async () => {
   localStorage.clear()
-  server = await startTestAccount([ada, bea])
+  server = await startTestAccountServer([ada, bea])
   library = createTestLibrary()
   bridge = createFakeBridge({
     collections: library.answers,

@@ -10,13 +10,13 @@ import { sendFailureMessage } from '../../window/sendFailureMessage'
 
 /** Asks after an upload whether the TV should show the picture now. */
 export function ShowOnTvPrompt() {
-  const { visible, turn } = useStoreState((state) => state.imageSelectionPrompt)
+  const { visible, turn } = useStoreState((state) => state.showOnTvPrompt)
   return visible && <Prompt key={turn} />
 }
 
 function Prompt() {
-  const prompt = useStoreState((state) => state.imageSelectionPrompt)
-  const { hide: hidePrompt } = useStoreActions((actions) => actions.imageSelectionPrompt)
+  const prompt = useStoreState((state) => state.showOnTvPrompt)
+  const { hide: hidePrompt } = useStoreActions((actions) => actions.showOnTvPrompt)
   const hide = () => hidePrompt(prompt.turn)
   const [busy, setBusy] = useState(false)
 

@@ -7,7 +7,7 @@ import styles from './SendCards.module.css'
 export function SingleSendProgressOverlay() {
   const progress = useStoreState((state) => state.imageProgress)
   // After a send, `ShowOnTvPrompt` replaces this card, so this card disappears without an animation.
-  const isPromptVisible = useStoreState((state) => state.imageSelectionPrompt.visible)
+  const isPromptVisible = useStoreState((state) => state.showOnTvPrompt.visible)
   const isShown = progress.mode === 'single-send'
   const shown = useDelayedNull(isShown ? progress : null, 200)
   if (!shown || (!isShown && isPromptVisible)) return null

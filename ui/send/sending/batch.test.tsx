@@ -274,7 +274,7 @@ test('a single send doesn’t replace a batch’s card, and only the next batch 
   goOn()
   expect((await first)?.uploadCount).toBe(1)
   expect((await beside).uploads[0].announcedOnCard).toBe(false)
-  expect(appStore.getState().imageSelectionPrompt.visible).toBe(false)
+  expect(appStore.getState().showOnTvPrompt.visible).toBe(false)
   // The single picture was sent without its earlier mat, like the pictures of the batch.
   expect(host.callsTo('image.upload')[1]![2]).not.toHaveProperty('variantKey')
   expect((await second)?.uploadCount).toBe(1)

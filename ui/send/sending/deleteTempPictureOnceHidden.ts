@@ -9,8 +9,8 @@ import { appStore } from '../../appStore'
 export async function deleteTempPictureOnceHidden(path: string): Promise<void> {
   const address = localFileUrl(path)
   const isShown = () => {
-    const { imageProgress, imageSelectionPrompt } = appStore.getState()
-    return [imageProgress, imageSelectionPrompt].some(({ previewUrl }) => previewUrl === address)
+    const { imageProgress, showOnTvPrompt } = appStore.getState()
+    return [imageProgress, showOnTvPrompt].some(({ previewUrl }) => previewUrl === address)
   }
   if (isShown()) {
     await new Promise<void>((resolve) => {

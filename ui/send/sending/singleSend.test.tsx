@@ -92,7 +92,7 @@ beforeEach(() => {
 afterEach(() => {
   cleanup()
   appStore.getActions().imageProgress.reset()
-  appStore.getActions().imageSelectionPrompt.hide()
+  appStore.getActions().showOnTvPrompt.hide()
   localStorage.clear()
 })
 
@@ -213,7 +213,7 @@ test('leaving a screen removes the progress card of its own send, and no other',
   sender.unmount()
   expect(appStore.getState().imageProgress.mode).toBeNull()
   finish(host.sent)
-  await waitFor(() => expect(appStore.getState().imageSelectionPrompt.visible).toBe(true))
+  await waitFor(() => expect(appStore.getState().showOnTvPrompt.visible).toBe(true))
 })
 
 test('if the chosen TV is off, a message names it and another TV can be chosen', async () => {
@@ -278,6 +278,6 @@ test('if the TV returns no id for a picture, the window doesn’t offer to show 
   delete host.sent.content_id
   const { send } = openWindow()
   await act(() => send(hills))
-  const { imageProgress, imageSelectionPrompt } = appStore.getState()
-  expect([imageProgress.mode, imageSelectionPrompt.visible]).toEqual([null, false])
+  const { imageProgress, showOnTvPrompt } = appStore.getState()
+  expect([imageProgress.mode, showOnTvPrompt.visible]).toEqual([null, false])
 })

@@ -120,7 +120,7 @@ async function showResult(result: SingleSendResult, card: SendCard): Promise<Sin
   const isCovered = document.querySelector('[aria-modal]') !== null
   const asks = Boolean(contentId) && !isBatchCardShown() && !isCovered
   if (contentId && asks) {
-    appStore.getActions().imageSelectionPrompt.show({
+    appStore.getActions().showOnTvPrompt.show({
       tv,
       tvName: tvNameOf(tv),
       contentId,

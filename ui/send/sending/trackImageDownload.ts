@@ -7,10 +7,9 @@ export async function trackImageDownload(image: Artwork | null | undefined): Pro
   if (!image || image.isLocal) return false
   const { urls, user } = image
   const download_location = image.links?.download_location || null
-  if (image.source === 'unsplash' && download_location)
-    await unsplashApi.sendDownloadRequest(download_location)
+  if (image.source === 'unsplash' && download_location) await unsplashApi.reportDownload(download_location)
   const hasSize = [image.width, image.height].every((side) => Number.isInteger(side) && Number(side) > 0)
-  return downloadTracker.storeDownload({
+  return downloadTracker.reportSavedOrSent({
     image_id: image.image_id || image.remoteImageId || image.id || null,
     profile_link: image.profile_link || user?.links?.html || null,
     profile_image: image.profile_image || user?.profile_image?.medium || user?.profile_image?.small || null,

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { AssistantStatus } from '../../../shared/bridge/assistant'
 import { AiAppIcon } from '../../assistant/AiAppIcon'
-import { assistantClientLabel, type AiAppLabel } from '../../assistant/aiApps'
+import { aiAppNameInList, type AiAppLabel } from '../../assistant/aiApps'
 import { hostBridge } from '../../bridge'
 import { Tag } from '../../parts/Tag'
 import { useGo } from '../../window/navigation'
@@ -48,8 +48,8 @@ export function ConnectionsSection({ collapsed = false, onToggle }: ConnectionsS
 
   if (isEnabled === null) return null
   const openSettings = () => go('/settings', { state: { section: 'ai-assistants' } })
-  const labels = isEnabled ? [...new Set(connections.map(assistantClientLabel))].sort() : []
-  const outdatedLabels = new Set<AiAppLabel>(outdated.map(assistantClientLabel))
+  const labels = isEnabled ? [...new Set(connections.map(aiAppNameInList))].sort() : []
+  const outdatedLabels = new Set<AiAppLabel>(outdated.map(aiAppNameInList))
 
   return (
     <SidebarSection label="Connections" isCollapsed={collapsed} onToggle={onToggle}>

@@ -4,7 +4,7 @@ import type { Wall } from '../../../shared/bridge/settings'
 import { tvKeyOf } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 import { Menu, type MenuItem } from '../../parts/Menu'
-import { usePrimaryTv } from '../../tv/usePrimaryTv'
+import { usePrimaryTvChoice } from '../../tv/usePrimaryTvChoice'
 import { useRemoveTv } from '../../tv/useRemoveTv'
 import { useGo, useReadLocation } from '../../window/navigation'
 import { tvScreenPath, type WindowTv } from '../../window/savedTvs'
@@ -38,7 +38,7 @@ export function SidebarMenu({ place, onClose }: { place: MenuPlace | null; onClo
 function useTvItems(tv: WindowTv | undefined): MenuItem[] {
   const go = useGo()
   const readPlace = useReadLocation()
-  const { primaryKey, savePrimary } = usePrimaryTv()
+  const { primaryKey, savePrimary } = usePrimaryTvChoice()
   const removeTv = useRemoveTv((removed) => isAtOrBelow(tvScreenPath(removed))(readPlace()))
   if (!tv) return []
   const isPrimary = tvKeyOf(tv) === primaryKey

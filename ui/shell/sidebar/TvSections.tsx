@@ -4,7 +4,7 @@ import type { Wall } from '../../../shared/bridge/settings'
 import { IconButton } from '../../parts/IconButton'
 import { tooltip } from '../../parts/Tooltip'
 import { AddTvModal } from '../../tv/adding/AddTvModal'
-import { usePrimaryTv } from '../../tv/usePrimaryTv'
+import { usePrimaryTvChoice } from '../../tv/usePrimaryTvChoice'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { SingleTvIcon, WallIcon } from '../../parts/WallIcon'
 import { groupTvsByWall } from '../../tv/groupTvsByWall'
@@ -124,7 +124,7 @@ const TvRow = memo(function TvRow({ tv, isConnected, isNested, onMenu }: TvRowPr
  * pointer or with the focus.
  */
 function PrimaryStar({ tvKey, name }: { tvKey: TvKey | null; name: string }) {
-  const { primaryKey, savePrimary } = usePrimaryTv()
+  const { primaryKey, savePrimary } = usePrimaryTvChoice()
   const isPrimary = tvKey === primaryKey
   return (
     <IconButton

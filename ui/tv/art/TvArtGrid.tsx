@@ -19,7 +19,7 @@ import { TV_GRID_GAP } from './tvGridColumns'
 import {
   gridHeight,
   layOutGrid,
-  rowHeight,
+  rowHeightWithGap,
   rowsWithin,
   tilesTouching,
   scrollTopAfterRelayout,
@@ -111,7 +111,7 @@ export function TvArtGrid({
       const item = items[place]
       const area = scroller.current
       if (!item || !area) return
-      const top = Math.floor(place / layout.columns) * rowHeight(layout)
+      const top = Math.floor(place / layout.columns) * rowHeightWithGap(layout)
       const isInSight = top >= area.scrollTop && top + layout.tileHeight <= area.scrollTop + area.clientHeight
       if (!isInSight) area.scrollTop = top - (area.clientHeight - layout.tileHeight) / 2
       nextFocus.current = item.content_id
@@ -157,7 +157,7 @@ export function TvArtGrid({
         gridTemplateColumns: `repeat(${columns}, minmax(0, 1fr))`,
         gridAutoRows: layout.tileHeight,
         height: gridHeight(layout),
-        paddingTop: rows.first * rowHeight(layout),
+        paddingTop: rows.first * rowHeightWithGap(layout),
       }}
       onClick={(event) => {
         if (event.target === event.currentTarget) selection.resetSelection()

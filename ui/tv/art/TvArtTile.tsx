@@ -8,7 +8,7 @@ import { tooltip } from '../../parts/Tooltip'
 import { SamsungMatPreview } from '../mattes/SamsungMatPreview'
 import { tvScreenAspect } from '../mattes/matteGeometry'
 import { PictureBadge } from '../PictureBadge'
-import { getTvArtDisplayMeta, getTvArtDisplayTitle } from './tvArtTexts'
+import { getTvArtSourceAndId, getTvArtDisplayTitle } from './tvArtTexts'
 import type { TvPiece } from './tvPieces'
 import { findMatteColor, parseMatteId } from '../mattes/mattes'
 import type { TvArtThumbnails } from './tvArtThumbnails'
@@ -52,7 +52,7 @@ export const TvArtTile = memo(function TvArtTile({
   isBusy,
 }: TvArtTileProps) {
   const title = getTvArtDisplayTitle(item)
-  const meta = getTvArtDisplayMeta(item)
+  const meta = getTvArtSourceAndId(item)
   return (
     <div
       {...gridMarks.item}

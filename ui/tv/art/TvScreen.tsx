@@ -22,7 +22,7 @@ import { TvArtGrid } from './TvArtGrid'
 import { TvArtGridSkeleton } from './TvArtGridSkeleton'
 import { ConnectionIcon, TvHeaderActions } from './TvScreenHeader'
 import { useTvArt, type OpenTvArt } from './useTvArt'
-import { useTvConnection, type TvConnection } from './useTvConnection'
+import { useAutoConnectTv, type TvConnection } from './useAutoConnectTv'
 import { useTvGridColumns } from './useTvGridColumns'
 import styles from './TvScreen.module.css'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
@@ -47,7 +47,7 @@ function TvScreen({ tvKey, saved }: { tvKey: TvKey; saved: WindowTv | undefined 
   const name = tvNameOf(saved ?? tv)
   const orientation = (saved?.orientation || appOrientation) === 'portrait' ? 'portrait' : 'landscape'
   const portrait = orientation === 'portrait'
-  const connection = useTvConnection(tv, { isSaved, wakesTv: useIsNewVisit() })
+  const connection = useAutoConnectTv(tv, { isSaved, wakesTv: useIsNewVisit() })
   const art = useTvArt(tv, connection)
   const status = useTvStatusFeed(tv, { isUsable: connection.isUsable, isPrimary, areSettingsOpen })
   const isWorkspace = connection.isUsable || art.state.isLoading
@@ -161,7 +161,7 @@ function TvArtWithMenu({ art, content, width, columns, portrait }: TvArtWithMenu
         isShowing={state.showing !== null}
         isDeleting={state.isDeleting}
         onShow={(item) => tvArt.show(item)}
-        onDelete={(items) => tvArt.delete(items)}
+        onDelete={(items) => tvArt.deleteIfConfirmed(items)}
         onClose={closeMenu}
       />
     </>
@@ -193,7 +193,7 @@ function NothingToShow({ art: { tvArt, scoped, state } }: { art: OpenTvArt }) {
         <EmptyState
           icon={<Image />}
           title="Couldn't read the TV's art"
-          action={<Button onClick={() => tvArt.load()}>Try Again</Button>}
+          action={<Button onClick={() => tvArt.reloadAll()}>Try Again</Button>}
         >
           Make sure the TV is on and try again.
         </EmptyState>

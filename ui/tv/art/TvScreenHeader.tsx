@@ -5,9 +5,9 @@ import { IconButton } from '../../parts/IconButton'
 import type { WindowTv } from '../../window/savedTvs'
 import type { TvAvailability } from '../connectedTv'
 import { ConnectButton } from '../ConnectButton'
-import { usePrimaryTv } from '../usePrimaryTv'
+import { usePrimaryTvChoice } from '../usePrimaryTvChoice'
 import { useRemoveTv } from '../useRemoveTv'
-import type { TvConnection } from './useTvConnection'
+import type { TvConnection } from './useAutoConnectTv'
 import styles from './TvScreen.module.css'
 
 /** A TV icon in the colour of the connection. It is green only while the TV is connected. */
@@ -36,7 +36,7 @@ export function TvHeaderActions({
   hasSettings,
   onSettings,
 }: HeaderActionsProps) {
-  const { primaryKey, savePrimary } = usePrimaryTv()
+  const { primaryKey, savePrimary } = usePrimaryTvChoice()
   const remove = useRemoveTv()
   const isPrimary = primaryKey === tvKeyOf(tv)
   return (

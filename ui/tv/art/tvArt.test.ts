@@ -44,7 +44,7 @@ async function open({ tvArt = {} }: { tvArt?: FakeAnswers['tvArt'] } = {}) {
   const deselect = vi.fn()
   const screen = new TvArt(tv, deselect)
   screen.followChanges()
-  screen.setUsable(true)
+  screen.loadWhileUsable(true)
   await settle()
   const state = () => screen.state.get()
   const listed = (...ids: string[]) => state().artList.filter((item) => ids.includes(item.content_id))
@@ -78,9 +78,9 @@ test('a list that was requested before the TV disconnected is ignored', async ()
     tvArt: { getArtList: () => new Promise((resolve) => (answer = resolve)) },
   })
   const late = answer
-  tvArt.setUsable(false)
+  tvArt.loadWhileUsable(false)
   expect(state()).toMatchObject({ isLoading: false, currentArt: null })
-  tvArt.setUsable(true)
+  tvArt.loadWhileUsable(true)
   late([piece('MY_F9')])
   await settle()
   expect(ids()).toEqual([])
@@ -95,7 +95,7 @@ test('only pieces that the TV has deleted disappear from the screen', async () =
     tvArt: { deleteArtList: () => ({ deleted: ['MY_F4'], failed: ['MY_F1'] }) },
   })
   tvArt.setSelected(listed('MY_F1', 'SAM-3', 'MY_F4'))
-  await tvArt.delete(listed('MY_F1', 'SAM-3', 'MY_F4'))
+  await tvArt.deleteIfConfirmed(listed('MY_F1', 'SAM-3', 'MY_F4'))
   expect(callsTo('dialog.confirm')).toMatchObject([[{ message: 'Delete 2 images?' }]])
   expect(callsTo('tvArt.deleteArtList')).toEqual([[tv, ['MY_F1', 'MY_F4']]])
   expect(ids()).toEqual(['MY_F1', 'MY_F2', 'SAM-3'])
@@ -117,7 +117,7 @@ test.each<[string, () => DeletedArt]>([
   ],
 ])('the list stays as it is when the TV %s', async (_, deleteArtList) => {
   const { tvArt, ids, listed, deselect } = await open({ tvArt: { deleteArtList } })
-  await tvArt.delete(listed('MY_F1'))
+  await tvArt.deleteIfConfirmed(listed('MY_F1'))
   expect(ids()).toHaveLength(4)
   expect(deselect).not.toHaveBeenCalled()
   expect(said()).toEqual({ success: [], error: ['Failed to delete the selected TV art.'] })
@@ -187,7 +187,7 @@ test('requests contain the dates of the pieces; a piece that was replaced stays 
   const named = { MY_F1: date }
   tvArt.setSelected(listed('MY_F1', 'MY_F4'))
 
-  await tvArt.delete(listed('MY_F1', 'MY_F4'))
+  await tvArt.deleteIfConfirmed(listed('MY_F1', 'MY_F4'))
   expect(callsTo('tvArt.deleteArtList')).toEqual([[tv, ['MY_F1', 'MY_F4'], named]])
   expect(said()).toEqual({ success: ['Deleted 1 item from the TV.'], error: [gone] })
   expect(reads()).toBe(2)
@@ -202,10 +202,10 @@ test('requests contain the dates of the pieces; a piece that was replaced stays 
   // A new piece gets the id of a selected one. The user hasn't selected the new piece, so it must be deselected.
   await settle()
   deselect.mockClear()
-  await tvArt.load()
+  await tvArt.reloadAll()
   expect(deselect).not.toHaveBeenCalled()
   dated[0] = piece('MY_F1', { image_date: '2026:01:02 03:04:06' })
-  await tvArt.load()
+  await tvArt.reloadAll()
   expect(deselect).toHaveBeenCalledOnce()
 })
 
@@ -252,14 +252,14 @@ test('pictures that the window has sent are added without reloading the list', a
   let onTv = art
   const { tvArt, ids, state } = await open({ tvArt: { getArtList: () => onTv } })
   onTv = [piece('MY_F8'), ...art, piece('MY_F9')]
-  const finding = tvArt.refresh()
+  const finding = tvArt.refreshList()
   expect(state().isLoading).toBe(false)
   await finding
   expect(ids()).toEqual(['MY_F1', 'MY_F2', 'SAM-3', 'MY_F4', 'MY_F8', 'MY_F9'])
   // While the TV isn't connected, refreshing adds no pieces.
-  tvArt.setUsable(false)
+  tvArt.loadWhileUsable(false)
   onTv = [piece('MY_F7')]
-  await tvArt.refresh()
+  await tvArt.refreshList()
   expect(ids()).toHaveLength(6)
 })
 
@@ -306,7 +306,7 @@ test('a photo that a phone replaces while the user is asked isn’t deleted, eve
   const { tvArt, listed, fire, callsTo } = await open({
     tvArt: { deleteArtList: (_tv, deleted) => ({ deleted: [...deleted], failed: [] }) },
   })
-  const deleting = tvArt.delete(listed('MY_F1', 'MY_F4'))
+  const deleting = tvArt.deleteIfConfirmed(listed('MY_F1', 'MY_F4'))
   fire('walls.onArtChanged', { tvKey: 'salon', pieces: ['MY_F1'] })
   await deleting
   expect(callsTo('tvArt.deleteArtList')).toEqual([[tv, ['MY_F4']]])
@@ -320,8 +320,8 @@ test('after the TV was disconnected, only pieces with a date stay selected, beca
   const dated = piece('MY_F5', { image_date: '2026:01:01 10:00:00' })
   const { tvArt, listed, deselect } = await open({ tvArt: { getArtList: () => [...art, dated] } })
   tvArt.setSelected(listed('MY_F1', 'MY_F5'))
-  tvArt.setUsable(false)
-  tvArt.setUsable(true)
+  tvArt.loadWhileUsable(false)
+  tvArt.loadWhileUsable(true)
   await settle()
   expect(deselect.mock.calls).toEqual([[['MY_F1']]])
 })
@@ -337,7 +337,7 @@ test('a list that can’t be read leaves the last one on the screen', async () =
     },
   })
   isOff = true
-  for (const read of [() => tvArt.load(), () => tvArt.refresh()]) {
+  for (const read of [() => tvArt.reloadAll(), () => tvArt.refreshList()]) {
     await read()
     expect(state()).toMatchObject({ isLoading: false, isUnreadable: true })
     expect(ids()).toHaveLength(4)

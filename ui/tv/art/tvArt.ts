@@ -65,13 +65,13 @@ export class TvArt {
   private selection: readonly TvPiece[] = []
   private settleTimer: number | undefined
   /**
-   * Increases when `load` starts and when the TV becomes unusable. Answers to requests from before that are ignored.
+   * Increases when `reloadAll` starts and when the TV becomes unusable. Answers to requests from before that are ignored.
    */
   private listRead = 0
   private currentArtRead = 0
   /** True if the art may have changed since the list was last requested. */
   private isOutdated = false
-  /** The value of `listRead` for which `refresh` is already running, so that it doesn't run twice at the same time. */
+  /** The value of `listRead` for which `refreshList` is already running, so that it doesn't run twice at the same time. */
   private refreshing: number | null = null
   /**
    * The content ids of all pieces that were removed since the screen opened, oldest first. An id can occur twice,
@@ -94,13 +94,13 @@ export class TvArt {
       hostBridge.walls.onArtChanged(({ tvKey, pieces }) => {
         if (!this.isUsable || tvKey !== tvKeyOf(this.tv)) return
         if (pieces) this.piecesChanged(pieces)
-        else if (this.state.get().isUnreadable) void this.refresh()
+        else if (this.state.get().isUnreadable) void this.refreshList()
         void this.readCurrentArt()
       }),
     ]
     return () => {
       for (const stop of stops) stop()
-      this.setUsable(false)
+      this.loadWhileUsable(false)
       window.clearTimeout(this.settleTimer)
     }
   }
@@ -109,10 +109,10 @@ export class TvArt {
    * Loads the art each time the TV becomes usable, because others may have changed the art while the TV wasn't
    * connected.
    */
-  setUsable(isUsable: boolean): void {
+  loadWhileUsable(isUsable: boolean): void {
     this.isUsable = isUsable
     if (isUsable) {
-      void this.load()
+      void this.reloadAll()
       return
     }
     this.listRead++
@@ -125,7 +125,7 @@ export class TvArt {
   }
 
   /** Reads the TV's list again and shows it. Pieces that are still on the TV keep their places. */
-  async refresh(): Promise<void> {
+  async refreshList(): Promise<void> {
     this.isOutdated = true
     const read = this.listRead
     if (!this.isUsable || this.state.get().isLoading || this.refreshing === read) return
@@ -144,7 +144,7 @@ export class TvArt {
   }
 
   /** Reads the whole list, the thumbnails and the settings from the TV. Meanwhile, `isLoading` is true. */
-  async load(): Promise<void> {
+  async reloadAll(): Promise<void> {
     const read = ++this.listRead
     this.isOutdated = false
     this.update({ isLoading: true })
@@ -164,7 +164,7 @@ export class TvArt {
     await readingCurrentArt
     if (read !== this.listRead) return
     this.update({ isLoading: false })
-    if (this.isOutdated) void this.refresh()
+    if (this.isOutdated) void this.refreshList()
   }
 
   setSelected(selection: readonly TvPiece[]): void {
@@ -183,7 +183,7 @@ export class TvArt {
     if (filters !== this.state.get().filters) this.update({ filters })
   }
 
-  resetFilters(): void {
+  resetFiltersAndScope(): void {
     this.setFilters(DEFAULT_TV_ART_FILTERS)
     this.setScope('my_photos')
   }
@@ -203,7 +203,7 @@ export class TvArt {
   }
 
   /** Asks the user to confirm, then deletes the pieces. Art from Samsung's store can't be deleted and is skipped. */
-  async delete(pieces: readonly TvPiece[]): Promise<void> {
+  async deleteIfConfirmed(pieces: readonly TvPiece[]): Promise<void> {
     const chosen = pieces.filter(isMyPhotosArtItem)
     if (chosen.length === 0) return
     try {
@@ -318,7 +318,7 @@ export class TvArt {
   /** Called when a request has failed because the piece is no longer on the TV. */
   private tellPieceIsGone(): void {
     toast.error(PIECE_GONE_MESSAGE)
-    void this.refresh()
+    void this.refreshList()
   }
 
   /**
@@ -327,7 +327,7 @@ export class TvArt {
    */
   private piecesChanged(contentIds: readonly string[]): void {
     this.remove(this.state.get().artList.filter(({ id }) => contentIds.includes(id)))
-    void this.refresh()
+    void this.refreshList()
   }
 
   /** Shows a list that was read again. Pieces that are still on the TV keep their places. */

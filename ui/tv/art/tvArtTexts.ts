@@ -29,7 +29,7 @@ export function getTvArtDisplayTitle(item: Described = {}): string {
 }
 
 /** The second line below a piece's title: its source and its id on the TV. */
-export function getTvArtDisplayMeta(item: Described = {}): string {
+export function getTvArtSourceAndId(item: Described = {}): string {
   return [contentIdOf(item) && trimmedOrNull(item.display_source), contentIdOf(item)]
     .filter(Boolean)
     .join(' - ')

@@ -23,14 +23,14 @@ export function layOutGrid(width: number, columns: number, aspect: number, count
   return { count, columns, tileWidth, tileHeight: tileWidth / aspect }
 }
 
-export const rowHeight = ({ tileHeight }: GridLayout) => tileHeight + TV_GRID_GAP
+export const rowHeightWithGap = ({ tileHeight }: GridLayout) => tileHeight + TV_GRID_GAP
 const rowCount = ({ count, columns }: GridLayout) => Math.ceil(count / columns)
 export const gridHeight = (layout: GridLayout) =>
-  Math.max(0, rowCount(layout) * rowHeight(layout) - TV_GRID_GAP)
+  Math.max(0, rowCount(layout) * rowHeightWithGap(layout) - TV_GRID_GAP)
 
 /** The rows that overlap the part of the grid between `top` and `bottom`. */
 export function rowsWithin(layout: GridLayout, top: number, bottom: number): Range {
-  const height = rowHeight(layout)
+  const height = rowHeightWithGap(layout)
   const rows = rowCount(layout)
   const first = Math.min(rows, Math.max(0, Math.ceil((top - layout.tileHeight) / height)))
   return { first, end: Math.max(first, Math.min(rows, Math.floor(bottom / height) + 1)) }
@@ -62,8 +62,8 @@ export function scrollTopAfterRelayout(
   fixedAt = 0,
 ): number {
   if (top <= 0 && fixedAt === 0) return 0
-  const row = (top + fixedAt) / rowHeight(before)
+  const row = (top + fixedAt) / rowHeightWithGap(before)
   const tile = Math.floor(row) * before.columns
   const rowAfter = Math.floor(tile / after.columns) + (row % 1)
-  return Math.max(0, rowAfter * rowHeight(after) - fixedAt)
+  return Math.max(0, rowAfter * rowHeightWithGap(after) - fixedAt)
 }

@@ -10,7 +10,7 @@ import { buildTvArtInspectorState } from './tvArtInspectorState'
 import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
 import { isStoreArt, moveCurrentArtFirst, type TvPiece } from './tvPieces'
 import { withLatestDetails, TvArt } from './tvArt'
-import type { TvConnection } from './useTvConnection'
+import type { TvConnection } from './useAutoConnectTv'
 
 /**
  * The state of a TV's open screen: its art, filters and selection, and what the grid and the inspector show of them.
@@ -26,7 +26,7 @@ export function useTvArt(tv: WindowTv, { isKnown, isUsable }: TvConnection) {
   useEffect(() => tvArt.followChanges(), [tvArt])
   // A layout effect runs before the browser paints, so the outdated list of the last connection never appears.
   useLayoutEffect(() => {
-    if (isKnown) tvArt.setUsable(isUsable)
+    if (isKnown) tvArt.loadWhileUsable(isUsable)
   }, [tvArt, isKnown, isUsable])
 
   const tvKey = tvKeyOf(tv)
@@ -36,7 +36,7 @@ export function useTvArt(tv: WindowTv, { isKnown, isUsable }: TvConnection) {
   const isInUse = useIsTvArtChangeUnderWay()
   const isChanging = isSyncing || isInUse
   useEffect(() => {
-    if (isChanging) return () => void tvArt.refresh()
+    if (isChanging) return () => void tvArt.refreshList()
   }, [tvArt, isChanging])
 
   const scoped = useMemo(() => piecesInScope(artList, scope), [artList, scope])

@@ -32,7 +32,7 @@ import { availabilityOf, useConnectedTv } from '../connectedTv'
 import { ConnectButton } from '../ConnectButton'
 import { PictureBadge } from '../PictureBadge'
 import { ArtSettingsPanel } from '../settings/ArtSettingsPanel'
-import { usePrimaryTv } from '../usePrimaryTv'
+import { usePrimaryTvChoice } from '../usePrimaryTvChoice'
 import { useConnectTv } from '../useConnectTv'
 import { useRemoveTv } from '../useRemoveTv'
 import { useStableTv } from '../useStableTv'
@@ -75,7 +75,7 @@ function TvDetails({ saved }: { saved: WindowTv }) {
     '[TvDetailScreen]',
   )
   const [renamed, setRenamed] = useState<string | null>(null)
-  const { primaryKey, savePrimary } = usePrimaryTv()
+  const { primaryKey, savePrimary } = usePrimaryTvChoice()
   const remove = useRemoveTv()
   const isPrimary = primaryKey === tvKeyOf(tv)
   const isReady = availability === 'ready'

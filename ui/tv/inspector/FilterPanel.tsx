@@ -49,7 +49,12 @@ export function FilterPanel({ art }: { art: OpenTvArt }) {
           <h2>Filter Art</h2>
         </button>
         {isFiltered(filters) && (
-          <Button variant="quiet" small onClick={() => tvArt.resetFilters()} {...tooltip('Reset filters')}>
+          <Button
+            variant="quiet"
+            small
+            onClick={() => tvArt.resetFiltersAndScope()}
+            {...tooltip('Reset filters')}
+          >
             Reset
           </Button>
         )}

@@ -184,7 +184,7 @@ function Details({ item }: { item: NonNullable<OpenTvArt['inspectorState']['firs
 function Actions({ art: { tvArt, state, selected, inspectorState } }: { art: OpenTvArt }) {
   const { deletableCount: deletable, totalCount, singleSelected } = inspectorState
   const canDelete = deletable > 0 && !state.isDeleting
-  const remove = () => void tvArt.delete(selected)
+  const remove = () => void tvArt.deleteIfConfirmed(selected)
   const [single] = selected
   if (singleSelected && single) {
     return (

@@ -5,7 +5,7 @@ import { useStoreActions, useStoreState } from '../../appStore'
 import {
   orientationSettingOf,
   reportedOrientationOf,
-  setOrientationOverride,
+  withOrientationOverride,
   type OrientationSetting,
 } from '../tvOrientation'
 import styles from './TvSettingsModal.module.css'
@@ -40,7 +40,7 @@ export function TvOrientationSetting({ tv }: { tv: WindowTv }) {
           label="Orientation"
           value={setting}
           options={TV_ORIENTATION_OPTIONS}
-          onChange={(choice) => void save(setOrientationOverride(saved, choice))}
+          onChange={(choice) => void save(withOrientationOverride(saved, choice))}
         />
         <p>{note}</p>
       </div>

@@ -13,4 +13,4 @@ export const accountServerHosts = () =>
   [accountServerOrigin(), publicOrigin].map((origin) => new URL(origin).host)
 
 /** Sent instead of an access token while nobody is signed in. */
-export const applicationIdentity = () => window.hostValues?.applicationIdentity ?? 'orvella-desktop'
+export const authorizationWhenSignedOut = () => window.hostValues?.applicationIdentity ?? 'orvella-desktop'

@@ -7,7 +7,7 @@ import { ApiClient } from './apiClient'
 import { apiPath } from './apiPath'
 import { AuthService } from './authService'
 import { SessionStore } from './sessionStore'
-import { startTestAccount } from './testAccount'
+import { startTestAccountServer } from './testAccountServer'
 
 const ada = { email: 'ada@home.example', password: 'secret of Ada' }
 const bea = { email: 'bea@home.example', password: 'secret of Bea' }
@@ -18,7 +18,7 @@ let events: string[]
 
 beforeEach(async () => {
   localStorage.clear()
-  server = await startTestAccount([ada, bea])
+  server = await startTestAccountServer([ada, bea])
   vi.spyOn(console, 'error').mockImplementation(() => {})
   vi.spyOn(console, 'warn').mockImplementation(() => {})
   events = []

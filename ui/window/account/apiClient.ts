@@ -1,6 +1,6 @@
 import { parseJsonWithoutLocalFiles } from '../../../shared/parseJsonWithoutLocalFiles'
 import { hostBridge } from '../../bridge'
-import { accountServerOrigin, applicationIdentity } from './accountServer'
+import { accountServerOrigin, authorizationWhenSignedOut } from './accountServer'
 import type { SessionResponse } from './accountUser'
 import { isWebPage, RequestFailure, serverErrorText } from '../requestFailure'
 import { SessionRefresher } from './sessionRefresher'
@@ -105,7 +105,7 @@ export class ApiClient {
     for (;;) {
       const token = this.sessions.getAccessToken()
       try {
-        const Authorization = token ? `Bearer ${token}` : applicationIdentity()
+        const Authorization = token ? `Bearer ${token}` : authorizationWhenSignedOut()
         return await this.ask<Body>(request, { Authorization })
       } catch (failure) {
         const isRefused = failure instanceof RequestFailure && failure.status === 401

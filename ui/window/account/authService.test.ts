@@ -5,10 +5,10 @@ import type { AccountServer } from '../../../simulators/account/accountServer'
 import type { AccountUser } from './accountUser'
 import { ApiClient } from './apiClient'
 import { AuthService } from './authService'
-import { getProviders, needsPasswordSetup, withIdentityMetadata } from './identities'
-import { isDifferentUser } from './hostSession'
+import { getProviders, needsPasswordSetup, withLinkedProviders } from './identities'
+import { hasAnotherUserSignedIn } from './hostSession'
 import { SessionStore } from './sessionStore'
-import { startTestAccount } from './testAccount'
+import { startTestAccountServer } from './testAccountServer'
 import { parseOAuthCallbackUrl } from './signInCallback'
 
 const ada = { email: 'ada@home.example', password: 'secret of Ada' }
@@ -18,7 +18,7 @@ let account: AuthService
 
 beforeEach(async () => {
   localStorage.clear()
-  server = await startTestAccount([ada, bea, { email: 'gil@home.example' }])
+  server = await startTestAccountServer([ada, bea, { email: 'gil@home.example' }])
   const sessions = new SessionStore({ host: () => undefined })
   account = new AuthService(new ApiClient({ sessions, timeoutMs: 5000 }), sessions)
   vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -111,7 +111,7 @@ test('ways to sign in are collected from all fields in which the server names th
     providers: ['google'],
     app_metadata: { providers: ['google', 'email'] },
   }
-  expect(withIdentityMetadata(user, [{ provider: 'apple' }, {}]).linkedProviders).toEqual([
+  expect(withLinkedProviders(user, [{ provider: 'apple' }, {}]).linkedProviders).toEqual([
     'google',
     'email',
     'apple',
@@ -127,5 +127,5 @@ test.each([
   [7, '7', false],
   ['7', '8', true],
 ])('from user %j to user %j, another user has signed in: %j', (previous, next, isDifferent) => {
-  expect(isDifferentUser(previous, next)).toBe(isDifferent)
+  expect(hasAnotherUserSignedIn(previous, next)).toBe(isDifferent)
 })

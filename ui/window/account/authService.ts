@@ -2,7 +2,7 @@ import { accountServerOrigin } from './accountServer'
 import type { AccountUser, SessionResponse } from './accountUser'
 import { apiClient, type ApiClient } from './apiClient'
 import { createSignOutGuard } from './signOutGuard'
-import { withIdentityMetadata } from './identities'
+import { withLinkedProviders } from './identities'
 import { withErrorLogged } from './withErrorLogged'
 import { sessionStore, type SessionStore } from './sessionStore'
 import { isRefreshRejection } from './sessionRefresher'
@@ -235,7 +235,7 @@ export class AuthService {
 
   private saveLinkedUser(response: SessionResponse): SessionResponse {
     if (!response.user) return response
-    const user = withIdentityMetadata(response.user, response.identities)
+    const user = withLinkedProviders(response.user, response.identities)
     this.saveUser(user)
     return { ...response, user }
   }

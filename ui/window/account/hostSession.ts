@@ -9,7 +9,7 @@ export const hostAnswerLimit = { ms: 3000 }
  * Tells the host who is signed in, and gives it the access token. The host answers when it has read the user's TVs from
  * the account. If that takes too long, this function returns earlier, and `onLateAnswer` is called when the host answers.
  */
-export async function syncSessionToMain(
+export async function syncSessionToHost(
   user: AccountUser | null,
   onLateAnswer: () => unknown,
 ): Promise<void> {
@@ -36,6 +36,6 @@ async function tellHost(user: AccountUser | null): Promise<void> {
 }
 
 /** Whether another user has signed in. False if nobody is signed in now. */
-export function isDifferentUser(previousId: unknown, nextId: unknown): boolean {
+export function hasAnotherUserSignedIn(previousId: unknown, nextId: unknown): boolean {
   return nextId != null && String(previousId ?? '') !== String(nextId)
 }

@@ -16,7 +16,7 @@ export function getProviders(user: User): string[] {
   return distinct(lists.flatMap((list) => (Array.isArray(list) ? list : [])))
 }
 
-export function withIdentityMetadata<U extends User>(user: U, identities: Identity[] | null | undefined): U {
+export function withLinkedProviders<U extends User>(user: U, identities: Identity[] | null | undefined): U {
   if (!user) return user
   const linked = (identities ?? []).map(({ provider }) => provider)
   return { ...user, linkedProviders: distinct([...getProviders(user), ...linked]) }

@@ -4,7 +4,7 @@ import type { AccountServer } from '../../../simulators/account/accountServer'
 import { apiClient } from '../account/apiClient'
 import { authService } from '../account/authService'
 import { sessionStore } from '../account/sessionStore'
-import { startTestAccount } from '../account/testAccount'
+import { startTestAccountServer } from '../account/testAccountServer'
 import { findList, findListOrEmpty } from '../../../shared/findList'
 import { communityApi } from './communityApi'
 import { downloadTracker } from './downloadTracker'
@@ -17,7 +17,7 @@ let server: AccountServer
 
 beforeEach(async () => {
   localStorage.clear()
-  server = await startTestAccount([ada])
+  server = await startTestAccountServer([ada])
   vi.spyOn(console, 'error').mockImplementation(() => {})
 })
 afterEach(() => server.close())
@@ -178,8 +178,8 @@ test('pictures are sent to the account with all data that other devices need', a
 test('a failure to count a view or a download doesn’t disturb the user', async () => {
   server.fault('/api/*', { status: 500 })
   await communityApi.recordCommunityView('x')
-  expect(await unsplashApi.sendDownloadRequest('https://photos.example/1/download')).toBeNull()
-  expect(await downloadTracker.storeDownload({ image_id: 1, isLocal: true })).toBe(false)
+  expect(await unsplashApi.reportDownload('https://photos.example/1/download')).toBeNull()
+  expect(await downloadTracker.reportSavedOrSent({ image_id: 1, isLocal: true })).toBe(false)
   expect(server.requests.some(({ path }) => path === '/store')).toBe(false)
-  expect(await downloadTracker.storeDownload({ image_id: 1 })).toBe(true)
+  expect(await downloadTracker.reportSavedOrSent({ image_id: 1 })).toBe(true)
 })

@@ -11,7 +11,7 @@ interface DownloadRecord {
 }
 
 class DownloadTracker {
-  async storeDownload(record: DownloadRecord): Promise<boolean> {
+  async reportSavedOrSent(record: DownloadRecord): Promise<boolean> {
     if (!record.image_id || record.isLocal) return false
     try {
       const client_source = record.client_source || 'orvella-desktop'

@@ -25,13 +25,13 @@ class UnsplashApi {
     return withErrorLogged('Unsplash search error:', ask, signal)
   }
 
-  searchUser(username: string): Promise<Photographer> {
+  getPhotographer(username: string): Promise<Photographer> {
     return withErrorLogged('Unsplash searchUser error:', async () => {
       return (await apiClient.get<Photographer>(apiPath`/api/unsplash/user/${username}`)).body
     })
   }
 
-  searchCollection(id: string, page = 1, orientation: Orientation | null = null): Promise<ArtPage> {
+  getCollectionPhotos(id: string, page = 1, orientation: Orientation | null = null): Promise<ArtPage> {
     return withErrorLogged('Unsplash searchCollection error:', async () => {
       return (await apiClient.get<ArtPage>(apiPath`/api/unsplash/collection/${id}`, { page, orientation }))
         .body
@@ -39,7 +39,7 @@ class UnsplashApi {
   }
 
   /** Reports a download, because the photo service counts them. A failure is only logged. */
-  async sendDownloadRequest(downloadLocation: string): Promise<unknown> {
+  async reportDownload(downloadLocation: string): Promise<unknown> {
     try {
       return (await apiClient.get('/api/unsplash/download', { url: downloadLocation })).body
     } catch (error) {

@@ -56,7 +56,7 @@ beforeEach(() => {
   for (const level of ['error', 'warn'] as const) vi.spyOn(console, level).mockImplementation(() => {})
   told = []
   vi.spyOn(toast, 'error').mockImplementation((text) => String(told.push(text as string)))
-  vi.spyOn(downloadTracker, 'storeDownload').mockResolvedValue(true)
+  vi.spyOn(downloadTracker, 'reportSavedOrSent').mockResolvedValue(true)
   appStore.getActions().tvManagement.setSelectedTVs([hall, attic])
 })
 afterEach(() => {

@@ -5,7 +5,7 @@ const RETRY_MS = 30_000
  * the router has internet again, so `retry` is called after half a minute at the latest. Returns a function that
  * cancels the call.
  */
-export function retryWhenOnline(retry: () => void): () => void {
+export function retryWhenOnlineOrAfterDelay(retry: () => void): () => void {
   const waiting = new AbortController()
   const run = () => {
     cancel()

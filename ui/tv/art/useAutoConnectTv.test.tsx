@@ -7,7 +7,7 @@ import type { TvConnectionState, TvConnectResult } from '../../../shared/bridge/
 import { installBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 import { useStableTv } from '../useStableTv'
-import { useTvConnection } from './useTvConnection'
+import { useAutoConnectTv } from './useAutoConnectTv'
 
 const salon: WindowTv = { ip: '10.0.0.1', deviceKey: 'salon' }
 const hall: WindowTv = { ip: '10.0.0.2', deviceKey: 'hall' }
@@ -25,7 +25,7 @@ async function open({ isSaved = true } = {}) {
     },
   })
   installBridge(fake.bridge)
-  const { result, rerender } = renderHook(({ tv }) => useTvConnection(useStableTv(tv), { isSaved }), {
+  const { result, rerender } = renderHook(({ tv }) => useAutoConnectTv(useStableTv(tv), { isSaved }), {
     initialProps: { tv: salon },
   })
   await act(async () => {})

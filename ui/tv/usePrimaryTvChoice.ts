@@ -5,7 +5,7 @@ import { hostBridge } from '../bridge'
 import { useStoreActions, useStoreState } from '../appStore'
 
 /** The primary TV, whose art is shown on Home. A new choice is shown at once, and undone if the host can't save it. */
-export function usePrimaryTv() {
+export function usePrimaryTvChoice() {
   const primaryKey = useStoreState((state) => state.primaryTvKey.value)
   const setPrimaryKey = useStoreActions((actions) => actions.primaryTvKey.set)
   const [savingKey, setSavingKey] = useState<TvKey | null>(null)

@@ -4,7 +4,7 @@ import type { WindowTv } from '../../window/savedTvs'
 import { useConnectTv } from '../useConnectTv'
 import { useTvAvailability } from '../useTvLiveStates'
 
-export type TvConnection = ReturnType<typeof useTvConnection>
+export type TvConnection = ReturnType<typeof useAutoConnectTv>
 
 interface TvConnectionOptions {
   isSaved: boolean
@@ -13,7 +13,7 @@ interface TvConnectionOptions {
 }
 
 /** The connection to the TV whose screen is open. Connects the TV when the screen opens. */
-export function useTvConnection(tv: WindowTv, { isSaved, wakesTv }: TvConnectionOptions) {
+export function useAutoConnectTv(tv: WindowTv, { isSaved, wakesTv }: TvConnectionOptions) {
   const known = useTvAvailability(tv)
   const { connect, availability } = useConnectTv(tv, known ?? 'none', '[TvArtLibrary]')
 

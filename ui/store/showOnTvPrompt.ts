@@ -19,13 +19,13 @@ interface PromptFields {
 
 type Shown = { [Name in keyof PromptFields]?: PromptFields[Name] | null }
 
-export interface ImageSelectionPrompt extends PromptFields {
+export interface ShowOnTvPromptState extends PromptFields {
   visible: boolean
   /** Counts the questions, so that the answer to an earlier one doesn't close the next one. */
   turn: number
-  show: Action<ImageSelectionPrompt, Shown>
+  show: Action<ShowOnTvPromptState, Shown>
   /** Closes the question. With a `turn`, closes only that question. */
-  hide: Action<ImageSelectionPrompt, number | void>
+  hide: Action<ShowOnTvPromptState, number | void>
 }
 
 const hidden = {
@@ -40,7 +40,7 @@ const hidden = {
   alreadyThere: false,
 } as const
 
-export const createImageSelectionPromptState = (): ImageSelectionPrompt => ({
+export const createShowOnTvPromptState = (): ShowOnTvPromptState => ({
   ...hidden,
   turn: 0,
   show: action((state, shown) => {
