@@ -110,7 +110,7 @@ export function lookupCollectionBadges(index: CollectionMembershipIndex, image: 
 }
 
 interface Holdings extends Pick<Contents, 'keys' | 'sources'> {
-  /** Caches the answer for each picture, because lists show the same pictures again and again. */
+  /** Caches for each picture whether it is in a collection, because lists show the same pictures again and again. */
   answers: WeakMap<Artwork, boolean>
 }
 

@@ -19,8 +19,8 @@ export const countTvsShowing = (
 ): number => items.filter((item) => isTvShowing(item, live[item.tvKey])).length
 
 /**
- * The results to tell the user. Leaves out TVs for which other art was chosen in the meantime. Null if this is so for
- * all TVs.
+ * The results to tell the user, without those of TVs for which other art was chosen in the meantime. Null if other art
+ * was chosen for all TVs, so that the user gets no message.
  */
 export function resultsToReport(results: readonly SceneShowResult[]): readonly SceneShowResult[] | null {
   const current = results.filter(({ skipped }) => !skipped)

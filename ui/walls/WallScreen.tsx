@@ -144,7 +144,7 @@ function EditWall({ wall, edits }: WallProps) {
       <ConfirmModal
         isOpen={isDeleting}
         title={`Delete ${wall.name}?`}
-        message={`The TVs and their art stay as they are. ${removedWith(scenes)}`}
+        message={`The TVs and their art stay as they are. ${deletionMessage(scenes)}`}
         confirmLabel="Delete"
         confirmVariant="danger"
         onConfirm={deleteWall}
@@ -155,7 +155,7 @@ function EditWall({ wall, edits }: WallProps) {
 }
 
 /** Returns the sentence that tells the user what is deleted together with a wall. */
-function removedWith(history: readonly SceneOrRecentSend[] | null): string {
+function deletionMessage(history: readonly SceneOrRecentSend[] | null): string {
   const count = history?.filter((entry) => entry.saved && entry.goesWithWall).length ?? 0
   if (count === 0) return 'Only this arrangement is removed.'
   return `This arrangement and its ${count === 1 ? 'scene' : `${count} scenes`} are removed.`

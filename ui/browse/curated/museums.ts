@@ -27,7 +27,7 @@ const museumCoverUrl = (photoId: string) =>
 /**
  * Draws a simple logo with the museum's initials. The real logos may not be used, because they belong to the museums.
  */
-function medal(letters: string, colour: string): string {
+function museumLogo(letters: string, colour: string): string {
   const size = [0, 40, 32, 24][letters.length]
   const drawing =
     `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 80 80"><rect width="80" height="80" fill="${colour}"/>` +
@@ -42,5 +42,5 @@ export const unsplashMuseums: readonly Museum[] = list.map(([name, username, cov
   get cover() {
     return museumCoverUrl(`photo-${coverId}`)
   },
-  photo: medal(letters, colour),
+  photo: museumLogo(letters, colour),
 }))

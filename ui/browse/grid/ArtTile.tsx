@@ -90,12 +90,12 @@ function haveSameInputs(before: ArtTileProps, after: ArtTileProps): boolean {
   const { badges, tvs, ...rest } = after
   return (
     Object.entries(rest).every(([name, value]) => Object.is(value, before[name as keyof ArtTileProps])) &&
-    saysTheSame(before.badges, badges) &&
-    saysTheSame(before.tvs, tvs)
+    haveSameContent(before.badges, badges) &&
+    haveSameContent(before.tvs, tvs)
   )
 }
 
-const saysTheSame = <T extends object>(before: readonly T[], after: readonly T[]): boolean =>
+const haveSameContent = <T extends object>(before: readonly T[], after: readonly T[]): boolean =>
   before === after ||
   (before.length === after.length &&
     before.every((one, place) =>

@@ -7,7 +7,7 @@ import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
 import { tooltip } from '../../parts/Tooltip'
 import { CollectionStatusBadges, hasAnyBadge, type StatusBadges } from './CollectionStatusBadges'
-import { formatDownloadCount, LEAST_SHOWN_DOWNLOADS } from './tileTexts'
+import { formatDownloadCount, LEAST_SHOWN_DOWNLOADS } from './formatDownloadCount'
 import { TvScreenIcon } from './TvScreenIcon'
 import styles from './PictureWithActions.module.css'
 

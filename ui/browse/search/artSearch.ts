@@ -113,7 +113,7 @@ export class ArtSearch {
       if (signal.aborted) return
       this.changeSource(source, { isAsking: false, hasFailed: true })
       if (this.asked.every((one) => this.state.sources[one].hasFailed)) this.dropStale()
-      this.rest(source, from === first)
+      this.pauseAfterFailure(source, from === first)
     }
   }
 
@@ -121,7 +121,7 @@ export class ArtSearch {
    * Pauses a source after a failure. After the pause, the first page is requested again automatically, a later page
    * only when the user scrolls to it.
    */
-  private rest(source: ArtSource, isFirst: boolean): void {
+  private pauseAfterFailure(source: ArtSource, isFirst: boolean): void {
     const pauseMs = this.nextRestMs.get(source) ?? restMs
     this.nextRestMs.set(source, Math.min(longestRestMs, 2 * pauseMs))
     const timer = window.setTimeout(() => {

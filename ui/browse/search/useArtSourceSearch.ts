@@ -18,7 +18,10 @@ export function useArtSourceSearch() {
   }
 }
 
-/** Sums up a search for its screen, because some sources answer earlier than others. */
+/**
+ * Returns what the screen needs to know about a search: which sources have found pictures, and whether to show a spinner
+ * or an error. Some sources answer earlier than others.
+ */
 export function searchStatusOf({ query, source, sources }: ArtSearchState) {
   const hasAnswered = (one: ArtSource) => sources[one].next !== artSources[one].first
   const { isAsking, hasFailed, isStale } = sources[source]

@@ -95,7 +95,7 @@ function PublishForm(props: Omit<PublishCollectionModalProps, 'isOpen'>) {
 
 const missing = { login: 'Sign in before publishing.', email: 'email_not_verified', images: 'too_few_images' }
 
-/** Why the collection can't be published, apart from its name. Null if it can. */
+/** Says why the collection can't be published. Null if it can, or if only its name must be changed. */
 function blockerOf({
   collection,
   isAuthenticated,

@@ -36,13 +36,13 @@ export async function readAccountRows(
   files: readonly LibraryFile[],
 ): Promise<AccountRows> {
   const first = await readOnce(collectionId)
-  if (first.readAt === null || !losesAll(files, first)) return first
+  if (first.readAt === null || !lacksAllRowsOf(files, first)) return first
   const second = await readOnce(collectionId)
-  const isAgreed = second.readAt !== null && losesAll(files, second)
+  const isAgreed = second.readAt !== null && lacksAllRowsOf(files, second)
   return { ...second, readAt: isAgreed ? first.readAt : null }
 }
 
-function losesAll(files: readonly LibraryFile[], { images }: AccountRows): boolean {
+function lacksAllRowsOf(files: readonly LibraryFile[], { images }: AccountRows): boolean {
   const synced = files.filter(({ serverSync }) => serverSync?.state === 'synced')
   const accountRows = new AccountRowMatcher(images)
   return synced.length > 0 && !synced.some((file) => accountRows.findBest(file))

@@ -13,7 +13,11 @@ import type { UserCollection } from '../userCollection'
 import { addPicturesToLibrary } from './libraryRequests'
 
 /** Finds a collection by its id. Throws an error that says why, if these pictures can't be added to it. */
-function findFor(images: Artwork[], collections: UserCollection[], id: string): UserCollection {
+function findCollectionAccepting(
+  images: Artwork[],
+  collections: UserCollection[],
+  id: string,
+): UserCollection {
   const collection = collections.find((one) => one.id === id)
   if (!collection) throw new Error('Collection not found')
   if (isMissingFromAccount(collection))
@@ -29,7 +33,7 @@ export const addImageThunk: UserCollections['addImageThunk'] = thunk(
     const orientation = getStoreState().orientationMode.value
     const { signIn } = sessionStore
     try {
-      const collection = findFor([imageData], getState().collections, collectionId)
+      const collection = findCollectionAccepting([imageData], getState().collections, collectionId)
       const latest = () => getState().collections.find(({ id }) => id === collectionId) ?? collection
       const isFolder = collection.type === 'local'
       const isFile = Boolean(imageData.isLocal && imageData.localPath)
@@ -79,7 +83,7 @@ export const addImagesBulkThunk: UserCollections['addImagesBulkThunk'] = thunk(
     }
 
     try {
-      const collection = findFor(imagesArray, getState().collections, collectionId)
+      const collection = findCollectionAccepting(imagesArray, getState().collections, collectionId)
       const latest = () => getState().collections.find(({ id }) => id === collectionId) ?? collection
       const isLocalOnly = isLocalOnlyCollection(collection)
       const localInputs = imagesArray.filter(isOwnPhotoOrRender)

@@ -50,14 +50,14 @@ export class CollectionLoad {
     const found = await this.readLibrary()
     if (!userId) return this.show(found.map(collectionFromDesktopSummary))
 
-    const summaries = await this.promoteGuests(found, userId)
+    const summaries = await this.promoteGuestCollections(found, userId)
     const account = await this.readAccount(summaries, userId)
-    await this.tellLibrary(account, summaries, userId)
+    await this.updateLibraryMetadata(account, summaries, userId)
     const desktop = summaries.map((summary) =>
       collectionFromDesktopSummary(isUnclaimed(summary) ? { ...summary, userId } : summary),
     )
     const combined = combineRecords(account, desktop, userId)
-    await this.show(await this.withoutDeleted(combined, summaries, userId))
+    await this.show(await this.dropDeletedElsewhere(combined, summaries, userId))
     await this.syncFiles()
   }
 
@@ -78,7 +78,10 @@ export class CollectionLoad {
    * Moves the collections that the user made before signing in to the account. Also repeats failed attempts to put a
    * collection back that the account had lost.
    */
-  private async promoteGuests(summaries: CollectionSummary[], userId: string): Promise<CollectionSummary[]> {
+  private async promoteGuestCollections(
+    summaries: CollectionSummary[],
+    userId: string,
+  ): Promise<CollectionSummary[]> {
     if (summaries.length === 0) return []
     const promoted: CollectionSummary[] = []
     const attempts = await this.still(
@@ -129,7 +132,11 @@ export class CollectionLoad {
   }
 
   /** Copies names and owners from the account to the library. If this fails, the next load tries it again. */
-  private async tellLibrary(account: UserCollection[], summaries: CollectionSummary[], userId: string) {
+  private async updateLibraryMetadata(
+    account: UserCollection[],
+    summaries: CollectionSummary[],
+    userId: string,
+  ) {
     const listed = new Set(summaries.map(({ id }) => id))
     const others = account.filter(({ id }) => !listed.has(id)).map(({ id }) => id)
     // `summaries` has only collections with a folder in the library. The library may also store names of the account's
@@ -148,8 +155,11 @@ export class CollectionLoad {
     await this.still(Promise.allSettled(updates))
   }
 
-  /** Leaves out collections that another device has deleted, unless they contain photos of the user. */
-  private async withoutDeleted(
+  /**
+   * Deletes the files of collections that another device has deleted, unless a collection contains photos of the user.
+   * Returns the remaining collections.
+   */
+  private async dropDeletedElsewhere(
     collections: UserCollection[],
     summaries: CollectionSummary[],
     userId: string,
@@ -161,12 +171,12 @@ export class CollectionLoad {
         { ...collection, localArtifacts: files.get(collection.id) },
         userId,
       )
-      if (!mayGo || !(await this.drop(collection, userId))) kept.push(collection)
+      if (!mayGo || !(await this.deleteFilesIfAllowed(collection, userId))) kept.push(collection)
     }
     return kept
   }
 
-  private async drop(collection: UserCollection, userId: string): Promise<boolean> {
+  private async deleteFilesIfAllowed(collection: UserCollection, userId: string): Promise<boolean> {
     const { id, name } = collection
     try {
       // Reads the files again, because a photo may have been added since the library was read.

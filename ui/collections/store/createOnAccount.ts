@@ -24,7 +24,7 @@ export async function createLibraryCollectionOnAccount(
   const listed = earlier?.listed ?? list.map((collection) => collection.id)
   const findMade = (collections: AccountCollection[]) =>
     still(
-      firstUnused(
+      firstEmptyOutsideLibrary(
         collections.filter((collection) => collection.name === name && !listed.includes(collection.id)),
       ),
     )
@@ -64,7 +64,7 @@ export async function createNewCollectionOnAccount(
   const findMade = async () => {
     const collections = await still(userCollectionsApi.getUserCollections())
     return still(
-      firstUnused(
+      firstEmptyOutsideLibrary(
         collections.filter((collection) => collection.name === name && !before.includes(collection.id)),
       ),
     )
@@ -83,7 +83,7 @@ export async function createNewCollectionOnAccount(
   }
 }
 
-async function firstUnused(collections: AccountCollection[]): Promise<AccountCollection | null> {
+async function firstEmptyOutsideLibrary(collections: AccountCollection[]): Promise<AccountCollection | null> {
   if (collections.length === 0) return null
   const inLibrary = new Set((await hostBridge.collections.getSummaries()).map(({ id }) => id))
   for (const collection of collections.filter(({ id }) => !inLibrary.has(id))) {

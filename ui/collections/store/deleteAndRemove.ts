@@ -15,7 +15,7 @@ import { assertLibraryWritable } from './libraryRequests'
  * Waits for a deletion. Ignores the error that the object doesn't exist, because another device may have deleted it
  * first.
  */
-async function unlessGone(removal: Promise<unknown>): Promise<void> {
+async function ignoreNotFound(removal: Promise<unknown>): Promise<void> {
   try {
     await removal
   } catch (error) {
@@ -30,7 +30,7 @@ export const deleteCollection: UserCollections['deleteCollection'] = thunk(
       if (collection?.isProtected) throw new Error('This collection cannot be deleted.')
       if (collection?.userId && isOnAccount(collection)) {
         await assertLibraryWritable(collection)
-        await unlessGone(userCollectionsApi.deleteCollection(id))
+        await ignoreNotFound(userCollectionsApi.deleteCollection(id))
       }
       await hostBridge?.collections.deleteDesktopState(id)
       actions.removeCollection(id)
@@ -50,11 +50,11 @@ export const removeImageThunk: UserCollections['removeImageThunk'] = thunk(
       const isOnline = collection !== undefined && isOnAccount(collection)
       const file = imageData?.isManagedLocalAsset ? imageData : null
       if (file && isOnline) await assertLibraryWritable(collection)
-      const rowId = file ? isOnline && (await rowOfAlone(file, collection)) : imageId
+      const rowId = file ? isOnline && (await rowIdToDeleteWith(file, collection)) : imageId
 
       if (rowId) {
         if (isOnline)
-          await unlessGone(userCollectionsApi.removeImageFromCollection(collectionId, String(rowId)))
+          await ignoreNotFound(userCollectionsApi.removeImageFromCollection(collectionId, String(rowId)))
         actions.removeImageFromCollection({ collectionId, imageId: rowId })
       }
       if (file?.assetId) await hostBridge.collections.removeLocalArtifact(collectionId, file.assetId)
@@ -72,7 +72,7 @@ export const removeImageThunk: UserCollections['removeImageThunk'] = thunk(
  * The id of the account's row that must be deleted together with a file. Null if the file has no row, or if another
  * file needs the same row.
  */
-async function rowOfAlone(file: Artwork, collection: UserCollection): Promise<Artwork['id']> {
+async function rowIdToDeleteWith(file: Artwork, collection: UserCollection): Promise<Artwork['id']> {
   let accountRows = new AccountRowMatcher(accountRowsOf(collection))
   if (!accountRows.findBest(file) && toReproducibleReference(file)) {
     // The window doesn't know the row if the account's answer was lost when the row was added.

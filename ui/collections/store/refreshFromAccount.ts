@@ -65,13 +65,13 @@ async function refresh(
   }
   // Loads all collections if another device has created, renamed or deleted a collection, because only a full load also
   // updates the library.
-  if (hasGone || (!ids && (await still(isListOutdated(collections()))))) {
+  if (hasGone || (!ids && (await still(hasAccountListChanged(collections()))))) {
     await actions.loadUserCollections({ force: true })
   }
   return read.filter(({ rows }) => rows).length
 }
 
-async function isListOutdated(shown: readonly UserCollection[]): Promise<boolean> {
+async function hasAccountListChanged(shown: readonly UserCollection[]): Promise<boolean> {
   const list = await userCollectionsApi.getUserCollections().catch(() => [])
   return list.some((row) => {
     const own = shown.find(({ id }) => id === row.id)

@@ -60,7 +60,7 @@ export const syncReproducibleReferences: UserCollections['syncReproducibleRefere
         image,
         reference: await withThumbnail({ image, reference }, still),
       }))
-      const sent = made.filter((one) => isShown(one.reference) && !isRemoved(one))
+      const sent = made.filter((one) => canBeShownElsewhere(one.reference) && !isRemoved(one))
       const references = sent.map(({ reference }) => reference)
       if (references.length === 0) return 0
       const answer = await still(userCollectionsApi.addImagesToCollectionBulk(collection.id, references))
@@ -98,7 +98,7 @@ interface Rendered {
 }
 
 /** Whether other devices can show the picture. A collage needs an uploaded thumbnail for that. */
-const isShown = ({ recipe, urls }: Artwork) => !isCollageRecipe(recipe) || Boolean(urls?.full)
+const canBeShownElsewhere = ({ recipe, urls }: Artwork) => !isCollageRecipe(recipe) || Boolean(urls?.full)
 
 const byVariant = <Item>(items: Item[], keyOf: (item: Item) => [string | null | undefined, Artwork['id']]) =>
   new Map(items.map((item) => [variantOf(...keyOf(item)), item]))

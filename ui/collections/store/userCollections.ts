@@ -98,7 +98,7 @@ export interface UserCollections extends UserCollectionsState {
   reconcileSyncedLocalArtifacts: Operation<
     {
       collection: UserCollection
-      /** The time in milliseconds when reading the rows began. Null if a row may be missing. */
+      /** When reading the account's rows began, in milliseconds since 1970. Null if the answer may be incomplete. */
       rowsReadAt: number | null
     },
     { synced: number; removed: number }
@@ -144,7 +144,7 @@ const change = <Payload>(
     immer: false,
   })
 
-const withRecord = (
+const withChangedCollection = (
   { collections }: UserCollectionsState,
   id: string,
   next: (collection: UserCollection) => UserCollection,
@@ -200,18 +200,20 @@ export const createUserCollectionsState = (): UserCollections => ({
   addCollection: change(({ collections }, collection) =>
     collections.some(({ id }) => id === collection.id) ? {} : { collections: [...collections, collection] },
   ),
-  updateCollection: change((state, collection) => withRecord(state, collection.id, () => collection)),
+  updateCollection: change((state, collection) =>
+    withChangedCollection(state, collection.id, () => collection),
+  ),
   removeCollection: change(({ collections }, id) => ({
     collections: collections.filter((collection) => collection.id !== id),
   })),
   addImageToCollection: change((state, { collectionId, imageData }) =>
-    withRecord(state, collectionId, (collection) => withNewImages(collection, [imageData])),
+    withChangedCollection(state, collectionId, (collection) => withNewImages(collection, [imageData])),
   ),
   addImagesToCollection: change((state, { collectionId, images }) =>
-    withRecord(state, collectionId, (collection) => withNewImages(collection, images)),
+    withChangedCollection(state, collectionId, (collection) => withNewImages(collection, images)),
   ),
   removeImageFromCollection: change((state, { collectionId, imageId }) =>
-    withRecord(state, collectionId, (collection) => ({
+    withChangedCollection(state, collectionId, (collection) => ({
       ...collection,
       images: collection.images?.filter(({ id }) => id !== imageId),
       remoteImages: collection.remoteImages?.filter(({ id }) => id !== imageId),
@@ -219,7 +221,7 @@ export const createUserCollectionsState = (): UserCollections => ({
     })),
   ),
   setPublished: change((state, { id, isPublic, publishedAt, moderationStatus, communityUrl }) =>
-    withRecord(state, id, (collection) => ({
+    withChangedCollection(state, id, (collection) => ({
       ...collection,
       isPublic: Boolean(isPublic),
       ...(publishedAt !== undefined && { publishedAt }),
@@ -228,7 +230,9 @@ export const createUserCollectionsState = (): UserCollections => ({
     })),
   ),
   mergeDesktopState: change((state, { collectionId, desktopState }) =>
-    withRecord(state, collectionId, (collection) => mergeCollectionDesktopState(collection, desktopState)),
+    withChangedCollection(state, collectionId, (collection) =>
+      mergeCollectionDesktopState(collection, desktopState),
+    ),
   ),
 
   refreshCollectionDesktopState,

@@ -58,7 +58,7 @@ export function SyncDetailsModal(props: SyncDetailsModalProps) {
           <p className={styles.state} data-state={state}>
             <Icon aria-hidden /> {syncStatusLabel(state)}
           </p>
-          <p className={styles.text}>{metaOf(status)}</p>
+          <p className={styles.text}>{progressText(status)}</p>
           <p>{syncCountSummary(status)}</p>
           {(status.skippedDuplicateCount ?? 0) > 0 && (
             <p className={styles.note}>
@@ -89,7 +89,7 @@ export function SyncDetailsModal(props: SyncDetailsModalProps) {
   )
 }
 
-function metaOf(status: TvSyncStatus): string {
+function progressText(status: TvSyncStatus): string {
   const isRunning = status.state === 'syncing'
   const time = formatDateTimeLabel(isRunning ? status.startedAt : status.finishedAt || status.updatedAt)
   const processed = syncProcessedCount(status)

@@ -13,7 +13,7 @@ interface FailedSyncImage {
 const idsOf = ({ assetId, id, image_id, remoteImageId }: Artwork) =>
   [assetId, id, image_id, remoteImageId].filter(Boolean).map(String)
 
-/** The pictures that a sync couldn't send, as their collection shows them. */
+/** The pictures that a sync couldn't send, each with its name and thumbnail from the collection, and the reason. */
 export function getFailedSyncImages(
   status: Pick<TvSyncStatus, 'items'> | null | undefined,
   images: readonly Artwork[],

@@ -11,7 +11,7 @@ import { recipientsOf, sendRequestOf } from './wallSend'
 export interface SendStatus {
   status: 'waiting' | 'sending' | 'done' | 'failed'
   /**
-   * `index` is the number of the picture that is being sent, starting at 0. Missing if the TV gets only one picture.
+   * Which of the TV's pictures is being sent. `index` starts at 0. There is no progress if the TV gets only one picture.
    */
   progress?: { index: number; total: number }
 }

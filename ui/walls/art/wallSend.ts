@@ -44,7 +44,7 @@ export function sendRequestOf(wall: Wall, art: WallArt): WallSendRequest | null 
       const piece = stagedById(art, id)
       if (!piece || !panel) return []
       const framing = art.framings.get(framingKey(tvKey, id)) ?? null
-      return [{ tvKey, imagePath: piece.path, framing, artwork: asCut(piece, panel, framing ?? centred) }]
+      return [{ tvKey, imagePath: piece.path, framing, artwork: withCrop(piece, panel, framing ?? centred) }]
     })
   })
   return assignments.length > 0 ? { ...request, mode: 'assign', assignments } : null
@@ -58,7 +58,7 @@ export const recipientsOf = ({ mode, panels = [], assignments = [] }: WallSendRe
  * The record of a picture that is sent to one TV of the wall. If the user has zoomed the picture or moved it within the
  * TV's screen, this is a copy of its record with the crop added.
  */
-function asCut({ source, width, height }: StagedArt, panel: WallPanel, framing: Framing): Artwork {
+function withCrop({ source, width, height }: StagedArt, panel: WallPanel, framing: Framing): Artwork {
   if (!isReframed(framing)) return source
   const box = splitImageAcrossWall([panel], width, height, framing)[0]!
   const cropSelection = {

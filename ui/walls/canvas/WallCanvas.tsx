@@ -21,7 +21,7 @@ interface WallCanvasProps {
   panels: readonly WallPanel[]
   bezel: BezelColor
   /**
-   * True while the user moves all TVs with the slider for the gap. The TVs then follow the slider without an animation.
+   * True while the user moves all TVs with the slider for the gap. The TVs then pauseAnimation the slider without an animation.
    */
   isDirect?: boolean
   /** Called when the user clicks the wall beside the TVs. */
@@ -45,7 +45,7 @@ export function WallCanvas({ panels, bezel, isDirect, onPressWall, onPinch, chil
   const size = useBoxSize(canvas)
   const [point, setPoint] = useState(defaultViewpoint)
   const drag = useRef<{ fromX: number; fromY: number } | null>(null)
-  const follow = useFollowing(canvas)
+  const pauseAnimation = useAnimationPause(canvas)
   const view = size && viewOf(panels, size, point)
 
   const pinch = useRef(onPinch)
@@ -58,7 +58,7 @@ export function WallCanvas({ panels, bezel, isDirect, onPressWall, onPinch, chil
       // Prevents the browser from zooming the page or going back in the history.
       event.preventDefault()
       if (event.buttons) return
-      follow()
+      pauseAnimation()
       const { deltaX, deltaY, ctrlKey, target } = event
       if (!ctrlKey) setPoint(({ zoom, x, y }) => ({ zoom, x: x - deltaX, y: y - deltaY }))
       else if (!pinch.current?.(target as Element, pinchFactor(deltaY)))
@@ -66,7 +66,7 @@ export function WallCanvas({ panels, bezel, isDirect, onPressWall, onPinch, chil
     }
     element.addEventListener('wheel', turn, { passive: false })
     return () => element.removeEventListener('wheel', turn)
-  }, [follow])
+  }, [pauseAnimation])
 
   const press = (event: PointerEvent<HTMLDivElement>) => {
     if (event.target !== event.currentTarget || event.button !== 0) return
@@ -77,7 +77,7 @@ export function WallCanvas({ panels, bezel, isDirect, onPressWall, onPinch, chil
   const move = ({ clientX, clientY }: PointerEvent) => {
     const from = drag.current
     if (!from) return
-    follow()
+    pauseAnimation()
     setPoint(({ zoom }) => ({ zoom, x: clientX - from.fromX, y: clientY - from.fromY }))
   }
   const release = () => (drag.current = null)
@@ -138,9 +138,9 @@ export function WallCanvas({ panels, bezel, isDirect, onPressWall, onPinch, chil
  * Returns a function to call at each step while the user moves or zooms the view by hand. Each call turns off the
  * wall's animation for a moment.
  */
-function useFollowing(element: { readonly current: HTMLElement | null }) {
+function useAnimationPause(element: { readonly current: HTMLElement | null }) {
   const timer = useRef<number | undefined>(undefined)
-  const [follow] = useState(() => () => {
+  const [pauseAnimation] = useState(() => () => {
     element.current?.setAttribute('data-following', '')
     window.clearTimeout(timer.current)
     timer.current = window.setTimeout(
@@ -148,5 +148,5 @@ function useFollowing(element: { readonly current: HTMLElement | null }) {
       settledAfterMs,
     )
   })
-  return follow
+  return pauseAnimation
 }
