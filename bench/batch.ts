@@ -28,7 +28,7 @@ export async function measureBatchOfLargePictures(): Promise<Comparison> {
     const sendOrSaveArtworks = await loadSendOrSaveArtworks(host, tv)
     const bare = async (sourceImage: Artwork) => {
       const original = await host.pictures.downloadOriginal(sourceImage.urls!.full!, null)
-      const imagePath = await host.pictures.resizeImage(original, PANEL, null)
+      const imagePath = await host.pictures.resizeAndDeleteSource(original, PANEL, null)
       await host.library.savePreparedImageToDownloads({ imagePath, sourceImage })
       await host.tvServices.transfers.uploadToTV(imagePath, tv, host.tvConnections.to(tv))
     }

@@ -37,21 +37,30 @@ export async function measurePanelPictures(): Promise<PictureComparison[]> {
     const wide = { x: 0, y: height / 4, width, height: height / 2 }
     const panelShaped = { x: 0, y: height / 10, width, height: (width * 9) / 16 }
     const operations: [string, number, (photo: string) => Promise<string>][] = [
-      ['resize', 1.6, (photo) => pictures.resizeImage(photo, PANEL)],
-      ['fill the panel', 1.6, (photo) => pictures.renderForFrame(photo)],
+      ['resize', 1.6, (photo) => pictures.resizeAndDeleteSource(photo, PANEL)],
+      ['fill the panel', 1.6, (photo) => pictures.renderForPanelAndDeleteSource(photo)],
       [
         'crop, then resize',
         2.3,
-        async (photo) => pictures.resizeImage(await pictures.cropImage(photo, panelShaped), PANEL),
+        async (photo) =>
+          pictures.resizeAndDeleteSource(await pictures.cropAndDeleteSource(photo, panelShaped), PANEL),
       ],
-      ['in a cut mat', 3.3, (photo) => pictures.renderForFrame(photo, { mat })],
+      ['in a cut mat', 3.3, (photo) => pictures.renderForPanelAndDeleteSource(photo, { mat })],
       [
         'floating on a mat',
         3.3,
-        (photo) => pictures.renderForFrame(photo, { mat: { ...mat, type: 'shadowbox' } }),
+        (photo) => pictures.renderForPanelAndDeleteSource(photo, { mat: { ...mat, type: 'shadowbox' } }),
       ],
-      ['on black', 2.5, (photo) => pictures.renderForFrame(photo, { cropData: wide, background: 'black' })],
-      ['on its blur', 4, (photo) => pictures.renderForFrame(photo, { cropData: wide, background: 'blur' })],
+      [
+        'on black',
+        2.5,
+        (photo) => pictures.renderForPanelAndDeleteSource(photo, { cropData: wide, background: 'black' }),
+      ],
+      [
+        'on its blur',
+        4,
+        (photo) => pictures.renderForPanelAndDeleteSource(photo, { cropData: wide, background: 'blur' }),
+      ],
     ]
 
     // Writes a new file each time, as the application does.
@@ -65,7 +74,7 @@ export async function measurePanelPictures(): Promise<PictureComparison[]> {
     // The first pictures in a process are slower, because memory must be allocated for them.
     for (let i = 0; i < 10; i++) {
       copyFileSync(original, join(folder, 'warm-up.jpg'))
-      rmSync(await pictures.resizeImage(join(folder, 'warm-up.jpg'), PANEL))
+      rmSync(await pictures.resizeAndDeleteSource(join(folder, 'warm-up.jpg'), PANEL))
     }
 
     const comparisons: PictureComparison[] = []

@@ -1,5 +1,5 @@
 import { messageOf } from '../shared/messageOf'
-import { registerAuthProtocolClient } from './signIn/signInScheme'
+import { registerAuthProtocolClient } from './signIn/registerAuthProtocolClient'
 import { startScheduler } from './automations/startScheduler'
 import { registerHandlers } from './bridge/handlers'
 import { createPageHandlers } from './bridge/page'

@@ -37,8 +37,8 @@ export class OwedTvs {
     const isIn = ({ selectedTVs }: TvPreferences, tv: SavedTv) =>
       selectedTVs.some((other) => isSameTv(other, tv))
     const base = this.changesToSend(userId, after)?.before ?? before
-    // TVs that were added after `base` and are removed now. The account may have them already, so their removal must be
-    // sent too.
+    // TVs that the user has added since the last sync, and has now removed. The account may have them already, so they
+    // are added to `before`. Otherwise, their removal wouldn't be sent.
     const removed = before.selectedTVs.filter((tv) => !isIn(after, tv) && !isIn(base, tv))
     this.write(userId, {
       tvs: [...new Set([...owed.tvs, ...keysOf(added)])],

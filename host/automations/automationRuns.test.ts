@@ -185,7 +185,7 @@ test('A step on all TVs reports the TVs that are off, and a new picture interrup
   await eventually(() => expect(host.tvConnections.isConnected({ ip: ipOf(1) })).toBe(false))
   // Right after the start of the host, runs wait for TVs without power. This test is about later runs, so it skips the
   // wait.
-  vi.spyOn(host.pool, 'waitForConnections').mockResolvedValue()
+  vi.spyOn(host.pool, 'giveTvsTimeToConnect').mockResolvedValue()
   const dim = await create({ type: 'set-brightness', params: { ...everywhere, value: 2 } })
   expect(await run(dim)).toMatchObject({
     result: { failed: 1, results: [{ success: true }, { offline: true, error: 'Not connected' }] },

@@ -33,7 +33,7 @@ export async function renderStepArtworkForPanel(
   artwork: ArtworkSnapshot | null | undefined,
   { orientation }: Pick<TvRecord, 'orientation'>,
 ): Promise<string> {
-  return tools.panelFiles.resizeOriginalToFillPanel(await downloadStepArtwork(tools, artwork), orientation)
+  return tools.panelFiles.fillPanelAndDeleteSource(await downloadStepArtwork(tools, artwork), orientation)
 }
 
 /**

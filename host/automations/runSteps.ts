@@ -47,7 +47,7 @@ export async function runSteps(
 
   const severalTvs = severalTvsOf(host, automation)
   const tvKeys = severalTvs?.panels.map(({ tvKey }) => tvKey) ?? []
-  await host.pool.waitForConnections(tvKeys)
+  await host.pool.giveTvsTimeToConnect(tvKeys)
   let results: StepResult[] = []
   for (const [stepIndex, step] of steps.entries()) {
     results = await runStep(step, stepIndex)

@@ -16,12 +16,13 @@ export const imageHandlers = ({ pictures, panelFiles, library, errorLog }: Host)
       pictures.downloadAndResize(url, dimensions, saveFolder),
     'image.downloadOriginal': (_context, url, saveFolder) => pictures.downloadOriginal(url, saveFolder),
     'image.crop': (_context, imagePath, cropData, saveFolder) =>
-      pictures.cropImage(imagePath, cropData, saveFolder),
+      pictures.cropAndDeleteSource(imagePath, cropData, saveFolder),
     'image.resize': (_context, imagePath, dimensions, saveFolder) =>
-      pictures.resizeImage(imagePath, dimensions, saveFolder),
+      pictures.resizeAndDeleteSource(imagePath, dimensions, saveFolder),
     'image.renderForFrame': (_context, imagePath, options, saveFolder) =>
-      pictures.renderForFrame(imagePath, options, saveFolder),
-    'image.renderCollage': (_context, options, saveFolder) => pictures.renderCollage(options, saveFolder),
+      pictures.renderForPanelAndDeleteSource(imagePath, options, saveFolder),
+    'image.renderCollage': (_context, options, saveFolder) =>
+      pictures.renderCollageAndDeleteSources(options, saveFolder),
     'image.renderCollageRecipe': (_context, recipe) => panelFiles.makeForPanel({ recipe }),
     'image.getAutoCropPct': (_context, imagePath, orientationMode) =>
       pictures.getAutoCropPct(imagePath, orientationMode),

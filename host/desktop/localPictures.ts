@@ -11,12 +11,12 @@ import type { FileSystemService } from '../storage/fileSystemService'
  */
 export function serveLocalPictures(
   files: Pick<FileSystemService, 'withScopedAccess'>,
-  pictures: Pick<ImageProcessor, 'createSmallCopy'>,
+  pictures: Pick<ImageProcessor, 'createWebpCopy'>,
   library: Pick<LocalCollectionService, 'currentPathOf'>,
 ): PageHandlers['onLocalFile'] {
   // Returns null if no small copy can be made. The browser then gets the original, which it may be able to show.
   const shrink = (path: string, width: number, part: CropPct | null) => () =>
-    pictures.createSmallCopy(path, width, part).then(
+    pictures.createWebpCopy(path, width, part).then(
       (bytes) => ({ type: 'image/webp', bytes }),
       () => null,
     )

@@ -24,7 +24,7 @@ test('one photo can fill every slot, and its file is deleted only once', async (
       { imagePath, cropData: { x: 0, y: 68, width: 64, height: 60 } },
     ],
   }
-  const { width, height, at } = await readPixels(await pictures.renderCollage(options))
+  const { width, height, at } = await readPixels(await pictures.renderCollageAndDeleteSources(options))
   expect([width, height]).toEqual([3840, 2160])
   expect(isSimilarColor(at(1000, 1080), RED)).toBe(true)
   expect(isSimilarColor(at(2800, 1080), BLUE)).toBe(true)
@@ -39,7 +39,9 @@ test('a photo without a crop shows its middle, even if its edge stands out more'
   const edge = await plainPicture(100, 100, RED).png().toBuffer()
   const photo = plainPicture(400, 100, [70, 80, 90]).composite([{ input: edge, left: 0, top: 0 }])
   const imagePath = put('photo.jpg', await photo.jpeg({ chromaSubsampling: '4:4:4' }).toBuffer())
-  const { at } = await readPixels(await pictures.renderCollage({ cells: [{ imagePath }, null] }))
+  const { at } = await readPixels(
+    await pictures.renderCollageAndDeleteSources({ cells: [{ imagePath }, null] }),
+  )
   for (const x of [500, 1100, 1700]) expect(isSimilarColor(at(x, 1080), [70, 80, 90])).toBe(true)
 })
 
@@ -48,7 +50,9 @@ test('transparent parts get the colour of paper, rounded corners that of the mat
   const glass = sharp({ create: { width: 64, height: 64, channels: 4, background: '#0000' } })
   const imagePath = put('glass.png', await glass.png().toBuffer())
   const collage = { cornerPct: 20, mat: { ...createDefaultMatSettings('landscape'), color: '#2060a0' } }
-  const { at } = await readPixels(await pictures.renderCollage({ collage, cells: [{ imagePath }] }))
+  const { at } = await readPixels(
+    await pictures.renderCollageAndDeleteSources({ collage, cells: [{ imagePath }] }),
+  )
   expect(isSimilarColor(at(1000, 1080), [0xf3, 0xef, 0xe6])).toBe(true)
   const [red, , blue] = at(386, 218)
   expect(blue).toBeGreaterThan(red)
@@ -57,12 +61,14 @@ test('transparent parts get the colour of paper, rounded corners that of the mat
 test('An empty slot shows plain mat; without any photo there is no collage', async () => {
   const { pictures, put } = createTestPictures()
   const imagePath = put('photo.jpg', await plainPicture(64, 64).jpeg().toBuffer())
-  const { at } = await readPixels(await pictures.renderCollage({ cells: [null, { imagePath }] }))
+  const { at } = await readPixels(
+    await pictures.renderCollageAndDeleteSources({ cells: [null, { imagePath }] }),
+  )
   expect(isSimilarColor(at(1000, 1080), [243, 239, 230], 2)).toBe(true)
   expect(isSimilarColor(at(2800, 1080), RED)).toBe(true)
 
   vi.spyOn(console, 'error').mockImplementationOnce(() => {})
-  await expect(pictures.renderCollage({ cells: [null, null, { imagePath }] })).rejects.toThrow(
-    'Add at least one image to the collage before rendering.',
-  )
+  await expect(
+    pictures.renderCollageAndDeleteSources({ cells: [null, null, { imagePath }] }),
+  ).rejects.toThrow('Add at least one image to the collage before rendering.')
 })

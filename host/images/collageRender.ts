@@ -14,7 +14,7 @@ import { buildRoundedMaskSvg } from './matDepthSvgs'
  * Renders a collage: a mat with an opening for each picture. An opening without a picture is filled with the mat's
  * colour. Deletes the source files afterwards.
  */
-export async function renderCollage(
+export async function renderCollageAndDeleteSources(
   { images, files }: PictureTools,
   { orientationMode, collage, cells = [] }: CollageRenderOptions,
   saveFolder: string | null,

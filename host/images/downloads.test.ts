@@ -5,7 +5,7 @@ import { readFileSync, readdirSync } from 'node:fs'
 import { basename } from 'node:path'
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import sharp from 'sharp'
-import { resolveArticDownload } from './downloads'
+import { downloadAddressAndTimeout } from './downloads'
 import { createTestPictures, phonePhotos } from './testPictures'
 
 beforeEach(() => {
@@ -36,7 +36,7 @@ test('a download is stored unchanged, so an HTML page fails only when it is open
   expect(userAgent).toBe('Orvella/1.0 (https://orvella.example; help@orvella.example)')
   expect(basename(file)).toMatch(/^frame-original-\d+-[0-9a-f]{6}\.jpg$/)
   expect(readFileSync(file, 'utf8')).toBe('<html>Sign in</html>')
-  await expect(pictures.renderForFrame(file)).rejects.toThrow('unsupported image format')
+  await expect(pictures.renderForPanelAndDeleteSource(file)).rejects.toThrow('unsupported image format')
 })
 
 test('a download can be resized in the same step', async () => {
@@ -75,10 +75,10 @@ test.each(failures)(
 
 test('a museum’s picture is downloaded through the account server, with a longer time limit', () => {
   const museum = 'https://www.artic.edu/iiif/2/a/full/843,/0/default.jpg'
-  expect(resolveArticDownload(museum, 60_000, 'https://api.test')).toEqual({
+  expect(downloadAddressAndTimeout(museum, 60_000, 'https://api.test')).toEqual({
     imageUrl: `https://api.test/api/image-proxy?url=${encodeURIComponent(museum)}`,
     timeout: 300_000,
   })
   const other = { imageUrl: 'https://example.com/a.jpg', timeout: 60_000 }
-  expect(resolveArticDownload(other.imageUrl, other.timeout, 'https://api.test')).toEqual(other)
+  expect(downloadAddressAndTimeout(other.imageUrl, other.timeout, 'https://api.test')).toEqual(other)
 })

@@ -47,7 +47,7 @@ export async function downloadAndResize(
  * Returns the address and the time limit with which a picture is downloaded. Pictures from artic.edu are downloaded
  * through the account server, and get more time.
  */
-export const resolveArticDownload = (
+export const downloadAddressAndTimeout = (
   imageUrl: string,
   defaultTimeout: number,
   accountServer: string,
@@ -70,7 +70,7 @@ async function fetchBytes(
   timeLimit: number,
   product: string,
 ): Promise<Buffer> {
-  const { imageUrl, timeout } = resolveArticDownload(
+  const { imageUrl, timeout } = downloadAddressAndTimeout(
     uncroppedUnsplashUrl(sourceUrl),
     timeLimit,
     accountServer,

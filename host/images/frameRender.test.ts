@@ -23,7 +23,7 @@ const mat = (orientation: OrientationMode) => ({ ...createDefaultMatSettings(ori
 async function render(options: FrameRenderOptions): Promise<Pixels> {
   const { pictures, put } = createTestPictures()
   const photo = put('photo.jpg', await plainPicture(1600, 900).jpeg().toBuffer())
-  const result = await readPixels(await pictures.renderForFrame(photo, options))
+  const result = await readPixels(await pictures.renderForPanelAndDeleteSource(photo, options))
   expect(existsSync(photo)).toBe(false)
   return result
 }
@@ -95,6 +95,6 @@ test.each<[string, FrameRenderOptions]>([
   const { pictures, put } = createTestPictures()
   const glass = sharp({ create: { width: 1600, height: 900, channels: 4, background: '#0000' } })
   const photo = put('glass.png', await glass.png().toBuffer())
-  const { at } = await readPixels(await pictures.renderForFrame(photo, options))
+  const { at } = await readPixels(await pictures.renderForPanelAndDeleteSource(photo, options))
   expect(isSimilarColor(at(1920, 1080), PAPER)).toBe(true)
 })

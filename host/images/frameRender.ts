@@ -12,7 +12,7 @@ import { cropInPixels, openResizedToFill, readHeader } from './openPicture'
  * Renders a picture for a TV's panel. The picture fills the panel, or lies in a mat that Orvella draws, or lies
  * uncropped on a background. Deletes the source file afterwards.
  */
-export async function renderForFrame(
+export async function renderForPanelAndDeleteSource(
   { images, files }: PictureTools,
   imagePath: string,
   options: FrameRenderOptions,

@@ -1,27 +1,26 @@
 import type { PictureSize } from '../../shared/bridge/pictures'
 import type { CropData, CropPct, FrameRenderOptions, OrientationMode, Size } from '../../shared/frameMatting'
 import type { CollageRenderOptions } from '../../shared/collageLayouts'
-import { renderCollage } from './collageRender'
+import { renderCollageAndDeleteSources } from './collageRender'
 import { downloadAndResize, downloadOriginal } from './downloads'
-import { renderForFrame } from './frameRender'
+import { renderForPanelAndDeleteSource } from './frameRender'
 import { explainPixelLimitError } from './imageLimits'
 import type { PictureTools } from './pictureTools'
 import {
   DEFAULT_THUMBNAIL_EDGE_PX,
-  createSmallCopy,
+  createWebpCopy,
   createThumbnailBase64,
-  cropImage,
+  cropAndDeleteSource,
   exportForUploadBase64,
   exportPartForUploadBase64,
   getAutoCropPct,
   getImageDimensions,
-  resizeImage,
+  resizeAndDeleteSource,
 } from './singlePictures'
 
 /**
- * Makes pictures for TVs, for the window and for uploads. `cropImage`, `resizeImage`, `renderForFrame` and
- * `renderCollage` delete their source files once the result is written. So only pass them downloads or temp copies, and
- * never the user's own photos. Without `saveFolder`, the result is saved in the temp folder.
+ * Makes pictures for TVs, for the window and for uploads. Pass only downloads or temp copies to the methods that delete
+ * their source file, and never the user's own photos. Without `saveFolder`, the result is saved in the temp folder.
  */
 export class ImageProcessor {
   private readonly tools: PictureTools
@@ -41,27 +40,47 @@ export class ImageProcessor {
     )
   }
 
-  cropImage(imagePath: string, cropData: CropData, saveFolder: string | null = null): Promise<string> {
-    return reported('❌ Image cropping failed:', cropImage(this.tools, imagePath, cropData, saveFolder))
+  cropAndDeleteSource(
+    imagePath: string,
+    cropData: CropData,
+    saveFolder: string | null = null,
+  ): Promise<string> {
+    return reported(
+      '❌ Image cropping failed:',
+      cropAndDeleteSource(this.tools, imagePath, cropData, saveFolder),
+    )
   }
 
-  resizeImage(imagePath: string, dimensions: Size, saveFolder: string | null = null): Promise<string> {
-    return reported('❌ Image resize failed:', resizeImage(this.tools, imagePath, dimensions, saveFolder))
+  resizeAndDeleteSource(
+    imagePath: string,
+    dimensions: Size,
+    saveFolder: string | null = null,
+  ): Promise<string> {
+    return reported(
+      '❌ Image resize failed:',
+      resizeAndDeleteSource(this.tools, imagePath, dimensions, saveFolder),
+    )
   }
 
-  renderForFrame(
+  renderForPanelAndDeleteSource(
     imagePath: string,
     renderOptions: FrameRenderOptions = {},
     saveFolder: string | null = null,
   ): Promise<string> {
     return reported(
       '❌ Frame render failed:',
-      renderForFrame(this.tools, imagePath, renderOptions, saveFolder),
+      renderForPanelAndDeleteSource(this.tools, imagePath, renderOptions, saveFolder),
     )
   }
 
-  renderCollage(renderOptions: CollageRenderOptions = {}, saveFolder: string | null = null): Promise<string> {
-    return reported('❌ Collage render failed:', renderCollage(this.tools, renderOptions, saveFolder))
+  renderCollageAndDeleteSources(
+    renderOptions: CollageRenderOptions = {},
+    saveFolder: string | null = null,
+  ): Promise<string> {
+    return reported(
+      '❌ Collage render failed:',
+      renderCollageAndDeleteSources(this.tools, renderOptions, saveFolder),
+    )
   }
 
   getImageDimensions(imagePath: string): Promise<PictureSize> {
@@ -80,8 +99,8 @@ export class ImageProcessor {
   }
 
   /** Returns a WebP copy of a picture file, because browsers can't show every format. */
-  createSmallCopy(imagePath: string, width: number, part: CropPct | null = null): Promise<Buffer> {
-    return createSmallCopy(this.tools, imagePath, width, part)
+  createWebpCopy(imagePath: string, width: number, part: CropPct | null = null): Promise<Buffer> {
+    return createWebpCopy(this.tools, imagePath, width, part)
   }
 
   exportForUploadBase64(imagePath: string): Promise<string> {

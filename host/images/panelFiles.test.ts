@@ -57,7 +57,7 @@ describe('A picture rendered from its recipe equals the one that the crop dialog
   const framed =
     (options: FrameRenderOptions) =>
     ({ pictures }: ReturnType<typeof createStudio>, photo: string) =>
-      pictures.renderForFrame(photo, options)
+      pictures.renderForPanelAndDeleteSource(photo, options)
 
   test.each([
     ['in a mat', { matSettings: mat }, framed({ mat })],
@@ -71,13 +71,13 @@ describe('A picture rendered from its recipe equals the one that the crop dialog
       'cropped to fill',
       { cropSelection: cropPct },
       async ({ pictures }: ReturnType<typeof createStudio>, photo: string) =>
-        pictures.resizeImage(await pictures.cropImage(photo, crop), panel),
+        pictures.resizeAndDeleteSource(await pictures.cropAndDeleteSource(photo, crop), panel),
     ],
     [
       'without any change',
       null,
       async ({ pictures }: ReturnType<typeof createStudio>, photo: string) =>
-        pictures.resizeImage(photo, panel),
+        pictures.resizeAndDeleteSource(photo, panel),
     ],
   ])('%s', async (_how, made, byHand) => {
     const studio = createStudio()
@@ -98,7 +98,7 @@ test('the recipe’s orientation takes precedence over the caller’s, and a fai
   const result = await render()
   expect(await pictures.getImageDimensions(result)).toEqual({ width: 2160, height: 3840 })
 
-  vi.spyOn(pictures, 'resizeImage').mockRejectedValue(new Error('disk full'))
+  vi.spyOn(pictures, 'resizeAndDeleteSource').mockRejectedValue(new Error('disk full'))
   await expect(render()).rejects.toThrow('disk full')
   expect(readdirSync(temp).map((name) => join(temp, name))).toEqual([result])
 })
@@ -161,7 +161,7 @@ describe('Collages', () => {
     expect(readdirSync(temp)).toHaveLength(1)
 
     const cell = { imagePath: await photo(), cropData: crop }
-    const first = await pictures.renderCollage({
+    const first = await pictures.renderCollageAndDeleteSources({
       collage: recipe.collage,
       cells: [cell, null, cell, cell],
     })

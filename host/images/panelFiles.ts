@@ -17,13 +17,15 @@ import {
 } from '../../shared/frameMatting'
 import type { ImageProcessor } from './imageProcessor'
 
-/**
- * The picture operations that the library uses. An operation that makes a new file from an existing file deletes the
- * existing file.
- */
+/** The picture operations that the library and `PanelFiles` use. */
 export type PictureOperations = Pick<
   ImageProcessor,
-  'downloadOriginal' | 'getImageDimensions' | 'cropImage' | 'resizeImage' | 'renderForFrame' | 'renderCollage'
+  | 'downloadOriginal'
+  | 'getImageDimensions'
+  | 'cropAndDeleteSource'
+  | 'resizeAndDeleteSource'
+  | 'renderForPanelAndDeleteSource'
+  | 'renderCollageAndDeleteSources'
 >
 
 export interface PanelFilesContext {
@@ -67,12 +69,12 @@ export class PanelFiles {
 
   /** Makes a file in which the picture fills a TV's panel. Ignores the crop and the mat in the artwork's recipe. */
   async makeForPanelWithoutRecipe(artwork: Artwork, orientation?: OrientationMode | null): Promise<string> {
-    return this.resizeOriginalToFillPanel(await this.fetchOriginal(artwork), orientation)
+    return this.fillPanelAndDeleteSource(await this.fetchOriginal(artwork), orientation)
   }
 
-  /** Resizes a file that `fetchOriginal` has returned, so that it fills a TV's panel. Deletes the original file. */
-  resizeOriginalToFillPanel(originalFile: string, orientation?: OrientationMode | null): Promise<string> {
-    return this.render(originalFile, null, { orientationMode: orientation ?? undefined })
+  /** Resizes and crops a picture to fill a TV's panel. Pass only a download or a temp copy, because it is deleted. */
+  fillPanelAndDeleteSource(sourceFile: string, orientation?: OrientationMode | null): Promise<string> {
+    return this.render(sourceFile, null, { orientationMode: orientation ?? undefined })
   }
 
   /**
@@ -89,11 +91,11 @@ export class PanelFiles {
   }
 
   /**
-   * Renders the picture for the panel, and deletes the original file. Every device must get the same picture from the
+   * Renders the picture for the panel, and deletes the source file. Every device must get the same picture from the
    * same recipe, so the steps are the same as in the crop dialog.
    */
   private async render(
-    originalFile: string,
+    sourceFile: string,
     recipe: ArtworkRecipe | null | undefined,
     { orientationMode, artifactsDir = this.context.tempDir, isCentred = false }: PanelOptions,
   ): Promise<string> {
@@ -101,7 +103,7 @@ export class PanelFiles {
     const orientation = recipe?.orientationMode ?? orientationMode
     const panel = getTargetDimensions(orientation)
     /** The file that has to be deleted if the next step fails. */
-    let file = originalFile
+    let file = sourceFile
     try {
       const { width, height } = await pictures.getImageDimensions(file)
       const middle = isCentred ? computeCoverCropPct(width, height, panel.width, panel.height) : null
@@ -110,10 +112,10 @@ export class PanelFiles {
       const background = mat ? null : recipe?.background
       if (mat || (cropData && background)) {
         const options = { orientationMode: orientation, cropData, mat: mat ?? { enabled: false }, background }
-        return await pictures.renderForFrame(file, options, artifactsDir)
+        return await pictures.renderForPanelAndDeleteSource(file, options, artifactsDir)
       }
-      if (cropData) file = await pictures.cropImage(file, cropData, artifactsDir)
-      return await pictures.resizeImage(file, panel, artifactsDir)
+      if (cropData) file = await pictures.cropAndDeleteSource(file, cropData, artifactsDir)
+      return await pictures.resizeAndDeleteSource(file, panel, artifactsDir)
     } catch (error) {
       await deleteFileQuietly(file)
       throw error
@@ -144,7 +146,7 @@ export class PanelFiles {
         cells.push({ imagePath, cropData: resolveCropPctToPixels(cell.cropPct, width, height) })
       }
       const { orientationMode, collage } = recipe
-      return await pictures.renderCollage({ orientationMode, collage, cells }, artifactsDir)
+      return await pictures.renderCollageAndDeleteSources({ orientationMode, collage, cells }, artifactsDir)
     } finally {
       await Promise.all([...photos.values()].map(deleteFileQuietly))
     }

@@ -26,9 +26,12 @@ afterEach(() => {
 const base64 = async (text: Promise<string>) => Buffer.from(await text, 'base64')
 const whole = { x: 0, y: 0, width: 64, height: 128 }
 const operations: [string, (pictures: ImageProcessor, photo: string) => Promise<string | Buffer>][] = [
-  ['cropped', (pictures, photo) => pictures.cropImage(photo, whole)],
-  ['resized', (pictures, photo) => pictures.resizeImage(photo, { width: 54, height: 96 })],
-  ['rendered', (pictures, photo) => pictures.renderForFrame(photo, { orientationMode: 'portrait' })],
+  ['cropped', (pictures, photo) => pictures.cropAndDeleteSource(photo, whole)],
+  ['resized', (pictures, photo) => pictures.resizeAndDeleteSource(photo, { width: 54, height: 96 })],
+  [
+    'rendered',
+    (pictures, photo) => pictures.renderForPanelAndDeleteSource(photo, { orientationMode: 'portrait' }),
+  ],
   ['as a thumbnail', (pictures, photo) => base64(pictures.createThumbnailBase64(photo, 64))],
   ['for an upload', (pictures, photo) => base64(pictures.exportForUploadBase64(photo))],
   [
@@ -91,13 +94,13 @@ describe('A source', () => {
       .jpeg()
       .toBuffer()
     const half = put('half.jpg', photo.subarray(0, photo.length / 2))
-    await expect(pictures.renderForFrame(half)).rejects.toThrow()
+    await expect(pictures.renderForPanelAndDeleteSource(half)).rejects.toThrow()
   })
 
   test('keeps its format when it is cropped', async () => {
     const { pictures, put } = createTestPictures()
     const photo = put('photo.png', await plainPicture(40, 30).png().toBuffer())
-    const piece = await pictures.cropImage(photo, { x: 35, y: -5, width: 20, height: 10.4 })
+    const piece = await pictures.cropAndDeleteSource(photo, { x: 35, y: -5, width: 20, height: 10.4 })
     expect(await sharp(piece).metadata()).toMatchObject({ format: 'png', width: 5, height: 10 })
     expect(existsSync(photo)).toBe(false)
   })
@@ -107,7 +110,7 @@ describe('A source', () => {
     const banner = put('banner.png', await plainPicture(20_000, 400).png({ compressionLevel: 1 }).toBuffer())
     const refused = { message: IMAGE_TOO_LARGE_MESSAGE, code: 'IMAGE_TOO_LARGE' }
     await expect(pictures.getImageDimensions(banner)).rejects.toMatchObject(refused)
-    await expect(pictures.renderForFrame(banner)).rejects.toMatchObject(refused)
+    await expect(pictures.renderForPanelAndDeleteSource(banner)).rejects.toMatchObject(refused)
     expect(existsSync(banner)).toBe(true)
   })
 
@@ -119,7 +122,7 @@ describe('A source', () => {
       },
     })
     const photo = put('photo.jpg', await plainPicture(16, 9).jpeg().toBuffer())
-    await expect(pictures.resizeImage(photo, { width: 32, height: 18 })).rejects.toThrow('ENOSPC')
+    await expect(pictures.resizeAndDeleteSource(photo, { width: 32, height: 18 })).rejects.toThrow('ENOSPC')
     expect(readdirSync(folder)).toEqual(['photo.jpg'])
   })
 })
@@ -139,7 +142,7 @@ test.each<[string, boolean, () => Promise<Buffer>]>([
 test('in the window’s copy of a picture, transparent parts have the colour of paper, as on the TV', async () => {
   const { pictures, put } = createTestPictures()
   const ground = sharp({ create: { width: 16, height: 9, channels: 4, background: '#0000' } })
-  const copy = await pictures.createSmallCopy(put('drawing.png', await ground.png().toBuffer()), 8)
+  const copy = await pictures.createWebpCopy(put('drawing.png', await ground.png().toBuffer()), 8)
   expect(isSimilarColor((await readPixels(copy)).at(4, 2), [0xf3, 0xef, 0xe6])).toBe(true)
 })
 

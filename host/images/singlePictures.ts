@@ -19,7 +19,7 @@ const AUTO_CROP_COPY_EDGE_PX = 640
 const AUTO_CROP_TARGETS = { landscape: { width: 320, height: 180 }, portrait: { width: 180, height: 320 } }
 
 /** Cuts a rectangle out of the upright picture. Deletes the source file afterwards. */
-export async function cropImage(
+export async function cropAndDeleteSource(
   { images, files }: PictureTools,
   imagePath: string,
   cropData: CropData,
@@ -39,7 +39,7 @@ export async function cropImage(
  * Resizes and crops a picture to fill a size, so that the part that stands out most stays visible. Deletes the source
  * file afterwards.
  */
-export async function resizeImage(
+export async function resizeAndDeleteSource(
   { images, files }: PictureTools,
   imagePath: string,
   dimensions: Size,
@@ -76,7 +76,7 @@ export async function createThumbnailBase64(
 }
 
 /** Returns a WebP copy of a picture, or of a part of the picture. The copy is at most `width` pixels wide. */
-export const createSmallCopy = (
+export const createWebpCopy = (
   { images, files }: PictureTools,
   imagePath: string,
   width: number,

@@ -32,7 +32,7 @@ async function createStudio(start: Parameters<typeof startLibrary>[0] = {}) {
   const computer = await startLibrary({ ...start, saveFolder })
   const { library, pictures: imageProcessor } = computer
   // Only renames the picture instead of resizing it, which is slow and covered by other tests.
-  vi.spyOn(imageProcessor, 'resizeImage').mockImplementation(async (picture, _size, folder) => {
+  vi.spyOn(imageProcessor, 'resizeAndDeleteSource').mockImplementation(async (picture, _size, folder) => {
     const fitted = join(folder!, `fitted-${randomUUID()}.jpg`)
     renameSync(picture, fitted)
     return fitted

@@ -65,6 +65,6 @@ export function showSceneItems(
 /** Shows a scene, but skips TVs that aren't in Art Mode, because somebody may be watching a programme there. */
 export const showSceneForAutomation = (host: Host, sceneId: string): Promise<SceneShowResult[]> =>
   showScene(host, host.windows.getActiveWindow()?.page ?? null, sceneId, {
-    reach: (tvKey) => host.pool.waitForConnections([tvKey]),
+    reach: (tvKey) => host.pool.giveTvsTimeToConnect([tvKey]),
     isBusy: async (connection) => !(await isInArtMode(connection)),
   })

@@ -4,7 +4,7 @@ import type { Pushes } from '../window/pushes'
 import { getDialogIcon } from '../desktop/dialogIcon'
 import type { HostWindows } from '../window/hostWindows'
 import { bringForward } from '../desktop/applicationWindows'
-import { extractAuthCallbackPayload, extractAuthCallbackUrlFromArgv } from './signInLinks'
+import { extractAuthCallbackPayload, findOrvellaLinkIn } from './signInLinks'
 
 /** Passes the results of sign-ins with Google or Apple on to the page. */
 export class SignInCallbacks {
@@ -38,7 +38,7 @@ export class SignInCallbacks {
 
   /** Windows and Linux open a link by launching Orvella again, with the link on the command line. */
   handleSignInLinkIn(argv: readonly string[]): void {
-    const url = extractAuthCallbackUrlFromArgv(argv)
+    const url = findOrvellaLinkIn(argv)
     if (url) this.handleIncomingAuthCallbackUrl(url)
   }
 

@@ -9,7 +9,7 @@ export const OAUTH_CALLBACK_PORT = 17834
 /** The user sees this text for every failure. The provider's own message only goes to the log. */
 export const SIGN_IN_FAILED_MESSAGE = 'Something went wrong. Please try again later.'
 
-export function extractAuthCallbackUrlFromArgv(argv: readonly string[]): string | null {
+export function findOrvellaLinkIn(argv: readonly string[]): string | null {
   for (const scheme of LEGACY_AUTH_CALLBACK_SCHEMES) {
     const url = argv.find((argument) => argument.startsWith(`${scheme}://`))
     if (url) return url

@@ -30,7 +30,7 @@ export class Pushes {
     pushEvent(window.page, name, ...payload)
   }
 
-  setHearsTvMessages(page: DesktopPage | null, hears: boolean): void {
+  setReceivesTvMessages(page: DesktopPage | null, hears: boolean): void {
     if (page && hears) this.tvMessageListeners.add(page)
     else if (page) this.tvMessageListeners.delete(page)
   }

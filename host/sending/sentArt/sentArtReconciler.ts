@@ -1,7 +1,7 @@
 import type { TvArtItem, TvRecord } from '../../../shared/bridge/tv'
 import type { Pushes } from '../../window/pushes'
 import type { AppSettingsService } from '../../storage/appSettingsService'
-import { uniqueContentIds } from '../../tv/art/artItemRules'
+import { uniqueContentIds } from '../../tv/art/artItemFields'
 import { versionsOf } from '../../tv/art/samePiece'
 import { asSavedTv } from '../../tv/asSavedTv'
 import type { SimpleTvConnection } from '../../tv/connection/simpleTvConnection'

@@ -8,7 +8,7 @@ import type {
 import { hasCode } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
 import { isMyPhotosArtItem, supportsMattesForArtItem } from '../../../shared/tvArtItemRules'
-import { filterIdOf, matteIdOf, normalizeContentIds } from './artItemRules'
+import { filterIdOf, matteIdOf, normalizeContentIds } from './artItemFields'
 import { isInArtMode } from './isInArtMode'
 import { isReplaced } from './samePiece'
 import type { SimpleTvConnection } from '../connection/simpleTvConnection'

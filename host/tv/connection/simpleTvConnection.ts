@@ -18,7 +18,7 @@ import type { BreadcrumbService } from '../../storage/breadcrumbService'
 import type { ErrorLogService } from '../../storage/errorLogService'
 import { AllowPrompt } from './allowPrompt'
 import { summarizeArtCapabilities } from '../art/artCapabilities'
-import { uniqueContentIds } from '../art/artItemRules'
+import { uniqueContentIds } from '../art/artItemFields'
 import { ArtOnTv, parseArtList, type ArtListOptions } from '../art/artOnTv'
 import { ArtModeState } from '../art/artModeState'
 import { ArtRequests } from './artRequests'
@@ -241,6 +241,7 @@ export class SimpleTvConnection {
     this.isSwitchedOff = false
   }
 
+  /** Drops the connection, and also withdraws any message about the TV's Allow question. */
   disconnect(): void {
     this.prompt.clearAuthorizationPrompt()
     this.dropConnection()
@@ -503,7 +504,7 @@ export class SimpleTvConnection {
       'CONNECTION_LOST',
       `${NOT_CONNECTED_MESSAGE} - the connection closed during upload`,
     )
-    this.services.transfers.rejectAllPending(error, this)
+    this.services.transfers.rejectUploadsOn(this, error)
   }
 
   private authorized(tv: TvRecord): void {

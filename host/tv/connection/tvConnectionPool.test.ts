@@ -132,7 +132,7 @@ describe('With simulated TVs', () => {
     },
   )
 
-  test('after the computer has slept, all connections are renewed, and waitForConnections doesn’t wait forever', async () => {
+  test('after the computer has slept, all connections are renewed, and giveTvsTimeToConnect doesn’t wait forever', async () => {
     const { pushed, tvs } = await start([{}, {}])
     pool.setSavedTvs([target('a', 21), target('b', 22)])
     await allAuthorized()
@@ -140,7 +140,7 @@ describe('With simulated TVs', () => {
     tvs[1]!.setPower('off')
     pool.reconnectAfterSleep()
     expect(pool.getConnection('a')).toBeNull()
-    await pool.waitForConnections(['a', 'b'])
+    await pool.giveTvsTimeToConnect(['a', 'b'])
     expect(pool.getConnection('a')).not.toBeNull()
     expect(statesOf(pushed, 'a')).toContain('disconnected')
   })

@@ -183,7 +183,7 @@ export class TvConnectionPool {
    * another reason, this waits only in the first 30 s after Orvella has started or the computer has woken up. After
    * that, the TV probably has no power.
    */
-  async waitForConnections(tvKeys: readonly TvKey[]): Promise<void> {
+  async giveTvsTimeToConnect(tvKeys: readonly TvKey[]): Promise<void> {
     const isMissing = (tvKey: TvKey) => this.entries.has(tvKey) && !this.getConnection(tvKey)
     const wake = async (tvKey: TvKey) => {
       const entry = this.entries.get(tvKey)

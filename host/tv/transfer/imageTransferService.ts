@@ -10,7 +10,7 @@ import { tvNameOrNull } from '../../../shared/tvName'
 import type { SharpLoader } from '../../images/sharpLoader'
 import { assertImageWithinLimits } from '../../images/imageLimits'
 import { isMyPhotosArtItem } from '../../../shared/tvArtItemRules'
-import { uniqueContentIds } from '../art/artItemRules'
+import { uniqueContentIds } from '../art/artItemFields'
 import { findPieceByThumbnail, type SoughtPicture } from './findPieceByThumbnail'
 import { wrapArtRequest } from '../connection/artRequests'
 import { stringOrNull, type JsonObject } from '../../../shared/jsonObject'
@@ -171,12 +171,12 @@ export class ImageTransferService {
       return isLate
     }
     const [upload] = waiting
-    if (!upload || waiting.length > 1 || !this.mayMean(artUuid, upload)) return isLate
+    if (!upload || waiting.length > 1 || !this.mayConfirm(artUuid, upload)) return isLate
     const isListKnown = upload.date === null || this.dates.listsSentDates(tvIp) !== null
     // If a TV sends an id with another device's picture, it will probably also send an id with Orvella's picture.
     const mayNameOurs = artUuid !== null && namesUploads === undefined
     if (!isListKnown || mayNameOurs) {
-      this.suppose(upload, { ...confirmation, isCertain: false })
+      this.confirmUnlessClearerMessage(upload, { ...confirmation, isCertain: false })
       return false
     }
     this.confirm(upload, { ...confirmation, isCertain: false })
@@ -194,7 +194,7 @@ export class ImageTransferService {
   }
 
   /** Rejects all uploads on a connection that has closed, and returns their number. */
-  rejectAllPending(error: Error, connection: UploadConnection): number {
+  rejectUploadsOn(connection: UploadConnection, error: Error): number {
     const uploads = this.pendingOn(connection)
     for (const upload of uploads) {
       this.recordUpload('socket-closed', upload)
@@ -225,10 +225,10 @@ export class ImageTransferService {
     if (connection.currentTv?.ip !== tvIp) throw notConnectedError()
     const size = { width, height }
     const hash = knownHash ?? createHash('sha256').update(imageData).digest('hex')
-    const earlier = await this.findEarlier({ ...size, imageData }, hash, tvIp, connection)
+    const earlier = await this.findUploadedEarlier({ ...size, imageData }, hash, tvIp, connection)
     if (earlier) return { ...earlier, ...size }
 
-    const others = await this.othersOn(tvIp, apiVersion, connection)
+    const others = await this.pieceIdsBeforeUpload(tvIp, apiVersion, connection)
     const date = apiVersion === '0.97' ? null : this.dates.chooseDate(tvIp, this.unconfirmed.latestDate(tvIp))
     const sent = { tvIp, hash, date, others }
     // The date is saved only if the TV may list it. Otherwise, it can't be used to find the picture.
@@ -287,7 +287,7 @@ export class ImageTransferService {
    * only if neither dates nor upload ids can tell the picture from a phone's photo. Otherwise, only a cached list is
    * used.
    */
-  private async othersOn(
+  private async pieceIdsBeforeUpload(
     tvIp: string,
     apiVersion: string | null,
     connection: UploadConnection,
@@ -322,7 +322,7 @@ export class ImageTransferService {
       const listedDate = artList.find(({ content_id }) => content_id === added[0])?.image_date
       return { ...confirmation, listedDate }
     }
-    const found = await this.findNew(sent, picture, connection).catch(() => null)
+    const found = await this.findAmongNewPieces(sent, picture, connection).catch(() => null)
     if (!found) return confirmation
     return { contentId: found.content_id, categoryId: found.category_id ?? undefined, isCertain: true }
   }
@@ -359,7 +359,7 @@ export class ImageTransferService {
   /**
    * Finds the picture on the TV if an earlier upload has arrived without a confirmation, so that it isn't sent twice.
    */
-  private async findEarlier(
+  private async findUploadedEarlier(
     picture: SoughtPicture,
     hash: string,
     tvIp: string,
@@ -368,7 +368,7 @@ export class ImageTransferService {
     for (const sent of this.unconfirmed.find(tvIp, hash)) {
       const listed =
         (await this.dates.findPieceByDate(sent, connection)) ??
-        (await this.findNew(sent, picture, connection))
+        (await this.findAmongNewPieces(sent, picture, connection))
       this.unconfirmed.remove(sent)
       if (!listed) continue
       const { content_id: contentId, category_id } = listed
@@ -381,7 +381,7 @@ export class ImageTransferService {
   /**
    * Looks for a picture among the new pieces of a TV. Looks again after a pause, because some TVs list new pieces late.
    */
-  private async findNew(
+  private async findAmongNewPieces(
     { tvIp, others }: UnconfirmedUpload,
     picture: SoughtPicture,
     connection: UploadConnection,
@@ -434,12 +434,12 @@ export class ImageTransferService {
    * False if the id belongs to an earlier upload of another picture, because the TV's message is a late confirmation of
    * that upload.
    */
-  private mayMean(artUuid: string | null, upload: PendingUpload): boolean {
+  private mayConfirm(artUuid: string | null, upload: PendingUpload): boolean {
     const earlier = this.ended.get(artUuid ?? '')
     return !earlier || earlier.hash === upload.hash
   }
 
-  private suppose(upload: PendingUpload, confirmation: Confirmation): void {
+  private confirmUnlessClearerMessage(upload: PendingUpload, confirmation: Confirmation): void {
     upload.supposed ??= confirmation
     upload.supposedTimer ??= setTimeout(() => {
       const tv = deviceIdOrIp(upload.tvIp)
