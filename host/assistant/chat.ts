@@ -15,8 +15,8 @@ export class Chat {
    */
   tvKey: TvKey | null | undefined
   /**
-   * The version of each piece that the assistant knows, by TV and content id. It is needed because TVs reuse the ids of
-   * deleted pieces.
+   * The date under which the TV lists each piece that the assistant knows, by TV and content id. TVs reuse the ids of
+   * deleted pieces, so the id alone may belong to another piece by now.
    */
   private readonly pieceVersions = new Map<string, string | null>()
 

@@ -76,7 +76,7 @@ function fromPath(given: string): ImageFile {
       'image_path must be a full path to a file on this computer, e.g. /Users/name/Pictures/art.png.',
     )
   }
-  const stats = look(path)
+  const stats = statReadableFile(path)
   if (!stats.isFile()) throw new ImageInputError(`${path} isn't a file.`)
   if (stats.size > MAX_FILE_BYTES) {
     throw new ImageInputError('That image file is too large (over 150 MB).')
@@ -87,7 +87,7 @@ function fromPath(given: string): ImageFile {
   return { kind: 'file', path, cleanup: () => {} }
 }
 
-function look(path: string) {
+function statReadableFile(path: string) {
   try {
     accessSync(path, constants.R_OK)
     return statSync(path)
@@ -118,7 +118,7 @@ function fromData(given: string, tempDir: string): ImageFile {
 }
 
 /**
- * How many calls use each temp file. Calls with the same picture share a file, because it is named after its content.
+ * How many tool calls use each temp file now. Calls with the same picture share a file, because it is named after its content.
  */
 const uses = new Map<string, number>()
 

@@ -42,7 +42,7 @@ export class AccountAutomations {
    * couldn't be sent are kept.
    */
   syncWithAccount(userId: string): Promise<Automation[]> {
-    return this.queue.run(() => this.read(userId))
+    return this.queue.run(() => this.syncNow(userId))
   }
 
   async create(record: Partial<Automation>): Promise<Automation> {
@@ -85,11 +85,11 @@ export class AccountAutomations {
         edit.storageScope === 'local' || (await this.needsThisComputer(withChanges(current, edit)))
       if (isLocal) return this.makeLocal(current, edit)
     }
-    const changes = scheduler.addEnabledStateIfOneTime(id, edit)
+    const changes = scheduler.addReactivationIfRescheduled(id, edit)
     const userId = signedInUserId(account)
     if (userId && this.isOnAccount(userId, id, storageScope)) {
       return this.queue.run(async () => {
-        await this.sendPart(userId, id, 'outcome').catch((error: unknown) => warnOfUntold(id, error))
+        await this.sendPart(userId, id, 'outcome').catch((error: unknown) => warnOfUnsentChange(id, error))
         const { edit: owedEdit, outcome } = await this.owedPatches(userId, id)
         assertStillSignedIn(account, userId)
         const automation = await account.updateAutomation(id, { ...owedEdit, ...changes, storageScope })
@@ -144,7 +144,7 @@ export class AccountAutomations {
     try {
       await this.queue.run(() => this.sendOwed(ownerUserId, id))
     } catch (error) {
-      warnOfUntold(id, error)
+      warnOfUnsentChange(id, error)
     }
   }
 
@@ -171,7 +171,7 @@ export class AccountAutomations {
     owed.noteDeleted(ownerUserId, id)
     if (signedInUserId(account) === ownerUserId) {
       // If this request fails, the next sync deletes the automation on the account.
-      await this.deleteOnAccount(id).catch((error: unknown) => warnOfUntold(id, error))
+      await this.deleteOnAccount(id).catch((error: unknown) => warnOfUnsentChange(id, error))
     }
     return automation
   }
@@ -188,7 +188,7 @@ export class AccountAutomations {
     })
   }
 
-  private async read(userId: string): Promise<Automation[]> {
+  private async syncNow(userId: string): Promise<Automation[]> {
     const { account, scheduler, owed } = this.services
     // The user may have added own photos to the collection of an account automation. Other computers don't have these
     // files, so the automation is moved to this computer.
@@ -270,7 +270,7 @@ export class AccountAutomations {
   private async sendOwed(userId: string, id: string): Promise<Automation | null> {
     const edited = await this.sendPart(userId, id, 'edit')
     const ran = await this.sendPart(userId, id, 'outcome').catch((error: unknown) => {
-      warnOfUntold(id, error)
+      warnOfUnsentChange(id, error)
       return null
     })
     return ran ?? edited
@@ -309,7 +309,7 @@ export class AccountAutomations {
       assertStillSignedIn(account, userId)
       await this.deleteOnAccount(id)
     })
-    deletion.catch((error: unknown) => warnOfUntold(id, error))
+    deletion.catch((error: unknown) => warnOfUnsentChange(id, error))
   }
 
   /** Also succeeds if another device has already deleted the automation. */
@@ -358,7 +358,7 @@ function outcomeFields(
   )
 }
 
-const warnOfUntold = (id: string, error: unknown) =>
+const warnOfUnsentChange = (id: string, error: unknown) =>
   console.warn(
     `[Scheduler] Automation ${id} could not be updated on the account: ${loggableMessageOf(error)}`,
   )

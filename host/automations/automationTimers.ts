@@ -19,7 +19,7 @@ export const realClock: Clock = {
   },
 }
 
-/** A clock for trials. Its time is that of the simulated home, which a tester can set. Its timers wait in real time. */
+/** A clock for the simulated home, in which testers can change the time of day. Its timers still wait in real time. */
 export const simulatedHomeClock = ({ now }: { now(): number }): Clock => ({ ...realClock, now })
 
 /** The longest time that `setTimeout` can wait. */

@@ -6,7 +6,8 @@ const KEY = 'accountOwedAutomations'
 
 export type AutomationField = keyof Automation
 
-interface Owed {
+/** What this computer knows of a user's automations on the account, and which changes it still has to send there. */
+interface AccountSyncState {
   /**
    * Ids of the automations that the account has. The user's other automations were made on this computer and still have
    * to be sent.
@@ -29,15 +30,15 @@ export class OwedAutomations {
     private readonly scheduler: Pick<SchedulerService, 'accountAutomationIds'>,
   ) {}
 
-  syncStateOf(userId: string): DeepReadonly<Owed> {
+  syncStateOf(userId: string): DeepReadonly<AccountSyncState> {
     const assumed = () => this.scheduler.accountAutomationIds(userId)
     return this.all()[userId] ?? { known: assumed(), deleted: [], changed: {}, isAssumed: true }
   }
 
   /**
-   * Stores the list of the account's automations that `syncStateOf` assumes, unless a list is stored already. Call this
-   * before an account automation is created or deleted without telling the account. Afterwards, the assumed list would
-   * be wrong.
+   * Earlier versions stored no list of the account's automations, so `syncStateOf` takes this computer's list instead.
+   * This function stores that list. Call it before an account automation is created or deleted only here, because the
+   * two lists differ afterwards.
    */
   storeAssumedAccountIds(userId: string): void {
     this.write(userId, this.syncStateOf(userId))
@@ -80,11 +81,11 @@ export class OwedAutomations {
     this.write(userId, { known, deleted: deleted.filter(isThere), changed: Object.fromEntries(open) })
   }
 
-  private write(userId: string, owed: DeepReadonly<Owed>): void {
+  private write(userId: string, owed: DeepReadonly<AccountSyncState>): void {
     void this.storage.atomicWrite(KEY, { ...this.all(), [userId]: owed }, 'object')
   }
 
-  private all(): DeepReadonly<Record<string, Owed>> {
-    return this.storage.view<Record<string, Owed>>(KEY, 'object') ?? {}
+  private all(): DeepReadonly<Record<string, AccountSyncState>> {
+    return this.storage.view<Record<string, AccountSyncState>>(KEY, 'object') ?? {}
   }
 }

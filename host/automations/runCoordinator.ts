@@ -5,7 +5,7 @@ import { loggableMessageOf } from '../storage/loggable'
 import { isUnderWay } from './runConditions'
 import { reachAnyTvOfAutomation } from './automationTvs'
 
-interface AccountRunTimes {
+interface WaitTimes {
   /**
    * The longest random wait before a planned run. It keeps the user's computers from starting the run at the same
    * moment.
@@ -26,7 +26,7 @@ interface AccountRunTimes {
   firstResultWait: number
 }
 
-const usualTimes: AccountRunTimes = {
+const usualTimes: WaitTimes = {
   randomWait: 2_000,
   outOfReachWait: 30_000,
   accountTimeout: 5_000,
@@ -39,7 +39,7 @@ const HOUR_MS = 3_600_000
  * Makes sure that only one of a user's computers does each planned run of the account's automations: the first computer
  * that reaches the TVs and tells the account that the run has begun.
  */
-export class AccountRuns {
+export class RunCoordinator {
   constructor(
     private readonly host: Pick<
       Host,
@@ -52,13 +52,13 @@ export class AccountRuns {
    * Before a planned run, waits for a random time, so that the user's computers don't begin together. Then syncs with
    * the account, because another computer may have changed the automation or run it already.
    */
-  async waitForTurnAndReadAccount(automation: Automation, isPlanned: boolean): Promise<void> {
+  async waitForTurnAndSyncAccount(automation: Automation, isPlanned: boolean): Promise<void> {
     if (isPlanned) {
       const { randomWait, outOfReachWait } = this.times
       const isNear = await reachAnyTvOfAutomation(this.host, automation)
       await pause((isNear ? 0 : outOfReachWait) + Math.random() * randomWait)
     }
-    await this.readAccount()
+    await this.syncAccount()
   }
 
   /** Tells the account that a run has begun here. Returns false if another computer has begun the same run. */
@@ -83,13 +83,13 @@ export class AccountRuns {
   private async followRun(id: string): Promise<void> {
     for (let wait = this.times.firstResultWait; wait < HOUR_MS; wait *= 2) {
       await pause(wait, null, { ref: false })
-      await this.readAccount()
+      await this.syncAccount()
       const automation = await this.host.scheduler.getAutomationById(id)
       if (!automation || !isUnderWay(automation)) return
     }
   }
 
-  private async readAccount(): Promise<void> {
+  private async syncAccount(): Promise<void> {
     const userId = this.host.account.getSessionUser()?.id
     if (userId) await inTime(this.times.accountTimeout, this.host.automations.syncWithAccount(userId))
   }

@@ -8,11 +8,16 @@ import type { TvKey } from '../../shared/tvKeys'
 import type { AtomicStorageService } from '../storage/atomicStorageService'
 import type { ErrorLogService } from '../storage/errorLogService'
 import { normalizeSessionUser } from '../storage/settingsRecord'
-import type { AccountRuns } from './runCoordinator'
+import type { RunCoordinator } from './runCoordinator'
 import { AutomationStore } from './automationStore'
 import { isCronExpression } from './cronTimes'
 import type { PictureCycles } from './pictureCycles'
-import { withChanges, withIdReplaced, addEnabledStateIfOneTime, type ReferencedKind } from './automationEdits'
+import {
+  withChanges,
+  withIdReplaced,
+  addReactivationIfRescheduled,
+  type ReferencedKind,
+} from './automationEdits'
 import { normalizeAutomation } from './automationRecord'
 import { assertValidAutomation } from './automationValidation'
 import {
@@ -63,7 +68,10 @@ interface InitializeOptions {
   /** Calls `run` when the automation's TVs are free. `readAutomation` returns the automation's current record. */
   runWhenTvsAreFree?: <T>(readAutomation: () => Automation | undefined, run: () => Promise<T>) => Promise<T>
   /** Coordinates the runs of the account's automations with the user's other computers. */
-  accountRuns?: Pick<AccountRuns, 'waitForTurnAndReadAccount' | 'claimRun' | 'waitForResultOfOtherComputer'>
+  runCoordinator?: Pick<
+    RunCoordinator,
+    'waitForTurnAndSyncAccount' | 'claimRun' | 'waitForResultOfOtherComputer'
+  >
   /**
    * Called when a one-time automation of the account was missed, for example during a sleep. Another computer of the
    * user may have run it, so the account's list must be read before it runs here. The call is repeated each minute
@@ -272,7 +280,7 @@ export class SchedulerService {
     const current = this.store.find(id)
     if (!current) throw new Error(notFound)
     const next = withChanges(current, {
-      ...this.addEnabledStateIfOneTime(id, changes),
+      ...this.addReactivationIfRescheduled(id, changes),
       updatedAt: this.store.currentIsoTime(),
     })
     assertValidAutomation(next)
@@ -289,7 +297,7 @@ export class SchedulerService {
     if (!current) throw new Error(notFound)
     const updatedAt = this.store.currentIsoTime()
     const next = asLocalAutomation(
-      withChanges(current, { ...this.addEnabledStateIfOneTime(id, changes), updatedAt }),
+      withChanges(current, { ...this.addReactivationIfRescheduled(id, changes), updatedAt }),
     )
     assertValidAutomation(next)
     const others = withAutomationReplaced(this.store.read(), this.store.user, id, null)
@@ -302,9 +310,9 @@ export class SchedulerService {
    * Completes a user's changes to a one-time automation that has run. For example, a new time switches the automation
    * on again.
    */
-  addEnabledStateIfOneTime(id: string, changes: Partial<Automation>): Partial<Automation> {
+  addReactivationIfRescheduled(id: string, changes: Partial<Automation>): Partial<Automation> {
     const current = this.store.find(id)
-    return current ? addEnabledStateIfOneTime(current, changes, this.clock.now()) : changes
+    return current ? addReactivationIfRescheduled(current, changes, this.clock.now()) : changes
   }
 
   async deleteAutomation(id: string): Promise<{ ok: true }> {
@@ -401,19 +409,19 @@ export class SchedulerService {
     const { source, due } = run
     const { id } = requested
     const isPlanned = due !== null
-    const accountRuns = requested.storageScope === 'account' ? this.options.accountRuns : undefined
+    const runCoordinator = requested.storageScope === 'account' ? this.options.runCoordinator : undefined
     // "Run Now" also runs a paused automation, but not one that was paused while it waited for its turn.
     if (!isPlanned && requested.enabled && !this.store.find(id)?.enabled) {
       return this.skip(requested, source, 'no-longer-due')
     }
-    await accountRuns?.waitForTurnAndReadAccount(requested, isPlanned)
+    await runCoordinator?.waitForTurnAndSyncAccount(requested, isPlanned)
     const current = this.store.find(id)
     if (!current) return this.skip(requested, source, 'no-longer-due')
     const now = this.clock.now()
     if (
-      isPlanned ? hasRunForPlannedTime(current, due, now) : accountRuns && isRunningElsewhere(current, now)
+      isPlanned ? hasRunForPlannedTime(current, due, now) : runCoordinator && isRunningElsewhere(current, now)
     ) {
-      accountRuns?.waitForResultOfOtherComputer(id)
+      runCoordinator?.waitForResultOfOtherComputer(id)
       return this.skip(requested, source, 'already-running')
     }
     if (isPlanned && !isStillDue(current, due, now)) return this.skip(requested, source, 'no-longer-due')
@@ -429,8 +437,8 @@ export class SchedulerService {
       ...withAutomationReplaced(this.store.read(), run.owner, id, automation),
       begunRuns,
     })
-    if (accountRuns && !(await accountRuns.claimRun(automation, isPlanned))) {
-      accountRuns.waitForResultOfOtherComputer(id)
+    if (runCoordinator && !(await runCoordinator.claimRun(automation, isPlanned))) {
+      runCoordinator.waitForResultOfOtherComputer(id)
       return this.skip(requested, source, 'already-running')
     }
     const event = { schedule: summarizeAutomationForLog(automation), source, startedAt: run.startedAt }

@@ -4,7 +4,7 @@ import type { Automation } from '../../shared/bridge/automations'
 import type { AutomationField } from './owedAutomations'
 import { startTestAccountServer, type Computer } from '../testAccounts'
 import { eventually } from '../../script/eventually'
-import { AccountRuns } from './runCoordinator'
+import { RunCoordinator } from './runCoordinator'
 import { nextCronTime } from './cronTimes'
 import { TestClock } from './testClock'
 import { TvTurns } from './tvTurns'
@@ -69,7 +69,7 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
       null,
       {
         runWhenTvsAreFree: (read, run) => turns.runWhenTvsAreFree(read, run),
-        accountRuns: new AccountRuns(host as never, times),
+        runCoordinator: new RunCoordinator(host as never, times),
         onRunNoted: (automation, patch) =>
           void here.automations.sendChanges(automation, Object.keys(patch) as AutomationField[]),
       },

@@ -2,7 +2,7 @@ import { stepsOf } from '../../shared/automationActions'
 import type { Automation } from '../../shared/bridge/automations'
 import { loggableMessageOf } from '../storage/loggable'
 import type { Host } from '../host'
-import { AccountRuns } from './runCoordinator'
+import { RunCoordinator } from './runCoordinator'
 import { tvKeysOfAutomation } from './automationTvs'
 import { createAutomationExecutor } from './executeAutomation'
 import { waitUntilNoSyncRuns } from './syncCollectionStep'
@@ -31,7 +31,7 @@ export async function startScheduler(host: Host): Promise<void> {
         return run()
       })
     },
-    accountRuns: new AccountRuns(host),
+    runCoordinator: new RunCoordinator(host),
     onRunNoted: (automation, patch) =>
       void automations.sendChanges(automation, Object.keys(patch) as AutomationField[]),
     onMissedAccountRun: () =>

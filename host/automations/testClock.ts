@@ -33,7 +33,7 @@ export class TestClock implements Clock {
   }
 
   /** Changes the time without any callback, as when the computer sleeps. An earlier time sets the clock back. */
-  sleepUntil(moment: string): void {
+  simulateSleepUntil(moment: string): void {
     const slept = Date.parse(moment) - this.time
     this.time += slept
     this.waits.forEach((entry) => (entry.end += slept))

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { PageHandlers } from '../../platform/desktop'
 import type { ServedPageValues } from '../../shared/bridge/client'
 import { isOnboardingDone } from '../desktop/onboardingFlag'
-import { serveLocalPictures } from '../desktop/localPictures'
+import { createLocalPictureHandler } from '../desktop/localPictures'
 import { openOutside } from '../desktop/openOutside'
 import { isMacAppStore, isStoreBuild, isWindowsStore } from '../desktop/storeBuild'
 import type { Host } from '../host'
@@ -28,7 +28,7 @@ export function createPageHandlers({
         console.warn(`[Window] ${address} wasn't opened:`, error),
       )
     },
-    onLocalFile: serveLocalPictures(files, pictures, library),
+    onLocalFile: createLocalPictureHandler(files, pictures, library),
     pageValues: (): ServedPageValues => ({
       run,
       flags: { onboardingComplete: isOnboardingDone(desktop.paths) },

@@ -37,7 +37,7 @@ export class AutoUpdater {
     checkedAt: null,
     resolution: null,
   }
-  /** True while an installation that the user has started makes Orvella quit. */
+  /** True after the user has chosen to install an update. Orvella then quits, unless the installation fails. */
   private isInstalling = false
   private updaterCheckTimer: NodeJS.Timeout | undefined
   /** Null if this build can't update itself. */

@@ -6,10 +6,10 @@ import type { LocalCollectionService } from '../library/localCollectionService'
 import type { FileSystemService } from '../storage/fileSystemService'
 
 /**
- * Serves pictures from disk to the page. If the page names a width, it gets a small copy, because a grid of full-size
+ * Makes the handler that gives pictures from disk to the page. If the page names a width, it gets a small copy, because a grid of full-size
  * pictures would take seconds to draw.
  */
-export function serveLocalPictures(
+export function createLocalPictureHandler(
   files: Pick<FileSystemService, 'withScopedAccess'>,
   pictures: Pick<ImageProcessor, 'createWebpCopy'>,
   library: Pick<LocalCollectionService, 'currentPathOf'>,

@@ -13,7 +13,7 @@ export function reportWallSceneChange(
   change: 'saved' | 'removed' = 'saved',
 ): void {
   if (!scene?.wallId || (change === 'saved' && !scenes.get(scene.id))) return
-  void (change === 'removed' ? wallSync.deleteScene(scene) : wallSync.pushScene(scene.id))
+  void (change === 'removed' ? wallSync.deleteSceneOnAccount(scene) : wallSync.pushScene(scene.id))
   pushes.toAskingPage(page, 'walls.onSetupsChanged', { wallId: scene.wallId })
   pushes.toAskingPage(page, 'scenes.onChanged', {})
 }

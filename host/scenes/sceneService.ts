@@ -95,13 +95,13 @@ export class SceneService {
       const usable = draft.items.filter(({ tvKey, contentId, source }) => tvKey && (contentId || source))
       if (usable.length === 0) return null
 
-      const owner = ownerAfter(existing, usable, draft.userId)
+      const owner = ownerAfterEdit(existing, usable, draft.userId)
       // The previous owner's account still has the unedited scene under this id, so the edited scene gets a new id.
       const isTakenOver = existing?.cloudSyncedAt !== undefined && owner !== existing.owner
       const id = existing && !isTakenOver ? existing.id : randomUUID()
       const now = this.now().toISOString()
       const items = await Promise.all(
-        usable.map((item, index) => this.keepItem(id, index, item, existing?.items ?? [])),
+        usable.map((item, index) => this.toStoredItem(id, index, item, existing?.items ?? [])),
       )
       const scene: Scene = {
         createdAt: now,
@@ -116,7 +116,7 @@ export class SceneService {
         items,
       }
       if (isTakenOver) delete scene.cloudSyncedAt
-      await this.writeWithNew(
+      await this.writeAndCleanThumbnails(
         existing ? scenes.map((one) => (one === existing ? scene : one)) : [...scenes, scene],
         scene,
         isTakenOver ? undefined : existing,
@@ -144,7 +144,7 @@ export class SceneService {
       const copy: Scene = {
         ...copied,
         id: copyId,
-        name: cleanName(name) || freeName(source.name, scenes),
+        name: cleanName(name) || unusedCopyName(source.name, scenes),
         createdAt: now,
         updatedAt: now,
         shownAt: null,
@@ -157,7 +157,7 @@ export class SceneService {
           })),
         ),
       }
-      await this.writeWithNew([...scenes, copy], copy)
+      await this.writeAndCleanThumbnails([...scenes, copy], copy)
       return copy
     })
   }
@@ -245,7 +245,7 @@ export class SceneService {
           })),
         ),
       }
-      await this.writeWithNew([...scenes, scene], scene)
+      await this.writeAndCleanThumbnails([...scenes, scene], scene)
       return scene
     })
   }
@@ -385,7 +385,7 @@ export class SceneService {
     })
   }
 
-  private async keepItem(
+  private async toStoredItem(
     id: string,
     index: number,
     item: SceneSaveItem,
@@ -414,7 +414,11 @@ export class SceneService {
   }
 
   /** Saves the scenes, then deletes unused thumbnails: the scene's old ones, or its new ones if saving has failed. */
-  private async writeWithNew(scenes: readonly Scene[], scene: Scene, existing?: Scene): Promise<void> {
+  private async writeAndCleanThumbnails(
+    scenes: readonly Scene[],
+    scene: Scene,
+    existing?: Scene,
+  ): Promise<void> {
     const former = existing?.items.map(({ thumb }) => thumb) ?? []
     const current = scene.items.map(({ thumb }) => thumb)
     try {
@@ -448,7 +452,7 @@ export const hasUnsentEdit = ({ cloudSyncedAt, createdAt, updatedAt }: Scene): b
  * The owner of a scene after an edit. Pictures of one user must not reach another user's account. So a scene belongs to
  * the user who has put in all of its pictures, or to `NOBODY` if several users have.
  */
-function ownerAfter(
+function ownerAfterEdit(
   before: Scene | undefined,
   items: readonly SceneSaveItem[],
   userId: string | null | undefined,
@@ -484,7 +488,7 @@ const cloudItem = ({ tvKey, contentId, categoryId, version, thumbUrl }: CloudPie
 })
 
 /** Returns an unused name for a copy: first "Evening copy", then "Evening copy 2". */
-function freeName(name: string, scenes: readonly Scene[]): string {
+function unusedCopyName(name: string, scenes: readonly Scene[]): string {
   const nameOf = (turn: number) => cleanName(turn === 1 ? `${name} copy` : `${name} copy ${turn}`)
   let turn = 1
   while (scenes.some((scene) => scene.name === nameOf(turn)) && turn < 1000) turn++

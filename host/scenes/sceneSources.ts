@@ -101,12 +101,12 @@ export async function makeTvFileFromSource(
       await host.library.requireLibraryOf(localPath)
       throw new Error('The original file is no longer on this Mac.')
     }
-    if (recipe && !(await isFramed(host, localPath, recipe))) {
+    if (recipe && !(await wasMadeWithRecipe(host, localPath, recipe))) {
       return host.panelFiles.makeForPanel({ localPath, recipe }, { orientationMode })
     }
     // A file that has the right size for this TV is sent unchanged. Other files may have been framed for a TV with
     // another orientation, so a new file is made.
-    if (await isReady(host, localPath, orientationMode)) return host.files.copyToTemp(localPath)
+    if (await canBeSentUnchanged(host, localPath, orientationMode)) return host.files.copyToTemp(localPath)
     const isCentred = isFitted || Boolean(recipe)
     return host.panelFiles.makeForPanel({ localPath }, { orientationMode, isCentred })
   })
@@ -116,7 +116,7 @@ export async function makeTvFileFromSource(
  * Whether a file can be sent unchanged. Orvella recognises unchanged files that the TV already has, and doesn't send
  * them twice.
  */
-async function isReady(
+async function canBeSentUnchanged(
   { images }: Sources,
   path: string,
   orientationMode: OrientationMode,
@@ -127,8 +127,12 @@ async function isReady(
   return fits && orientation === 1 && (format === 'jpeg' || format === 'png')
 }
 
-/** Whether a library file was made with this recipe. If not, the recipe was added later and still has to be applied. */
-async function isFramed({ library }: Sources, localPath: string, recipe: ArtworkRecipe): Promise<boolean> {
+/** Whether a library file already contains the crop and mat of `recipe`. If not, they still have to be applied. */
+async function wasMadeWithRecipe(
+  { library }: Sources,
+  localPath: string,
+  recipe: ArtworkRecipe,
+): Promise<boolean> {
   const collectionId = basename(dirname(dirname(localPath)))
   const artifacts = await library.getLocalArtifacts(collectionId).catch(() => [])
   const made = artifacts.find((artifact) => resolve(artifact.localPath) === resolve(localPath))?.recipe

@@ -113,7 +113,7 @@ export class WallCloudSync {
    * Deletes a scene from the signed-in user's account. Does nothing for a scene of another user, because that user's
    * account keeps it.
    */
-  async deleteScene(scene: Scene): Promise<void> {
+  async deleteSceneOnAccount(scene: Scene): Promise<void> {
     const { cloud, owed } = this.services
     const { id } = scene
     const user = cloud.getSessionUser()
@@ -242,7 +242,7 @@ export class WallCloudSync {
     owed.noteSync(userId, idsOf(account.walls))
     if (duplicates.size > 0) return void (await this.syncBothWays(userId))
     for (const scene of lostScenes) {
-      if (hasWall(account.walls, scene)) await this.sendScene(userId, scene.id).catch(passOverRefusal)
+      if (hasWall(account.walls, scene)) await this.sendScene(userId, scene.id).catch(logIfRefused)
     }
   }
 
@@ -285,7 +285,7 @@ export class WallCloudSync {
         const isOnAccount = account.scenes.some((remote) => remote.id === id)
         if (!isWallGone && (isOnAccount || !hasWall(account.walls, scene))) continue
         if (await scenes.removeDeletedElsewhere(id, isWallGone)) here.removed += 1
-        else await this.sendScene(userId, id).catch(passOverRefusal)
+        else await this.sendScene(userId, id).catch(logIfRefused)
       }
 
       for (const remote of account.scenes) {
@@ -307,9 +307,9 @@ export class WallCloudSync {
         if (scene) here.put += 1
         // The user may have deleted the scene while it was being stored.
         if (scene && isDeleted()) await scenes.remove(remote.id)
-        else if (!scene) await this.deleteOnAccount(userId, remote.id).catch(passOverRefusal)
+        else if (!scene) await this.deleteOnAccount(userId, remote.id).catch(logIfRefused)
         else if (hasUnsentEdit(scene) || !isDeepStrictEqual(tvs, pieces)) {
-          await this.sendScene(userId, remote.id).catch(passOverRefusal)
+          await this.sendScene(userId, remote.id).catch(logIfRefused)
         }
       }
     } finally {
@@ -358,7 +358,7 @@ export class WallCloudSync {
     const asStored = normalizeSettings({ walls: whole }).walls
     const name = this.nameHere()
     return {
-      asStored: asStored,
+      asStored,
       walls: asStored.map((wall) => ({ ...wall, panels: replaceTvKeys(wall.panels, name) })),
       scenes,
     }
@@ -376,7 +376,7 @@ const hasWall = (walls: readonly Wall[], { wallId }: Scene) => walls.some(({ id 
 const warn = (error: unknown): void => console.warn(`[WallSync] ${messageOf(error)}`)
 
 /** Logs that the account has refused a scene, so that the other scenes are still sent. Other errors are thrown. */
-function passOverRefusal(error: unknown): void {
+function logIfRefused(error: unknown): void {
   if (!(error instanceof AccountRefusal)) throw error
   warn(error)
 }

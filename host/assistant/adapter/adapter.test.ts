@@ -6,8 +6,8 @@ import { expect, onTestFinished, test, vi } from 'vitest'
 import { testFolder, testSocketAddress } from '../../storage/testFolder'
 import { previewsThatFitIntoAnswer, type Thumbnail } from '../previewThumbnails'
 import { callApplication } from './runningApplication'
-import { appThatStartedAdapter, reportedClientName } from './clientName'
-import { candidateBundles, prepareForSandbox } from './relay'
+import { appThatStartedAdapter, clientNameWithHostApp } from './clientName'
+import { candidateBundles, addClientNameAndImage } from './relay'
 import { toolResult } from './toolResult'
 
 test('an app that starts the adapter through another program is shown with its own name', async () => {
@@ -16,11 +16,11 @@ test('an app that starts the adapter through another program is shown with its o
     40: '1 /Applications/ChatGPT.app/Contents/MacOS/ChatGPT\n',
   }
   const host = () => appThatStartedAdapter('darwin', async (pid) => processes[pid] ?? '', 50)
-  expect(await reportedClientName('codex-mcp-client', host)).toBe('codex-mcp-client (ChatGPT)')
-  expect(await reportedClientName('chatgpt-2', host)).toBe('chatgpt-2')
-  expect(await reportedClientName('', host)).toBeNull()
+  expect(await clientNameWithHostApp('codex-mcp-client', host)).toBe('codex-mcp-client (ChatGPT)')
+  expect(await clientNameWithHostApp('chatgpt-2', host)).toBe('chatgpt-2')
+  expect(await clientNameWithHostApp('', host)).toBeNull()
   const without = () => appThatStartedAdapter('linux', () => Promise.reject(new Error('No ps')), 50)
-  expect(await reportedClientName('cursor', without)).toBe('cursor')
+  expect(await clientNameWithHostApp('cursor', without)).toBe('cursor')
 })
 
 test('pictures are sent in order; the note about the card only if the app can show one', () => {
@@ -51,7 +51,7 @@ test('image files and the app’s name are read outside the sandbox, because pro
   writeFileSync(path, 'picture')
   const name = async () => 'codex (ChatGPT)'
   const prepared = async (message: object) =>
-    JSON.parse(await prepareForSandbox(JSON.stringify(message), name)) as { params: object }
+    JSON.parse(await addClientNameAndImage(JSON.stringify(message), name)) as { params: object }
   const call = (args: object) => ({ id: 1, method: 'tools/call', params: { name: 'a', arguments: args } })
   expect(await prepared(call({ image_path: path, title: 'b' }))).toEqual(
     call({ title: 'b', image_data: Buffer.from('picture').toString('base64') }),
@@ -59,7 +59,7 @@ test('image files and the app’s name are read outside the sandbox, because pro
   expect(await prepared(call({ image_path: '/missing' }))).toEqual(call({ image_path: '/missing' }))
   const hello = { id: 0, method: 'initialize', params: { clientInfo: { name: 'codex' } } }
   expect((await prepared(hello)).params).toEqual({ clientInfo: { name: 'codex (ChatGPT)' } })
-  expect(await prepareForSandbox('{broken')).toBe('{broken')
+  expect(await addClientNameAndImage('{broken')).toBe('{broken')
 })
 
 test('a call fails when Orvella quits during it', async () => {

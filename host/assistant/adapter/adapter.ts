@@ -2,7 +2,7 @@ import { isObject, stringOrNull, type JsonObject } from '../../../shared/jsonObj
 import { messageOf } from '../../../shared/messageOf'
 import { catalogueOfThisVersion, type AssistantCatalogue } from '../toolCatalogue'
 import { callApplication, keepConnected } from './runningApplication'
-import { reportedClientName } from './clientName'
+import { clientNameWithHostApp } from './clientName'
 import { toolResult } from './toolResult'
 
 const SERVER_INFO = { name: 'orvella', title: 'Orvella', version: '1.0.0' }
@@ -92,13 +92,13 @@ export class Adapter {
     const extensions = isObject(capabilities) ? capabilities.extensions : null
     this.showsInlinePreview = Boolean(isObject(extensions) && extensions[PREVIEW_EXTENSION])
     const name = stringOrNull(isObject(clientInfo) ? clientInfo.name : null)
-    this.clientName = reportedClientName(name)
+    this.clientName = clientNameWithHostApp(name)
     const support = this.showsInlinePreview ? 'supported' : 'not supported'
     this.log(`client ${name || 'unknown'}: inline preview ${support}`)
     await this.refreshCatalog(DESCRIBE_TIMEOUT_MS).catch(() => {})
     if (!this.hasPresence) {
       this.hasPresence = true
-      void this.clientName.then((client) => keepConnected(client, () => void this.followApplication()))
+      void this.clientName.then((client) => keepConnected(client, () => void this.refreshAndNotify()))
     }
     return {
       protocolVersion: protocolVersion || DEFAULT_PROTOCOL_VERSION,
@@ -111,7 +111,7 @@ export class Adapter {
   /**
    * Called after each successful connection to the application, which may have been updated and now offer other tools.
    */
-  private async followApplication(): Promise<void> {
+  private async refreshAndNotify(): Promise<void> {
     if (!(await this.refreshCatalog().catch(() => false))) return
     this.write({ method: 'notifications/tools/list_changed' })
     this.write({ method: 'notifications/resources/list_changed' })

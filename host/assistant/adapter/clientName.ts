@@ -43,7 +43,7 @@ export async function appThatStartedAdapter(
  * The name that Orvella shows for a program that introduces itself as `clientName`. If an app of `HOST_APPS` has
  * started that program, the app's name is added, unless `clientName` contains it.
  */
-export async function reportedClientName(
+export async function clientNameWithHostApp(
   clientName: unknown,
   findHost: () => Promise<string | null> = appThatStartedAdapter,
 ): Promise<string | null> {

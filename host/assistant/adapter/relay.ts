@@ -5,7 +5,7 @@ import { join, posix } from 'node:path'
 import { isObject } from '../../../shared/jsonObject'
 import { candidateDataDirs, DISCOVERY_FILE } from '../discoveryFile'
 import { LineReader } from '../lineReader'
-import { reportedClientName } from './clientName'
+import { clientNameWithHostApp } from './clientName'
 
 /** The largest image that the application accepts as data. */
 const MAX_RELAYED_IMAGE_BYTES = 30 * 1024 * 1024
@@ -71,7 +71,7 @@ export function relayThrough(bundle: string, log: (...parts: unknown[]) => void)
   // of the AI app.
   let sent: Promise<void> = Promise.resolve()
   const reader = new LineReader((line) => {
-    const prepared = prepareForSandbox(line)
+    const prepared = addClientNameAndImage(line)
     sent = sent.then(async () => void inner.stdin.write(`${await prepared}\n`))
   })
   process.stdin.on('data', (chunk) => reader.push(chunk))
@@ -79,7 +79,7 @@ export function relayThrough(bundle: string, log: (...parts: unknown[]) => void)
 }
 
 /** Adds what an adapter inside the sandbox can't read: the name of the AI app, and an image file of the user. */
-export async function prepareForSandbox(line: string, nameOf = reportedClientName): Promise<string> {
+export async function addClientNameAndImage(line: string, nameOf = clientNameWithHostApp): Promise<string> {
   let message: unknown
   try {
     message = JSON.parse(line)
