@@ -1,4 +1,5 @@
 import { fileURLToPath } from 'node:url'
 import { startWithEnvironment } from './start'
 
+// The entry point of the built application.
 await startWithEnvironment(process.env, fileURLToPath(new URL('.', import.meta.url)))

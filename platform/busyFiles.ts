@@ -11,7 +11,7 @@ export async function renameWithRetries(from: string, to: string): Promise<void>
     try {
       return await rename(from, to)
     } catch (error) {
-      if (!isHeld(error)) throw error
+      if (!isFileInUse(error)) throw error
       await pause(pauseMs)
     }
   }
@@ -30,7 +30,7 @@ function onceFreeSync<T>(task: () => T, pauses = PAUSES_MS): T {
     try {
       return task()
     } catch (error) {
-      if (!isHeld(error)) throw error
+      if (!isFileInUse(error)) throw error
       Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, pauseMs)
     }
   }
@@ -39,5 +39,5 @@ function onceFreeSync<T>(task: () => T, pauses = PAUSES_MS): T {
 
 const PAUSES_MS = [5, 10, 20, 40, 80]
 
-const isHeld = (error: unknown) =>
+const isFileInUse = (error: unknown) =>
   ['EPERM', 'EACCES', 'EBUSY'].includes((error as NodeJS.ErrnoException).code ?? '')

@@ -59,16 +59,19 @@ export class AccountRowMatcher<Row extends Artwork> {
 
   private indexesOf(file: LibraryFile): readonly number[] {
     const sourceItemId = textOrEmpty(file.sourceItemId)
-    const indexes = join(this.byId.get(textOrEmpty(file.serverSync?.rowId)), this.byId.get(sourceItemId))
+    const indexes = mergeIndexes(
+      this.byId.get(textOrEmpty(file.serverSync?.rowId)),
+      this.byId.get(sourceItemId),
+    )
     const source = normalizedSourceOf(file)
-    const renders = this.rendersOf(file, sourceItemId).filter(
+    const sameFraming = this.findSameFraming(file, sourceItemId).filter(
       (index) => !areDifferentCatalogues(source, normalizedSourceOf(this.rows[index]!)),
     )
-    return join(join(indexes, this.uploads.get(textOrEmpty(file.fileHash))), renders)
+    return mergeIndexes(mergeIndexes(indexes, this.uploads.get(textOrEmpty(file.fileHash))), sameFraming)
   }
 
   /** Returns the rows with the same catalogue picture and the same crop or mat. */
-  private rendersOf(file: LibraryFile, sourceItemId: string): readonly number[] {
+  private findSameFraming(file: LibraryFile, sourceItemId: string): readonly number[] {
     const variantKey = textOrEmpty(file.variantKey)
     const variant = this.variants.get(variantKey)
     if (!variant) return none
@@ -77,13 +80,13 @@ export class AccountRowMatcher<Row extends Artwork> {
     // matches no row if it has no variant key.
     if (variantKey && !catalogueId) return variant.all()
     if (file.sourceKind !== 'remote') return variantKey ? variant.get(catalogueId) : none
-    return join(variant.get(catalogueId), variant.get(sourceItemId))
+    return mergeIndexes(variant.get(catalogueId), variant.get(sourceItemId))
   }
 }
 
 const none: readonly number[] = []
 
-function join(left: readonly number[], right: readonly number[]): readonly number[] {
+function mergeIndexes(left: readonly number[], right: readonly number[]): readonly number[] {
   if (left.length === 0 || left === right) return right
   if (right.length === 0) return left
   return [...new Set([...left, ...right])].sort((one, other) => one - other)

@@ -27,7 +27,7 @@ export function createTestHostWithHandlers(...given: Parameters<typeof createTes
   registerHandlers(host)
   const window = host.desktop.createWindow({} as ScriptedWindow['options'])
   host.windows.mainWindow = window
-  return { ...host, window, ...talkOf(window.finishLoading(), host.handlers) }
+  return { ...host, window, ...createPageClient(window.finishLoading(), host.handlers) }
 }
 
 /** Creates a host with its main window, which can connect the simulated TVs of `lan`. */
@@ -45,7 +45,7 @@ export function createTestHostWithWindow(
   host.tvServices.limits = { ...defaultTimeLimits, probePause: 10, ...limits }
   registerHandlers(host)
   const page = (createMainWindow(host) as ScriptedWindow).finishLoading()
-  const talk = talkOf(page, host.handlers)
+  const talk = createPageClient(page, host.handlers)
 
   /** Waits until all saved TVs are connected. */
   const connectSavedTvs = async () => {
@@ -71,7 +71,7 @@ export function createTestHostWithWindow(
 /**
  * Functions for tests: they send requests as the page does, and return the events that the host has sent to the page.
  */
-function talkOf(page: ScriptedPage, handlers: HandlerRegistry) {
+function createPageClient(page: ScriptedPage, handlers: HandlerRegistry) {
   return {
     ask: (name: string, ...args: unknown[]) => handlers.call(name, { page, fromAssistant: false }, args),
     askAsAssistant: (name: string, ...args: unknown[]) =>

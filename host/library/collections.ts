@@ -126,17 +126,17 @@ export class Collections {
     const { folder, access } = this.context
     if (!folder.hasConfiguredLibrary()) return []
     await access.requireLibraryAccess()
-    const states = (await folder.isAvailable()) ? await this.findInLibrary() : await this.remember()
+    const states = (await folder.isAvailable()) ? await this.listFromLibrary() : await this.listFromStore()
     return states.map((state) => this.summarize(state)).sort(compareSummaries)
   }
 
-  private async findInLibrary(): Promise<CollectionState[]> {
+  private async listFromLibrary(): Promise<CollectionState[]> {
     const { folder, record, manifests } = this.context
-    const ids = await folder.listCollections()
+    const ids = await folder.listCollectionIds()
     const states = await Promise.all(
       ids.map(async (id) => {
         const manifest = await manifests.readManifest(id)
-        return manifest && this.present(manifest, record.readCollection(id))
+        return manifest && this.withCurrentPathsAndStatus(manifest, record.readCollection(id))
       }),
     )
     const listed = states.filter((state) => state !== null)
@@ -151,7 +151,7 @@ export class Collections {
   /**
    * Returns the collections from the store. Used while the library's drive is disconnected and no manifest can be read.
    */
-  private async remember(): Promise<CollectionState[]> {
+  private async listFromStore(): Promise<CollectionState[]> {
     const ids = Object.keys(this.context.record.readState().collections)
     const states = await Promise.all(ids.map((id) => this.combineWithManifest(id, null)))
     return states.filter(needsCollectionFolder)
@@ -215,7 +215,9 @@ export class Collections {
     const known = record.readState().collections
     // Also reads the manifests of collections that this computer's store lacks, for example after Orvella was installed
     // again.
-    const others = (await folder.listCollections().catch(() => [])).filter((id) => !Object.hasOwn(known, id))
+    const others = (await folder.listCollectionIds().catch(() => [])).filter(
+      (id) => !Object.hasOwn(known, id),
+    )
     const found = await Promise.all(others.map((id) => manifests.readManifest(id)))
     const photos = found.flatMap((state) => photosIn(state?.localArtifacts ?? []))
     const names = new Set([...this.getPhotosOfCollages(), ...photos].map((path) => basename(path)))
@@ -260,11 +262,14 @@ export class Collections {
     // store's list isn't copied, because it can be long.
     const runtime = structuredClone(manifest ? { ...stored, localArtifacts: [] } : stored)
     const state = normalizeCollectionState(runtime, id)
-    return this.present(manifest ? mergeManifest(state, manifest) : state, stored)
+    return this.withCurrentPathsAndStatus(manifest ? mergeManifest(state, manifest) : state, stored)
   }
 
   /** Corrects the paths of a collection's files, and marks an interrupted conversion as failed. */
-  private async present(state: CollectionState, stored: StoredCollection | null): Promise<CollectionState> {
+  private async withCurrentPathsAndStatus(
+    state: CollectionState,
+    stored: StoredCollection | null,
+  ): Promise<CollectionState> {
     const { collectionId, conversionStatus } = state
     const isCutOff = conversionStatus === 'converting' && !this.context.writes.isConverting(collectionId)
     return {

@@ -155,7 +155,7 @@ export class Conversions {
         collectionId,
         onArtifactCreated: (artifact) => {
           made.push(artifact)
-          refuseOrphan(write)
+          throwIfCollectionDeleted(write)
         },
       })
       const state = await commit((live) => {
@@ -227,7 +227,7 @@ export class Conversions {
     patch: (live: CollectionState) => Partial<CollectionState>,
   ): Promise<CollectionState> {
     return this.context.collections.setCollectionState(write.collectionId, (live) => {
-      refuseOrphan(write)
+      throwIfCollectionDeleted(write)
       return patch(live)
     })
   }
@@ -260,6 +260,6 @@ function checkedId({ collectionId, imageProcessor }: Conversion): string {
   return requireCollectionId(collectionId)
 }
 
-function refuseOrphan(write: PhotoWrite): void {
+function throwIfCollectionDeleted(write: PhotoWrite): void {
   if (write.isOrphan) throw new Error('The collection was deleted.')
 }

@@ -30,7 +30,7 @@ function nothingIfGone(error: NodeJS.ErrnoException): [] {
 }
 
 /** The ids of the collections that have a folder in a library. */
-export async function listCollections(baseDir: string): Promise<string[]> {
+export async function listCollectionIds(baseDir: string): Promise<string[]> {
   const entries = await listFolder(baseDir)
   return entries
     .filter((entry) => entry.isDirectory() && !isLeftoverFolderName(entry.name))
@@ -74,8 +74,8 @@ export class LibraryFolder {
     return join(this.getCollectionDir(collectionId), 'thumbnails')
   }
 
-  listCollections(): Promise<string[]> {
-    return this.withAccess(() => listCollections(this.getBaseDir()))
+  listCollectionIds(): Promise<string[]> {
+    return this.withAccess(() => listCollectionIds(this.getBaseDir()))
   }
 
   /**
@@ -135,7 +135,7 @@ export class LibraryFolder {
   async currentPathOf(path: string): Promise<string> {
     if (basename(dirname(path)) !== ARTIFACTS || (await this.exists(path))) return path
     const id = basename(dirname(dirname(path)))
-    const ids = [id, ...(await this.listCollections().catch(() => []))]
+    const ids = [id, ...(await this.listCollectionIds().catch(() => []))]
     for (const possible of ids) {
       const place = join(this.getArtifactsDir(possible), basename(path))
       if (await this.exists(place)) return place

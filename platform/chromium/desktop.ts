@@ -116,7 +116,7 @@ export class ChromiumDesktop implements Desktop {
       app,
       loopbackOnly,
       pageHandlers: () => this.pageHandlers!,
-      windowFor: (id) => this.openWindows.find(id),
+      windowFor: (id) => this.openWindows.findOrNewest(id),
       onOverlay: (window, socket) => this.overlays.connect(window, socket),
       onLaunch: (message) => this.answerLaunch(message),
     })

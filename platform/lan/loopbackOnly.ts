@@ -8,7 +8,7 @@ export function allowOnlyLoopbackConnections(): void {
   Socket.prototype.connect = new Proxy(Socket.prototype.connect, {
     apply(connect, socket: Socket, args: unknown[]) {
       const host = hostIn(args)
-      if (isHere(host)) return Reflect.apply(connect, socket, args)
+      if (isLoopback(host)) return Reflect.apply(connect, socket, args)
       const error = new Error(`${host} is not on this machine. Only --lan opens the way to it.`)
       // The socket fails a moment later, because the caller adds its error listener only after this call.
       process.nextTick(() => socket.destroy(error))
@@ -27,4 +27,4 @@ function hostIn(args: unknown[]): string | undefined {
   return typeof second === 'string' ? second : undefined
 }
 
-const isHere = (host: string | undefined) => !host || /^(localhost|127(\.\d+){3}|::1)$/.test(host)
+const isLoopback = (host: string | undefined) => !host || /^(localhost|127(\.\d+){3}|::1)$/.test(host)

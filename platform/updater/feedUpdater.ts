@@ -58,7 +58,7 @@ export class FeedUpdater implements Updater {
   }
 
   checkForUpdates(): Promise<void> {
-    return this.reporting(async () => {
+    return this.reportingErrors(async () => {
       this.events.fire('checking-for-update')
       const { file, ...description } = await this.readLatestRelease()
       if (file && isNewerVersion(description.version, this.options.desktop.version)) {
@@ -73,12 +73,14 @@ export class FeedUpdater implements Updater {
   }
 
   downloadUpdate(): Promise<void> {
-    this.downloading ??= this.reporting(() => this.fetchFound()).finally(() => (this.downloading = null))
+    this.downloading ??= this.reportingErrors(() => this.fetchFound()).finally(
+      () => (this.downloading = null),
+    )
     return this.downloading
   }
 
   quitAndInstall(): void {
-    void this.reporting(async () => {
+    void this.reportingErrors(async () => {
       this.isSwapping = true
       try {
         await this.startSwap({ restarts: true })
@@ -192,10 +194,10 @@ export class FeedUpdater implements Updater {
       stdio: ['pipe', 'pipe', 'ignore'],
     })
     swap.unref()
-    await hasBegun(swap)
+    await waitUntilStarted(swap)
   }
 
-  private async reporting(work: () => Promise<void>): Promise<void> {
+  private async reportingErrors(work: () => Promise<void>): Promise<void> {
     try {
       await work()
     } catch (error) {
@@ -205,7 +207,7 @@ export class FeedUpdater implements Updater {
   }
 }
 
-function hasBegun(swap: ChildProcess): Promise<void> {
+function waitUntilStarted(swap: ChildProcess): Promise<void> {
   return new Promise((resolve, reject) => {
     swap.stdout!.once('data', () => resolve())
     swap.once('error', reject)

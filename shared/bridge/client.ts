@@ -33,7 +33,10 @@ export function createBridgeClient(connection: HostConnection, values: PageValue
   const groups: Record<string, Record<string, unknown>> = {}
   for (const [group, members] of Object.entries<Record<string, AnyMember>>(bridgeGroups)) {
     groups[group] = Object.fromEntries(
-      Object.entries(members).map(([key, { kind }]) => [key, pageSide(connection, `${group}.${key}`, kind)]),
+      Object.entries(members).map(([key, { kind }]) => [
+        key,
+        createMember(connection, `${group}.${key}`, kind),
+      ]),
     )
   }
   for (const [group, names] of Object.entries(earlierMemberNames)) {
@@ -46,7 +49,7 @@ export function createBridgeClient(connection: HostConnection, values: PageValue
   return { ...groups, ...values, getPathForFile: createGetPathForFile(connection) } as unknown as HostBridge
 }
 
-function pageSide(connection: HostConnection, name: string, kind: MemberKind): unknown {
+function createMember(connection: HostConnection, name: string, kind: MemberKind): unknown {
   switch (kind) {
     case 'request':
       return (...args: unknown[]) =>

@@ -6,7 +6,7 @@ import { isPathInside } from '../../storage/isPathInside'
 import { rewriteArtifactPaths } from '../artifactPaths'
 import { needsCollectionFolder, normalizeCollectionState } from '../collectionRecords'
 import type { Collections } from '../collections'
-import { listCollections } from '../libraryFolder'
+import { listCollectionIds } from '../libraryFolder'
 import type { LibraryFolder } from '../libraryFolder'
 import type { LibraryRecord } from '../libraryRecord'
 import type { Manifests } from '../manifests'
@@ -30,11 +30,11 @@ export async function migrateLegacyCollections(context: LegacyContext): Promise<
   const { folder, record } = context
   const legacyDir = folder.getLegacyBaseDir()
   const migrated: Record<string, CollectionState> = {}
-  for (const id of await listCollections(legacyDir)) {
+  for (const id of await listCollectionIds(legacyDir)) {
     try {
       // If the library already has a folder for this collection, both folders stay, and the collection lists the
       // pictures of both.
-      if (await folder.exists(folder.getCollectionDir(id))) await listBoth(context, id)
+      if (await folder.exists(folder.getCollectionDir(id))) await addOldPicturesToManifest(context, id)
       else migrated[id] = await migrate(context, id)
     } catch (error) {
       console.warn(`[Library] Could not bring ${id} into the library:`, messageOf(error))
@@ -52,7 +52,10 @@ export async function migrateLegacyCollections(context: LegacyContext): Promise<
  * Adds the pictures in the old folder to the library's manifest. The manifest replaces the store's list of pictures, so
  * the pictures in the old folder would otherwise be missing in the collection.
  */
-async function listBoth({ folder, record, collections }: LegacyContext, id: string): Promise<void> {
+async function addOldPicturesToManifest(
+  { folder, record, collections }: LegacyContext,
+  id: string,
+): Promise<void> {
   const legacyDir = join(folder.getLegacyBaseDir(), id)
   const waiting = normalizeCollectionState(
     structuredClone(record.readCollection(id)),

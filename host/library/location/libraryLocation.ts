@@ -71,13 +71,13 @@ export class LibraryLocation {
       if (moved?.isCopy) await this.rebase.setPendingLibraryRebase(current!, next!, true)
       await settings.throwingIfNotSaved().updateLibraryPreferences({ ...patch, saveFolderPath: next })
     } catch (error) {
-      if (moved) await this.takeBack(moved)
+      if (moved) await this.undoMove(moved)
       throw error
     }
     await this.configureUnlocked(settings.current().library, {
       isChosen: Boolean(patch.saveFolderPath?.trim()),
     })
-    if (moved) await this.finish()
+    if (moved) await this.completeMove()
     return settings.current()
   }
 
@@ -93,7 +93,7 @@ export class LibraryLocation {
     }
   }
 
-  private async takeBack(moved: MovedLibrary): Promise<void> {
+  private async undoMove(moved: MovedLibrary): Promise<void> {
     try {
       await moved.undo()
       await this.forgetMove()
@@ -110,7 +110,7 @@ export class LibraryLocation {
     })
   }
 
-  private async finish(): Promise<void> {
+  private async completeMove(): Promise<void> {
     try {
       await this.rebase.completePendingLibraryRebase()
     } catch (error) {

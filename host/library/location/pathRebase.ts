@@ -64,7 +64,7 @@ export class PathRebase {
     if (!folder.hasConfiguredLibrary() || isSameFolder(from, to)) return
     const state = record.readState()
     const changed: Record<string, CollectionState> = {}
-    const ids = await folder.listCollections()
+    const ids = await folder.listCollectionIds()
     for (const id of ids) {
       const manifest = await manifests.readManifest(id)
       const localArtifacts = manifest && this.rewritten(manifest.localArtifacts, from, to)

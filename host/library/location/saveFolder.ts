@@ -9,7 +9,7 @@ import { codedError } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
 import type { FileSystemService } from '../../storage/fileSystemService'
 import { pathExists } from '../../storage/pathExists'
-import { collectionsFolder, listCollections, listFolder } from '../libraryFolder'
+import { collectionsFolder, listCollectionIds, listFolder } from '../libraryFolder'
 import { moveOrCopyFolder, deleteCopiedFolder } from './moveFolder'
 import { MANIFEST_FILE_NAME } from '../manifests'
 import type { Disks } from './moveFolder'
@@ -25,7 +25,7 @@ export async function saveFolderFor(files: Access, chosenFolder: string): Promis
   if (collectionsFolder(around) !== normalize(chosenFolder)) return chosenFolder
   const isLibrary = await files
     .withScopedAccess(chosenFolder, async () => {
-      const ids = await listCollections(chosenFolder)
+      const ids = await listCollectionIds(chosenFolder)
       const manifests = await Promise.all(
         ids.map((id) => pathExists(join(chosenFolder, id, MANIFEST_FILE_NAME))),
       )
@@ -57,7 +57,7 @@ export async function inspectLibraryFolder(files: Access, chosenFolder: unknown)
   try {
     return await files.withScopedAccess(saveFolder, async () => {
       if (!(await pathExists(root))) return nothing
-      const { length } = await listCollections(root)
+      const { length } = await listCollectionIds(root)
       return { exists: true, hasLibrary: length > 0, collectionCount: length }
     })
   } catch (error) {

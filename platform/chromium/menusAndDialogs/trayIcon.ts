@@ -55,7 +55,7 @@ export class TrayIcon {
       .then((menu) => {
         this.rows = flattenMenu(menu)
         const text = this.rows
-          .map(({ label, run }, index) => plain(label) + (run ? `!echo ${index}` : ''))
+          .map(({ label, run }, index) => escapeForYad(label) + (run ? `!echo ${index}` : ''))
           .join('|')
         if (text !== this.shown) this.tell(`menu:${text}`)
         this.shown = text
@@ -92,7 +92,8 @@ export function flattenMenu(menu: MenuItem[]): Row[] {
  * Prepares a label for yad. Replaces "|" and "!" by spaces, because they separate items and commands. Doubles "_",
  * because a single one marks an access key.
  */
-const plain = (label: string) => withoutLineEnds(label).replace(/[|!]/g, ' ').replaceAll('_', '__').trim()
+const escapeForYad = (label: string) =>
+  withoutLineEnds(label).replace(/[|!]/g, ' ').replaceAll('_', '__').trim()
 
 /**
  * yad reads each line as an instruction, and some instructions run commands. So a text such as a TV's name must not

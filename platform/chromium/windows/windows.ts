@@ -72,7 +72,7 @@ export class ChromiumWindows {
   }
 
   /** Returns the window with this id, or the newest window if the id is null. */
-  find(id: string | null): ChromiumWindow | null {
+  findOrNewest(id: string | null): ChromiumWindow | null {
     if (id === null) return this.open.at(-1) ?? null
     const all = [this.mainBrowser, this.questionBrowser].flatMap((browser) => browser?.windows ?? [])
     return all.find((window) => String(window.id) === id) ?? null

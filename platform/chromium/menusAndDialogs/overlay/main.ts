@@ -29,7 +29,7 @@ function ask(request: OverlayRequest): Promise<unknown> {
   })
 }
 
-function put(id: number, question: Question): () => void {
+function showQuestion(id: number, question: Question): () => void {
   const answer = (value: unknown) => {
     open.delete(id)
     send({ type: 'answer', id, value })
@@ -63,7 +63,7 @@ socket.addEventListener('message', ({ data }: MessageEvent<string>) => {
       })
       break
     case 'question':
-      open.set(message.id, put(message.id, message.question))
+      open.set(message.id, showQuestion(message.id, message.question))
       break
     case 'withdraw':
       open.get(message.id)?.()

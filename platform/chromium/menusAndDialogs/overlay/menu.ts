@@ -74,7 +74,7 @@ function openList(
       },
       createElement('span', { className: 'mark' }, item.checked && createIcon(CHECK)),
       createElement('span', { className: 'label' }, item.label ?? ''),
-      item.accelerator && createElement('span', { className: 'keys' }, spellOut(item.accelerator)),
+      item.accelerator && createElement('span', { className: 'keys' }, shortcutLabel(item.accelerator)),
       item.submenu && createIcon(MORE),
     )
     button.addEventListener('pointerenter', () => {
@@ -145,7 +145,7 @@ function placeBeside(list: HTMLElement, beside: { left: number; right: number; t
 
 const isMac = navigator.platform.startsWith('Mac')
 
-function spellOut(accelerator: string): string {
+function shortcutLabel(accelerator: string): string {
   if (!isMac) return accelerator.replace('CmdOrCtrl', 'Ctrl')
   return accelerator.replace('CmdOrCtrl+', '⌘').replace('Shift+', '⇧').replace('Alt+', '⌥')
 }
