@@ -43,8 +43,8 @@ export async function measureShowingChosenPhoto(): Promise<Comparison> {
   try {
     const sums = { ours: 0, baseline: 0 }
     for (let round = -2; round < ROUNDS; round++) {
-      const ours = await page.evaluate(changePhoto)
-      const baseline = await page.evaluate(loadCopy, nextPhoto())
+      const ours = await page.evaluate(measureChangingPhoto)
+      const baseline = await page.evaluate(measureLoadingCopy, nextPhoto())
       if (round < 0) continue
       sums.ours += ours
       sums.baseline += baseline
@@ -56,7 +56,7 @@ export async function measureShowingChosenPhoto(): Promise<Comparison> {
 }
 
 /** Runs in the page, not in this process. */
-async function changePhoto(): Promise<number> {
+async function measureChangingPhoto(): Promise<number> {
   const shown = () => document.querySelector<HTMLImageElement>('img[alt="Your photo"]')!
   const before = shown().src
   const button = [...document.querySelectorAll('button')].find((one) => one.textContent === 'Change photo')!
@@ -67,7 +67,7 @@ async function changePhoto(): Promise<number> {
 }
 
 /** Runs in the page, not in this process. */
-async function loadCopy(path: string): Promise<number> {
+async function measureLoadingCopy(path: string): Promise<number> {
   const start = performance.now()
   const image = new Image(900)
   image.src = `/local-file/${encodeURIComponent(path)}?width=1600`
@@ -89,13 +89,13 @@ export async function measureGenerateToRecapDialog(): Promise<Comparison> {
     await page.getByRole('button', { name: 'Oil painting' }).click()
     const sums = { ours: 0, baseline: 0 }
     for (let round = -2; round < ROUNDS; round++) {
-      const ours = await page.evaluate(askToPaint)
+      const ours = await page.evaluate(measureOpeningRecap)
       // The dialog ignores clicks and keys in its first moment, because they could belong to a double click on
       // "Generate".
       await page.waitForTimeout(500)
       await page.keyboard.press('Escape')
       await page.waitForTimeout(400)
-      const baseline = await page.evaluate(cutBarely, nextPhoto())
+      const baseline = await page.evaluate(measureCroppingOnHost, nextPhoto())
       if (round < 0) continue
       sums.ours += ours
       sums.baseline += baseline
@@ -107,7 +107,7 @@ export async function measureGenerateToRecapDialog(): Promise<Comparison> {
 }
 
 /** Runs in the page, not in this process. */
-async function askToPaint(): Promise<number> {
+async function measureOpeningRecap(): Promise<number> {
   const find = (text: string) =>
     [...document.querySelectorAll('button')].find((one) => one.textContent?.startsWith(text))
   const start = performance.now()
@@ -126,7 +126,7 @@ async function askToPaint(): Promise<number> {
 }
 
 /** Runs in the page, not in this process. */
-async function cutBarely(path: string): Promise<number> {
+async function measureCroppingOnHost(path: string): Promise<number> {
   const copy = await hostBridge.file.copyToTemp(path)
   const start = performance.now()
   const cut = await hostBridge.image.crop(copy, { x: 0, y: 312, width: 6000, height: 3375 })

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { openOrvella } from '../script/openOrvella'
 import { medianRound, type Comparison } from './compareWithBaseline'
 import { countRerenderedElements, installRenderTracker } from './rerenders'
-import { signInThroughStorage } from './windowFrameWithoutServer'
+import { signInThroughStorage } from './signInThroughStorage'
 import { openSamplesPage } from './samplesPage'
 
 /** Adding 20 pictures to a grid of 5,000. Baseline: the same in a grid of 200. */
@@ -21,7 +21,7 @@ async function measureClicksInLargeGrid(buttons: string[]): Promise<Comparison> 
   const press = async ({ page }: typeof many) => {
     let time = 0
     for (const button of buttons) {
-      time += await page.evaluate(pressAndLayOut, button)
+      time += await page.evaluate(measureClick, button)
       await page.waitForTimeout(300)
     }
     return time
@@ -40,7 +40,7 @@ async function measureClicksInLargeGrid(buttons: string[]): Promise<Comparison> 
 }
 
 /** Runs in the page, not in this process. Returns the time until everything on the page has its new position. */
-async function pressAndLayOut(name: string): Promise<number> {
+async function measureClick(name: string): Promise<number> {
   const buttons = [...document.querySelectorAll('button')]
   const button = buttons.find(({ ariaLabel, textContent }) => [ariaLabel, textContent].includes(name))!
   const start = performance.now()

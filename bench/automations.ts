@@ -98,8 +98,8 @@ export async function measureWizardWithManyPictures(): Promise<Comparison> {
 
     const result: Comparison = { ours: 0, baseline: 0 }
     for (let round = -3; round < 20; round++) {
-      const ours = await page.evaluate(choose, 'Collection of 2000')
-      const baseline = await page.evaluate(choose, 'Collection of 50')
+      const ours = await page.evaluate(measureChoosingCollection, 'Collection of 2000')
+      const baseline = await page.evaluate(measureChoosingCollection, 'Collection of 50')
       if (round < 0) continue
       result.ours += ours
       result.baseline += baseline
@@ -111,7 +111,7 @@ export async function measureWizardWithManyPictures(): Promise<Comparison> {
 }
 
 /** Runs in the page, not in this process. Returns the time until the first pictures have their positions. */
-async function choose(name: string): Promise<number> {
+async function measureChoosingCollection(name: string): Promise<number> {
   const cards = [...document.querySelectorAll<HTMLElement>('[role=dialog] button')]
   const card = cards.find(({ textContent }) => textContent.includes(name))!
   const firstTile = () => document.querySelector<HTMLElement>('[role=dialog] [data-id]')

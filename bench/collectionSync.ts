@@ -5,7 +5,7 @@ import { sampleCollections } from '../simulators/account/sampleCollections'
 import { startPhotoServer } from './batch'
 import type { Comparison } from './compareWithBaseline'
 import { countRerenderedElements, installRenderTracker } from './rerenders'
-import { signInThroughStorage } from './windowFrameWithoutServer'
+import { signInThroughStorage } from './signInThroughStorage'
 import { tvKeyOf } from '../shared/tvKeys'
 
 const PICTURES = 12

@@ -40,19 +40,19 @@ export async function measureMemoryAfterMonth(): Promise<NamedComparison[]> {
     await addTvsAndSignIn(orvella)
     page.setDefaultTimeout(8000)
     await page.setViewportSize({ width: 1400, height: 900 })
-    await collectionOfPhotos(orvella, 'Shown', PHOTOS)
-    await collectionOfPhotos(orvella, 'Sent', SENDS)
+    await addCollectionOfPhotos(orvella, 'Shown', PHOTOS)
+    await addCollectionOfPhotos(orvella, 'Sent', SENDS)
     await page.reload()
-    await send(orvella, 'Shown', FIRST_SENDS)
-    await slideshow(orvella, 0, FIRST_SLIDES)
-    const before = await sizes(orvella)
+    await sendPictures(orvella, 'Shown', FIRST_SENDS)
+    await showPiecesInTurn(orvella, 0, FIRST_SLIDES)
+    const before = await measureMemory(orvella)
     for (let count = 0; count < VISITS; count++) {
-      await visit(orvella, 'Shown')
+      await openCollection(orvella, 'Shown')
       await page.getByLabel('Go to home').click()
     }
-    await slideshow(orvella, FIRST_SLIDES, FIRST_SLIDES + SLIDES)
-    await send(orvella, 'Sent', SENDS)
-    const after = await sizes(orvella)
+    await showPiecesInTurn(orvella, FIRST_SLIDES, FIRST_SLIDES + SLIDES)
+    await sendPictures(orvella, 'Sent', SENDS)
+    const after = await measureMemory(orvella)
     return (['page', 'host'] as const).map((name) => ({
       name,
       ours: after[name],
@@ -63,7 +63,7 @@ export async function measureMemoryAfterMonth(): Promise<NamedComparison[]> {
   }
 }
 
-async function collectionOfPhotos({ account, host, folder }: OpenOrvella, name: string, size: number) {
+async function addCollectionOfPhotos({ account, host, folder }: OpenOrvella, name: string, size: number) {
   const { origin } = account
   const [sample] = sampleCollections({ origin, artOrigin: origin })
   const collection = { ...sample!, id: crypto.randomUUID(), name, images: [] }
@@ -81,16 +81,16 @@ async function collectionOfPhotos({ account, host, folder }: OpenOrvella, name: 
   })
 }
 
-async function visit({ page }: OpenOrvella, name: string) {
+async function openCollection({ page }: OpenOrvella, name: string) {
   await page.getByRole('link', { name }).click()
   await page.locator('[data-zoom-item] img').nth(8).waitFor()
   await page.waitForTimeout(500)
 }
 
 /** Sends the first `count` pictures of the collection called `name`. */
-async function send(orvella: OpenOrvella, name: string, count: number) {
+async function sendPictures(orvella: OpenOrvella, name: string, count: number) {
   const { page } = orvella
-  await visit(orvella, name)
+  await openCollection(orvella, name)
   const tiles = page.locator('[data-zoom-item]')
   await tiles.first().click({ modifiers: ['Control'] })
   if (count === SENDS) await page.keyboard.press('End')
@@ -103,7 +103,7 @@ async function send(orvella: OpenOrvella, name: string, count: number) {
   await page.getByText('Sending to').waitFor({ state: 'detached', timeout: 300_000 })
 }
 
-async function slideshow({ home, host }: OpenOrvella, from: number, to: number) {
+async function showPiecesInTurn({ home, host }: OpenOrvella, from: number, to: number) {
   const [tv] = home.tvs
   for (const { contentId } of tv!.gallery.pieces.slice(from, to)) {
     tv!.gallery.current = contentId
@@ -111,7 +111,7 @@ async function slideshow({ home, host }: OpenOrvella, from: number, to: number) 
   }
 }
 
-async function sizes({ page, account, home, host }: OpenOrvella) {
+async function measureMemory({ page, account, home, host }: OpenOrvella) {
   await page.getByLabel('Go to home').click()
   await page.waitForTimeout(3000)
   // The simulated home runs in the host's process and records every request, which would count as growth.

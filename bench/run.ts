@@ -12,8 +12,12 @@ import { measureMergingFilesAndRows } from './collections'
 import { countRenderingsWhileDividerMoves, measureCollageEditorWithManyPhotos } from './collage'
 import { measureSyncToSlowTv, countRerenderedPartsDuringSync } from './collectionSync'
 import { NoDisplayError, type Comparison } from './compareWithBaseline'
-import { measureWindowFrameWithoutServer } from './windowFrameWithoutServer'
-import { measureTypingInSearchBox, countRerenderedSidebarRows, measureUsableWindowFrame } from './windowFrame'
+import {
+  measureTypingInSearchBox,
+  countRerenderedSidebarRows,
+  measureUsableWindowFrame,
+  measureWindowFrameWithoutServer,
+} from './windowFrame'
 import {
   measureAddingPhotos,
   measureListingCollections,

@@ -28,8 +28,8 @@ export async function measureFirstFoundPictures(): Promise<Comparison> {
     const sums = { ours: 0, baseline: 0 }
     for (let round = -words.length; round < 5 * words.length; round++) {
       const word = words.at(round % words.length)!
-      const ours = await page.evaluate(searchInWindow, word)
-      const baseline = await bare.evaluate(searchBarely, [account.origin, word] as const)
+      const ours = await page.evaluate(measureSearchInOrvella, word)
+      const baseline = await bare.evaluate(measureSearchOnBarePage, [account.origin, word] as const)
       // The first rounds don't count, because the simulated sources still have to paint the pictures.
       if (round < 0) continue
       sums.ours += ours
@@ -49,7 +49,7 @@ async function withoutCache(page: Page): Promise<void> {
 }
 
 /** Runs in the page, not in this process. */
-async function searchInWindow(word: string): Promise<number> {
+async function measureSearchInOrvella(word: string): Promise<number> {
   const box = document.querySelector<HTMLInputElement>('[role=search] input')!
   const type = (text: string) => {
     Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(box, text)
@@ -72,7 +72,7 @@ async function searchInWindow(word: string): Promise<number> {
 }
 
 /** Runs in the page, not in this process. */
-async function searchBarely([server, word]: readonly [string, string]): Promise<number> {
+async function measureSearchOnBarePage([server, word]: readonly [string, string]): Promise<number> {
   document.body.replaceChildren()
   const start = performance.now()
   const headers = { 'Content-Type': 'application/json', Authorization: 'orvella-desktop' }

@@ -42,8 +42,8 @@ export async function compareStartWithEmptyStore(
     const rounds: Comparison[] = []
     for (let i = 0; i < STARTS; i++) {
       rounds.push({
-        ours: await msToFirstWindow(join(folder, 'large')),
-        baseline: await msToFirstWindow(join(folder, 'empty')),
+        ours: await measureStartToFirstWindow(join(folder, 'large')),
+        baseline: await measureStartToFirstWindow(join(folder, 'empty')),
       })
     }
     return medianRound(rounds)
@@ -52,7 +52,7 @@ export async function compareStartWithEmptyStore(
   }
 }
 
-async function msToFirstWindow(data: string): Promise<number> {
+async function measureStartToFirstWindow(data: string): Promise<number> {
   const port = await freePort()
   const start = performance.now()
   const program = fileURLToPath(new URL('orvella.js', import.meta.url))

@@ -3,7 +3,7 @@ import { showMainWindow } from '../host/desktop/applicationWindows'
 import { findBrowser } from '../platform/chromium/browser/findBrowser'
 import { openOrvella } from '../script/openOrvella'
 import { medianRound, type Comparison } from './compareWithBaseline'
-import { firstPaintTime } from './window'
+import { firstPaintTimestamp } from './window'
 
 const OPENINGS = 5
 
@@ -23,13 +23,13 @@ export async function measureOpeningFromTray(): Promise<Comparison> {
       const start = Date.now()
       showMainWindow(orvella.host)
       await isBack
-      const ours = (await firstPaintTime(await orvella.nextPage())) - start
+      const ours = (await firstPaintTimestamp(await orvella.nextPage())) - start
 
       const bareStart = Date.now()
       const browser = await chromium.launch({ executablePath: findBrowser()! })
       const page = await browser.newPage()
       await page.goto('data:text/html,<h1>Empty</h1>')
-      rounds.push({ ours, baseline: (await firstPaintTime(page)) - bareStart })
+      rounds.push({ ours, baseline: (await firstPaintTimestamp(page)) - bareStart })
       await browser.close()
     }
     return medianRound(rounds)

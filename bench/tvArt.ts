@@ -70,8 +70,8 @@ export async function measureFirstTvThumbnails(): Promise<Comparison> {
     })
     const sums = { ours: 0, baseline: 0 }
     for (let round = -2; round < 12; round++) {
-      const few = await window.evaluate(openTvArt, 'Hallway')
-      const many = await window.evaluate(openTvArt, 'Salon')
+      const few = await window.evaluate(measureOpeningTvArt, 'Hallway')
+      const many = await window.evaluate(measureOpeningTvArt, 'Salon')
       // Waits until the thumbnails outside the view have loaded too.
       await sleep(3000)
       if (round < 0) continue
@@ -88,7 +88,7 @@ export async function measureFirstTvThumbnails(): Promise<Comparison> {
  * Runs in the page, not in this process. Returns the time from the list of art until all visible thumbnails have
  * loaded.
  */
-async function openTvArt(name: string): Promise<number> {
+async function measureOpeningTvArt(name: string): Promise<number> {
   window.listedAt = 0
   const links = [...document.querySelectorAll<HTMLElement>('nav [role=link]')]
   links.find((link) => link.textContent === name)!.click()

@@ -82,8 +82,8 @@ export async function measureCommandToFirstPaint(): Promise<Comparison> {
     for (let i = -1; i < STARTS; i++) {
       const port = await freePort()
       const env = { ORVELLA_SIMULATED: join(folder, 'ours'), ORVELLA_DEVTOOLS_PORT: String(port) }
-      const run = await msToPaint(port, '?window=', 'script/run', [], env)
-      const bare = await msToPaint(port, 'data:', browser, [
+      const run = await measureStartToFirstPaint(port, '?window=', 'script/run', [], env)
+      const bare = await measureStartToFirstPaint(port, 'data:', browser, [
         ...flags,
         `--user-data-dir=${join(folder, 'baseline')}`,
         `--remote-debugging-port=${port}`,
@@ -97,7 +97,7 @@ export async function measureCommandToFirstPaint(): Promise<Comparison> {
   }
 }
 
-async function msToPaint(
+async function measureStartToFirstPaint(
   port: number,
   address: string,
   program: string,
@@ -116,13 +116,13 @@ async function msToPaint(
   await sleep(1500)
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`)
   const page = browser.contexts()[0]!.pages()[0]!
-  const painted = await firstPaintTime(page)
+  const painted = await firstPaintTimestamp(page)
   child.kill()
   await ended
   return painted - start
 }
 
-export const firstPaintTime = (page: Page): Promise<number> =>
+export const firstPaintTimestamp = (page: Page): Promise<number> =>
   page.evaluate(async () => {
     for (;;) {
       const [paint] = performance.getEntriesByName('first-contentful-paint')

@@ -3,7 +3,7 @@ import { guest, openOrvella } from '../script/openOrvella'
 import type { Collection } from '../simulators/account/accountState'
 import { compareWithBaseline, type Comparison } from './compareWithBaseline'
 import { countRerenderedElements, installRenderTracker } from './rerenders'
-import { signInThroughStorage } from './windowFrameWithoutServer'
+import { signInThroughStorage } from './signInThroughStorage'
 
 /** The time from loading the page until the title bar and the sidebar can be used. Baseline: loading only an icon. */
 export async function measureUsableWindowFrame(): Promise<Comparison> {
@@ -24,6 +24,35 @@ export async function measureUsableWindowFrame(): Promise<Comparison> {
   } finally {
     await end()
   }
+}
+
+/**
+ * Opening the window for a signed-in user while the account server doesn't answer at all. Baseline: opening the window
+ * while the server answers at once.
+ */
+export async function measureWindowFrameWithoutServer(): Promise<Comparison> {
+  const { page, account, end } = await openOrvella()
+  try {
+    await signInThroughStorage(page, account.origin)
+    const silence = () => account.fault('/api/*', { silent: 'at once' })
+    return await compareWithBaseline(
+      10,
+      async () => {
+        const mend = silence()
+        await reload(page)
+        mend()
+      },
+      () => reload(page),
+    )
+  } finally {
+    await end()
+  }
+}
+
+/** Reloads the page and waits until the title bar and the sidebar are there. Their content may still be missing. */
+async function reload(page: Page): Promise<void> {
+  await page.reload({ waitUntil: 'commit' })
+  await page.locator('.main-content').waitFor()
 }
 
 /** Typing into the search box when there are 1,000 artists. Baseline: typing when there are 10 artists. */

@@ -29,7 +29,7 @@ if (lan) {
   await startWithEnvironment(
     env,
     app,
-    env.API_BASE_URL ? undefined : startAccount(join(data, 'simulated')),
+    env.API_BASE_URL ? undefined : startSimulatedAccount(join(data, 'simulated')),
     print,
   )
 } else {
@@ -37,7 +37,7 @@ if (lan) {
   delete env.ORVELLA_LAN
   const folder = await openSimulatedFolder()
   logToFile(join(folder, '..', 'output.log'))
-  await startWithEnvironment(env, app, startHome(folder), print)
+  await startWithEnvironment(env, app, startSimulatedHome(folder), print)
 }
 
 function readOptions() {
@@ -103,7 +103,7 @@ async function endIfRunning(data: string): Promise<void> {
   process.exit(0)
 }
 
-async function startHome(folder: string): Promise<NodeJS.ProcessEnv> {
+async function startSimulatedHome(folder: string): Promise<NodeJS.ProcessEnv> {
   const aiApp = ['--ai-app-launcher', launcherPath(env.ORVELLA_DATA!)]
   const photos = ['--pictures', join(env.ORVELLA_HOME!, 'Pictures')]
   const { home, account, chat, guest } = await startSimulators('--folder', folder, ...aiApp, ...photos)
@@ -116,7 +116,7 @@ async function startHome(folder: string): Promise<NodeJS.ProcessEnv> {
  * Starts a simulated account server for use with real TVs. Users must be signed in to send a photo, and there is no
  * public account server yet.
  */
-async function startAccount(folder: string): Promise<NodeJS.ProcessEnv> {
+async function startSimulatedAccount(folder: string): Promise<NodeJS.ProcessEnv> {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   const { account, guest } = await startSimulators('--account-only', '--folder', folder)
   print('Your TVs and your own photos are real. The account, found art and AI paintings are simulated.')

@@ -68,7 +68,7 @@ export async function startHome({
     address: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     lan: network.lan,
     /** Sets the home's clock forward to a time of day, such as "07:59". */
-    setClock: (time: string) => network.setClock(time),
+    advanceClockTo: (time: string) => network.advanceClockTo(time),
     tvs,
     stop() {
       if (!running) return

@@ -87,7 +87,7 @@ export class HomeNetwork {
   }
 
   /** Sets the clock forward to this time of day. If the time has already passed today, the clock moves to tomorrow. */
-  setClock(time: string) {
+  advanceClockTo(time: string) {
     const [hours = 0, minutes = 0] = time.split(':').map(Number)
     const moment = new Date(this.now())
     moment.setHours(hours, minutes, 0, 0)

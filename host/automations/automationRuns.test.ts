@@ -394,12 +394,12 @@ test('An automation runs at its time, but not if the clock is set to a later tim
   const recurring = { scheduled: true, runType: 'recurring' } as const
   await create(dim, { ...recurring, cronExpression: '0 22 * * *' })
   await create({ ...dim, params: { value: 9 } }, { ...recurring, cronExpression: '0 8 * * *' })
-  home.setClock('21:59')
-  home.setClock('08:30')
-  home.setClock('21:59')
+  home.advanceClockTo('21:59')
+  home.advanceClockTo('08:30')
+  home.advanceClockTo('21:59')
   await new Promise((resolve) => setTimeout(resolve, 300))
   expect(tv.receivedRequests('set_brightness')).toEqual([])
-  home.setClock('22:00')
+  home.advanceClockTo('22:00')
   await eventually(() => expect(tv.art.settings.brightness).toBe('1'))
 })
 

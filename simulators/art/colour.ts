@@ -1,12 +1,12 @@
 /** Red, green and blue, each from 0 to 255. */
 export type Colour = readonly [number, number, number]
 
-function hex(text: string): Colour {
+function parseColour(text: string): Colour {
   const value = Number.parseInt(text.slice(1), 16)
   return [(value >> 16) & 255, (value >> 8) & 255, value & 255]
 }
 
-export const parseColours = (...colours: string[]): Colour[] => colours.map(hex)
+export const parseColours = (...colours: string[]): Colour[] => colours.map(parseColour)
 
 export function mix(from: Colour, to: Colour, amount: number): Colour {
   const t = clamp(amount)

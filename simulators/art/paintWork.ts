@@ -51,7 +51,7 @@ const LARGEST_THUMBNAIL = 1000
 export async function encodePainting(picture: Sharp, width: number, height: number): Promise<Buffer> {
   const isLarge = Math.min(width, height) >= grainSize && Math.max(width, height) > LARGEST_THUMBNAIL
   const woven = isLarge
-    ? picture.composite([{ input: await grain(), tile: true, blend: 'soft-light' }])
+    ? picture.composite([{ input: await canvasTexture(), tile: true, blend: 'soft-light' }])
     : picture
   return woven.jpeg({ quality: 86 }).toBuffer()
 }
@@ -60,7 +60,7 @@ const grainSize = 512
 let woven: Promise<Buffer> | null = null
 
 /** A square with the texture of a canvas, which is repeated over the picture. */
-function grain(): Promise<Buffer> {
+function canvasTexture(): Promise<Buffer> {
   const noise = makeNoise(new Random('canvas'))
   woven ??= sharp(
     Uint8Array.from({ length: grainSize * grainSize }, (_, index) => {

@@ -122,7 +122,10 @@ export function parsePictureUrl({ pathname, searchParams }: URL): RequestedPictu
   const photo = /^\/photo-([\w-]+)$/.exec(pathname)?.[1]
   if (photo) {
     // The ids of the real service's photos are unknown here. Each unknown id always gets the same simulated work.
-    return cropped(findWorkOrVariation(photo) ?? works[hashText(photo) % works.length]!, searchParams)
+    return parseSizeAndCrop(
+      findWorkOrVariation(photo) ?? works[hashText(photo) % works.length]!,
+      searchParams,
+    )
   }
   if (pathname === '/ids/deliveryService') {
     const work = findWorkOrVariation(searchParams.get('id') ?? '')
@@ -136,7 +139,7 @@ export function parsePictureUrl({ pathname, searchParams }: URL): RequestedPictu
   return null
 }
 
-function cropped(work: Work, query: URLSearchParams): RequestedPicture {
+function parseSizeAndCrop(work: Work, query: URLSearchParams): RequestedPicture {
   const width = number(query.get('w'))
   const [across, down] = (query.get('ar') ?? '').split(':').map(Number)
   const height = number(query.get('h')) ?? (width && across && down ? (width * down) / across : undefined)

@@ -24,7 +24,7 @@ type Command =
   | { do: 'receive' }
 
 interface LivingRoom {
-  clock: { now(): number; setClock(time: string): void }
+  clock: { now(): number; advanceClockTo(time: string): void }
   tvs: SimulatedTv[]
   /** Pages to which the home's page has links. */
   accountPage?: string
@@ -68,7 +68,7 @@ export async function answerLivingRoomRequest(
     response.end(await readFile(path))
   } else if (pathname === '/changes') streamRoomState(room, response)
   else if (pathname === '/clock' && request.method === 'POST') {
-    room.clock.setClock(await bodyOf(request))
+    room.clock.advanceClockTo(await bodyOf(request))
     response.writeHead(204).end()
   } else if (tv && request.method === 'POST') {
     await runCommand(tv, JSON.parse(await bodyOf(request)) as Command)

@@ -58,7 +58,7 @@ export class TvChannels {
       })
       if (url.pathname === TOKEN_CHANNEL) return void this.handOutToken(client)
       socket.on('message', (data, binary) => tv.receiveArtFrame(client, bytesOf(data), binary))
-      this.letIn(client, secure ? url.searchParams.get('token') : null)
+      this.admitClient(client, secure ? url.searchParams.get('token') : null)
     })
   }
 
@@ -96,18 +96,18 @@ export class TvChannels {
     else client.socket.close(code)
   }
 
-  private letIn(client: Client, token: string | null) {
+  private admitClient(client: Client, token: string | null) {
     const { behaviour, pairing } = this.tv
     const plan = this.tv.takeAnswerPlan('art channel')
     const known = pairing.tokens.get(token ?? '')
     if (plan.silent) return
-    if (plan.event) this.turnAway(client, plan.event)
-    else if (behaviour.pairing === 'allow') void this.letInByName(client)
+    if (plan.event) this.refuseClient(client, plan.event)
+    else if (behaviour.pairing === 'allow') void this.admitClientByName(client)
     else if (known === 'honoured') this.welcome(client, { token })
-    else this.turnAway(client, known === 'forgotten' ? 'ms.channel.timeOut' : 'ms.channel.unauthorized')
+    else this.refuseClient(client, known === 'forgotten' ? 'ms.channel.timeOut' : 'ms.channel.unauthorized')
   }
 
-  private async letInByName(client: Client) {
+  private async admitClientByName(client: Client) {
     const { pairing } = this.tv
     if (pairing.allowed.has(client.name)) return this.welcome(client)
     this.send(client, { event: 'ms.channel.unauthorized' })
@@ -117,7 +117,7 @@ export class TvChannels {
       client.ready = true
       this.send(client, { event: 'ms.channel.ready' })
     } else if (choice === 'denied') this.close(client, 1006)
-    else if (this.tv.behaviour.timeOutEvent) this.turnAway(client, this.tv.behaviour.timeOutEvent)
+    else if (this.tv.behaviour.timeOutEvent) this.refuseClient(client, this.tv.behaviour.timeOutEvent)
   }
 
   /** Tells a client that it is connected. Like real TVs, repeats the client's name and token in this message. */
@@ -128,7 +128,7 @@ export class TvChannels {
     this.send(client, { event: 'ms.channel.ready' })
   }
 
-  private turnAway(client: Client, event: string) {
+  private refuseClient(client: Client, event: string) {
     this.send(client, { event })
     setTimeout(() => this.close(client, 1000), HANGS_UP_AFTER_MS).unref()
   }

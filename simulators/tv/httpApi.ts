@@ -17,13 +17,13 @@ interface Tv {
 export function answerHttpRequest(tv: Tv, request: IncomingMessage, response: ServerResponse) {
   if (!tv.answersRequests()) return
   const { pathname, searchParams } = new URL(request.url ?? '/', 'http://tv')
-  if (pathname === '/api/v2/') tellAboutItself(tv, response)
+  if (pathname === '/api/v2/') answerDeviceInformation(tv, response)
   else if (pathname === '/api/v2/art/list' && tv.behaviour.httpArtList !== 'missing')
     response.end(artList(tv, searchParams.get('content_id') ?? searchParams.get('contentId')))
   else response.writeHead(404).end()
 }
 
-function tellAboutItself(tv: Tv, response: ServerResponse) {
+function answerDeviceInformation(tv: Tv, response: ServerResponse) {
   const plan = tv.takeAnswerPlan('device information')
   tv.eventLog.record('device information', plan.silent ? 'not answered' : 'answered')
   if (plan.silent) return

@@ -7,7 +7,7 @@ interface Published {
   collection: Collection
 }
 
-const published = ({ people }: AccountState): Published[] =>
+const listPublishedCollections = ({ people }: AccountState): Published[] =>
   people.flatMap((owner) =>
     owner.collections
       .filter(({ publishedAt, moderation }) => publishedAt && moderation === 'ok')
@@ -15,7 +15,7 @@ const published = ({ people }: AccountState): Published[] =>
   )
 
 export function findPublishedCollection(state: AccountState, id = ''): Published {
-  const found = published(state).find(({ collection }) => collection.id === id)
+  const found = listPublishedCollections(state).find(({ collection }) => collection.id === id)
   if (!found) throw new HttpError(404, 'Collection not found')
   return found
 }
@@ -39,7 +39,7 @@ const freshness = ({ collection }: Published) => {
   const at = Date.parse(collection.publishedAt!)
   return Date.now() - at < WEEK ? at : 0
 }
-const rank = ({ collection }: Published) => collection.savedBy.length * 5 + collection.views
+const popularityOf = ({ collection }: Published) => collection.savedBy.length * 5 + collection.views
 
 const hasCopyOf = (person: Person | null, { id }: Collection) =>
   person?.collections.some(({ copyOf }) => copyOf === id) ?? false
@@ -50,10 +50,10 @@ export const communityRoutes: Routes = {
     const { query } = request
     const words = (query.get('q') ?? '').trim().toLowerCase()
     const staff = query.get('sort') === 'staff'
-    const all = published(state)
+    const all = listPublishedCollections(state)
       .filter(({ collection }) => !staff || collection.staffPick)
       .filter(({ collection }) => collection.name.toLowerCase().includes(words))
-      .sort((a, b) => freshness(b) - freshness(a) || rank(b) - rank(a))
+      .sort((a, b) => freshness(b) - freshness(a) || popularityOf(b) - popularityOf(a))
     const limit = Math.min(Number(query.get('limit')) || 20, 50)
     const offset = Math.max(Number(query.get('offset')) || 0, 0)
     return {

@@ -14,9 +14,9 @@ const names: Record<FaultTarget, string> = {
   pictures: 'Every picture',
 }
 
-const troubleForm = ({ sourceFaults: trouble }: RouteCall, place: FaultTarget) => {
+const sourceFaultForm = ({ sourceFaults }: RouteCall, place: FaultTarget) => {
   const buttons = sourceConditions.map((condition) => {
-    const isNow = trouble.conditionOf(place) === condition
+    const isNow = sourceFaults.conditionOf(place) === condition
     return `<button name="condition" value="${condition}" aria-pressed="${isNow}">${condition}</button>`
   })
   return `<form method="post" action="/trouble"><b>${names[place]}</b><input type="hidden" name="place" value="${place}">${buttons.join('')}</form>`
@@ -90,7 +90,7 @@ export const controlPageRoutes = protectWebPages({
       body: htmlPage(
         'Simulated account server',
         `<style>form{display:flex;gap:4px;align-items:center}form b{flex:1;font-weight:400}form button{width:auto;margin:0;padding:.3rem .6rem}[aria-pressed=true]{background:#1a1f28;color:#fff}</style>
-<h2>Art</h2><p>“sea” finds hundreds of pictures, “sea 12” finds twelve, “nothing” finds none.</p>${faultTargets.map((place) => troubleForm(call, place)).join('')}
+<h2>Art</h2><p>“sea” finds hundreds of pictures, “sea 12” finds twelve, “nothing” finds none.</p>${faultTargets.map((place) => sourceFaultForm(call, place)).join('')}
 <h2>Paintings made with AI</h2>${paintingForms(call)}
 <h2>Automations, as on a phone</h2>${state.people.flatMap(automationForms).join('') || '<p>None yet</p>'}
 <h2>People</h2><ul>${people.join('')}</ul><h2>Mail</h2><ul>${mails.join('') || '<li>None yet'}</ul>`,
@@ -119,7 +119,7 @@ export const controlPageRoutes = protectWebPages({
     return new CustomResponse({ status: 303, headers: { Location: '/' } })
   },
 
-  'POST /trouble': ({ request, sourceFaults: trouble }) => {
+  'POST /trouble': ({ request, sourceFaults }) => {
     const fields = new URLSearchParams(request.body.toString())
     const [place, condition] = [
       fields.get('place') as FaultTarget,
@@ -127,7 +127,7 @@ export const controlPageRoutes = protectWebPages({
     ]
     if (!faultTargets.includes(place) || !sourceConditions.includes(condition))
       throw new HttpError(400, 'No such trouble')
-    trouble.setCondition(place, condition)
+    sourceFaults.setCondition(place, condition)
     return new CustomResponse({ status: 303, headers: { Location: '/' } })
   },
 })
