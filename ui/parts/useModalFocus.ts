@@ -50,16 +50,16 @@ export function useModalFocus(panel: RefObject<HTMLElement | null>, active: bool
     if (!active || !element) return
     return () => {
       const current = document.activeElement
-      if (element.contains(current) || current === document.body) focus(stillThere(before))
+      if (element.contains(current) || current === document.body) focus(controlOrItsOpener(before))
     }
   }, [panel, active, before])
 }
 
 /** Returns the control. If the control is in a dialog that has closed, returns the control that opened that dialog. */
-function stillThere(control: Element | null): Element | null {
+function controlOrItsOpener(control: Element | null): Element | null {
   for (let area = control; area; area = area.parentElement) {
     const opener = openers.get(area)
-    if (opener && !panels.some((panel) => panel === area)) return stillThere(opener)
+    if (opener && !panels.some((panel) => panel === area)) return controlOrItsOpener(opener)
   }
   return control
 }

@@ -125,10 +125,10 @@ export function ArtGrid(props: ArtGridProps) {
     frame,
     isOff: pickOnly || !props.onDragSelect,
     keepsAfterScroll: true,
-    touched: (area) => picturesTouching(layout, area).map((place) => selectionKeys[place]!),
-    earlier: () => selectionKeys.filter((_, place) => isSelected?.(images[place]!)),
+    keysInArea: (area) => picturesTouching(layout, area).map((place) => selectionKeys[place]!),
+    selectedKeys: () => selectionKeys.filter((_, place) => isSelected?.(images[place]!)),
     change: (added, removed) => props.onDragSelect?.(added, removed, images),
-    reset: () => onResetSelection?.(),
+    clearSelection: () => onResetSelection?.(),
   })
 
   const marksOf = useTileMarks(props)

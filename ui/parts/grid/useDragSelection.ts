@@ -9,12 +9,12 @@ interface DragSelection {
   /** The rectangle that is shown during the drag. */
   frame: RefObject<HTMLElement | null>
   /** Returns the keys of all tiles in an area of the grid, including tiles that aren't rendered. */
-  touched(area: Box): string[]
+  keysInArea(area: Box): string[]
   /** Returns the keys of the tiles that are selected when a drag begins. A drag without Shift deselects them. */
-  earlier(): string[]
+  selectedKeys(): string[]
   change(added: string[], removed: string[]): void
   /** Called when a drag without Shift ends and has touched no tile. */
-  reset(): void
+  clearSelection(): void
   /** After the view has scrolled during a drag, tiles stay selected even if the rectangle leaves them. */
   keepsAfterScroll?: boolean
   isOff?: boolean
@@ -92,7 +92,7 @@ class Drag {
   ) {
     this.pointer = begun
     this.start = this.inGrid(begun)
-    this.kept = new Set(begun.shiftKey ? options.current.earlier() : [])
+    this.kept = new Set(begun.shiftKey ? options.current.selectedKeys() : [])
   }
 
   moveTo(event: PointerEvent): void {
@@ -100,7 +100,7 @@ class Drag {
     const way = Math.hypot(event.clientX - begun.clientX, event.clientY - begun.clientY)
     if (this.scrolling === undefined) {
       if (way < threshold) return
-      if (!this.begun.shiftKey) this.options.current.change([], this.options.current.earlier())
+      if (!this.begun.shiftKey) this.options.current.change([], this.options.current.selectedKeys())
       this.scrolling = window.setInterval(() => this.scroll(), scrollEveryMs)
     }
     this.pointer = event
@@ -110,10 +110,10 @@ class Drag {
   /** Returns false if the pointer hardly moved, so that it was a click and no drag. */
   end(event: PointerEvent): boolean {
     if (this.scrolling === undefined) return false
-    const { touched, reset } = this.options.current
+    const { keysInArea, clearSelection } = this.options.current
     const { x, y } = this.inGrid(event)
-    const endsOnTile = touched({ left: x, top: y, right: x, bottom: y }).length > 0
-    if (!endsOnTile && this.touched.length === 0 && !this.begun.shiftKey) reset()
+    const endsOnTile = keysInArea({ left: x, top: y, right: x, bottom: y }).length > 0
+    if (!endsOnTile && this.touched.length === 0 && !this.begun.shiftKey) clearSelection()
     this.stop()
     return true
   }
@@ -141,7 +141,7 @@ class Drag {
   }
 
   private draw(): void {
-    const { touched: reached, change, frame, keepsAfterScroll } = this.options.current
+    const { keysInArea, change, frame, keepsAfterScroll } = this.options.current
     const { x, y } = this.inGrid(this.pointer)
     const area = {
       left: Math.min(x, this.start.x),
@@ -151,7 +151,7 @@ class Drag {
     }
     this.show(area, frame.current)
 
-    const touched = reached(area).filter((key) => !this.kept.has(key))
+    const touched = keysInArea(area).filter((key) => !this.kept.has(key))
     const isTouched = new Set(touched)
     const wasTouched = new Set(this.touched)
     const added = touched.filter((key) => !wasTouched.has(key))

@@ -48,12 +48,12 @@ export interface Collage {
 export const hasSpreadPhoto = ({ settings }: Pick<Collage, 'settings'>) => settings.span !== undefined
 
 const slotsOf = (templateId: string) => getCollageTemplate(templateId).cells.length
-const uncropped = (image: Artwork): CollageSlot => ({ image, cropPct: null })
+const uncroppedSlot = (image: Artwork): CollageSlot => ({ image, cropPct: null })
 
 /** Fills the slots of a template with the first photos. Slots for which there is no photo are null. */
 export const placePhotosInSlots = (photos: readonly Artwork[], templateId: string): CollageSlots =>
   emptySlots(slotsOf(templateId)).map((_, slotIndex) =>
-    photos[slotIndex] ? uncropped(photos[slotIndex]) : null,
+    photos[slotIndex] ? uncroppedSlot(photos[slotIndex]) : null,
   )
 
 /**
@@ -131,7 +131,7 @@ export const setSlotCrop = (
 
 /** Puts a photo into a slot, and replaces the photo that is there. */
 export const placePhoto = (collage: Collage, photo: Artwork, slotIndex: number): Collage => ({
-  ...withSlot(collage, slotIndex, uncropped(photo)),
+  ...withSlot(collage, slotIndex, uncroppedSlot(photo)),
   selected: slotIndex,
   swapping: null,
 })
@@ -170,7 +170,7 @@ export function togglePhotoInSlots(collage: Collage, photo: Artwork): Collage {
   if (own >= 0) return clearSlot(collage, own)
   const free = slots[selected] ? slots.indexOf(null) : selected
   const slotIndex = free < 0 ? selected : free
-  return { ...withSlot(collage, slotIndex, uncropped(photo)), swapping: null }
+  return { ...withSlot(collage, slotIndex, uncroppedSlot(photo)), swapping: null }
 }
 
 /**
@@ -189,7 +189,7 @@ export function addPhotos(collage: Collage, photos: readonly Artwork[]): Collage
   const waiting = [...photos]
   const fill = (slot: CollageSlot | null) => {
     const photo = slot ? undefined : waiting.shift()
-    return photo ? uncropped(photo) : slot
+    return photo ? uncroppedSlot(photo) : slot
   }
   return { ...next, slots: next.slots.map(fill) }
 }

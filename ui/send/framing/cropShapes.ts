@@ -39,7 +39,7 @@ export const CROP_SHAPES: readonly ShapeChoice[] = [
 ]
 
 /** The sizes from which a crop is computed. The picture's width and height are 0 or undefined until they are known. */
-interface ShapeQuestion extends Partial<Size> {
+interface ShapeContext extends Partial<Size> {
   /** The aspect ratio of the space for the art: the whole screen, or the opening of the mat. */
   roomAspect: number
   customPct?: CropPct | null
@@ -62,7 +62,7 @@ export const isMovable = (shape: CropShape) => shape === 'fill' || fixedAspect(s
 
 export function shapeAspect(
   shape: CropShape,
-  { width, height, roomAspect, customPct }: ShapeQuestion,
+  { width, height, roomAspect, customPct }: ShapeContext,
 ): number {
   if (shape === 'whole' && width && height) return width / height
   if (shape === 'custom' && customPct && width && height)
@@ -129,13 +129,13 @@ export const cropPctToRect = (crop: CropPct, { width, height }: Size): CropRect 
 /** The crop for the chosen shape and framing. Null until the picture's size is known. */
 export function cropPctForShape(
   shape: CropShape,
-  { framing, ...question }: ShapeQuestion & { framing?: Framing },
+  { framing, ...context }: ShapeContext & { framing?: Framing },
 ): CropPct | null {
-  const { width, height, customPct } = question
+  const { width, height, customPct } = context
   if (!width || !height) return null
   if (shape === 'whole') return FULL_CROP
   if (shape === 'custom') return customPct ?? FULL_CROP
-  return rectToCropPct(framingRect(width, height, shapeAspect(shape, question), framing), width, height)
+  return rectToCropPct(framingRect(width, height, shapeAspect(shape, context), framing), width, height)
 }
 
 /** Finds the shape and the framing that result in a stored crop. Null until the picture's size is known. */

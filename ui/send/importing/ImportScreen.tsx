@@ -173,7 +173,7 @@ function PhotoAdjusting({ photo, orientationMode, onApply, onClose }: PhotoAdjus
  * user.
  */
 function Summary({ photos, onResetEdits }: { photos: StagedPhoto[]; onResetEdits(): void }) {
-  const used = usedOf(photos)
+  const used = photosToImport(photos)
   const skipped = photos.length - used.length
   const edited = photos.filter(({ isEdited }) => isEdited).length
   const fits = alreadyFitsText(used.map(({ review }) => review))
@@ -201,7 +201,7 @@ function Summary({ photos, onResetEdits }: { photos: StagedPhoto[]; onResetEdits
   )
 }
 
-const usedOf = (photos: readonly StagedPhoto[]) => photos.filter(({ isSkipped }) => !isSkipped)
+const photosToImport = (photos: readonly StagedPhoto[]) => photos.filter(({ isSkipped }) => !isSkipped)
 
 interface FitSelectorProps {
   photos: readonly StagedPhoto[]
@@ -210,7 +210,7 @@ interface FitSelectorProps {
 }
 
 function FitSelector({ photos, fit, onChoose }: FitSelectorProps) {
-  const used = usedOf(photos)
+  const used = photosToImport(photos)
   const allFit = used.length > 0 && used.every(({ review }) => review?.status === 'ready')
   return (
     <Segments

@@ -94,10 +94,10 @@ export function TvArtGrid({
     scroller,
     grid,
     frame,
-    touched: (area) => tilesTouching(layout, area).map((place) => items[place]!.content_id),
-    earlier: () => Object.keys(selection.selectedImages),
+    keysInArea: (area) => tilesTouching(layout, area).map((place) => items[place]!.content_id),
+    selectedKeys: () => Object.keys(selection.selectedImages),
     change: (added, removed) => selection.handleDragSelect(added, removed, items),
-    reset: selection.resetSelection,
+    clearSelection: selection.resetSelection,
   })
 
   const latest = useRef({ items, layout, selection, onMenu })

@@ -87,9 +87,9 @@ export function usePictureEditing({ image, orientationMode, initialAdjustment }:
 
   const { shape, framing, customPct, isDrawing, matSettings, background } = editing
   const roomAspect = getMatOpeningAspectRatio(orientationMode, matSettings)
-  const question = { ...size, roomAspect, customPct }
-  const artAspect = shapeAspect(shape, question)
-  const cropPct = cropPctForShape(shape, { ...question, framing })
+  const context = { ...size, roomAspect, customPct }
+  const artAspect = shapeAspect(shape, context)
+  const cropPct = cropPctForShape(shape, { ...context, framing })
 
   const source = image.width && image.height ? image : image.isLocal ? size : null
   const sharpness = estimateOutputSharpness(

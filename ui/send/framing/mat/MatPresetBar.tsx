@@ -119,7 +119,7 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
               {preset.id === renamedId ? (
                 <>
                   <MatThumb settings={preset.settings} imageSrc={imageSrc} />
-                  <NameField
+                  <PresetNameField
                     preset={preset}
                     onEnd={(name, isByKey) => {
                       justNamedId.current = isByKey ? preset.id : null
@@ -187,7 +187,7 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
  * The text field for a preset's name. Calls `onEnd` with the new name, or with null after Escape. `isByKey` is true if
  * Enter or Escape has ended the editing.
  */
-function NameField({
+function PresetNameField({
   preset,
   onEnd,
 }: {
