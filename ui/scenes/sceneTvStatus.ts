@@ -22,7 +22,9 @@ export const countTvsShowing = (
  * The results to tell the user, without those of TVs for which other art was chosen in the meantime. Null if other art
  * was chosen for all TVs, so that the user gets no message.
  */
-export function resultsToReport(results: readonly SceneShowResult[]): readonly SceneShowResult[] | null {
+export function resultsWithoutSkipped(
+  results: readonly SceneShowResult[],
+): readonly SceneShowResult[] | null {
   const current = results.filter(({ skipped }) => !skipped)
   return results.length > 0 && current.length === 0 ? null : current
 }

@@ -10,7 +10,7 @@ import { ConfirmModal } from '../parts/ConfirmModal'
 import { useStoreState } from '../appStore'
 import { hostErrorText } from './hostErrorText'
 import { scenePath, type TvsByKey } from './sceneItems'
-import { resultsToReport, type TvProgress } from './sceneTvStatus'
+import { resultsWithoutSkipped, type TvProgress } from './sceneTvStatus'
 import type { SetScenes } from './useScenes'
 import { tvsByKey } from '../window/savedTvs'
 
@@ -144,7 +144,7 @@ export function useSceneActions({ setScenes, load, onRemoved }: SceneActionsOpti
 export type SceneActions = ReturnType<typeof useSceneActions>
 
 function tellOutcome(name: string, all: readonly SceneShowResult[], tvs: TvsByKey): void {
-  const results = resultsToReport(all)
+  const results = resultsWithoutSkipped(all)
   if (!results) return
   const failed = results.filter(({ success }) => !success)
   const sentAgain = results.filter(({ reuploaded, firstSend }) => reuploaded && !firstSend).length

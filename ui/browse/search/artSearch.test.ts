@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
 import { ArtSearch } from './artSearch'
 import { artSources, searchedTogether, type ArtSource } from './artSources'
-import { searchStatusOf } from './useArtSourceSearch'
+import { summarizeSearch } from './useArtSourceSearch'
 
 type Answer = (images?: number | Error) => Promise<void>
 
@@ -26,7 +26,7 @@ function openSearch() {
   const search = new ArtSearch()
   const latest = (source: ArtSource, query?: string) =>
     asked.findLast((request) => request.source === source && (!query || request.query === query))!.answer
-  const standing = () => searchStatusOf(search.state)
+  const standing = () => summarizeSearch(search.state)
   const ids = () => search.state.sources[search.state.source].images.map(({ id }) => id)
   return { search, asked, latest, standing, ids }
 }

@@ -21,7 +21,7 @@ interface WallCanvasProps {
   panels: readonly WallPanel[]
   bezel: BezelColor
   /**
-   * True while the user moves all TVs with the slider for the gap. The TVs then pauseAnimation the slider without an animation.
+   * True while the user moves all TVs with the slider for the gap. The TVs then follow the slider without an animation.
    */
   isDirect?: boolean
   /** Called when the user clicks the wall beside the TVs. */

@@ -16,7 +16,7 @@ import { sceneLook } from '../../scenes/sceneLook'
 import { SceneNameEditor } from '../../scenes/SceneNameEditor'
 import { hostErrorText } from '../../scenes/hostErrorText'
 import { type TvsByKey } from '../../scenes/sceneItems'
-import { countTvsShowing, resultsToReport } from '../../scenes/sceneTvStatus'
+import { countTvsShowing, resultsWithoutSkipped } from '../../scenes/sceneTvStatus'
 import { useTvLiveStates } from '../../tv/useTvLiveStates'
 import { useStoreState } from '../../appStore'
 import { WallIcon } from '../../parts/WallIcon'
@@ -230,7 +230,7 @@ function HistoryCard({ wall, entry, isBeingShown, onShow, onRename, onKeep, onDe
 }
 
 function tellOutcome(name: string, all: readonly SceneShowResult[], tvs: TvsByKey): void {
-  const results = resultsToReport(all)
+  const results = resultsWithoutSkipped(all)
   if (!results) return
   const failed = results.filter(({ success }) => !success)
   if (failed.length === 0) toast.success(`Showing ${name}`)
