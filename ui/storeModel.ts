@@ -1,7 +1,7 @@
 import { createAuthState, type Auth } from './store/auth'
 import { createCollectionSyncState, type CollectionSync } from './collections/sync/activeSync'
 import { createCommunityState, type Community } from './browse/community/community'
-import { createDownloadImagesState, type DownloadImages } from './store/downloadImages'
+import { createDownloadedImagesState, type DownloadedImages } from './store/downloadedImages'
 import { createImageProgressState, type ImageProgress } from './store/imageProgress'
 import { createShowOnTvPromptState, type ShowOnTvPromptState } from './store/showOnTvPrompt'
 import { createOnboardingState, type Onboarding } from './store/onboarding'
@@ -19,7 +19,7 @@ export interface StoreModel extends Preferences {
   userCollections: UserCollections
   collectionSync: CollectionSync
   community: Community
-  downloadImages: DownloadImages
+  downloadedImages: DownloadedImages
   imageProgress: ImageProgress
   showOnTvPrompt: ShowOnTvPromptState
 }
@@ -34,7 +34,7 @@ export const createStoreModel = (): StoreModel => ({
   userCollections: createUserCollectionsState(),
   collectionSync: createCollectionSyncState(),
   community: createCommunityState(),
-  downloadImages: createDownloadImagesState(),
+  downloadedImages: createDownloadedImagesState(),
   imageProgress: createImageProgressState(),
   showOnTvPrompt: createShowOnTvPromptState(),
 })

@@ -1,7 +1,7 @@
 import toast from 'react-hot-toast'
 import { Button } from '../parts/Button'
 import type { AccountUser } from '../window/account/accountUser'
-import styles from './SessionEnded.module.css'
+import styles from './showSessionEndedMessage.module.css'
 
 /**
  * The event that makes the window open the sign-in screen. It is fired by the button "Sign In" of the message below.

@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import { Sparkles } from 'lucide-react'
 import { ClaudeMark, CursorMark, OpenAiMark, VsCodeMark, WindsurfMark, ZedMark } from '../parts/brandMarks'
-import type { AiApp, AiAppLabel } from './aiApps'
+import type { AiApp, AiAppLabel } from './aiAppNames'
 
 interface AiAppIconProps extends Omit<ComponentProps<'svg'>, 'ref'> {
   app: AiApp | AiAppLabel

@@ -61,7 +61,10 @@ const listOf = (value: unknown): string[] => (Array.isArray(value) ? value.map(S
 
 const given = (value: unknown): string | undefined => (value == null ? undefined : String(value))
 
-/** The time in the id of the last new file. Keeps the ids unique if several files are added in the same millisecond. */
+/**
+ * The id of a new file contains the time. This is the time in the last id: if two files are added in the same
+ * millisecond, the second one gets a later time, so that each id is unique.
+ */
 let lastFileAt = 0
 const newFileId = () => `local-${(lastFileAt = Math.max(Date.now(), lastFileAt + 1))}`
 

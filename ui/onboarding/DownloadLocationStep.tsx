@@ -6,7 +6,7 @@ import { Button } from '../parts/Button'
 import { tooltipWithNameIfCut } from '../parts/Tooltip'
 import { shortenHomePath } from '../window/computer'
 import { containerDataRoot, isSameOrInsideFolder } from '../window/sandboxFolders'
-import { letUserChangeSaveFolder } from '../window/saveFolder'
+import { letUserChangeSaveFolder } from '../window/letUserChangeSaveFolder'
 import { useStore, useStoreActions, useStoreState } from '../appStore'
 import { fixableReasonOr } from '../window/toUserMessage'
 import { Step, type StepProps } from './Step'
@@ -27,7 +27,7 @@ export function DownloadLocationStep({ onNext, onBack }: StepProps) {
         if (!hostBridge.isStoreBuild) {
           if (!saved) setFolder(downloads)
         } else if (isSameOrInsideFolder(saved, containerDataRoot(downloads))) {
-          // The saved folder is in the store build's own data folder, where users wouldn't find their pictures.
+          // Drops a folder inside the store build's own data folder, because users wouldn't find their pictures there.
           setFolder(null)
         }
       })

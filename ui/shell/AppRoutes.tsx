@@ -43,7 +43,7 @@ const SceneComposer = lazyScreen(() => import('../scenes/composer/SceneComposer'
 const SceneDetail = lazyScreen(() => import('../scenes/SceneDetail'), 'SceneDetail')
 const TvScreenRoute = lazyScreen(() => import('../tv/art/TvScreen'), 'TvScreenRoute')
 const TvDetailScreen = lazyScreen(() => import('../tv/detail/TvDetailScreen'), 'TvDetailScreen')
-const ArtSettings = lazyScreen(() => import('../tv/settings/ArtSettings'), 'ArtSettings')
+const ArtSettingsScreen = lazyScreen(() => import('../tv/settings/ArtSettingsScreen'), 'ArtSettingsScreen')
 const AuthScreen = lazyScreen(() => import('../account/AuthScreen'), 'AuthScreen')
 const AccountScreen = lazyScreen(() => import('../account/AccountScreen'), 'AccountScreen')
 const ChangeEmailScreen = lazyScreen(() => import('../account/ChangeEmailScreen'), 'ChangeEmailScreen')
@@ -76,7 +76,7 @@ const routes: Array<[path: string, Screen: ComponentType]> = [
   ['/tv/:tvKey', TvScreenRoute],
   ['/tv/:tvKey/art', TvScreenRoute],
   ['/tv/:tvKey/details', TvDetailScreen],
-  ['/tv/:tvKey/art-settings', ArtSettings],
+  ['/tv/:tvKey/art-settings', ArtSettingsScreen],
   ['/auth', AuthScreen],
   ['/account', AccountScreen],
   ['/account/change-email', ChangeEmailScreen],

@@ -10,7 +10,7 @@ import { DropOverlay } from '../send/importing/DropOverlay'
 import { TvAuthPrompt } from '../tv/TvAuthPrompt'
 import { forgetHistory, restoreHistory } from '../window/history'
 import { useStoreState } from '../appStore'
-import { MenuBridge } from './MenuBridge'
+import { MenuCommands } from './MenuCommands'
 import { PlaceProvider } from '../window/navigation'
 import { ScrollReset } from './ScrollReset'
 import { Sidebar } from './sidebar/Sidebar'
@@ -38,7 +38,7 @@ function Layout({ isNew }: { isNew: boolean }) {
     <MemoryRouter initialEntries={places} initialIndex={cursor}>
       <ScrollReset />
       <PlaceProvider visited={{ entries: places.map(({ key }) => key), cursor }}>
-        <MenuBridge />
+        <MenuCommands />
         <SendToProvider>
           <DropOverlay>
             <div className={styles.frame}>

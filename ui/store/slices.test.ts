@@ -4,7 +4,7 @@ import { eventually } from '../../script/eventually'
 import type { AccountServer } from '../../simulators/account/accountServer'
 import { startTestAccountServer } from '../window/account/testAccountServer'
 import { createAppStore } from '../appStore'
-import { downloadedKeys } from './downloadImages'
+import { downloadedKeys } from './downloadedImages'
 import { activeSyncAfterProgress, type ActiveSync } from '../collections/sync/activeSync'
 
 let server: AccountServer
@@ -108,11 +108,11 @@ test.each([
 })
 
 test('a saved picture is stored only once, and still known after a restart', () => {
-  const { downloadImages } = store.getActions()
-  downloadImages.addImages(['met:1', '', 'met:2', 'met:1'])
-  downloadImages.addImages(['met:2', null])
-  expect(createAppStore().getState().downloadImages.images).toEqual(['met:1', 'met:2'])
-  expect(downloadedKeys(store.getState().downloadImages).has('met:2')).toBe(true)
+  const { downloadedImages } = store.getActions()
+  downloadedImages.addImages(['met:1', '', 'met:2', 'met:1'])
+  downloadedImages.addImages(['met:2', null])
+  expect(createAppStore().getState().downloadedImages.images).toEqual(['met:1', 'met:2'])
+  expect(downloadedKeys(store.getState().downloadedImages).has('met:2')).toBe(true)
 })
 
 test('the question after an upload has a default name for the TV', () => {

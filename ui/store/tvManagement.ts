@@ -12,7 +12,10 @@ type Operation<Payload = void> = Thunk<TvManagement, Payload, undefined, StoreMo
 
 export interface TvManagement {
   selectedTVs: WindowTv[]
-  /** False until a list has been set. An empty list before that doesn't mean that there are no TVs. */
+  /**
+   * False until the first attempt to load the TVs has ended. An empty list before that doesn't mean that there are no
+   * TVs.
+   */
   isLoaded: boolean
   setSelectedTVs: Action<TvManagement, WindowTv[]>
   addSelectedTV: Action<TvManagement, WindowTv>

@@ -7,7 +7,10 @@ type Operation<Payload = void> = Thunk<Walls, Payload, undefined, StoreModel, Pr
 
 export interface Walls {
   items: Wall[]
-  /** False until a list has been set. */
+  /**
+   * False until the first attempt to load the walls has ended. An empty list before that doesn't mean that there are no
+   * walls.
+   */
   isLoaded: boolean
   setItems: Action<Walls, Wall[]>
   load: Operation

@@ -13,7 +13,7 @@ interface ReachOptions {
 
 /**
  * Connects a TV, so that the following requests can use it. If necessary, wakes the TV, and waits until the user allows
- * the connection there. If the TV doesn't answer, the host tells the user in a dialog before the promise rejects.
+ * the connection on the TV. If the TV doesn't answer, the host tells the user in a dialog before the promise rejects.
  */
 export async function reachTv(tv: WindowTv, { onConnecting }: ReachOptions = {}): Promise<void> {
   const timer = onConnecting && window.setTimeout(onConnecting, QUICK_MS)

@@ -4,8 +4,8 @@ import { useObservable, Observable } from './observable'
 const works = new Observable(0)
 
 /**
- * Wraps work that sends pictures to a TV or changes what it shows. If the user closes the window during this work, the
- * window is only hidden. When the work has ended, even with an error, open TV screens look for new pieces.
+ * Wraps work that sends pictures to a TV or changes what it shows. Closing the window doesn't interrupt the work (see
+ * `withWorkUnderWay`). When the work has ended, even with an error, open TV screens read their lists of art again.
  */
 export async function withTvArtChangeUnderWay<T>(work: () => Promise<T>): Promise<T> {
   works.set(works.get() + 1)

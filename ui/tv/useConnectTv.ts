@@ -5,7 +5,7 @@ import type { WindowTv } from '../window/savedTvs'
 import type { TvAvailability } from './connectedTv'
 
 /**
- * Returns a function that connects the TV, and the TV's availability. The host may need several attempts to connect.
+ * Returns the TV's availability, and a function that connects the TV. The host may need several attempts to connect.
  * Until the last attempt has ended, the availability is "connecting".
  */
 export function useConnectTv(tv: WindowTv, availability: TvAvailability, logTag: string) {

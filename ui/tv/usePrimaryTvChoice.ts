@@ -4,7 +4,10 @@ import type { TvKey } from '../../shared/tvKeys'
 import { hostBridge } from '../bridge'
 import { useStoreActions, useStoreState } from '../appStore'
 
-/** The primary TV, whose art is shown on Home. A new choice is shown at once, and undone if the host can't save it. */
+/**
+ * The key of the primary TV, whose art is shown on Home, and a function that chooses another one. The window shows the
+ * new choice at once, and the old one again if the host can't save it.
+ */
 export function usePrimaryTvChoice() {
   const primaryKey = useStoreState((state) => state.primaryTvKey.value)
   const setPrimaryKey = useStoreActions((actions) => actions.primaryTvKey.set)

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest'
 import { appVersion } from '../window/appVersion'
 import { releaseNotesText } from './promptUpdateDownload'
 import { changelogEntries, formatReleaseDate, markWhatsNewSeen, shouldShowWhatsNew } from './releases'
-import { compareVersions } from './versions'
+import { compareVersions } from './compareVersions'
 
 const zone = process.env.TZ
 beforeEach(() => localStorage.clear())

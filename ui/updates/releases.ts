@@ -1,6 +1,6 @@
 import changelog from '../../shared/changelog.json'
 import { appVersion } from '../window/appVersion'
-import { compareVersions } from './versions'
+import { compareVersions } from './compareVersions'
 
 export interface Release {
   version: string

@@ -1,8 +1,8 @@
 import type { Artwork } from '../../shared/artwork'
 
 /**
- * The key by which the window remembers a saved picture. Null if the picture has neither a catalogue id nor a variant
- * key. A variant key only describes the framing, so the key also contains the catalogue id, if there is one.
+ * The key by which the window remembers a saved picture. It consists of the catalogue id and, for an edited picture,
+ * its variant key, which says how the picture was framed. Null if the picture has neither.
  */
 export function imageDownloadKey(image: Artwork | null | undefined): string | null {
   if (!image) return null

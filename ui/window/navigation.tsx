@@ -117,8 +117,8 @@ export function useReadLocation(): () => Location {
 }
 
 /**
- * Opens a screen at the end of some work, but only if the user hasn't gone to another screen meanwhile. Call the
- * returned function when the work begins. It returns the function that opens the screen.
+ * For work that opens another screen when it ends, unless the user has left the current screen by then. Call the
+ * returned function when the work begins. It returns a second function, which opens the screen.
  */
 export function useGoIfStillHere() {
   const place = usePlaceContext()

@@ -1,4 +1,7 @@
-/** The data folder inside the sandbox of a store build, taken from the path of Downloads. Empty without a sandbox. */
+/**
+ * The data folder of a store build, which runs in a sandbox. The folder's path is the start of `downloadsPath`. Returns
+ * an empty text for other builds.
+ */
 export function containerDataRoot(downloadsPath: string): string {
   const end = downloadsPath.indexOf('/Data/')
   return end < 0 ? '' : downloadsPath.slice(0, end + '/Data'.length)

@@ -3,7 +3,7 @@ import { tvNameOf, tvNameOrNull } from '../../shared/tvName'
 import type { WindowTv } from './savedTvs'
 import { fixableReasonOr, toUserMessage } from './toUserMessage'
 
-/** What the user tried to do, with the message for failures whose own text wouldn't help the user. */
+/** For each thing that the user can try: the message that is shown if the text of the error wouldn't help the user. */
 const attempts = {
   connect: '',
   'send picture': "Couldn't send the image to your TV. Make sure it's on and connected, then try again.",

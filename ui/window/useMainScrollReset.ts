@@ -16,6 +16,6 @@ export function useMainScrollReset(...triggers: unknown[]): void {
       cancelAnimationFrame(frame)
       clearTimeout(timer)
     }
-    // eslint-disable-next-line react-hooks/exhaustive-deps -- the caller says when
+    // eslint-disable-next-line react-hooks/exhaustive-deps -- the caller chooses the triggers
   }, triggers)
 }

@@ -60,7 +60,10 @@ export function makeArtworkSnapshot(
   }
 }
 
-/** The pictures of the given collections, without those that have neither a file nor an address. */
+/**
+ * The pictures of the given collections, as automations store them. Leaves out pictures without a file and an address,
+ * because they can't be sent.
+ */
 export const makeSnapshotsOfCollections = (collections: readonly UserCollection[]): ArtworkSnapshot[] =>
   collections.flatMap((collection) =>
     getCollectionDisplayImages(collection)

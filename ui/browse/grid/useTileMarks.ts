@@ -6,7 +6,7 @@ import {
   type CollectionBadge,
 } from '../../collections/membership'
 import { useStoreState } from '../../appStore'
-import { downloadedKeys } from '../../store/downloadImages'
+import { downloadedKeys } from '../../store/downloadedImages'
 import { isImageDownloaded } from '../../window/imageDownloadKey'
 import type { ArtGridProps } from './ArtGrid'
 import { useTvsWithPicture } from './useTvsWithPicture'
@@ -25,7 +25,7 @@ export interface TileMarks {
 export function useTileMarks(props: ArtGridProps): (image: Artwork) => TileMarks {
   const { showCollectionStatus = true, pickOnly, images } = props
   const index = useStoreState((state) => membershipInPickableCollections(state.userCollections.collections))
-  const saved = useStoreState((state) => downloadedKeys(state.downloadImages))
+  const saved = useStoreState((state) => downloadedKeys(state.downloadedImages))
   const tvsOf = useTvsWithPicture(pickOnly ? noImages : images)
   return (image) => {
     const badges = showCollectionStatus ? lookupCollectionBadges(index, image) : noBadges

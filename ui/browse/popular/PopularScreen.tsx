@@ -8,7 +8,7 @@ import { ScreenBar } from '../../parts/ScreenBar'
 import { Spinner } from '../../parts/Spinner'
 import { Tabs } from '../../parts/Tabs'
 import { useStoreState } from '../../appStore'
-import { downloadedKeys } from '../../store/downloadImages'
+import { downloadedKeys } from '../../store/downloadedImages'
 import { useMainScrollReset } from '../../window/useMainScrollReset'
 import { ArtGrid } from '../grid/ArtGrid'
 import { useArtActions } from '../useArtActions'
@@ -32,7 +32,7 @@ export function PopularScreen() {
   const [filters, setFilters] = useState(readPopularFilters)
   const orientation = useStoreState((state) => state.orientationMode.value)
   const isSignedIn = useStoreState((state) => state.auth.isAuthenticated)
-  const downloaded = useStoreState((state) => downloadedKeys(state.downloadImages))
+  const downloaded = useStoreState((state) => downloadedKeys(state.downloadedImages))
   const collected = useStoreState((state) =>
     state.auth.isAuthenticated ? membershipInPickableCollections(state.userCollections.collections) : null,
   )

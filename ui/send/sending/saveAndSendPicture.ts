@@ -63,7 +63,7 @@ async function save(
     // Grids show a mark on artworks that were saved. Saving a cropped picture also marks the uncropped artwork, but
     // saving a picture in a mat doesn't.
     const keys = mat ? [key] : [key, imageDownloadKey(unframed)]
-    if (isKept) appStore.getActions().downloadImages.addImages(keys)
+    if (isKept) appStore.getActions().downloadedImages.addImages(keys)
     void trackImageDownload(unframed)
   }
   return makeSavedImageRecord(savedPath, artwork)

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import type { AssistantStatus } from '../../../shared/bridge/assistant'
 import { AiAppIcon } from '../../assistant/AiAppIcon'
-import { aiAppNameInList, type AiAppLabel } from '../../assistant/aiApps'
+import { aiAppNameInList, type AiAppLabel } from '../../assistant/aiAppNames'
 import { hostBridge } from '../../bridge'
 import { Tag } from '../../parts/Tag'
 import { useGo } from '../../window/navigation'

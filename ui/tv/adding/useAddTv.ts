@@ -8,8 +8,8 @@ import { ipAddressHint, isValidIpAddress } from './ipAddress'
 
 interface AddTvOptions {
   /**
-   * True during onboarding: TVs aren't checked for Art Mode, and a typed address stays in its field after the TV was
-   * saved.
+   * True during onboarding. Orvella then doesn't check TVs for Art Mode, and a typed address stays in its field after
+   * its TV was saved.
    */
   isFirst?: boolean
 }

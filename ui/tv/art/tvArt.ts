@@ -65,13 +65,16 @@ export class TvArt {
   private selection: readonly TvPiece[] = []
   private settleTimer: number | undefined
   /**
-   * Increases when `reloadAll` starts and when the TV becomes unusable. Answers to requests from before that are ignored.
+   * Increases when `reloadAll` starts and when the TV becomes unusable. Answers to requests from before that are
+   * ignored.
    */
   private listRead = 0
   private currentArtRead = 0
   /** True if the art may have changed since the list was last requested. */
   private isOutdated = false
-  /** The value of `listRead` for which `refreshList` is already running, so that it doesn't run twice at the same time. */
+  /**
+   * The value of `listRead` for which `refreshList` is already running, so that it doesn't run twice at the same time.
+   */
   private refreshing: number | null = null
   /**
    * The content ids of all pieces that were removed since the screen opened, oldest first. An id can occur twice,
@@ -106,8 +109,8 @@ export class TvArt {
   }
 
   /**
-   * Loads the art each time the TV becomes usable, because others may have changed the art while the TV wasn't
-   * connected.
+   * Call this when the TV becomes usable or unusable. Loads all art each time the TV becomes usable, because others may
+   * have changed the art while the TV wasn't connected.
    */
   loadWhileUsable(isUsable: boolean): void {
     this.isUsable = isUsable
@@ -160,7 +163,7 @@ export class TvArt {
       this.requestSettingsSoon()
     }
     this.thumbnails.setListedPieces(this.state.get().artList)
-    void this.thumbnails.readCached(this.state.get().artList)
+    void this.thumbnails.showCached(this.state.get().artList)
     await readingCurrentArt
     if (read !== this.listRead) return
     this.update({ isLoading: false })

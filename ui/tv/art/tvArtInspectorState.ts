@@ -2,7 +2,8 @@ import type { SettingsByContentId, TvPiece } from './tvPieces'
 import { parseMatteId, type ParsedMatteId } from '../mattes/mattes'
 
 /**
- * The result of comparing one value, such as the matte, of several pieces. `value` is null unless `kind` is "uniform".
+ * Whether several pieces have the same value, for example the same matte ("uniform"), or different ones ("mixed").
+ * `value` is that common value, and null if there is none.
  */
 export interface UniformValue {
   kind: 'empty' | 'uniform' | 'mixed'

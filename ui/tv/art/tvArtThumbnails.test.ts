@@ -151,7 +151,7 @@ test('cached thumbnails appear all at once, and the TV is not asked for them', a
   thumbnails.setListedPieces(items)
   const watcher = vi.fn()
   thumbnails.watch('MY_F89', watcher)
-  await thumbnails.readCached(items)
+  await thumbnails.showCached(items)
   expect(thumbnails.get('MY_F89')).toBe('picture MY_F89')
   expect(watcher).toHaveBeenCalledOnce()
   expect(mostCacheReads()).toBeLessThanOrEqual(32)
@@ -164,7 +164,7 @@ test('cached thumbnails appear all at once, and the TV is not asked for them', a
 test('thumbnails that were read from the cache for an older list are ignored', async () => {
   const items = listed(3)
   const { thumbnails } = open({ MY_F0: 'of the other TV' })
-  const reading = thumbnails.readCached(items)
+  const reading = thumbnails.showCached(items)
   thumbnails.forgetAll()
   await reading
   expect(thumbnails.get('MY_F0')).toBeUndefined()

@@ -83,7 +83,7 @@ export class TvArtThumbnails {
   }
 
   /** Reads the cached thumbnails of all pieces from the host and shows them together. */
-  async readCached(items: readonly TvPiece[]): Promise<void> {
+  async showCached(items: readonly TvPiece[]): Promise<void> {
     const { round } = this
     const found = new Map<string, { picture: string; version: string | null | undefined }>()
     const left = items.map((item) => item.content_id).values()

@@ -6,7 +6,7 @@ import { PicturePlaceholder } from '../art/TvArtTile'
 import { useTvArtThumbnail } from '../art/useTvArtThumbnail'
 import type { OpenTvArt } from '../art/useTvArt'
 import { tvScreenAspect } from '../mattes/matteGeometry'
-import { automationActionIcon } from './automationActionIcon'
+import { automationIconInInspector } from './automationIconInInspector'
 import { artModeText, colorToneTextAndSwatch, slideshowText } from './statusTexts'
 import type { TvStatus } from './useTvStatusFeed'
 import styles from './TvArtInspector.module.css'
@@ -75,7 +75,7 @@ export function AutomationsPanel({
       {isPrimary && automations.length > 0 && (
         <ul className={styles.automations}>
           {automations.map((automation) => {
-            const Icon = automationActionIcon(automation.action?.type)
+            const Icon = automationIconInInspector(automation.action?.type)
             return (
               <li
                 key={automation.id}

@@ -34,8 +34,8 @@ export function ArtSettingsPanel({
 }: ArtSettingsPanelProps) {
   switch (availability) {
     case 'ready':
-      // The key creates new settings for each TV. A slider value that is still waiting for its delay is then sent to
-      // the TV for which the user moved the slider.
+      // With this key, React creates a new component for each TV. The old component then sends waiting slider values to
+      // its own TV, not to the new one.
       return <Settings key={tvKeyOf(tv)} {...{ tv, logTag }} />
     case 'awaiting':
       return <ArtSettingsPlaceholder note="Waiting for approval on your TV..." />

@@ -12,5 +12,7 @@ export function accountServerOrigin(): string {
 export const accountServerHosts = () =>
   [accountServerOrigin(), publicOrigin].map((origin) => new URL(origin).host)
 
-/** Sent instead of an access token while nobody is signed in. */
+/**
+ * The `Authorization` header of requests while nobody is signed in. It tells the server only which application asks.
+ */
 export const authorizationWhenSignedOut = () => window.hostValues?.applicationIdentity ?? 'orvella-desktop'

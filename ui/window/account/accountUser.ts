@@ -31,8 +31,8 @@ export interface AccountUser extends AccountRecord {
 }
 
 /**
- * Makes sure that the user's names and addresses are strings, because accounts and sign-in providers can contain other
- * types.
+ * Makes sure that the user's names and addresses are strings, because the account server or a sign-in provider may send
+ * other types.
  */
 export function withNamesAsStrings(user: AccountUser): AccountUser {
   const { user_metadata: profile, ...others } = withStringFields(user, ['email', 'display_name'])

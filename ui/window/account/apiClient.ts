@@ -25,7 +25,7 @@ interface ApiRequest {
   signal?: AbortSignal
   /** A special time limit for requests that take longer or shorter than usual. */
   timeoutMs?: number
-  /** Sends the request instead of `fetch`, and resolves to the server's answer. */
+  /** Sends the request in another way than by `fetch`. Resolves to the server's answer. */
   deliver?: (authorization: string) => Promise<{ status: number; text: string }>
 }
 

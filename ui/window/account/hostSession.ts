@@ -7,7 +7,8 @@ export const hostAnswerLimit = { ms: 3000 }
 
 /**
  * Tells the host who is signed in, and gives it the access token. The host answers when it has read the user's TVs from
- * the account. If that takes too long, this function returns earlier, and `onLateAnswer` is called when the host answers.
+ * the account. If that takes too long, this function returns earlier, and `onLateAnswer` is called when the host
+ * answers.
  */
 export async function syncSessionToHost(
   user: AccountUser | null,
@@ -35,7 +36,7 @@ async function tellHost(user: AccountUser | null): Promise<void> {
   }
 }
 
-/** Whether another user has signed in. False if nobody is signed in now. */
+/** Whether a user is signed in now who wasn't before. `previousId` is undefined if nobody was signed in. */
 export function hasAnotherUserSignedIn(previousId: unknown, nextId: unknown): boolean {
   return nextId != null && String(previousId ?? '') !== String(nextId)
 }

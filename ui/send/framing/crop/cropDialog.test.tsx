@@ -243,7 +243,7 @@ test('if the TV reports its orientation while the user is editing, the mat adapt
 test('a saved crop marks the artwork as saved, and a saved picture in a mat doesn’t', async () => {
   const host = installHost()
   const lake = { ...hills, id: 9 }
-  const known = () => appStore.getState().downloadImages.images
+  const known = () => appStore.getState().downloadedImages.images
   const saved = () =>
     (host.callsTo('collections.saveToDownloads').at(-1) as [{ sourceImage: Artwork }])[0].sourceImage
   const { done } = open({ image: lake })

@@ -4,12 +4,12 @@ import { jsonStorage } from '../window/jsonStorage'
 const key = 'downloadedImages'
 
 /** The pictures that the user has saved, as keys made by `imageDownloadKey`. */
-export interface DownloadImages {
+export interface DownloadedImages {
   images: string[]
-  addImages: Action<DownloadImages, (string | null)[]>
+  addImages: Action<DownloadedImages, (string | null)[]>
 }
 
-export const createDownloadImagesState = (): DownloadImages => ({
+export const createDownloadedImagesState = (): DownloadedImages => ({
   images: jsonStorage.get(key, []),
   addImages: action((state, keys) => {
     const images = [...new Set([...state.images, ...keys.filter((key) => !!key)])] as string[]
@@ -21,8 +21,11 @@ export const createDownloadImagesState = (): DownloadImages => ({
 
 const sets = new WeakMap<readonly string[], ReadonlySet<string>>()
 
-/** The download keys as a set, because grids look up each of their pictures. The set is cached for each list. */
-export function downloadedKeys({ images }: Pick<DownloadImages, 'images'>): ReadonlySet<string> {
+/**
+ * The keys of all saved pictures. Returns a set, because grids look up each of their pictures in it. The same set is
+ * returned until another picture is saved.
+ */
+export function downloadedKeys({ images }: Pick<DownloadedImages, 'images'>): ReadonlySet<string> {
   const known = sets.get(images) ?? new Set(images)
   sets.set(images, known)
   return known

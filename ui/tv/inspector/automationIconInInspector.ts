@@ -3,5 +3,5 @@ import { SCENE_ACTION, SEQUENCE_ACTION } from '../../../shared/automationActions
 import { actionLook, generalLook } from '../../automations/actionLook'
 
 /** The icon of an automation. Scenes and sequences can concern several TVs, so they all get the same general icon. */
-export const automationActionIcon = (type: string): LucideIcon =>
+export const automationIconInInspector = (type: string): LucideIcon =>
   type === SCENE_ACTION || type === SEQUENCE_ACTION ? generalLook.icon : actionLook({ type }).icon

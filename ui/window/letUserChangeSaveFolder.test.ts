@@ -5,7 +5,7 @@ import { LIBRARY_AWAY_MESSAGE } from '../../shared/bridge/library'
 import type { AppSettings } from '../../shared/bridge/settings'
 import { codedError } from '../../shared/errorCodes'
 import { installBridge } from '../bridge'
-import { letUserChangeSaveFolder } from './saveFolder'
+import { letUserChangeSaveFolder } from './letUserChangeSaveFolder'
 
 interface Case {
   current?: string | null

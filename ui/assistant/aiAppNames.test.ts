@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
-import { aiAppNameInSentence } from './aiApps'
+import { aiAppNameInSentence } from './aiAppNames'
 
 test.each([
   ['Claude-Code', 'Claude Code'],

@@ -8,7 +8,7 @@ import { useTvAvailability } from '../useTvLiveStates'
 import { ArtSettingsPanel } from './ArtSettingsPanel'
 
 /** The screen with the art settings of one TV. */
-export function ArtSettings() {
+export function ArtSettingsScreen() {
   const { tvKey } = useParams()
   const saved = useStoreState((state) => findTvByKey(state.tvManagement.selectedTVs, tvKey))
   const tv = useStableTv(saved ?? { ip: '', deviceKey: tvKey })

@@ -3,7 +3,7 @@ import { act, cleanup } from '@testing-library/react'
 import toast from 'react-hot-toast'
 import { afterEach, beforeEach, expect, test, vi, type MockInstance } from 'vitest'
 import type { UpdaterState } from '../../shared/bridge/application'
-import { MenuBridge } from './MenuBridge'
+import { MenuCommands } from './MenuCommands'
 import { openTestWindow } from '../testWindow'
 
 let told: MockInstance<typeof toast.error>
@@ -20,7 +20,7 @@ function open({
   state = {},
   isStoreBuild = false,
 }: { state?: Partial<UpdaterState>; isStoreBuild?: boolean } = {}) {
-  const opened = openTestWindow(<MenuBridge />, {
+  const opened = openTestWindow(<MenuCommands />, {
     bridge: {
       isStoreBuild,
       updater: { check: () => state as UpdaterState },

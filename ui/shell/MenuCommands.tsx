@@ -7,7 +7,7 @@ import { useStoreActions, useStoreState } from '../appStore'
 import { checkForUpdates } from '../updates/checkForUpdates'
 
 /** Carries out the commands of the application menu that concern the window. */
-export function MenuBridge() {
+export function MenuCommands() {
   const go = useGo()
   const isAuthenticated = useStoreState((state) => state.auth.isAuthenticated)
   const logout = useStoreActions((actions) => actions.auth.logout)

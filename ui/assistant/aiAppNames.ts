@@ -18,7 +18,10 @@ const apps: [pattern: RegExp, app: AiApp][] = [
   [/codex/, 'Codex'],
 ]
 
-/** The name by which users know an AI app, derived from the name that the app sends. */
+/**
+ * The name of an AI app in a sentence, such as "An AI agent sent art to your TV". `clientName` is the name that the app
+ * sends.
+ */
 export function aiAppNameInSentence(
   clientName: string | null | undefined,
   { storeBuild = hostBridge?.isStoreBuild === true } = {},
@@ -30,7 +33,7 @@ export function aiAppNameInSentence(
 
 export type AiAppLabel = Exclude<AiApp, 'An AI agent'> | 'AI Agent'
 
-/** The name of an AI app in lists, where an unknown app is called "AI Agent". */
+/** The name of an AI app in a list. An unknown app is called "AI Agent". */
 export function aiAppNameInList(clientName: string | null | undefined): AiAppLabel {
   const app = aiAppNameInSentence(clientName)
   return app === 'An AI agent' ? 'AI Agent' : app
