@@ -36,12 +36,12 @@ export const imageHandlers = ({ pictures, panelFiles, library, errorLog }: Host)
     'image.createThumbnail': (_context, imagePath, maxEdge) =>
       recorded('createThumbnailBase64', imagePath, pictures.createThumbnailBase64(imagePath, maxEdge)),
     'image.exportForUpload': (_context, imagePath) =>
-      recorded('exportForUploadBase64', imagePath, pictures.exportForUploadBase64(imagePath)),
+      recorded('exportForUploadBase64', imagePath, pictures.exportWithoutMetadataBase64(imagePath)),
     'image.exportPartForUpload': (_context, imagePath, cropData, dimensions) =>
       recorded(
         'exportPartForUploadBase64',
         imagePath,
-        pictures.exportPartForUploadBase64(imagePath, cropData, dimensions),
+        pictures.exportPartWithoutMetadataBase64(imagePath, cropData, dimensions),
       ),
   }
 }

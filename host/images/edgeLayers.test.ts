@@ -5,7 +5,7 @@ import { buildEdgeLayers } from './edgeLayers'
 import { buildClippedDropShadow } from './matDepthLayers'
 import {
   buildDropShadowSvg,
-  buildEdgeShadowSvg,
+  buildFrameShadowSvg,
   buildInnerShadowSvg,
   buildMatBevelSvg,
   buildRoundedInnerShadowSvg,
@@ -26,7 +26,7 @@ const mostDifferent = (a: Buffer, b: Buffer) =>
 
 test.each([
   ['bevel', 7, (w: number, h: number) => buildMatBevelSvg(w, h, bevel)],
-  ['frame shadow', 30, (w: number, h: number) => buildEdgeShadowSvg(w, h, 30, 0.5)],
+  ['frame shadow', 30, (w: number, h: number) => buildFrameShadowSvg(w, h, 30, 0.5)],
   ['inner shadow', innerShadowCornerSize(8, 0), (w: number, h: number) => buildInnerShadowSvg(w, h, 8, 0.5)],
   [
     'rounded inner shadow',

@@ -11,8 +11,8 @@ import {
   createWebpCopy,
   createThumbnailBase64,
   cropAndDeleteSource,
-  exportForUploadBase64,
-  exportPartForUploadBase64,
+  exportWithoutMetadataBase64,
+  exportPartWithoutMetadataBase64,
   getAutoCropPct,
   getImageDimensions,
   resizeAndDeleteSource,
@@ -103,12 +103,12 @@ export class ImageProcessor {
     return createWebpCopy(this.tools, imagePath, width, part)
   }
 
-  exportForUploadBase64(imagePath: string): Promise<string> {
-    return exportForUploadBase64(this.tools, imagePath)
+  exportWithoutMetadataBase64(imagePath: string): Promise<string> {
+    return exportWithoutMetadataBase64(this.tools, imagePath)
   }
 
-  exportPartForUploadBase64(imagePath: string, cropData: CropData, dimensions: Size): Promise<string> {
-    return exportPartForUploadBase64(this.tools, imagePath, cropData, dimensions)
+  exportPartWithoutMetadataBase64(imagePath: string, cropData: CropData, dimensions: Size): Promise<string> {
+    return exportPartWithoutMetadataBase64(this.tools, imagePath, cropData, dimensions)
   }
 }
 

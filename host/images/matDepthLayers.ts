@@ -4,7 +4,7 @@ import { buildEdgeLayers } from './edgeLayers'
 import type { SharpModule } from './sharpLoader'
 import {
   buildDropShadowSvg,
-  buildEdgeShadowSvg,
+  buildFrameShadowSvg,
   buildInnerShadowSvg,
   buildMatBevelSvg,
   buildRoundedBevelSvg,
@@ -43,7 +43,7 @@ export const buildFrameShadowLayers = (sharp: SharpModule, canvas: Size, { size,
   buildEdgeLayers(
     sharp,
     {
-      toSvg: (width, height) => buildEdgeShadowSvg(width, height, size, opacity),
+      toSvg: (width, height) => buildFrameShadowSvg(width, height, size, opacity),
       place: { left: 0, top: 0, ...canvas },
       cornerSize: Math.ceil(size),
     },

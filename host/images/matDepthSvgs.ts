@@ -81,7 +81,7 @@ function edgeBands(width: number, height: number, band: number, opacity: number)
 }
 
 /** Draws the shadow of the TV's frame on the mat. */
-export function buildEdgeShadowSvg(
+export function buildFrameShadowSvg(
   width: number,
   height: number,
   shadowSize: number,

@@ -33,10 +33,11 @@ const operations: [string, (pictures: ImageProcessor, photo: string) => Promise<
     (pictures, photo) => pictures.renderForPanelAndDeleteSource(photo, { orientationMode: 'portrait' }),
   ],
   ['as a thumbnail', (pictures, photo) => base64(pictures.createThumbnailBase64(photo, 64))],
-  ['for an upload', (pictures, photo) => base64(pictures.exportForUploadBase64(photo))],
+  ['for an upload', (pictures, photo) => base64(pictures.exportWithoutMetadataBase64(photo))],
   [
     'in part for an upload',
-    (pictures, photo) => base64(pictures.exportPartForUploadBase64(photo, whole, { width: 32, height: 64 })),
+    (pictures, photo) =>
+      base64(pictures.exportPartWithoutMetadataBase64(photo, whole, { width: 32, height: 64 })),
   ],
 ]
 

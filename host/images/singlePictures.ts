@@ -99,7 +99,7 @@ export const createWebpCopy = (
  * Encodes the whole picture as a new JPEG, in base64. The new file contains no metadata, which could reveal where and
  * when the photo was taken.
  */
-export async function exportForUploadBase64(
+export async function exportWithoutMetadataBase64(
   { images, files }: PictureTools,
   imagePath: string,
 ): Promise<string> {
@@ -111,10 +111,10 @@ export async function exportForUploadBase64(
 }
 
 /**
- * Like `exportForUploadBase64`, but for a part of the picture, which is also resized. The encoding is fast, because the
+ * Like `exportWithoutMetadataBase64`, but for a part of the picture, which is also resized. The encoding is fast, because the
  * user is waiting for it.
  */
-export async function exportPartForUploadBase64(
+export async function exportPartWithoutMetadataBase64(
   { images, files }: PictureTools,
   imagePath: string,
   cropData: CropData,

@@ -15,7 +15,7 @@ interface Context {
   sentArt: SentArtRecord
   sentArtReconciler: Pick<SentArtReconciler, 'tvRecordOf' | 'notifyWindowSoon'>
   pushes: Pick<Pushes, 'sendCurrentArtChange'>
-  thumbnails: Pick<TvThumbnailCache, 'deleteThumbnail'>
+  thumbnails: Pick<TvThumbnailCache, 'deleteThumbnailsOf'>
   artChoices: ArtChoices
 }
 
@@ -89,7 +89,7 @@ export class PieceActions {
   ): Promise<void> {
     const { uploadLedger, sentArt, sentArtReconciler, thumbnails } = this.context
     const tvKey = tvKeyOf(tv)
-    await Promise.all(asked.map((id) => thumbnails.deleteThumbnail(tvKey, id)))
+    await Promise.all(asked.map((id) => thumbnails.deleteThumbnailsOf(tvKey, id)))
     if (tv) {
       await uploadLedger.removeByContentIds(tv, deleted)
       await sentArt.removeByContentIds(tv, deleted)

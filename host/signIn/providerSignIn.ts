@@ -31,7 +31,7 @@ export class ProviderSignIn {
     this.browser = new BrowserSignIn({
       ...options,
       openExternal: (url) => desktop.openExternal(url),
-      deliver: (payload) => callbacks.queueAuthCallbackPayload(payload),
+      deliver: (payload) => callbacks.deliverResult(payload),
     })
   }
 
@@ -49,7 +49,7 @@ export class ProviderSignIn {
     )
     const signIn = provider === 'apple' ? this.native.signInWithApple : this.native.signInWithGoogle
     const result = await signIn.call(this.native, page, AUTH_CALLBACK_SCHEME, { ephemeral: true })
-    this.callbacks.queueAuthCallbackPayload(extractAuthCallbackPayload(result.callbackUrl) ?? result)
+    this.callbacks.deliverResult(extractAuthCallbackPayload(result.callbackUrl) ?? result)
     return { provider, mode: 'web-auth-session' }
   }
 }

@@ -27,7 +27,7 @@ export class SignInCallbacks {
   }
 
   /** Keeps the result even after it was sent to the page, because the sign-in screen may not be open. */
-  queueAuthCallbackPayload(payload: AuthCallbackPayload): void {
+  deliverResult(payload: AuthCallbackPayload): void {
     this.pendingAuthCallbackPayload = payload
     const window = this.windows.getActiveWindow()
     if (!window || window.destroyed) return
@@ -73,7 +73,7 @@ export class SignInCallbacks {
         },
         this.windows.getActiveWindow(),
       )
-      if (response === 1) this.queueAuthCallbackPayload(payload)
+      if (response === 1) this.deliverResult(payload)
     } finally {
       this.asking = false
     }

@@ -87,8 +87,8 @@ test('deleting removes all thumbnails of a piece, and none of a piece whose id b
   await cache.saveThumbnail(TV, 'MY_F0001', picture('a'), DATE)
   await cache.saveOrvellaPreview(TV, 'MY_F0001', Buffer.from('own'), DATE)
   await cache.saveThumbnail(TV, 'MY_F00011', picture('b'), DATE)
-  await cache.deleteThumbnail(TV, 'MY_F0001')
-  await cache.deleteThumbnail('never-cached', 'MY_F0001')
+  await cache.deleteThumbnailsOf(TV, 'MY_F0001')
+  await cache.deleteThumbnailsOf('never-cached', 'MY_F0001')
   expect(await cache.getCacheStats()).toEqual({ sizeBytes: 1, count: 1 })
   expect(await cache.getThumbnail(TV, 'MY_F00011', DATE)).toBe(picture('b'))
 

@@ -102,7 +102,7 @@ export class TvThumbnailCache {
     return file && this.read(join(folder, file))
   }
 
-  async deleteThumbnail(
+  async deleteThumbnailsOf(
     tvKey: Key,
     contentId: ContentId,
     { keepOrvellaPreview = false } = {},

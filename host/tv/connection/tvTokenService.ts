@@ -130,14 +130,14 @@ export class TvTokenService {
   }
 
   /**
-   * Whether the TV has refused Orvella. Orvella doesn't connect to such a TV by itself, because the TV would show its
+   * Whether the TV has refused Orvella. Orvella doesn't connect to such a TV automatically, because the TV would show its
    * question over the art again.
    */
   hasRefused(tv: TvIdentity): boolean {
     return this.refusals.includes(keyOf(tv))
   }
 
-  /** Allows Orvella to connect to the TV by itself again. */
+  /** Lets Orvella connect to the TV automatically again. */
   forgetRefusal(tv: TvIdentity): void {
     this.unanswered.delete(keyOf(tv))
     if (this.hasRefused(tv)) this.keepRefusals(this.refusals.filter((refusing) => refusing !== keyOf(tv)))

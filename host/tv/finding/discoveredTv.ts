@@ -9,7 +9,7 @@ import { isObject, parseJsonObject, stringOrNull, type JsonObject } from '../../
  * Reads the information that a device sends about itself. The status is checked before the JSON, because devices other
  * than TVs may answer with an error page.
  */
-export async function fetchInfoFromPort(
+export async function fetchDeviceInfoFromPort(
   lan: Lan,
   ip: string,
   port: number,

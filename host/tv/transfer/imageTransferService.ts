@@ -53,7 +53,7 @@ interface PendingUpload extends UnconfirmedUpload, SoughtPicture {
   isTransferring: boolean
   sideTransfer: AbortController
   /** True once the whole picture has been written to the network. From this moment, the TV may have the picture. */
-  hasLeft: boolean
+  isFullySent: boolean
   /**
    * The ids of all new pieces that the TV has reported during this upload. Contains `undefined` if the TV has reported
    * a piece without an id.
@@ -127,7 +127,7 @@ export class ImageTransferService {
       picture: upload.imageData,
       limits: this.limits,
       record: (phase, details) => this.record(phase, { artUuid, ...details }),
-      left: () => (upload.hasLeft = true),
+      fullySent: () => (upload.isFullySent = true),
       signal: upload.sideTransfer.signal,
     }).catch((error: Error) => this.fail(upload, error))
   }
@@ -164,15 +164,15 @@ export class ImageTransferService {
     if (namesUploads && !isLate) return false
     const pending = this.pendingOn(connection).filter((upload) => upload.tvIp === tvIp)
     for (const upload of pending) upload.announced.add(confirmation.contentId)
-    const waiting = pending.filter((upload) => upload.hasLeft)
-    if (this.dates.listsSentDates(tvIp)) {
+    const waiting = pending.filter((upload) => upload.isFullySent)
+    if (this.dates.tvListsSentDates(tvIp)) {
       // The search starts a moment later, so that the caller can first discard the connection's cached list.
       for (const upload of waiting) queueMicrotask(() => void this.lookFor(upload))
       return isLate
     }
     const [upload] = waiting
     if (!upload || waiting.length > 1 || !this.mayConfirm(artUuid, upload)) return isLate
-    const isListKnown = upload.date === null || this.dates.listsSentDates(tvIp) !== null
+    const isListKnown = upload.date === null || this.dates.tvListsSentDates(tvIp) !== null
     // If a TV sends an id with another device's picture, it will probably also send an id with Orvella's picture.
     const mayNameOurs = artUuid !== null && namesUploads === undefined
     if (!isListKnown || mayNameOurs) {
@@ -232,7 +232,10 @@ export class ImageTransferService {
     const date = apiVersion === '0.97' ? null : this.dates.chooseDate(tvIp, this.unconfirmed.latestDate(tvIp))
     const sent = { tvIp, hash, date, others }
     // The date is saved only if the TV may list it. Otherwise, it can't be used to find the picture.
-    await this.unconfirmed.add({ ...sent, ...(this.dates.listsSentDates(tvIp) === false && { date: null }) })
+    await this.unconfirmed.add({
+      ...sent,
+      ...(this.dates.tvListsSentDates(tvIp) === false && { date: null }),
+    })
     const confirmation = await new Promise<Confirmation>((resolve, reject) => {
       const upload: PendingUpload = {
         ...sent,
@@ -245,7 +248,7 @@ export class ImageTransferService {
         connection,
         isTransferring: false,
         sideTransfer: new AbortController(),
-        hasLeft: false,
+        isFullySent: false,
         announced: new Set(),
         isLookDue: false,
         isLooking: false,
@@ -292,7 +295,7 @@ export class ImageTransferService {
     apiVersion: string | null,
     connection: UploadConnection,
   ): Promise<string[] | undefined> {
-    const areListed = this.dates.listsSentDates(tvIp)
+    const areListed = this.dates.tvListsSentDates(tvIp)
     if (areListed) return undefined
     const hasNoDates = areListed === false || apiVersion === '0.97'
     const onlyCached = !hasNoDates || this.namesUploads.get(deviceIdOrIp(tvIp)) === true
@@ -313,7 +316,7 @@ export class ImageTransferService {
   ): Promise<Confirmation> {
     const { tvIp, others } = sent
     const isKnown = confirmation.isCertain || this.namesUploads.get(deviceIdOrIp(tvIp))
-    if (isKnown || this.dates.listsSentDates(tvIp) || this.dates.listsNoDates(tvIp)) return confirmation
+    if (isKnown || this.dates.tvListsSentDates(tvIp) || this.dates.tvListsNoDates(tvIp)) return confirmation
     if (!others || connection.currentTv?.ip !== tvIp) return confirmation
     const artList = await connection.getArtList({ forceRefresh: true })
     const ids = uniqueContentIds(artList.filter(isMyPhotosArtItem).map(({ content_id }) => content_id))
@@ -337,11 +340,11 @@ export class ImageTransferService {
     connection: UploadConnection,
   ): Promise<Omit<TransferResult, 'width' | 'height'>> {
     const listed =
-      this.dates.listsSentDates(sent.tvIp) === null
+      this.dates.tvListsSentDates(sent.tvIp) === null
         ? await this.dates.findPieceByDate(sent, connection, { confirmation: { contentId, isCertain } })
         : null
     const id = listed?.content_id ?? contentId
-    const areListed = this.dates.listsSentDates(sent.tvIp)
+    const areListed = this.dates.tvListsSentDates(sent.tvIp)
     // If the TV doesn't list the picture yet, it will probably list it under the date that Orvella has sent.
     const isByOurs = areListed || (areListed === null && isCertain && sent.date !== null)
     const version = isByOurs
@@ -386,7 +389,7 @@ export class ImageTransferService {
     picture: SoughtPicture,
     connection: UploadConnection,
   ): Promise<TvArtItem | null> {
-    if (this.dates.listsSentDates(tvIp)) return null
+    if (this.dates.tvListsSentDates(tvIp)) return null
     const getThumbnail = (contentId: string) => connection.getThumbnail(contentId)
     for (const pauseMs of [0, this.limits.uploadLook]) {
       await pause(pauseMs)
@@ -422,7 +425,7 @@ export class ImageTransferService {
     const { artUuid, fileType, imageData, connection } = upload
     const payload = createWsBinarySendImagePayload(artUuid, fileType, imageData)
     await connection.sendBinaryMessage(payload)
-    upload.hasLeft = true
+    upload.isFullySent = true
     const headerLength = payload.readUInt16BE()
     const sizes = { headerLength, payloadLength: payload.length, fileSize: imageData.length }
     this.recordUpload('upload-command-sent', upload, {
@@ -488,14 +491,14 @@ export class ImageTransferService {
    */
   private async fail(upload: PendingUpload, error: Error): Promise<void> {
     if (!this.isPending(upload)) return
-    const listed = upload.hasLeft ? await this.dates.findPieceByDate(upload, upload.connection) : null
+    const listed = upload.isFullySent ? await this.dates.findPieceByDate(upload, upload.connection) : null
     if (listed) this.confirmListed(upload, listed)
     else if (upload.supposed) this.confirm(upload, upload.supposed)
     else this.giveUp(upload, error)
   }
 
   private giveUp(upload: PendingUpload, error: Error): void {
-    if (!upload.hasLeft) {
+    if (!upload.isFullySent) {
       // Without this, the TV would still receive the rest of the picture, and would have it twice after the next
       // attempt.
       upload.sideTransfer.abort()

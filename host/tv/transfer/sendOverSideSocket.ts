@@ -15,7 +15,7 @@ export interface SideTransfer {
   limits: Pick<TvTimeLimits, 'sideTransfer' | 'sideTransferLinger'>
   record(phase: string, details: JsonObject): void
   /** Called when the last byte has been written to the network. */
-  left?(): void
+  fullySent?(): void
   /** Aborts the transfer. */
   signal?: AbortSignal
 }
@@ -40,7 +40,7 @@ export function sendOverSideSocket(transfer: SideTransfer): Promise<void> {
       if (error) return record('socket-write-error', { error: error.message })
       record('socket-write-complete', { fileSize: picture.length })
       isTransmitted = true
-      transfer.left?.()
+      transfer.fullySent?.()
       clearTimeout(timer)
       timer = setTimeout(() => socket?.destroy(), limits.sideTransferLinger)
     }

@@ -86,11 +86,11 @@ export class SentDates {
   }
 
   /** True if the TV is known to list sent pictures without a date. */
-  listsNoDates(tvIp: string): boolean {
+  tvListsNoDates(tvIp: string): boolean {
     return this.datesOf(tvIp).hasNone
   }
 
-  listsSentDates(tvIp: string): boolean | null {
+  tvListsSentDates(tvIp: string): boolean | null {
     return this.datesOf(tvIp).areListed
   }
 
