@@ -29,7 +29,10 @@ export interface Configuration {
   website: string
   /** ORVELLA_SUPPORT_ADDRESS: the mail address for users who need help. */
   supportAddress: string
-  /** The website and the mail address, as far as they are set. */
+  /**
+   * The website and the mail address in one text, for servers of museums. Some refuse requests without a contact
+   * address.
+   */
   contact: string
   /** ORVELLA_STORE_KEY: encrypts the file of the key-value store, so that it isn't plain text. */
   storeKey: string

@@ -40,6 +40,6 @@ export interface Lan {
    */
   tcp(host: string, port: number): LanAddress | null
   openUdp(options: { broadcast: boolean; localAddress?: string }): Promise<LanUdpSocket>
-  /** The system's output for one address in its ARP table. */
+  /** Returns the text that the system's command `arp` prints for an address. It contains the device's MAC address. */
   arp(ip: string, timeoutMs: number): Promise<string>
 }

@@ -52,7 +52,7 @@ export class Collections {
 
   constructor(private readonly context: CollectionsContext) {}
 
-  /** Returns the defaults for an unknown id. */
+  /** For an unknown id, returns the state of a new, empty collection. */
   async getCollectionState(collectionId: string): Promise<CollectionState> {
     return (await this.read(collectionId)).state
   }

@@ -10,7 +10,7 @@ import { withKeyRenamed } from '../storage/withKeyRenamed'
 export interface StatusUpdate {
   /** Whether the given items replace all stored ones. By default, they are added to the stored ones. */
   replaceItems?: boolean
-  /** The ids of stored items that are removed. */
+  /** The ids of stored items to remove. */
   pruneItemIds?: readonly string[]
 }
 

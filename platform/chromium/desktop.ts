@@ -126,7 +126,7 @@ export class ChromiumDesktop implements Desktop {
     return this.events.on(event, listener)
   }
 
-  // Start and end
+  // Methods that start and end the application.
 
   requestSingleInstance(argv: string[]): Promise<boolean> {
     this.isOnly ??= claimSingleInstance(this.paths.userData, argv, (port) => this.server.listen(port)).then(
@@ -225,7 +225,7 @@ export class ChromiumDesktop implements Desktop {
     })
   }
 
-  // Windows
+  // Methods for windows.
 
   setPageHandlers(handlers: PageHandlers): void {
     this.pageHandlers = handlers
@@ -249,7 +249,7 @@ export class ChromiumDesktop implements Desktop {
     return `There is no display here. Open Orvella in a browser on this computer: ${address}`
   }
 
-  // Menus and dialogs
+  // Methods for menus and dialogs.
 
   setAboutPanel(about: AboutPanel): void {
     this.about = about
@@ -299,7 +299,7 @@ export class ChromiumDesktop implements Desktop {
     return this.dialogs.showSaveDialog(options, owner)
   }
 
-  // The system
+  // Methods that use the operating system.
 
   getLoginItem(): LoginItemSettings {
     return { openAtLogin: this.loginItem.isOn, wasOpenedAtLogin: wasOpenedAtLogin() }

@@ -302,7 +302,8 @@ export const LIBRARY_AWAY_MESSAGE =
 export const FOLDER_UNUSABLE_MESSAGE = "Orvella can't save pictures in this folder. Choose another one."
 
 /**
- * Attempts to create collections on an account, by collection id. Their answers may have been lost, for example in a
- * power failure. `listed` has the ids of the collections that were on the account before the first attempt.
+ * Attempts to create collections on an account, by collection id. The account server's answers may have been lost, for
+ * example in a power failure. `listed` has the ids of the collections that were on the account before the first
+ * attempt.
  */
 export type CreationAttempts = Record<string, { userId: string; listed: string[]; restoreMissing?: boolean }>

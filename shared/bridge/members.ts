@@ -1,7 +1,7 @@
 /**
- * The functions below declare the members of `hostBridge`. The value of a declaration has the member's kind, and its
- * type has the arguments and the answer. The page's client, the host's handler table and the fake for tests are all
- * derived from these declarations.
+ * The functions below declare the members of `hostBridge`. At run time, a declaration has only the member's kind. The
+ * arguments and the answer are in its type, for the compiler. The page's client, the host's handler table and the fake
+ * for tests are all derived from these declarations.
  */
 
 // eslint-disable-next-line @typescript-eslint/no-explicit-any -- the members' functions have many different arguments

@@ -100,7 +100,8 @@ export type TvAuthorizationWaiting = 'token_waiting_for_approval' | 'connection_
 export type TvAuthorizationFailure = 'authorization_timed_out' | 'authorization_rejected'
 
 /**
- * The texts and the state of the dialog that the window shows while a TV asks for permission. `reason` repeats `phase`.
+ * The texts and the state of the dialog that the window shows while a TV asks for permission. `reason` always has the
+ * same value as `phase`.
  */
 export type TvAuthorizationPrompt =
   | (AuthorizationPromptBase &

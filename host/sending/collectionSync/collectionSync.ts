@@ -294,8 +294,8 @@ class CollectionSync {
           if (this.isStopped()) {
             throw new SyncEnded('interrupted', this.processed > 0 ? stoppedText : this.stoppedEarlyText())
           }
-          // An unchanged library file was just found in the collection. All other pictures may have been removed from
-          // the collection during the sync.
+          // A library file that is sent unchanged was looked up in the collection a moment ago, so it is still there.
+          // Any other picture may have been removed from the collection during the sync.
           const mayHaveLeft = !prepared.ok || prepared.picture.isTemporary
           if (mayHaveLeft && (await this.hasLeft(item))) {
             await this.countAsRemoved()

@@ -253,7 +253,8 @@ export class BrowserProcess {
       const before = this.targets.get(target.targetId)
       this.targets.set(target.targetId, target)
       this.awaited.forEach((look) => look(target))
-      // Closes a foreign page only once, although it still reports changes while it is closing, such as a new title.
+      // A page that isn't Orvella's is closed at its first report. It may send more reports while it is closing, for
+      // example of a new title.
       const isLeaving = before && this.isForeign(before)
       if (this.isForeign(target) && !isLeaving) void this.closeForeign(target)
     }
@@ -271,7 +272,7 @@ export class BrowserProcess {
       void this.command(tab, 'Page.handleJavaScriptDialog', { accept }).catch(() => {})
       if (!accept && !this.reloading.delete(tab.sessionId)) this.events.onLeavingRefused(tab)
     })
-    // The tab has loaded a new page, which can again prevent that it is closed or reloaded.
+    // The tab has loaded a new page. If this page has unfinished work, it can again prevent closing and reloading.
     this.onTab('Page.frameNavigated', (tab) => {
       this.leaving.delete(tab.sessionId)
       this.reloading.delete(tab.sessionId)

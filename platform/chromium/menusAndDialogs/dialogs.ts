@@ -70,7 +70,10 @@ export class Dialogs {
     }
   }
 
-  /** Also looks for drives, because the user may have connected or removed some since the last file dialog. */
+  /**
+   * Reads the folder that a new file dialog shows first. Also looks for drives again, because the user may have
+   * connected or removed some.
+   */
   private async readFirstFolder(path: string): Promise<Folder> {
     this.drives = await findReachableDrives(this.system.platform)
     return readFolder(path, this.drives)

@@ -48,8 +48,8 @@ export class Overlays {
   }
 
   /**
-   * Shows a question, and resolves with the user's answer. Null if the window is closed or hidden before the user
-   * answers.
+   * Shows a dialog or a context menu, and resolves with the user's answer. Null if the window is closed or hidden
+   * before the user answers.
    */
   ask(window: ChromiumWindow, question: Question): Promise<unknown> {
     return new Promise((resolve) => {
@@ -64,7 +64,7 @@ export class Overlays {
     })
   }
 
-  /** Ends the questions of windows that are closed or hidden. */
+  /** Ends the dialogs and context menus of windows that are closed or hidden. */
   endUnseenQuestions(): void {
     for (const { window, settle } of this.questions.values()) {
       if (window.destroyed || !window.visible) settle(null)

@@ -15,7 +15,7 @@ interface Running {
   port: number
   pid: number
   key: string
-  /** True if the running copy can prove that it knows the key. Earlier versions can't. */
+  /** True if the running copy can prove that it knows `key`. Earlier versions can't. */
   provesKey?: boolean
 }
 

@@ -129,7 +129,7 @@ export class WindowBrowser implements BrowserOfWindow {
     window.onStateChanged(state)
   }
 
-  /** Resolves when the browser shows the result of all updates so far. */
+  /** Resolves when the browser matches the host's windows, after all updates that were requested so far. */
   private async updated(): Promise<void> {
     await this.updating
     if (this.isUpdateWaiting) await this.updated()

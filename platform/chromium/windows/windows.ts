@@ -11,7 +11,7 @@ export class ChromiumWindows {
   private lastId = 0
   private mainBrowser: WindowBrowser | null = null
   /**
-   * A second browser, which shows questions while all windows are hidden. The hidden pages keep running in the first
+   * A second browser, which shows dialogs while all windows are hidden. The hidden pages keep running in the first
    * one.
    */
   private questionBrowser: WindowBrowser | null = null

@@ -47,7 +47,7 @@ export type FileRequest =
 export type ToOverlay =
   | { type: 'menu'; items: DrawnItem[]; hasTray: boolean }
   | { type: 'question'; id: number; question: Question }
-  /** Closes a question whose answer isn't needed any more. */
+  /** Closes a dialog or a context menu whose answer isn't needed any more. */
   | { type: 'withdraw'; id: number }
   | { type: 'reply'; id: number; value: unknown }
   /**

@@ -3,7 +3,10 @@ import css from './overlay.css?inline'
 const sheet = new CSSStyleSheet()
 sheet.replaceSync(css)
 
-/** Creates an element that isn't affected by the page's styles, but can use its CSS variables for colours and fonts. */
+/**
+ * Adds an element to the page, and returns its shadow root. The page's styles don't affect its content, which can still
+ * use the page's CSS variables for colours and fonts.
+ */
 export function addShadowRootToPage(name: string): ShadowRoot {
   const home = document.createElement(name)
   const root = home.attachShadow({ mode: 'open' })
