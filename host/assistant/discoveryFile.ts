@@ -7,7 +7,7 @@ export const DISCOVERY_FILE = 'assistant.json'
 /** The identifier of the Mac App Store build, after which macOS names the folder of its sandbox. */
 const BUNDLE_ID = 'com.orvella.desktop'
 
-/** The content of a file that the application writes while it listens. Adapters read it to find the application. */
+/** The content of the file from which adapters learn how to reach the running application. */
 export interface AssistantDiscovery {
   protocol: number
   socketPath: string

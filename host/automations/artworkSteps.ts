@@ -190,7 +190,7 @@ async function isArtShown({ connection, source, tv, log }: OneTvRun): Promise<bo
  * Sends pictures to several TVs. With the spread "different", each TV gets its own picture from `pick`. Otherwise, all
  * TVs get the same picture, or each TV of a wall gets a part of it.
  */
-export async function sendArtworkToSeveralTvs(
+export async function sendAndShowArtworkOnSeveralTvs(
   run: SeveralTvsRun,
   spread: ArtworkSpread,
   pick: () => ArtworkSnapshot,
@@ -228,7 +228,7 @@ async function sendToPanels(
   const imagePath = await downloadStepArtwork(host, artwork)
   try {
     const request = { panels: panels as WallPanel[], mode, imagePath, artwork: artwork as Artwork }
-    const outcomes = await host.wallSends.sendToWall(request, { claim, waitsForArtMode: true })
+    const outcomes = await host.wallSends.sendAndShowOnWall(request, { claim, waitsForArtMode: true })
     // Deletes the thumbnails. They are only needed for a wall's list of recent sends, in which automations don't
     // appear.
     deleteThumbnails(outcomes)

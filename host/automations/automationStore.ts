@@ -34,7 +34,7 @@ export class AutomationStore {
   }
 
   /** Sorted by date, so that after several missed one-time automations, the TV shows the art of the latest. */
-  enabledByDate(): Automation[] {
+  enabledSortedByDate(): Automation[] {
     const dateOf = ({ oneTimeAt }: Automation) => Date.parse(oneTimeAt ?? '') || 0
     return this.visible()
       .filter(({ enabled }) => enabled)

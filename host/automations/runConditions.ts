@@ -8,7 +8,7 @@ const LONGEST_RUN_MS = 15 * 60_000
  * Whether an automation has run for this planned time, here or on another computer. A failed run doesn't count, because
  * the computer that failed may be away from the TV.
  */
-export const hasRunForPlannedTime = (automation: Automation, due: number, now: number): boolean =>
+export const isPlannedRunDoneOrUnderWay = (automation: Automation, due: number, now: number): boolean =>
   hasRunSince(automation, due, now) && !hasFailed(automation)
 
 const hasFailed = (automation: Automation) => automation.lastRunStatus === 'failed' && !isUnderWay(automation)

@@ -28,14 +28,14 @@ import {
   type Clock,
   type Timing,
 } from './automationTimers'
-import { hasRunForPlannedTime, isRunningElsewhere, isStillDue, isUnderWay } from './runConditions'
+import { isPlannedRunDoneOrUnderWay, isRunningElsewhere, isStillDue, isUnderWay } from './runConditions'
 import { summarizeAutomationForLog, summarizeRunResult, type LogSchedulerEvent } from './schedulerLog'
 import {
   accountAutomations,
   asAccountAutomation,
   asLocalAutomation,
   visibleAutomations,
-  withAccountAutomations,
+  withAccountAutomationsReplaced,
   withAutomationReplaced,
 } from './schedulerState'
 
@@ -128,11 +128,11 @@ export class SchedulerService {
     await this.endInterruptedRuns()
     this.services.log('initialized', {
       sessionUserId: this.store.user?.id ?? null,
-      enabledScheduleCount: this.store.enabledByDate().length,
+      enabledScheduleCount: this.store.enabledSortedByDate().length,
       totalScheduleCount: this.store.visible().length,
       totalUserCount: Object.keys(this.store.read().users).length,
     })
-    this.store.enabledByDate().forEach((automation) => this.startTimer(automation))
+    this.store.enabledSortedByDate().forEach((automation) => this.startTimer(automation))
     this.stopChecks = everyMinute(this.clock, (clockSetBy) => this.checkEachMinute(clockSetBy))
   }
 
@@ -166,7 +166,7 @@ export class SchedulerService {
     const next = normalizeSessionUser(user)
     this.store.user = next
     this.restartTimers()
-    const enabledScheduleCount = this.store.enabledByDate().length
+    const enabledScheduleCount = this.store.enabledSortedByDate().length
     if (!next) this.services.log('session-user-cleared', { enabledScheduleCount })
     else if (next.id !== before?.id || next.email !== before?.email) {
       this.services.log('session-user-set', { sessionUserId: next.id, enabledScheduleCount })
@@ -218,7 +218,7 @@ export class SchedulerService {
       (one) => !isAccounts(one),
     )
     const gone = accountAutomations(state, user).filter((one) => !isAccounts(one))
-    await this.store.write(withAccountAutomations({ ...state, deviceSchedules }, user, fromAccount))
+    await this.store.write(withAccountAutomationsReplaced({ ...state, deviceSchedules }, user, fromAccount))
     for (const { id } of gone) if (!this.store.find(id)) await this.forget(id)
     this.restartTimers(() => true)
     return this.store.visible()
@@ -231,7 +231,7 @@ export class SchedulerService {
     const list = accountAutomations(state, user)
     const isKnown = list.some(({ id }) => id === mirrored.id)
     const next = isKnown ? list.map((one) => (one.id === mirrored.id ? mirrored : one)) : [...list, mirrored]
-    await this.store.writeOrThrow(withAccountAutomations(state, user, next))
+    await this.store.writeOrThrow(withAccountAutomationsReplaced(state, user, next))
     this.restartTimers(({ id }) => id === mirrored.id)
     return mirrored
   }
@@ -241,7 +241,7 @@ export class SchedulerService {
     const state = this.store.read()
     if (state.users[user.id]) {
       const rest = accountAutomations(state, user).filter((one) => one.id !== id)
-      await this.store.writeOrThrow(withAccountAutomations(state, user, rest))
+      await this.store.writeOrThrow(withAccountAutomationsReplaced(state, user, rest))
       await this.forget(id)
       this.restartTimers()
     }
@@ -268,7 +268,7 @@ export class SchedulerService {
     const state = this.store.read()
     await this.store.writeOrThrow(
       user
-        ? withAccountAutomations(state, user, [...accountAutomations(state, user), automation])
+        ? withAccountAutomationsReplaced(state, user, [...accountAutomations(state, user), automation])
         : { ...state, deviceSchedules: [...state.deviceSchedules, automation] },
     )
     this.startTimer(automation, { isFresh: true })
@@ -381,8 +381,8 @@ export class SchedulerService {
   ): Promise<AutomationRunResult> {
     const current = this.runs.get(id)
     if (current) {
-      // The automation is still running. If the user has started the current run, a planned run follows it. Any other
-      // new run is skipped.
+      // The automation is still running. If the user started that run by hand and the new run is a planned one, the new
+      // run starts when the other one ends. Otherwise, the new run is skipped.
       if (due !== null && current.due === null) {
         current.next = () => void this.runAtItsTime(id, source, due)
       }
@@ -419,7 +419,9 @@ export class SchedulerService {
     if (!current) return this.skip(requested, source, 'no-longer-due')
     const now = this.clock.now()
     if (
-      isPlanned ? hasRunForPlannedTime(current, due, now) : runCoordinator && isRunningElsewhere(current, now)
+      isPlanned
+        ? isPlannedRunDoneOrUnderWay(current, due, now)
+        : runCoordinator && isRunningElsewhere(current, now)
     ) {
       runCoordinator?.waitForResultOfOtherComputer(id)
       return this.skip(requested, source, 'already-running')
@@ -499,7 +501,7 @@ export class SchedulerService {
   private restartTimers(isFresh: (automation: Automation) => boolean = () => false): void {
     const timings = new Map(this.timers.ids.map((id) => [id, this.timers.timingOf(id)]))
     this.timers.ids.forEach((id) => this.stopTimer(id))
-    for (const automation of this.store.enabledByDate()) {
+    for (const automation of this.store.enabledSortedByDate()) {
       this.startTimer(automation, { earlier: timings.get(automation.id), isFresh: isFresh(automation) })
     }
   }
@@ -570,7 +572,7 @@ export class SchedulerService {
       !this.runs.has(automation.id) &&
       !hasOneTimeRunStarted(automation, this.clock.now()) &&
       this.mayHaveRunElsewhere(automation, Date.parse(automation.oneTimeAt ?? ''))
-    if (this.store.enabledByDate().some(waitsForAccount)) this.options.onMissedAccountRun?.()
+    if (this.store.enabledSortedByDate().some(waitsForAccount)) this.options.onMissedAccountRun?.()
   }
 
   private requireSessionUser(): SessionUser {

@@ -90,7 +90,7 @@ export const visibleAutomations = (state: SchedulerState, user: SessionUser | nu
   ...accountAutomations(state, user),
 ]
 
-export const withAccountAutomations = (
+export const withAccountAutomationsReplaced = (
   state: SchedulerState,
   { id, email }: SessionUser,
   automations: Automation[],
@@ -113,5 +113,5 @@ export function withAutomationReplaced(
   if (state.deviceSchedules.some((one) => one.id === id)) {
     return { ...state, deviceSchedules: replaced(state.deviceSchedules) }
   }
-  return user ? withAccountAutomations(state, user, replaced(accountAutomations(state, user))) : state
+  return user ? withAccountAutomationsReplaced(state, user, replaced(accountAutomations(state, user))) : state
 }

@@ -6,7 +6,7 @@ import {
   pickArtworkForOneTv,
   pickArtworkForSeveralTvs,
   sendAndShowArtwork,
-  sendArtworkToSeveralTvs,
+  sendAndShowArtworkOnSeveralTvs,
   showRandomPiece,
   showRandomPieceOnEachTv,
 } from './artworkSteps'
@@ -86,7 +86,7 @@ const stepTypes: StepTypes = {
     run: {
       onOneTv: (run, { artwork }) => sendAndShowArtwork(run, artwork),
       onSeveralTvs: (run, { artwork, spread }) =>
-        sendArtworkToSeveralTvs(run, spread || (run.wall ? 'split' : 'same'), () => {
+        sendAndShowArtworkOnSeveralTvs(run, spread || (run.wall ? 'split' : 'same'), () => {
           check(artwork, 'This action is missing artwork.')
           return artwork
         }),
@@ -130,7 +130,9 @@ const stepTypes: StepTypes = {
       onSeveralTvs: (run, { randomSource, imagePool, spread }) =>
         randomSource === 'tv-tracking'
           ? showRandomPieceOnEachTv(run)
-          : sendArtworkToSeveralTvs(run, spread || 'different', () => pickArtworkForSeveralTvs(imagePool)),
+          : sendAndShowArtworkOnSeveralTvs(run, spread || 'different', () =>
+              pickArtworkForSeveralTvs(imagePool),
+            ),
     },
     picturesIn: ({ randomSource }) => (randomSource === 'tv-tracking' ? null : 'imagePool'),
   },

@@ -14,7 +14,7 @@ export const wallsHandlers = (host: Host): Handlers => {
 
   return {
     'walls.send': async ({ page }, request = {}) => {
-      const results = await wallSends.sendToWall(request)
+      const results = await wallSends.sendAndShowOnWall(request)
       const { wallId, setupName } = request
       try {
         // False if the wall isn't saved, for example because it was deleted during the send.

@@ -28,7 +28,7 @@ export async function saveScene(
   )
   const before = id ? scenes.get(id) : null
   const tvKeys = new Set(prepared.map(({ tvKey }) => tvKey))
-  const wallId = wallOfScene(tvKeys, settings.current().walls, before?.wallId)
+  const wallId = wallIdOfScene(tvKeys, settings.current().walls, before?.wallId)
   const user = account.getSessionUser()
   const scene = await scenes.save({ id, name, wallId, emoji, color, items: prepared, userId: user?.id })
   if (!scene) throw new Error('Choose art for at least one TV.')
@@ -95,7 +95,7 @@ async function prepareItem(
  * Returns the wall to which a scene with these TVs belongs. A scene stays on its previous wall as long as that
  * wall has all of the scene's TVs. Otherwise, it belongs to the wall with exactly the same TVs, or to no wall (null).
  */
-export function wallOfScene(
+export function wallIdOfScene(
   tvKeys: ReadonlySet<TvKey>,
   walls: readonly Wall[],
   previousWallId?: string | null,

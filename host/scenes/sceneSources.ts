@@ -31,8 +31,8 @@ export function findPieceSource(
 ): SceneItemSource | null {
   if (!tvKey || !piece.contentId) return null
   const keys = contentIndex[tvKey]?.[piece.contentId] ?? []
-  // Keys that include the framing are tried first, because the other keys may lead to another framing of the same
-  // picture.
+  // The piece may be recorded under several keys. Keys that include the crop and mat are tried first, because the
+  // others may lead to the same picture with another crop or mat.
   for (const key of [...keys.filter(isFramingKey), ...keys]) {
     const record = artworks[key]
     const presence = record?.tvs[tvKey]

@@ -17,7 +17,7 @@ import { startWebServer } from '../../simulators/web/webServer'
 import { startScheduler } from '../automations/startScheduler'
 import { readPixels } from '../images/testPictures'
 import { createGradientPicture, createHostWithWall, panels } from '../testWall'
-import { wallOfScene } from './saveScene'
+import { wallIdOfScene } from './saveScene'
 import { showSceneForAutomation } from './showScene'
 import { makeTvFileFromSource } from './sceneSources'
 
@@ -272,6 +272,6 @@ test.each([
   ['on a TV that isn’t on its wall', 'abcd', 'three', null],
   ['whose wall was deleted', 'ab', 'two', null],
 ])('wallOfScene returns the right wall for a scene %s', (_, tvKeys, before, wallId) => {
-  expect(wallOfScene(new Set(tvKeys), walls, before)).toBe(wallId)
-  expect(wallOfScene(new Set(['den']), walls)).toBeNull()
+  expect(wallIdOfScene(new Set(tvKeys), walls, before)).toBe(wallId)
+  expect(wallIdOfScene(new Set(['den']), walls)).toBeNull()
 })

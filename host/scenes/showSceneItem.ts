@@ -58,7 +58,8 @@ export async function showSceneItem(
   }
   const leave = (): SceneShowResult => ({ tvKey, success: true, skipped: true })
 
-  // Only automations pass `isBusy`. They skip a busy TV, so they don't claim a TV before `isBusy` has answered.
+  // Only automations pass `isBusy`. They skip a busy TV, so they call `claim`, which cancels older requests to show art
+  // there, only after `isBusy` has answered.
   const isReplaced = () => !isBusy && !claim(tvKey)
   if (isReplaced()) return leave()
   tell({ status: 'showing' })

@@ -9,12 +9,15 @@ interface Known {
   /** The user of the last sync. */
   userId: string
   ids: string[]
-  /** The wall ids of earlier users, by user id. */
+  /** The same list for each user who was signed in before, by user id. */
   others?: Record<string, string[]>
 }
 
 interface Owed extends WallChanges {
-  /** The ids of scenes that were deleted on this computer, or that no longer belong to a wall. */
+  /**
+   * The ids of scenes that still have to be deleted on the account, because they were deleted on this computer or no
+   * longer belong to a wall.
+   */
   deletedScenes: string[]
 }
 
@@ -68,11 +71,11 @@ export class OwedWalls {
     this.write(userId, { ...this.of(userId), changed, deleted })
   }
 
-  owesDeletionOf(userId: string, sceneId: string): boolean {
+  owesSceneDeletion(userId: string, sceneId: string): boolean {
     return this.of(userId).deletedScenes.includes(sceneId)
   }
 
-  setDeletionOwed(userId: string, sceneId: string, isOwed: boolean): void {
+  setSceneDeletionOwed(userId: string, sceneId: string, isOwed: boolean): void {
     const owed = this.of(userId)
     const others = owed.deletedScenes.filter((id) => id !== sceneId)
     this.write(userId, { ...owed, deletedScenes: isOwed ? [...others, sceneId] : others })

@@ -102,7 +102,7 @@ export class WallCloudSync {
     this.deletedHere.delete(sceneId)
     const user = cloud.getSessionUser()
     if (user) {
-      owed.setDeletionOwed(user.id, sceneId, false)
+      owed.setSceneDeletionOwed(user.id, sceneId, false)
       // Stores the scene's owner before the request, because another user may be signed in when the account answers.
       await scenes.setMissingOwners(user.id, ({ id }) => id === sceneId).catch(warn)
     }
@@ -119,7 +119,7 @@ export class WallCloudSync {
     const user = cloud.getSessionUser()
     if (!user || !isOwnOrUnowned(scene, user.id)) return
     this.deletedHere.set(id, { ...scene, owner: user.id })
-    owed.setDeletionOwed(user.id, id, true)
+    owed.setSceneDeletionOwed(user.id, id, true)
     return this.push((userId) => this.deleteOnAccount(userId, id))
   }
 
@@ -302,7 +302,7 @@ export class WallCloudSync {
         // renamed the scene or changed its art, the scene stays.
         const isBack =
           deleted?.owner === userId && deleted.name === remote.name && hasSamePieces(sentItems(deleted), tvs)
-        const isDeleted = () => isBack || owed.owesDeletionOf(userId, remote.id)
+        const isDeleted = () => isBack || owed.owesSceneDeletion(userId, remote.id)
         const scene = isDeleted() ? null : await scenes.putFromCloud({ ...remote, tvs, owner: userId })
         if (scene) here.put += 1
         // The user may have deleted the scene while it was being stored.
@@ -347,7 +347,7 @@ export class WallCloudSync {
     await cloud.deleteScene(sceneId).catch((error: unknown) => {
       if (!(error instanceof AccountRefusal && error.status === 404)) throw error
     })
-    owed.setDeletionOwed(userId, sceneId, false)
+    owed.setSceneDeletionOwed(userId, sceneId, false)
   }
 
   private toAccountWalls(userId: string, { walls, scenes }: RemoteWalls): AccountWalls {

@@ -96,7 +96,7 @@ export class WallSends {
    * Throws if the picture for the whole wall is missing or can't be read. A failure on one TV only affects that TV's
    * outcome.
    */
-  async sendToWall(
+  async sendAndShowOnWall(
     request: WallSendRequest,
     { claim = this.context.artChoices.begin(), waitsForArtMode = false }: ShowOptions = {},
   ): Promise<SendOutcome[]> {

@@ -8,7 +8,7 @@ import { previewsThatFitIntoAnswer, type Thumbnail } from '../previewThumbnails'
 import { callApplication } from './runningApplication'
 import { appThatStartedAdapter, clientNameWithHostApp } from './clientName'
 import { candidateBundles, addClientNameAndImage } from './relay'
-import { toolResult } from './toolResult'
+import { toMcpToolResult } from './toolResult'
 
 test('an app that starts the adapter through another program is shown with its own name', async () => {
   const processes: Record<number, string> = {
@@ -26,7 +26,7 @@ test('an app that starts the adapter through another program is shown with its o
 test('pictures are sent in order; the note about the card only if the app can show one', () => {
   const picture = { data: 'QQ==', mimeType: 'image/jpeg' as const }
   const result = { count: 3, _viewImages: [picture, null, picture] }
-  const { content, structuredContent, _meta } = toolResult(result, true)
+  const { content, structuredContent, _meta } = toMcpToolResult(result, true)
   expect(content.map(({ type }) => type)).toEqual(['text', 'image', 'image', 'text'])
   expect(structuredContent).toEqual({ count: 3 })
   expect(_meta!['orvella/previews']).toEqual([
@@ -34,14 +34,16 @@ test('pictures are sent in order; the note about the card only if the app can sh
     null,
     'data:image/jpeg;base64,QQ==',
   ])
-  expect(toolResult(result, false).content).toHaveLength(3)
-  expect(toolResult({ _images: [null] }, true).content).toHaveLength(1)
-  expect(toolResult(null, true)).not.toHaveProperty('_meta')
+  expect(toMcpToolResult(result, false).content).toHaveLength(3)
+  expect(toMcpToolResult({ _images: [null] }, true).content).toHaveLength(1)
+  expect(toMcpToolResult(null, true)).not.toHaveProperty('_meta')
 })
 
 test('a long list of art stays below the megabyte that Claude Desktop accepts', () => {
   const pictures = Array(100).fill({ data: 'A'.repeat(30_000), mimeType: 'image/jpeg' }) as Thumbnail[]
-  const { length } = JSON.stringify(toolResult({ _viewImages: previewsThatFitIntoAnswer(pictures) }, true))
+  const { length } = JSON.stringify(
+    toMcpToolResult({ _viewImages: previewsThatFitIntoAnswer(pictures) }, true),
+  )
   expect(length).toBeGreaterThan(500_000)
   expect(length).toBeLessThan(900_000)
 })

@@ -3,7 +3,7 @@ import { messageOf } from '../../../shared/messageOf'
 import { catalogueOfThisVersion, type AssistantCatalogue } from '../toolCatalogue'
 import { callApplication, keepConnected } from './runningApplication'
 import { clientNameWithHostApp } from './clientName'
-import { toolResult } from './toolResult'
+import { toMcpToolResult } from './toolResult'
 
 const SERVER_INFO = { name: 'orvella', title: 'Orvella', version: '1.0.0' }
 const DEFAULT_PROTOCOL_VERSION = '2025-06-18'
@@ -138,7 +138,7 @@ export class Adapter {
     try {
       const client = await this.clientName
       const result = await callApplication('callTool', { name, arguments: args ?? {}, client })
-      return toolResult(result, this.showsInlinePreview)
+      return toMcpToolResult(result, this.showsInlinePreview)
     } catch (error) {
       return { content: [{ type: 'text', text: messageOf(error) }], isError: true }
     }

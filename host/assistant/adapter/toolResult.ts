@@ -5,7 +5,7 @@ const INLINE_PREVIEW_NOTE =
   "Where this app supports it, the person also sees these thumbnails in an Orvella card above your reply. Describe the art in words; don't repeat it as images, links or a table."
 
 /** Converts a tool's result into the form that AI apps expect. */
-export function toolResult(result: unknown, showsInlinePreview: boolean) {
+export function toMcpToolResult(result: unknown, showsInlinePreview: boolean) {
   const { _images, _viewImages, ...data } = isObject(result) ? result : {}
   const pictures = (_images ?? _viewImages ?? []) as (Thumbnail | null)[]
   const there = pictures.filter((picture) => picture !== null)

@@ -5,7 +5,7 @@ import { withCurrentSceneNames } from '../../automations/currentSceneNames'
 import { requestAppQuit } from '../quit'
 import { isStoreBuild } from '../storeBuild'
 import { showMainWindow } from '../applicationWindows'
-import { createTrayIcon } from './trayIcon'
+import { findOrDrawTrayIcon } from './trayIcon'
 import { trayMenu, type TrayCommands, type TraySnapshot } from './trayMenu'
 import { runAutomationFromTray } from './runAutomationFromTray'
 import { getPrimaryTvTrayState, type PrimaryTvTrayState } from './trayTexts'
@@ -29,7 +29,7 @@ export class Tray {
   async createTray(host: Host): Promise<void> {
     if (this.icon) return
     const { desktop } = host
-    this.icon = await desktop.createTray(createTrayIcon(desktop))
+    this.icon = await desktop.createTray(findOrDrawTrayIcon(desktop))
     this.icon.setToolTip('Orvella')
     this.icon.setMenu(() => buildMenu(host))
   }

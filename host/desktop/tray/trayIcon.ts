@@ -13,7 +13,7 @@ const DRAWN = `<svg xmlns="http://www.w3.org/2000/svg" width="18" height="18" vi
 `
 
 /** Returns the path of the icon. If the application has no icon file, draws a TV and stores it in the data folder. */
-export function createTrayIcon({ paths }: Pick<Desktop, 'paths'>): string {
+export function findOrDrawTrayIcon({ paths }: Pick<Desktop, 'paths'>): string {
   const found = CANDIDATES.map((name) => join(paths.app, 'icons', name)).find(isFilled)
   if (found) return found
   const drawn = join(paths.userData, 'tray-icon.svg')
