@@ -1,5 +1,5 @@
 import type { Box } from '../../parts/grid/geometry'
-import { ART_GRID_GAP } from './gridColumns'
+import { ART_GRID_GAP } from './columnCount'
 
 /**
  * The positions of all pictures in the grid, also of those that aren't rendered, in pixels from the grid's top left

@@ -1,4 +1,4 @@
-import { normalizeColumns, type ReportedLayout } from './gridColumns'
+import { normalizeColumns, type ReportedLayout } from './columnCount'
 
 const storageKey = 'artGrid.columns'
 

@@ -1,5 +1,5 @@
 import { useMemo, useSyncExternalStore } from 'react'
-import { effectiveColumns, leastColumns, mostColumns, normalizeColumns } from './gridColumns'
+import { effectiveColumns, leastColumns, mostColumns, normalizeColumns } from './columnCount'
 import { gridColumnStore } from './gridColumnStore'
 
 /** Returns the props for the `GridZoom` control of an `ArtGrid`. */

@@ -36,7 +36,7 @@ interface LoadContext {
  * signs out meanwhile, the load throws and changes nothing more.
  */
 export class CollectionLoad {
-  private readonly still = createSignOutGuard()
+  private readonly unlessSignedOut = createSignOutGuard()
   private readonly before: UserCollection[]
   /** When reading each collection's rows began, in milliseconds since 1970. Null if the answer may be incomplete. */
   private readonly rowsReadAt = new Map<string, number | null>()
@@ -63,14 +63,14 @@ export class CollectionLoad {
 
   /** Call this after a failed `run`. It keeps the shown collections and adds those of the library. */
   async addLibraryAfterFailure(): Promise<void> {
-    const summaries = await this.still(this.readLibrary().catch(() => []))
+    const summaries = await this.unlessSignedOut(this.readLibrary().catch(() => []))
     const shown = new Set(this.context.collections().map(({ id }) => id))
     const others = summaries.filter(({ id }) => !shown.has(id)).map(fromLibraryOnly)
     await this.show([...this.context.collections(), ...others])
   }
 
   private async readLibrary(): Promise<CollectionSummary[]> {
-    const summaries = hostBridge ? await this.still(hostBridge.collections.getSummaries()) : []
+    const summaries = hostBridge ? await this.unlessSignedOut(hostBridge.collections.getSummaries()) : []
     return summaries.filter((summary) => isCollectionVisibleTo(this.context.userId, summary))
   }
 
@@ -84,7 +84,7 @@ export class CollectionLoad {
   ): Promise<CollectionSummary[]> {
     if (summaries.length === 0) return []
     const promoted: CollectionSummary[] = []
-    const attempts = await this.still(
+    const attempts = await this.unlessSignedOut(
       hostBridge.collections.getCreationAttempts().catch((): CreationAttempts => ({})),
     )
     for (const summary of summaries) {
@@ -94,7 +94,7 @@ export class CollectionLoad {
         ...collectionFromDesktopSummary(summary),
         ...(restoreMissing && { missingFromAccount: 'deleted' }),
       }
-      const promotion = await this.still(
+      const promotion = await this.unlessSignedOut(
         this.context.actions
           .promoteLocalOnlyCollection({ collection, userId, restoreMissing })
           .catch((error: unknown) => {
@@ -112,7 +112,7 @@ export class CollectionLoad {
     return mapConcurrently(collectionsAtOnce, await this.readList(summaries), async (collection) => {
       const { id } = collection
       // A failure isn't logged here, because the API client has already logged it.
-      const rows = await this.still(readAccountRows(id, files.get(id) ?? []).catch(() => null))
+      const rows = await this.unlessSignedOut(readAccountRows(id, files.get(id) ?? []).catch(() => null))
       this.rowsReadAt.set(collection.id, rows?.readAt ?? null)
       const known = this.before.find(({ id }) => id === collection.id)
       return toUserCollection(collection, userId, rows, known && accountRowsOf(known))
@@ -124,10 +124,10 @@ export class CollectionLoad {
    * collection's files on this computer will be deleted, too.
    */
   private async readList(summaries: CollectionSummary[]): Promise<AccountCollection[]> {
-    const list = await this.still(userCollectionsApi.getUserCollections())
+    const list = await this.unlessSignedOut(userCollectionsApi.getUserCollections())
     const has = (id: string) => list.some((collection) => collection.id === id)
     if (summaries.every(({ id, userId, isLocalOnly }) => has(id) || isLocalOnly || !userId)) return list
-    const again = await this.still(userCollectionsApi.getUserCollections())
+    const again = await this.unlessSignedOut(userCollectionsApi.getUserCollections())
     return [...list, ...again.filter(({ id }) => !has(id))]
   }
 
@@ -141,7 +141,7 @@ export class CollectionLoad {
     const others = account.filter(({ id }) => !listed.has(id)).map(({ id }) => id)
     // `summaries` has only collections with a folder in the library. The library may also store names of the account's
     // other collections, so these names are read here.
-    const states = await this.still(readDesktopStates(others).catch(() => ({})))
+    const states = await this.unlessSignedOut(readDesktopStates(others).catch(() => ({})))
     // The user may have renamed a collection while the account was being read. The new name is newer than the
     // account's.
     const latest = addCollectionChangesMadeWhileReading(this.before, this.context.collections(), account)
@@ -152,7 +152,7 @@ export class CollectionLoad {
       const metadata = collection ? newerMetadataForLibrary(collection, kept) : claim
       return metadata ? hostBridge.collections.updateMetadata({ collectionId: kept.id, metadata }) : []
     })
-    await this.still(Promise.allSettled(updates))
+    await this.unlessSignedOut(Promise.allSettled(updates))
   }
 
   /**
@@ -180,9 +180,9 @@ export class CollectionLoad {
     const { id, name } = collection
     try {
       // Reads the files again, because a photo may have been added since the library was read.
-      const localArtifacts = (await this.still(readDesktopStates([id])))[id]?.localArtifacts
+      const localArtifacts = (await this.unlessSignedOut(readDesktopStates([id])))[id]?.localArtifacts
       if (!canDropDeletedCollection({ ...collection, localArtifacts }, userId)) return false
-      await this.still(hostBridge.collections.deleteDesktopState(id))
+      await this.unlessSignedOut(hostBridge.collections.deleteDesktopState(id))
       return true
     } catch (error) {
       console.error(`[UserCollections] Could not remove ${name}, deleted from the account elsewhere:`, error)
@@ -195,7 +195,7 @@ export class CollectionLoad {
    * back.
    */
   private async show(collections: UserCollection[]): Promise<void> {
-    const states = await this.still(
+    const states = await this.unlessSignedOut(
       readDesktopStates(collections.map(({ id }) => id)).catch((error: unknown) => {
         console.error('Error loading desktop collection state:', error)
         return null
@@ -221,13 +221,15 @@ export class CollectionLoad {
       if (!collection?.localArtifacts.length || !isOnAccount(collection) || collection.imagesLoadFailed)
         continue
       const rowsReadAt = this.rowsReadAt.get(id) ?? null
-      await this.still(actions.reconcileSyncedLocalArtifacts({ collection, rowsReadAt }).catch(() => null))
+      await this.unlessSignedOut(
+        actions.reconcileSyncedLocalArtifacts({ collection, rowsReadAt }).catch(() => null),
+      )
       const latest = find()
       if (!latest) continue
       // Adds rows to the account only for files that never had a row. If a file's row is missing now, another device
       // has removed the picture.
       const images = latest.localArtifacts.filter(({ serverSync }) => serverSync?.state !== 'synced')
-      await this.still(actions.syncReproducibleReferences({ collection: latest, images }))
+      await this.unlessSignedOut(actions.syncReproducibleReferences({ collection: latest, images }))
     }
   }
 }

@@ -14,7 +14,7 @@ import { addImageThunk, addImagesBulkThunk } from './addImagesToCollection'
 import { reconcileSyncedLocalArtifacts } from './reconcileWithAccount'
 import { deleteCollection, removeImageThunk } from './deleteAndRemove'
 import { refreshCollectionDesktopState } from './desktopStates'
-import { createLoadUserCollections } from './loadCollections'
+import { createLoadUserCollections } from './loadUserCollections'
 import { promoteLocalOnlyCollection, restoreMissingCollection, type Promotion } from './moveToAccount'
 import { syncReproducibleReferences } from './reproducibleReferences'
 import { refreshCollectionsFromAccount } from './refreshFromAccount'
@@ -26,7 +26,7 @@ import {
   getActiveTvSyncs,
   getCollectionTvSyncStatus,
   resumeCollectionConversion,
-} from './tvSync'
+} from './conversionAndTvSync'
 import { mergeCollectionDesktopState } from '../mergeCollectionDesktopState'
 import type { Publication, UserCollection } from '../userCollection'
 import type { StoreModel } from '../../storeModel'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { assignColumns, layOutColumns, picturesTouching } from './columnLayout'
-import { autoColumnsFor, effectiveColumns, mostColumns, normalizeColumns } from './gridColumns'
+import { autoColumnsFor, effectiveColumns, mostColumns, normalizeColumns } from './columnCount'
 
 test.each([
   [null, 1650, 4],
