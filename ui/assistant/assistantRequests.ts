@@ -24,7 +24,7 @@ const assistantBridge: Operations = {
   ...tvOperations,
   ...collectionOperations,
   describeAutomations: async (args) => (await automations()).describeAutomations(args),
-  rebuildSteps: async (args) => (await automations()).rebuildSteps(args),
+  rebuildSteps: async (args) => (await automations()).loadStepsWithCurrentPictures(args),
   // Gets a new access token, but doesn't return the token: the window passes each new one on to the host anyway.
   renewSession: async () => void (await authService.refreshToken()),
   checkForUpdates: async () => (await import('../updates/checkForUpdates')).checkForUpdates(),

@@ -38,7 +38,7 @@ export async function describeAutomations({
  * Returns each step with the current pictures of its collections. A step is null if these pictures can't be loaded, or
  * if its collections were deleted. The host then runs the step with the stored pictures, but refuses to run a sync.
  */
-export async function rebuildSteps({ steps }: Record<string, unknown>): Promise<unknown> {
+export async function loadStepsWithCurrentPictures({ steps }: Record<string, unknown>): Promise<unknown> {
   const given = steps as AutomationStep[]
   await loadPickableCollections()
   const refresh = appStore.getActions().userCollections.refreshCollectionsFromAccount

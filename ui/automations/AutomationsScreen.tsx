@@ -16,7 +16,7 @@ import { Spinner } from '../parts/Spinner'
 import { useScenes } from '../scenes/useScenes'
 import { useStoreState } from '../appStore'
 import { toUserMessage } from '../window/toUserMessage'
-import { useUnfinished } from '../window/useUnfinished'
+import { useStateKeptInHistory } from '../window/useStateKeptInHistory'
 import { AutomationCard } from './AutomationCard'
 import { automationRunType } from './automationRunType'
 import type { AutomationFormState } from './form/formState'
@@ -39,7 +39,7 @@ export function AutomationsScreen() {
   const primary = primaryKey ? tvs.find((tv) => tvKeyOf(tv) === primaryKey) : undefined
   const primaryTvName = primary ? tvNameOf(primary) : null
 
-  const [edited, setEdited] = useUnfinished<Edited | null>('edited automation', () => null)
+  const [edited, setEdited] = useStateKeptInHistory<Edited | null>('edited automation', () => null)
   const [runningIds, setRunningIds] = useState<readonly string[]>([])
 
   const create = () => {

@@ -5,7 +5,7 @@ import { hostBridge } from '../bridge'
 import { Button } from '../parts/Button'
 import { tooltipWithNameIfCut } from '../parts/Tooltip'
 import { shortenHomePath } from '../window/computer'
-import { containerDataRoot, isSameOrInsideFolder } from '../window/sandboxFolders'
+import { sandboxDataFolder, isSameOrInsideFolder } from '../window/sandboxFolders'
 import { letUserChangeSaveFolder } from '../window/letUserChangeSaveFolder'
 import { useStore, useStoreActions, useStoreState } from '../appStore'
 import { fixableReasonOr } from '../window/toUserMessage'
@@ -26,7 +26,7 @@ export function DownloadLocationStep({ onNext, onBack }: StepProps) {
         if (!downloads) return
         if (!hostBridge.isStoreBuild) {
           if (!saved) setFolder(downloads)
-        } else if (isSameOrInsideFolder(saved, containerDataRoot(downloads))) {
+        } else if (isSameOrInsideFolder(saved, sandboxDataFolder(downloads))) {
           // Drops a folder inside the store build's own data folder, because users wouldn't find their pictures there.
           setFolder(null)
         }

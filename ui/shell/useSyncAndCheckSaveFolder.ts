@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
 import toast from 'react-hot-toast'
 import { hostBridge } from '../bridge'
-import { containerDataRoot, isSameOrInsideFolder } from '../window/sandboxFolders'
+import { sandboxDataFolder, isSameOrInsideFolder } from '../window/sandboxFolders'
 import { useStore, useStoreActions, useStoreState } from '../appStore'
 
 /**
@@ -40,7 +40,7 @@ export function useSyncAndCheckSaveFolder(): 'fine' | 'missing' | 'out of reach'
     }
   }, [getState, setFolder])
 
-  const isInDataFolder = isRead && isSameOrInsideFolder(folder, containerDataRoot(downloads))
+  const isInDataFolder = isRead && isSameOrInsideFolder(folder, sandboxDataFolder(downloads))
   useEffect(() => {
     if (!isInDataFolder) return
     setFolder(null)

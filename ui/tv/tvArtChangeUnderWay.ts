@@ -1,16 +1,16 @@
-import { withWorkUnderWay } from '../window/workUnderWay'
+import { withPageKeptOpen } from '../window/withPageKeptOpen'
 import { useObservable, Observable } from './observable'
 
 const works = new Observable(0)
 
 /**
  * Wraps work that sends pictures to a TV or changes what it shows. Closing the window doesn't interrupt the work (see
- * `withWorkUnderWay`). When the work has ended, even with an error, open TV screens read their lists of art again.
+ * `withPageKeptOpen`). When the work has ended, even with an error, open TV screens read their lists of art again.
  */
 export async function withTvArtChangeUnderWay<T>(work: () => Promise<T>): Promise<T> {
   works.set(works.get() + 1)
   try {
-    return await withWorkUnderWay(work)
+    return await withPageKeptOpen(work)
   } finally {
     works.set(works.get() - 1)
   }

@@ -2,7 +2,7 @@
  * The data folder of a store build, which runs in a sandbox. The folder's path is the start of `downloadsPath`. Returns
  * an empty text for other builds.
  */
-export function containerDataRoot(downloadsPath: string): string {
+export function sandboxDataFolder(downloadsPath: string): string {
   const end = downloadsPath.indexOf('/Data/')
   return end < 0 ? '' : downloadsPath.slice(0, end + '/Data'.length)
 }

@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react'
 import { sessionStore } from '../../window/account/sessionStore'
-import { withWorkUnderWay } from '../../window/workUnderWay'
+import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 
 let isUnderWay = false
 const listeners = new Set<() => void>()
@@ -26,7 +26,7 @@ export async function withPaintingUnderWay<T>(paint: () => Promise<T>): Promise<
   set(true)
   signIn.addEventListener('abort', end)
   try {
-    return await withWorkUnderWay(paint)
+    return await withPageKeptOpen(paint)
   } finally {
     signIn.removeEventListener('abort', end)
     if (!signIn.aborted) end()

@@ -64,7 +64,7 @@ export function makeArtworkSnapshot(
  * The pictures of the given collections, as automations store them. Leaves out pictures without a file and an address,
  * because they can't be sent.
  */
-export const makeSnapshotsOfCollections = (collections: readonly UserCollection[]): ArtworkSnapshot[] =>
+export const makePictureSnapshots = (collections: readonly UserCollection[]): ArtworkSnapshot[] =>
   collections.flatMap((collection) =>
     getCollectionDisplayImages(collection)
       .map((image) => makeArtworkSnapshot(image, collection))

@@ -3,7 +3,7 @@ import type { RandomArtworkStep } from '../../../shared/bridge/automations'
 import { getCollectionDisplayImageCount } from '../../collections/collectionDisplayImages'
 import { defaultCollection } from '../../collections/libraryRecords'
 import type { CollectionsById } from '../../collections/userCollection'
-import { makeSnapshotsOfCollections } from '../form/makeArtworkSnapshot'
+import { makePictureSnapshots } from '../form/makeArtworkSnapshot'
 import type { StepFormProps, StepType } from '../stepTypes'
 import { CollectionCards, collectionTintStyle } from '../wizard/CollectionCards'
 import { Pills } from '../wizard/Pills'
@@ -39,7 +39,7 @@ export const randomArtwork: StepType<Params, Settings> = {
       randomSource,
       collectionIds: [...chosen.map(({ id }) => String(id)), ...unknown.ids],
       collectionNames: [...chosen.flatMap(({ name }) => name || []), ...unknown.names],
-      imagePool: [...makeSnapshotsOfCollections(chosen), ...unknown.pictures],
+      imagePool: [...makePictureSnapshots(chosen), ...unknown.pictures],
       repeatBehavior,
     }
   },
@@ -59,7 +59,7 @@ export const randomArtwork: StepType<Params, Settings> = {
     const chosen = chosenOf(collectionIds, collections)
     if (chosen.length === 0) return 'show random artwork'
     if (chosen.length === 1) return `show random artwork from ${chosen[0]!.name}`
-    const { length } = makeSnapshotsOfCollections(chosen)
+    const { length } = makePictureSnapshots(chosen)
     return `show random artwork from ${chosen.length} collections (${length} images)`
   },
   missing: ({ randomSource, collectionIds }) =>
@@ -74,7 +74,7 @@ export const randomArtwork: StepType<Params, Settings> = {
   },
   isEmpty: (settings, { collections, isIncomplete }) =>
     settings.randomSource === 'collections' &&
-    makeSnapshotsOfCollections(chosenOf(settings.collectionIds, collections)).length === 0 &&
+    makePictureSnapshots(chosenOf(settings.collectionIds, collections)).length === 0 &&
     !(isIncomplete && unknownOf(settings, collections).ids.length > 0),
   spreads: ({ randomSource }) => (randomSource === 'collections' ? ['different', 'same', 'split'] : []),
   collectionsWithStoredPictures: ({ randomSource, collectionIds = [] }) =>

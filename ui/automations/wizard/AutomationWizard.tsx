@@ -9,7 +9,7 @@ import { TextField } from '../../parts/TextField'
 import { useIgnoreSecondClick } from '../../parts/useIgnoreSecondClick'
 import { type WindowTv } from '../../window/savedTvs'
 import { useStoreState } from '../../appStore'
-import { useUnfinished } from '../../window/useUnfinished'
+import { useStateKeptInHistory } from '../../window/useStateKeptInHistory'
 import { actionLook } from '../actionLook'
 import { createAutomationFormState, type AutomationFormState } from '../form/formState'
 import { formFromAutomation } from '../form/formConversion'
@@ -60,8 +60,10 @@ export function AutomationWizard(props: AutomationWizardProps) {
 function Wizard({ openedAt, automation, context, selectedTVs, onSave, onClose }: AutomationWizardProps) {
   const { collections, isIncomplete, scenes = null, primaryTvName = null } = context
   const walls = useStoreState((state) => state.walls.items)
-  const [editing, setEditing] = useUnfinished(`automation ${openedAt}`, () => begin(automation, selectedTVs))
-  const [page, showPage] = useUnfinished(`page ${openedAt}`, () => 0)
+  const [editing, setEditing] = useStateKeptInHistory(`automation ${openedAt}`, () =>
+    begin(automation, selectedTVs),
+  )
+  const [page, showPage] = useStateKeptInHistory(`page ${openedAt}`, () => 0)
   const [isSaving, setSaving] = useState(false)
   const [isNameMissing, setNameMissing] = useState(false)
   const nameField = useRef<HTMLInputElement>(null)

@@ -8,7 +8,7 @@ import { Dialog } from '../../parts/Dialog'
 import { Spinner } from '../../parts/Spinner'
 import { useGo } from '../../window/navigation'
 import { useStore, useStoreActions, useStoreState } from '../../appStore'
-import { withWorkUnderWay } from '../../window/workUnderWay'
+import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import { CollectionFormModal } from '../form/CollectionFormModal'
 import { isOwnPhotoOrRender } from '../accountImageRecords'
 import { isMissingFromAccount } from '../missingFromAccount'
@@ -90,7 +90,7 @@ function Collections(props: AddToCollectionModalProps) {
       return onClose()
     }
     if (!imageData) return
-    const adding = withWorkUnderWay(() => addToCollection(collection.id, imageData, store))
+    const adding = withPageKeptOpen(() => addToCollection(collection.id, imageData, store))
     props.onAdding?.(adding)
     const counts = await adding
     if (!counts) return

@@ -20,7 +20,7 @@ import { WallIcon } from '../../parts/WallIcon'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import { useGoIfStillHere } from '../../window/navigation'
 import { useStoreState } from '../../appStore'
-import { useUnfinished } from '../../window/useUnfinished'
+import { useStateKeptInHistory } from '../../window/useStateKeptInHistory'
 import { LargeSceneDrawing } from '../LargeSceneDrawing'
 import { SceneGone } from '../SceneDetail'
 import { sceneLook, sceneLookFromName } from '../sceneLook'
@@ -90,7 +90,11 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
   const live = useTvLiveStates()
   const navigate = useNavigate()
   const goIfStillHere = useGoIfStillHere()
-  const [{ name, look, slots }, setForm, finish] = useUnfinished('scene', () => formOf(edited), storedForm)
+  const [{ name, look, slots }, setForm, finish] = useStateKeptInHistory(
+    'scene',
+    () => formOf(edited),
+    storedForm,
+  )
   const setSlots = (change: (slots: SceneSlots) => SceneSlots) =>
     setForm((form) => ({ ...form, slots: change(form.slots) }))
   const [pickerFor, setPickerFor] = useState<TvKey | null>(null)

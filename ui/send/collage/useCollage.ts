@@ -11,7 +11,7 @@ import type {
 import { getCollageCanvasAspectRatio, getCoverCropPct } from '../../../shared/collageLayouts'
 import { hostBridge } from '../../bridge'
 import { useStoreState } from '../../appStore'
-import { useUnfinished } from '../../window/useUnfinished'
+import { useStateKeptInHistory } from '../../window/useStateKeptInHistory'
 import { readInitialMat } from '../framing/mat/readInitialMat'
 import {
   addPhotos,
@@ -47,9 +47,9 @@ export interface ChosenCrop {
 export function useCollage(entry: CollageEntryState | null, orientation: Orientation) {
   // "Save Changes" replaces the saved collage by a new version. A user who later goes back to this editor continues
   // with the new version.
-  const [edit, , keepSaved] = useUnfinished('saved collage', () => entry?.edit ?? null)
+  const [edit, , keepSaved] = useStateKeptInHistory('saved collage', () => entry?.edit ?? null)
   const [opened] = useState(() => initialCollage(edit ? { edit } : entry, orientation))
-  const [collage, change, finish] = useUnfinished(
+  const [collage, change, finish] = useStateKeptInHistory(
     'collage',
     () => opened.collage,
     createCollageSerializer(opened.collage),

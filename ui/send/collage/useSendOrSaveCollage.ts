@@ -9,7 +9,7 @@ import { withTvArtChangeUnderWay } from '../../tv/tvArtChangeUnderWay'
 import { tvOrientationOr } from '../../tv/tvOrientation'
 import { useCanGo } from '../../window/navigation'
 import type { WindowTv } from '../../window/savedTvs'
-import { withWorkUnderWay } from '../../window/workUnderWay'
+import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import { connectAndAwaitOrientation } from '../sending/connectAndAwaitOrientation'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 import { announceSendResults } from '../sending/sendResults'
@@ -49,7 +49,7 @@ export function useSendOrSaveCollage(
     running.current = true
     setTask(own)
     try {
-      await withWorkUnderWay(work)
+      await withPageKeptOpen(work)
     } catch (error) {
       console.error('Collage failed:', error)
       toast.error(sendFailureMessage(error, tv, 'send collage'))

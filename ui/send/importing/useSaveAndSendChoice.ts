@@ -9,7 +9,7 @@ import type { UserCollection } from '../../collections/userCollection'
 import { useGo } from '../../window/navigation'
 import { useStoreActions, useStoreState } from '../../appStore'
 import { fixableReasonOr } from '../../window/toUserMessage'
-import { withWorkUnderWay } from '../../window/workUnderWay'
+import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import { connectAndAwaitOrientation } from '../sending/connectAndAwaitOrientation'
 import { sendFailureMessage } from '../../window/sendFailureMessage'
 import type { ImageStagingProps } from './ImageStaging'
@@ -102,14 +102,14 @@ export function useSaveAndSendChoice(
     }
     setConnecting(true)
     try {
-      await withWorkUnderWay(async () => {
+      await withPageKeptOpen(async () => {
         const reached = await connectAndAwaitOrientation(tv, {
           isReadyToSend: () => latest.current?.isShapedForTv ?? true,
         })
         // Waits until the user has finished adjusting or adding photos. Otherwise, a photo would be sent without its
         // adjustment, or left out.
         while (latest.current?.isChanging) await new Promise((resolve) => setTimeout(resolve, 50))
-        // `withWorkUnderWay` prevents the page from being closed until `submitChoice` has begun to send the pictures.
+        // `withPageKeptOpen` prevents the page from being closed until `submitChoice` has begun to send the pictures.
         latest.current?.submitChoice({ ...choice, tv: reached }, isManual)
       })
     } catch (error) {

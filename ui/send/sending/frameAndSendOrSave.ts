@@ -5,7 +5,7 @@ import { tvOrientationOr } from '../../tv/tvOrientation'
 import { thumbnailUrlOf } from '../../window/imageUrls'
 import type { WindowTv } from '../../window/savedTvs'
 import { appStore } from '../../appStore'
-import { withWorkUnderWay } from '../../window/workUnderWay'
+import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import type { ImageAdjustment } from '../framing/adjustment'
 import { renderAdjusted, renderAutomatically, type Rendered } from '../framing/renderPicture'
 import {
@@ -38,7 +38,7 @@ export interface PictureJob {
  * given. Never throws.
  */
 export const frameAndSendOrSave = (job: PictureJob, card: SendCard): Promise<boolean> =>
-  withWorkUnderWay(async () => {
+  withPageKeptOpen(async () => {
     const { tv, collection } = job
     let rendered: Rendered
     try {

@@ -5,7 +5,7 @@ import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 import { withTvArtChangeUnderWay } from '../../tv/tvArtChangeUnderWay'
 import type { WindowTv } from '../../window/savedTvs'
-import { withWorkUnderWay } from '../../window/workUnderWay'
+import { withPageKeptOpen } from '../../window/withPageKeptOpen'
 import { withoutFraming } from '../framing/pictureRecipes'
 import {
   addToCollectionAndDeleteUnwantedCopies,
@@ -118,5 +118,5 @@ async function runAfterEarlierBatches(
     setTimeout(() => card.close(), error === null ? batchReadingTimes.done : batchReadingTimes.failed)
     return result
   }
-  return withWorkUnderWay(() => queue.run(run))
+  return withPageKeptOpen(() => queue.run(run))
 }

@@ -4,7 +4,7 @@ import { getTargetDimensions } from '../../../../shared/frameMatting'
 import { Button } from '../../../parts/Button'
 import { tvOrientationOr } from '../../../tv/tvOrientation'
 import type { WindowTv } from '../../../window/savedTvs'
-import { withWorkUnderWay } from '../../../window/workUnderWay'
+import { withPageKeptOpen } from '../../../window/withPageKeptOpen'
 import { connectAndAwaitOrientation } from '../../sending/connectAndAwaitOrientation'
 import { sendFailureMessage } from '../../../window/sendFailureMessage'
 import { adaptAdjustmentToOrientation } from '../adjustment'
@@ -29,8 +29,8 @@ export function CropAndSendDialog(opened: CropAndSendProps) {
     picture.actions.endDrawing()
     setPhase('ordered')
     try {
-      // `withWorkUnderWay` prevents the page from being closed until `onSendOrSave` has begun its work.
-      await withWorkUnderWay(async () => {
+      // `withPageKeptOpen` prevents the page from being closed until `onSendOrSave` has begun its work.
+      await withPageKeptOpen(async () => {
         const reached = await connectAndAwaitOrientation(chosen, {
           onConnecting: () => setPhase('connecting'),
         })

@@ -6,7 +6,7 @@ let works = 0
  * Protects work that would be lost if the page closed, such as sending ten pictures one after another. Until the work
  * ends, closing the window only minimises it, the page isn't reloaded, and Orvella asks before it quits.
  */
-export async function withWorkUnderWay<T>(work: () => Promise<T>): Promise<T> {
+export async function withPageKeptOpen<T>(work: () => Promise<T>): Promise<T> {
   if (++works === 1) setBusy(true)
   try {
     return await work()

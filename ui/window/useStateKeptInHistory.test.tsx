@@ -3,12 +3,12 @@ import { cleanup, fireEvent, screen } from '@testing-library/react'
 import { Route, Routes, useNavigate } from 'react-router'
 import { afterEach, expect, test } from 'vitest'
 import { openTestWindow } from '../testWindow'
-import { useUnfinished } from './useUnfinished'
+import { useStateKeptInHistory } from './useStateKeptInHistory'
 
 afterEach(cleanup)
 
 function Form() {
-  const [text, setText, finish] = useUnfinished('text', () => '')
+  const [text, setText, finish] = useStateKeptInHistory('text', () => '')
   return (
     <>
       <input value={text} onChange={(event) => setText(event.target.value)} />

@@ -16,7 +16,7 @@ interface Packing<T> {
  * Call the third returned function before leaving a screen whose work is done or cancelled. If you pass a value to it,
  * the user finds that value when they return.
  */
-export function useUnfinished<T>(
+export function useStateKeptInHistory<T>(
   name: string,
   begin: () => T,
   { pack = (work) => work, unpack = (stored) => stored as T }: Partial<Packing<T>> = {},
