@@ -239,7 +239,7 @@ export function createHost(options: HostOptions) {
   const pageUnloader = new PageUnloader({
     windows,
     isSignedIn: () => account.getSessionUser() !== null,
-    isBusy: (page) => mainWindowRequests.areOpen || quitting.busyPages.has(page),
+    isBusy: (page) => mainWindowRequests.isWaiting || quitting.busyPages.has(page),
   })
   account.renewToken = () => mainWindowRequests.ask('renewSession', {}, { timeoutMs: 20_000 })
   const mainWindowRequests = new MainWindowRequests({

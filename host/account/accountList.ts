@@ -9,8 +9,8 @@ const MOST_READS = 3
 const MOST_REPEATS = 4
 const MOST_RETRIES = 4
 /**
- * A change counts as confirmed after `checkAfterMs` multiplied by this factor. If requests fail, each retry waits longer
- * than the previous one by the same factor.
+ * A change counts as confirmed after `checkAfterMs` multiplied by this factor. If requests fail, each retry waits
+ * longer than the previous one by the same factor.
  */
 const WAIT_FACTOR = 5
 

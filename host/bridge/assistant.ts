@@ -12,6 +12,6 @@ export const assistantHandlers = (
       return assistant.getAssistantStatus(host)
     },
     'assistant.installClaudeDesktop': () => assistant.installClaudeDesktop(host),
-    'assistant.respond': (_context, id, payload) => mainWindowRequests.answer(id, payload),
+    'assistant.respond': (_context, id, payload) => mainWindowRequests.receiveAnswer(id, payload),
   }
 }

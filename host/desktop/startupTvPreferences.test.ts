@@ -23,7 +23,7 @@ function startWith(stored: Record<string, string>) {
     const message = decodeFrame(frame)
     answerLocalStorageReads({
       listen: (_, answer) => (answer(...(message[2] as unknown[])), () => {}),
-      tell: (_, args) => storage.answer(...(args as Parameters<PageStorage['answer']>)),
+      tell: (_, args) => storage.receiveAnswer(...(args as Parameters<PageStorage['receiveAnswer']>)),
       ask: () => Promise.reject(new Error('Not asked here')),
       askBlocking: () => null,
       removeListeners: () => {},

@@ -111,8 +111,8 @@ export async function exportWithoutMetadataBase64(
 }
 
 /**
- * Like `exportWithoutMetadataBase64`, but for a part of the picture, which is also resized. The encoding is fast, because the
- * user is waiting for it.
+ * Like `exportWithoutMetadataBase64`, but for a part of the picture, which is also resized. The encoding is fast,
+ * because the user is waiting for it.
  */
 export async function exportPartWithoutMetadataBase64(
   { images, files }: PictureTools,

@@ -34,15 +34,15 @@ test('answers are matched to their requests in any order; late and unexpected on
   const slow = requests.ask('listCollections', {}, { timeoutMs: 50 })
   const outcome = expect(slow).rejects.toThrow("Orvella's window didn't answer in time.")
 
-  requests.answer(sent[1]!.id, { error: 'No collection with that id.' })
-  requests.answer(sent[0]!.id, { result: ['Living Room'] })
-  requests.answer(77, { result: 'nobody asked' })
+  requests.receiveAnswer(sent[1]!.id, { error: 'No collection with that id.' })
+  requests.receiveAnswer(sent[0]!.id, { result: ['Living Room'] })
+  requests.receiveAnswer(77, { result: 'nobody asked' })
   await expect(art).rejects.toThrow('No collection with that id.')
   expect(await tvs).toEqual(['Living Room'])
 
   await vi.advanceTimersByTimeAsync(50)
   await outcome
-  requests.answer(sent[2]!.id, { result: 'too late' })
+  requests.receiveAnswer(sent[2]!.id, { result: 'too late' })
 })
 
 test('without a main window, the request fails at once', async () => {
@@ -77,6 +77,6 @@ test('if a page closes before it has answered, the next page is asked, but only 
   await vi.advanceTimersByTimeAsync(200)
   await refused
   expect(sent.map(({ op }) => op)).toEqual(['listTvs', 'removeArt', 'listTvs'])
-  requests.answer(sent[2]!.id, { result: 'here' })
+  requests.receiveAnswer(sent[2]!.id, { result: 'here' })
   expect(await early).toBe('here')
 })

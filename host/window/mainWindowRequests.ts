@@ -39,8 +39,8 @@ export class MainWindowRequests {
   constructor(private readonly context: Context) {}
 
   /** True while the page is answering a request. */
-  get areOpen(): boolean {
-    return this.questions.areOpen
+  get isWaiting(): boolean {
+    return this.questions.isWaiting
   }
 
   /**
@@ -75,7 +75,7 @@ export class MainWindowRequests {
           try {
             look()
           } catch (error) {
-            this.answer(id, { error: (error as Error).message })
+            this.receiveAnswer(id, { error: (error as Error).message })
           }
         }, LOOK_MS)
       }, timeoutMs)
@@ -86,7 +86,7 @@ export class MainWindowRequests {
     }
   }
 
-  answer(id: number, answer: AssistantAnswer): void {
-    this.questions.answer(id, answer)
+  receiveAnswer(id: number, answer: AssistantAnswer): void {
+    this.questions.receiveAnswer(id, answer)
   }
 }

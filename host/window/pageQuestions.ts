@@ -3,7 +3,7 @@ export class PageQuestions<Answer> {
   private readonly waiting = new Map<number, (answer: Answer) => void>()
   private lastId = 0
 
-  get areOpen(): boolean {
+  get isWaiting(): boolean {
     return this.waiting.size > 0
   }
 
@@ -28,7 +28,7 @@ export class PageQuestions<Answer> {
   }
 
   /** Ignores an answer that comes after the time limit. */
-  answer(id: number, answer: Answer): void {
+  receiveAnswer(id: number, answer: Answer): void {
     this.waiting.get(id)?.(answer)
   }
 }

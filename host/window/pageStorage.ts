@@ -12,7 +12,7 @@ export class PageStorage {
     return this.questions.ask((id) => pushEvent(page, 'page.onStorageWanted', id, keys), this.timeoutMs)
   }
 
-  answer(id: number, values: (string | null)[]): void {
-    this.questions.answer(id, values)
+  receiveAnswer(id: number, values: (string | null)[]): void {
+    this.questions.receiveAnswer(id, values)
   }
 }

@@ -30,8 +30,8 @@ export class Pushes {
     pushEvent(window.page, name, ...payload)
   }
 
-  setReceivesTvMessages(page: DesktopPage | null, hears: boolean): void {
-    if (page && hears) this.tvMessageListeners.add(page)
+  setReceivesTvMessages(page: DesktopPage | null, receives: boolean): void {
+    if (page && receives) this.tvMessageListeners.add(page)
     else if (page) this.tvMessageListeners.delete(page)
   }
 

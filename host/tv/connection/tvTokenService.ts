@@ -130,8 +130,8 @@ export class TvTokenService {
   }
 
   /**
-   * Whether the TV has refused Orvella. Orvella doesn't connect to such a TV automatically, because the TV would show its
-   * question over the art again.
+   * Whether the TV has refused Orvella. Orvella doesn't connect to such a TV automatically, because the TV would show
+   * its question over the art again.
    */
   hasRefused(tv: TvIdentity): boolean {
     return this.refusals.includes(keyOf(tv))
