@@ -14,7 +14,7 @@ import {
   moveCollageDivider,
   normalizeCollageSettings,
   pickDefaultTemplateId,
-  toCollageSourceImage,
+  toUncroppedOriginal,
   toPortableCollageRecipe,
   collagePhotoDownloadUrl,
 } from './collageLayouts'
@@ -300,13 +300,13 @@ describe('recipes', () => {
       title: 'Lilies',
       originalRemoteEntry: { ...lilies, username: 'Ada' },
     }
-    expect(toCollageSourceImage(copy)).toMatchObject({
+    expect(toUncroppedOriginal(copy)).toMatchObject({
       id: 'a',
       source: 'unsplash',
       title: 'Lilies',
       username: 'Ada',
     })
-    expect(toCollageSourceImage(ownPhoto)).toBe(ownPhoto)
+    expect(toUncroppedOriginal(ownPhoto)).toBe(ownPhoto)
   })
 })
 

@@ -84,7 +84,7 @@ export function findPhotoSourceUrl(photo: CollageImageSnapshot | null | undefine
  * Replaces a collection's local file by the catalogue picture from which the file was made. The file is already cropped
  * for the TV's panel. A collage needs the whole picture, which every device can download.
  */
-export function toCollageSourceImage(photo: Artwork): Artwork {
+export function toUncroppedOriginal(photo: Artwork): Artwork {
   const entry = photo.originalRemoteEntry
   if (!entry || !(photo.isLocal || photo.localPath)) return photo
   const source = entry.source || entry.source_name || ''

@@ -32,7 +32,10 @@ const quarters = Object.freeze([1 / 4, 1 / 4, 1 / 4, 1 / 4])
 
 type Layout = readonly [id: string, name: string, layout: CollageSplitNode, altLayout?: CollageSplitNode]
 
-/** Collections store the ids of templates and of their areas, and the numbers of slots. So these must never change. */
+/**
+ * Collections store the ids of templates and of their areas, and the photos in the order of the slots. So the ids and
+ * the order must never change.
+ */
 const LANDSCAPE_LAYOUTS: readonly Layout[] = [
   ['two-up', 'Two Up', row('root', halves, 0, 1)],
   ['three-up', 'Three Up', row('root', thirds, 0, 1, 2)],

@@ -4,7 +4,7 @@ let anchor: Point | null = null
 
 /**
  * Sets the point whose picture must stay under the pointer when the number of columns changes. Forgets the point if no
- * grid has used it within two frames.
+ * grid has used it within two animation frames.
  */
 export function setZoomAnchor(point: Point): void {
   anchor = point

@@ -6,7 +6,7 @@ import {
   collageRecipeToEditorState,
   normalizeCollageSettings,
   pickDefaultTemplateId,
-  toCollageSourceImage,
+  toUncroppedOriginal,
 } from '../../../shared/collageLayouts'
 import { createDefaultMatSettings } from '../../../shared/frameMatting'
 import { placePhotosInSlots, type Collage } from './collage'
@@ -52,7 +52,7 @@ export function initialCollage(entry: CollageEntryState | null, orientation: Ori
     return { collage: { tray, slots, settings, selected: 0, swapping: null }, toSpread: null, saved: edit }
   }
 
-  const tray = images.filter(Boolean).map(toCollageSourceImage)
+  const tray = images.filter(Boolean).map(toUncroppedOriginal)
   const laidOut = placed ? inTray(placed, tray) : tray
   const toSpread = spread ? (laidOut[0] ?? tray[0] ?? null) : null
   const settings = normalizeCollageSettings({
@@ -73,5 +73,5 @@ export function initialCollage(entry: CollageEntryState | null, orientation: Ori
 function inTray(placed: readonly Artwork[], tray: readonly Artwork[]): Artwork[] {
   const keyOf = (photo: Artwork) => collageImageKey(photo, '')
   const known = new Map(tray.toReversed().map((photo) => [keyOf(photo), photo]))
-  return placed.flatMap((photo) => (photo && known.get(keyOf(toCollageSourceImage(photo)))) ?? [])
+  return placed.flatMap((photo) => (photo && known.get(keyOf(toUncroppedOriginal(photo)))) ?? [])
 }

@@ -32,8 +32,8 @@ export const isSkipped = (review: PhotoReview | undefined, isIncludedAnyway: boo
   cannotOpen(review) || (review?.status === 'too_small' && !isIncludedAnyway)
 
 /**
- * The result of `stagedAdjustment`, adapted to the orientation. Null if the photo can't be read, or if its size isn't
- * known yet.
+ * How one photo of an import will be framed on a screen with this orientation. Null if the photo can't be read, or if
+ * its size isn't known yet.
  */
 export function adjustmentOfPhoto(
   { path }: StagedFile,

@@ -5,7 +5,7 @@ import { hostBridge } from '../../bridge'
 import { imageDownloadKey } from '../../window/imageDownloadKey'
 import { appStore } from '../../appStore'
 import type { Rendered } from '../framing/renderPicture'
-import { trackImageDownload } from './trackImageDownload'
+import { reportImageDownload } from './reportImageDownload'
 import { makeSavedImageRecord } from '../savedImageRecord'
 import { keepsLocalCopies, markLocalCopySent, saveLocalCopy } from './localCopies'
 import type { Outcome } from './sendResults'
@@ -64,7 +64,7 @@ async function save(
     // saving a picture in a mat doesn't.
     const keys = mat ? [key] : [key, imageDownloadKey(unframed)]
     if (isKept) appStore.getActions().downloadedImages.addImages(keys)
-    void trackImageDownload(unframed)
+    void reportImageDownload(unframed)
   }
   return makeSavedImageRecord(savedPath, artwork)
 }

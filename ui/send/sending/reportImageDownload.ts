@@ -3,13 +3,13 @@ import { downloadTracker } from '../../window/clients/downloadTracker'
 import { unsplashApi } from '../../window/clients/unsplashApi'
 
 /** Reports the download of a catalogue picture to the account, and to Unsplash if it comes from there. Never throws. */
-export async function trackImageDownload(image: Artwork | null | undefined): Promise<boolean> {
-  if (!image || image.isLocal) return false
+export async function reportImageDownload(image: Artwork | null | undefined): Promise<void> {
+  if (!image || image.isLocal) return
   const { urls, user } = image
   const download_location = image.links?.download_location || null
   if (image.source === 'unsplash' && download_location) await unsplashApi.reportDownload(download_location)
   const hasSize = [image.width, image.height].every((side) => Number.isInteger(side) && Number(side) > 0)
-  return downloadTracker.reportSavedOrSent({
+  await downloadTracker.reportSavedOrSent({
     image_id: image.image_id || image.remoteImageId || image.id || null,
     profile_link: image.profile_link || user?.links?.html || null,
     profile_image: image.profile_image || user?.profile_image?.medium || user?.profile_image?.small || null,
