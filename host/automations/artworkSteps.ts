@@ -26,7 +26,7 @@ import {
   type Panel,
   type SeveralTvsRun,
   type StepResult,
-} from './stepRuns'
+} from './stepRunners'
 
 type RandomArtwork = RandomArtworkStep['params']
 

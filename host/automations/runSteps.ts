@@ -3,7 +3,7 @@ import type { AutomationStep, Automation } from '../../shared/bridge/automations
 import type { Host } from '../host'
 import { withCurrentPictures } from './currentPictures'
 import type { RunContext } from './schedulerService'
-import type { SeveralTvsRun, StepResult } from './stepRuns'
+import type { SeveralTvsRun, StepResult } from './stepRunners'
 import { stepTypeOf } from './stepTypes'
 
 const noTv = 'Add a TV before running this automation'

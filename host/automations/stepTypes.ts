@@ -10,7 +10,7 @@ import {
   showRandomPiece,
   showRandomPieceOnEachTv,
 } from './artworkSteps'
-import { sameRequestForEachTv, type OwnTvsRunner, type TargetRunner } from './stepRuns'
+import { sameRequestForEachTv, type OwnTvsRunner, type TargetRunner } from './stepRunners'
 import { runSyncCollectionStep } from './syncCollectionStep'
 
 /**

@@ -2,7 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 import type { SyncCollectionStep } from '../../shared/bridge/automations'
 import type { Host } from '../host'
 import { syncCollectionToTv } from '../sending/collectionSync/collectionSync'
-import type { OneTvRun } from './stepRuns'
+import type { OneTvRun } from './stepRunners'
 import { tvKeyOf } from '../../shared/tvKeys'
 
 const LOOK_MS = 500

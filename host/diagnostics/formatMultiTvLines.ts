@@ -1,5 +1,5 @@
 import type { TvPoolDiagnostics } from '../tv/connection/tvConnectionPool'
-import type { MultiTvSnapshot, RecentSend } from './multiTvDiagnostics'
+import type { MultiTvSnapshot, ReportedSend } from './multiTvDiagnostics'
 
 const SHOWN_SENDS = 8
 
@@ -39,12 +39,12 @@ function duration(ms: number): string {
   return minutes < 60 ? `${minutes}m` : `${Math.floor(minutes / 60)}h ${minutes % 60}m`
 }
 
-function sendLine({ at, via, tvName, seconds, ...send }: RecentSend): string {
+function sendLine({ at, via, tvName, seconds, ...send }: ReportedSend): string {
   const time = seconds === null ? '' : `, ${seconds}s`
   return `\`${at.slice(11, 19)}\` ${via} → ${tvName}: ${outcome(send)}${time}`
 }
 
-function outcome({ ok, duplicate, error }: Pick<RecentSend, 'ok' | 'duplicate' | 'error'>): string {
+function outcome({ ok, duplicate, error }: Pick<ReportedSend, 'ok' | 'duplicate' | 'error'>): string {
   if (ok) return duplicate ? 'already there' : 'ok'
   return error ? `FAILED (${error})` : 'FAILED'
 }

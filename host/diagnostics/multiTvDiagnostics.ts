@@ -8,7 +8,7 @@ import type { SimpleTvConnection } from '../tv/connection/simpleTvConnection'
 import type { TvConnectionPool } from '../tv/connection/tvConnectionPool'
 
 /** A finished send, as diagnostic reports list it. */
-export interface RecentSend {
+export interface ReportedSend {
   at: string
   via: string
   tvName: string
@@ -45,7 +45,7 @@ const LONGEST_LABEL = 60
 /** Remembers the latest sends, and describes them together with all TVs and walls for diagnostic reports. */
 export class MultiTvDiagnostics {
   /** The latest finished sends, newest first. */
-  readonly recentSends: RecentSend[] = []
+  readonly recentSends: ReportedSend[] = []
   private readonly startedAt: number
   private readonly label: string | null
   private getSources: () => MultiTvSources = () => ({ pool: null, walls: () => [] })
