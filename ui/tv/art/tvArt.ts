@@ -72,9 +72,7 @@ export class TvArt {
   private currentArtRead = 0
   /** True if the art may have changed since the list was last requested. */
   private isOutdated = false
-  /**
-   * The value of `listRead` for which `refreshList` is already running, so that it doesn't run twice at the same time.
-   */
+  /** Equal to `listRead` while `refreshList` is running, so that it doesn't run twice at the same time. */
   private refreshing: number | null = null
   /**
    * The content ids of all pieces that were removed since the screen opened, oldest first. An id can occur twice,

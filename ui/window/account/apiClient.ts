@@ -42,7 +42,7 @@ export class ApiClient {
   private readonly sessions: SessionStore
   private readonly timeoutMs: number
   private readonly refresher: SessionRefresher
-  /** Set while a renewal is running that was started by a refused request. */
+  /** Set while the access token is being renewed because the server has refused it. */
   private renewal: Promise<unknown> | null = null
 
   constructor({ sessions = sessionStore, timeoutMs = 30_000 }: ApiClientOptions = {}) {

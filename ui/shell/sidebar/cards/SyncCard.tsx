@@ -108,8 +108,8 @@ function useEndOfSync(sync: ActiveSync | null) {
 }
 
 /**
- * Removes the card of a stopped sync when `isThere` becomes false. The card of a running sync stays, so that the user
- * can stop the sync.
+ * Removes the card of a stopped sync when `isThere` becomes false, which means that the sync's user, collection or TV
+ * is gone. The card of a running sync stays, so that the user can stop the sync.
  */
 function useClearOnceGone(sync: ActiveSync | null, isThere: boolean) {
   const clear = useStoreActions((actions) => actions.collectionSync.clear)
