@@ -168,7 +168,10 @@ export const bridgeGroups = {
     updateTvPreferences: request<(patch: TvPreferencesPatch, seen?: Partial<SavedTv>[]) => AppSettings>(),
     updateLibraryPreferences: request<(patch: LibraryPreferencesPatch) => AppSettings>(),
     updateMatPreferences: request<(patch?: Partial<MatPreferences>) => AppSettings>(),
-    /** `seen` is the list of walls as the user saw it before editing, as for `updateTvPreferences`. */
+    /**
+     * `seen` is the list of walls as the user saw it before editing. With it, the host saves only the user's changes, and
+     * keeps changes that were made elsewhere meanwhile.
+     */
     replaceWalls: request<(walls?: Wall[], seen?: Wall[]) => AppSettings>(),
     /**
      * Sent when the host has changed the saved TVs, for example because a TV has a new address or because the account's

@@ -11,7 +11,10 @@ export class OldSavedSends {
     private readonly scenes: Pick<SceneService, 'createFromRecentSend'>,
   ) {}
 
-  /** Runs only once. Never throws: after a failure, the next call tries again. */
+  /**
+   * Moves the sends only once in each run of Orvella; later calls return the same promise. Never throws: if the move fails,
+   * the next call tries again.
+   */
   moveIntoScenes(): Promise<void> {
     this.move ??= this.moveAll().catch((error: unknown) => {
       console.warn("[Walls] Couldn't move saved setups to scenes:", messageOf(error))

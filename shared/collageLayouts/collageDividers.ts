@@ -4,7 +4,7 @@ import { normalizeCollageSettings, sameSizes } from './settings'
 import type { CollageSplitNode, CollageSplits, SplitLine } from './splitTree'
 import { MIN_SPLIT_SHARE, childSplits, collectLayoutNodes, normalizeSizes, resolveLayout } from './splitTree'
 import type { CollageFlow, CollageTemplate } from './templates'
-import { getActiveLayout, getCollageTemplate } from './templates'
+import { mainOrAlternativeLayout, getCollageTemplate } from './templates'
 
 /** A line between slots that the user can drag. `flow` says which of the template's two trees contains the line. */
 export interface CollageDivider extends SplitLine {
@@ -34,11 +34,11 @@ function convertFlow(
   splits: CollageSplits = {},
 ): { flow: CollageFlow; splits: CollageSplits } | null {
   if (!template.altLayout) return null
-  const tree = getActiveLayout(template, flow)
+  const tree = mainOrAlternativeLayout(template, flow)
   const childSizes = getAlignedChildSizes(tree, splits)
   if (!childSizes) return null
   const otherFlow = flow === 'alt' ? 'main' : 'alt'
-  const otherTree = getActiveLayout(template, otherFlow)
+  const otherTree = mainOrAlternativeLayout(template, otherFlow)
   const rootSizes = normalizeSizes(splits[tree.id], tree.sizes)
   return {
     flow: otherFlow,
@@ -57,7 +57,7 @@ function convertFlow(
 export function listDividers(template: CollageTemplate, settings: CollageSettings): CollageDivider[] {
   const flow = getFlow(settings)
   const linesOf = (flowOfTree: CollageFlow, splits?: CollageSplits) =>
-    resolveLayout(getActiveLayout(template, flowOfTree), splits).dividers.map((line) => ({
+    resolveLayout(mainOrAlternativeLayout(template, flowOfTree), splits).dividers.map((line) => ({
       ...line,
       flow: flowOfTree,
     }))
@@ -65,7 +65,7 @@ export function listDividers(template: CollageTemplate, settings: CollageSetting
   const converted = convertFlow(template, flow, settings.splits)
   if (!converted) return own
   return [...own, ...linesOf(converted.flow, converted.splits)].filter(
-    (line) => line.nodeId !== getActiveLayout(template, line.flow).id,
+    (line) => line.nodeId !== mainOrAlternativeLayout(template, line.flow).id,
   )
 }
 
@@ -101,7 +101,7 @@ export function moveCollageDivider(
     current = converted
   }
 
-  const tree = getActiveLayout(template, current.flow)
+  const tree = mainOrAlternativeLayout(template, current.flow)
   const node = collectLayoutNodes(tree).find(({ id }) => id === nodeId)
   const sizes = node ? [...normalizeSizes(current.splits[nodeId], node.sizes)] : []
   const before = sizes[dividerIndex]

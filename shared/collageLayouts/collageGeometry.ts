@@ -13,7 +13,7 @@ import type { CollageSettings } from './settings'
 import { normalizeCollageSettings } from './settings'
 import { resolveLayout } from './splitTree'
 import type { CollageTemplate } from './templates'
-import { getActiveLayout, getCollageTemplate } from './templates'
+import { mainOrAlternativeLayout, getCollageTemplate } from './templates'
 
 export interface CollageCell extends Rect {
   /** The index of the slot in its template. */
@@ -76,13 +76,15 @@ export function getCollageGeometry(
   const inner = getAreaInsideBorders(target, mat)
   const halfGutter = (shortSide * gutterPct) / 100 / 2
 
-  const cells = resolveLayout(getActiveLayout(template, flow), splits).cells.map(({ x, y, w, h }, index) => {
-    const left = inner.left + x * inner.width + (x <= EDGE ? 0 : halfGutter)
-    const top = inner.top + y * inner.height + (y <= EDGE ? 0 : halfGutter)
-    const right = inner.left + (x + w) * inner.width - (x + w >= 1 - EDGE ? 0 : halfGutter)
-    const bottom = inner.top + (y + h) * inner.height - (y + h >= 1 - EDGE ? 0 : halfGutter)
-    return { index, ...roundRect(left, top, Math.max(1, right - left), Math.max(1, bottom - top)) }
-  })
+  const cells = resolveLayout(mainOrAlternativeLayout(template, flow), splits).cells.map(
+    ({ x, y, w, h }, index) => {
+      const left = inner.left + x * inner.width + (x <= EDGE ? 0 : halfGutter)
+      const top = inner.top + y * inner.height + (y <= EDGE ? 0 : halfGutter)
+      const right = inner.left + (x + w) * inner.width - (x + w >= 1 - EDGE ? 0 : halfGutter)
+      const bottom = inner.top + (y + h) * inner.height - (y + h >= 1 - EDGE ? 0 : halfGutter)
+      return { index, ...roundRect(left, top, Math.max(1, right - left), Math.max(1, bottom - top)) }
+    },
+  )
 
   const smallestOpening = Math.min(shortSide, ...cells.flatMap(({ width, height }) => [width, height]))
   return {

@@ -3,7 +3,7 @@ import { DEFAULT_MAT_SETTINGS, normalizeMatSettings } from '../frameMatting'
 import { clampCropPct } from './collageCrops'
 import type { CollageSplits } from './splitTree'
 import { collectLayoutNodes, normalizeSizes } from './splitTree'
-import { getActiveLayout, getCollageTemplate } from './templates'
+import { mainOrAlternativeLayout, getCollageTemplate } from './templates'
 
 /**
  * The layout and look of a collage. The collage's key is computed from this record, so optional fields must be missing
@@ -57,7 +57,7 @@ export function normalizeCollageSettings(settings: Loose<CollageSettings> = {}):
   const template = getCollageTemplate(given.templateId)
   const flow = given.flow === 'alt' && template.altLayout ? 'alt' : 'main'
   const givenSplits = (given.splits ?? {}) as Record<string, unknown>
-  const moved = collectLayoutNodes(getActiveLayout(template, flow))
+  const moved = collectLayoutNodes(mainOrAlternativeLayout(template, flow))
     .map(({ id, sizes }) => ({ id, sizes, shares: normalizeSizes(givenSplits[id], sizes) }))
     .filter(({ sizes, shares }) => !sameSizes(shares, sizes))
   const cornerPct = Math.floor(readPct(given.cornerPct, 0, MAX_CORNER_PCT) * 100 + 0.5) / 100

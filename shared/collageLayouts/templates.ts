@@ -120,5 +120,5 @@ export function pickDefaultTemplateId(photoCount: number): string {
   return filled.find(({ cells }) => cells.length === mostSlots)?.id ?? 'two-up'
 }
 
-export const getActiveLayout = (template: CollageTemplate, flow: CollageFlow): CollageSplitNode =>
+export const mainOrAlternativeLayout = (template: CollageTemplate, flow: CollageFlow): CollageSplitNode =>
   (flow === 'alt' && template.altLayout) || template.layout

@@ -12,7 +12,7 @@ export function displayNameWithoutEmail(user: AccountUser): string {
   return profile?.display_name || profile?.full_name || profile?.name || 'User'
 }
 
-/** The user's name. If the account has none, the whole email address. */
+/** The user's name in the sidebar. If the account has none, the whole email address. */
 export function displayNameOrWholeEmail(user: AccountUser): string {
   const profile = user.user_metadata
   return profile?.full_name || profile?.name || user.display_name || user.email || 'Account'

@@ -24,7 +24,7 @@ import {
   type Collage,
 } from './collage'
 import { artworkOfPhotoFile } from './collagePictures'
-import { moveDivider, nudgeDivider } from './moveDivider'
+import { moveDividerBy, nudgeDivider } from './moveDividerBy'
 import { updateLibraryPaths } from './updateLibraryPaths'
 import { initialCollage } from './initialCollage'
 
@@ -95,7 +95,7 @@ describe('templates', () => {
 
   test('choosing the same template again resets the dividers and keeps the photos', () => {
     const before = open(2)
-    const moved = moveDivider(before, { nodeId: 'root', index: 0, flow: 'main' }, 0.2)
+    const moved = moveDividerBy(before, { nodeId: 'root', index: 0, flow: 'main' }, 0.2)
     expect(moved.settings.splits).toEqual({ root: [0.7, 0.3] })
     expect(chooseTemplate(moved, 'two-up')).toEqual(before)
   })
@@ -105,9 +105,9 @@ test('a photo keeps its chosen crop after it was in a narrow slot', () => {
   const divider = { nodeId: 'root', index: 0, flow: 'main' } as const
   const cropped = setSlotCrop(open(2), 0, { cropPct: leftHalf, imageSize: size })
   const shown = (collage: Collage) => adaptCollageToOrientation(collage, 'landscape').slots[0]?.cropPct
-  const narrow = moveDivider(cropped, divider, -1)
+  const narrow = moveDividerBy(cropped, divider, -1)
   expect(shown(narrow)!.widthPct).toBeLessThan(0.3)
-  expect(shown(moveDivider(narrow, divider, 0.35))).toEqual(shown(cropped))
+  expect(shown(moveDividerBy(narrow, divider, 0.35))).toEqual(shown(cropped))
 })
 
 test.each(['landscape', 'portrait'] as const)(

@@ -33,7 +33,7 @@ import {
   toggleSwap,
 } from './collage'
 import { measureImageSize, artworkOfPhotoFile } from './collagePictures'
-import { moveDivider, nudgeDivider, type DividerName } from './moveDivider'
+import { moveDividerBy, nudgeDivider, type DividerName } from './moveDividerBy'
 import { updateLibraryPaths } from './updateLibraryPaths'
 import { createCollageSerializer } from './collageSerializer'
 import { initialCollage, type CollageEntryState } from './initialCollage'
@@ -135,7 +135,7 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
        */
       beginDividerDrag(divider: DividerName) {
         const settingsAtStart = latest.current.settings
-        return (share: number) => change((current) => moveDivider(current, divider, share, settingsAtStart))
+        return (share: number) => change((current) => moveDividerBy(current, divider, share, settingsAtStart))
       },
       nudgeDivider: (divider: DividerName, direction: 1 | -1) =>
         change((current) => nudgeDivider(current, divider, direction, orientation)),

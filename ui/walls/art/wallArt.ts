@@ -9,7 +9,7 @@ export interface StagedArt {
   width: number
   height: number
   name: string
-  /** The artwork from which the copy was made. */
+  /** The artwork from which the file at `path` was made. */
   source: Artwork
 }
 

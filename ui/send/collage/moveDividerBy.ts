@@ -18,7 +18,7 @@ export const dividerKey = ({ flow, nodeId, index }: DividerName) => `${flow}:${n
  * Moves a divider by `share`, a fraction of the area that the divider divides. The move starts from the divider's
  * position in `settingsAtStart`. During a drag, these are the settings from before the drag.
  */
-export function moveDivider(
+export function moveDividerBy(
   collage: Collage,
   { nodeId, index, flow }: DividerName,
   share: number,
@@ -42,8 +42,8 @@ export function nudgeDivider(
   const positionIn = ({ settings }: Collage) =>
     getCollageDividers(orientation, settings).find((one) => dividerKey(one) === dividerKey(divider))?.position
   const before = positionIn(collage)
-  const next = moveDivider(collage, divider, direction * keyStep)
+  const next = moveDividerBy(collage, divider, direction * keyStep)
   const after = positionIn(next)
   const hasMoved = before !== undefined && after !== undefined && Math.abs(after - before) > 0.001
-  return hasMoved ? next : moveDivider(collage, divider, 2 * direction * keyStep)
+  return hasMoved ? next : moveDividerBy(collage, divider, 2 * direction * keyStep)
 }
