@@ -1,5 +1,5 @@
 import type { Host } from '../host'
-import { checkArtModeSupport } from '../tv/art/artModeSupport'
+import { checkArtModeSupport } from '../tv/art/checkArtModeSupport'
 import { createTvConnection } from '../tv/tvServices'
 import type { Handlers } from './registry'
 

@@ -1,9 +1,9 @@
 import type { PictureSize } from '../../shared/bridge/pictures'
 import type { CropData, CropPct, FrameRenderOptions, OrientationMode, Size } from '../../shared/frameMatting'
 import type { CollageRenderOptions } from '../../shared/collageLayouts'
-import { renderCollageAndDeleteSources } from './collageRender'
+import { renderCollageAndDeleteSources } from './renderCollage'
 import { downloadAndResize, downloadOriginal } from './downloads'
-import { renderForPanelAndDeleteSource } from './frameRender'
+import { renderForPanelAndDeleteSource } from './renderForPanel'
 import { explainPixelLimitError } from './imageLimits'
 import type { PictureTools } from './pictureTools'
 import {

@@ -244,7 +244,7 @@ test('each picture reaches its TV while all TVs get new addresses, one is remove
   expect(tvs.map(({ gallery }) => gallery.pieces.length)).toEqual([1, 1, 1, expect.any(Number), 1])
 })
 
-test('a TV that has got a new address in a power cut is connected again by itself', async () => {
+test('a TV that has got a new address in a power cut is connected again automatically', async () => {
   const { host, tvs, found, saveTvs } = await openHome([{}], {
     poolLimits: { reconnect: 20 },
     limits: { probe: 100 },

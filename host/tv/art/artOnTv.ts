@@ -10,7 +10,7 @@ import type {
 } from '../../../shared/bridge/tv'
 import { hasCode } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
-import { deletePiecesFromTv, type Deletion } from './artDeletion'
+import { deletePiecesFromTv, type Deletion } from './deletePiecesFromTv'
 import { ArtListCache, type ArtList } from './artListCache'
 import { SELECTED_EVENTS, type ArtRequests } from '../connection/artRequests'
 import { fetchTvJson } from '../fetchTvJson'

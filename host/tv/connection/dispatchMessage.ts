@@ -7,7 +7,7 @@ import type { ArtSocket } from './artSocket'
 import type { ConnectionRecorder } from './connectionRecorder'
 import { requestIdOf, ART_MESSAGE, eventNameOf, type ParsedMessage } from './tvMessage'
 import { parseJsonObject, type JsonObject } from '../../../shared/jsonObject'
-import type { Pairing } from './pairingMessages'
+import type { Pairing } from './pairing'
 import { reportedHostOrKnown } from '../tvAddress'
 
 export interface DispatchContext {
