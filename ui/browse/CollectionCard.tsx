@@ -8,11 +8,11 @@ interface CollectionCardProps {
   /** A line below the name, such as "by Anna". */
   subtitle?: string
   emoji?: string
-  /** The address of a museum's logo, shown instead of an emoji. */
+  /** The address of a museum's logo. The card shows the logo before the name, instead of the emoji. */
   photo?: string
   color?: string | null
   cover?: string | null
-  /** Small numbers shown on the picture. */
+  /** Counts that the card shows on its picture, such as the number of pictures in the collection. */
   counts?: ReactNode[]
   onOpen(): void
 }

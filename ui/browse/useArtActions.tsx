@@ -78,7 +78,7 @@ export function useArtActions(images: readonly Artwork[], options: ArtActionOpti
   const many = useBatchActions({
     asksForCollection,
     makesPolyptychs,
-    // Deselects only the finished pictures, because the user may have selected others meanwhile.
+    // Deselects only the pictures that were saved or sent, because the user may have selected others meanwhile.
     onDone: (done) => deselect(done.map(selectionKeyOf)),
   })
   const isBatchRunning = useStoreState((state) => state.imageProgress.mode === 'batch')

@@ -113,7 +113,7 @@ test('while a picture is uploaded, the next one can be chosen, and each gets int
   expect(chooser).toMatchObject({ isOpen: true, onlySaves: true })
   act(() => chooser.onSelectManual(into('Land')))
   expect(editor).toMatchObject({ isOpen: true, image: hills, saveToCollection: true })
-  // Meanwhile, the user chooses a third picture. It has to wait until this dialog is finished.
+  // The dialog for a third picture has to wait until the user has framed the second picture.
   act(() => road.send(sea, attic))
   expect(chooser.isOpen).toBe(false)
 

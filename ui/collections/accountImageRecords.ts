@@ -7,7 +7,7 @@ type Fallback = Artwork | null | undefined
 
 /**
  * Converts the account's record of a picture into an artwork. Missing fields are taken from `fallback`, the artwork
- * that was added.
+ * that the window has sent to the account.
  */
 export function toCollectionImage(row: AccountCollectionImage, fallback?: Fallback): Artwork {
   const metadata = row.image_metadata

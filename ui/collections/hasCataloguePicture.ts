@@ -4,7 +4,7 @@ import { isCollageRecipe } from '../../shared/collageLayouts'
 import { accountRowsOf, type UserCollection } from './userCollection'
 
 /**
- * Whether a collection already has a picture from a catalogue. The same picture with another crop or mat counts as
+ * Whether a collection already has this picture from a catalogue. The same picture with another crop or mat counts as
  * another picture, unless the crop only fits the picture to a screen.
  */
 export function hasCataloguePicture(collection: UserCollection, image: Artwork): boolean {

@@ -4,7 +4,7 @@ import { defaultCollection } from './libraryRecords'
 import { filterPickableCollections } from './pickableCollections'
 import { accountRowsOf, type UserCollection } from './userCollection'
 
-/** A mark on a picture that names a collection with this picture. */
+/** A collection's name and emoji, shown on the pictures that the collection contains. */
 export interface CollectionBadge {
   id: string
   name: string

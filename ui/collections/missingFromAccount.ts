@@ -19,7 +19,8 @@ export function missingFromAccountKind(
 }
 
 /**
- * Whether a collection that was deleted elsewhere can be deleted here: no file in it may exist only on this computer.
+ * Whether a collection can be deleted from this computer because the user has deleted it on another device. All of its
+ * files must come from catalogues, so that no photo of the user is lost.
  */
 export function canDropDeletedCollection(collection: Partial<UserCollection>, userId: Id): boolean {
   return (

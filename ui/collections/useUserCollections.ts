@@ -15,7 +15,8 @@ export function useUserCollections(isShown = true) {
   const isWanted = isShown && hasResolvedSession && !isLoading && !hasLoaded
   useEffect(() => {
     if (isWanted) load().catch((error: unknown) => console.warn('Could not load the collections:', error))
-    // `hasFailed` is needed, because after a failed load only this value changes when another user signs in.
+    // After a failed load, `isWanted` stays true. When another user signs in, only `hasFailed` changes, so it must be
+    // in this list for the new user's collections to be loaded.
   }, [isWanted, hasFailed, load])
   // Stays true during later loads, for example after a send, because the known collections can still be used.
   const isReady = hasLoaded || (hasFailed && !isLoading)

@@ -5,8 +5,8 @@ import type { TvLiveState, TvLiveStates } from '../tv/useTvLiveStates'
 export type TvProgress = Pick<SceneShowProgress, 'status' | 'firstSend'>
 
 /**
- * Whether a TV shows its piece of the scene. False for a picture that hasn't been sent yet. Also false for a TV that
- * isn't connected, because it may show something else by now.
+ * Whether a TV shows its piece of the scene. False for a picture that hasn't been sent yet. Also false for a TV that is
+ * offline, because it may show something else by now.
  */
 export const isTvShowing = (
   { contentId }: { contentId: string | null },

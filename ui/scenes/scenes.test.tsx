@@ -44,7 +44,7 @@ const sceneOf = (...items: SceneItem[]): Scene => ({
   items,
 })
 
-/** Opens the scenes screen with two connected TVs. Both show the piece MY_F1. */
+/** Opens the scenes screen with two TVs that are online. Both show the piece MY_F1. */
 async function openScenes(
   scenes: Scene | Scene[],
   results: SceneShowResult[] | Error | (() => Promise<SceneShowResult[]>) = [],

@@ -19,8 +19,8 @@ import type { Artist } from './artist'
 import styles from './ArtistDetailScreen.module.css'
 
 /**
- * The page of one artist. Another artist or a retry gets a new component through the `key`, so that late answers to
- * earlier requests are never shown.
+ * The page of one artist. Because of the `key`, React creates a new component for another artist and for a retry. So
+ * late answers to earlier requests are never shown.
  */
 export function ArtistDetailScreen() {
   const { slug = '' } = useParams()

@@ -35,7 +35,7 @@ export interface Community {
   patchItem: Action<Community, { id: CommunityCard['id']; delta: Partial<CommunityCard> }>
   removeItem: Action<Community, CommunityCard['id']>
   invalidateLists: Action<Community>
-  /** Loads the next page if there is one, or the first page with `reset`. Returns all loaded cards of the list. */
+  /** Loads the next page if there is one. With `reset`, loads the first page. Returns all loaded cards of the list. */
   loadList: Operation<ListRequest, CommunityCard[]>
   /** Saves a copy of a published collection in the user's own collections. */
   saveCommunityCollection: Operation<string, CollectionAnswer>

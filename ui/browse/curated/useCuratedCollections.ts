@@ -30,8 +30,8 @@ export function useCuratedCollections() {
     error: null,
   }))
   const show = useCallback((news: Partial<Held>) => setHeld((before) => ({ ...before, ...news })), [])
-  // The numbers of the latest requests. Answers to earlier requests are ignored, because answers can arrive in any
-  // order.
+  // Counts the requests, because answers can arrive in any order, and only the answer to the latest request is used.
+  // `imagesOf` is the id of the collection whose pictures were requested last.
   const newest = useRef({ list: 0, images: 0, imagesOf: '' })
 
   const refresh = useCallback(async (): Promise<void> => {

@@ -67,7 +67,7 @@ export interface ArtGridProps {
   getNote?(image: Artwork): string | null | undefined
 }
 
-/** Tiles wider than this (in pixels) usually get the picture in its regular size instead of the thumbnail. */
+/** Tiles wider than this (in pixels) show the picture in its regular size, if it has one, instead of the thumbnail. */
 const widestThumbnail = 400
 
 /** Makes the keys unique, because a list may have the same picture twice. */

@@ -43,7 +43,7 @@ test('the list reads from left to right, and a drag selects pictures only if it 
 })
 
 test('neighbours in the list are near each other in the grid, and keep their columns when pictures are added', () => {
-  // Here, strictly taking turns would put all tall pictures into the first column.
+  // If the columns simply took turns, all tall pictures would be in the first column.
   const shapes = Array.from({ length: 300 }, (_, place) => (place % 3 === 0 ? 0.7 : 1.5))
   const { tops, columnOf, tileWidth } = layOutColumns(1064, 3, shapes)
   const steps = Array.from(tops.slice(1), (top, place) => Math.abs(top - tops[place]!))

@@ -11,9 +11,9 @@ interface View {
 /** A picture that keeps its place in the visible area when the layout of the grid changes. */
 interface Anchor {
   id: string
-  /** The point of the picture that keeps its place, from 0 (top) to 1 (bottom). */
+  /** The height in the picture of the point that stays in place, from 0 (top) to 1 (bottom). */
   part: number
-  /** The position of this point, in pixels from the top of the view. */
+  /** The distance in pixels from the top of the visible area to the point that stays in place. */
   y: number
 }
 
@@ -91,7 +91,7 @@ export function usePicturesInSight(
     }
   }, [container, scroller, seen])
 
-  /** Keeps the picture at this point of the window in place while the number of columns changes. */
+  /** While the number of columns changes, keeps the picture at `point` (a position in the window) in place. */
   const holdAt = useCallback(
     (point: Point | null) => {
       const box = container.current?.getBoundingClientRect()

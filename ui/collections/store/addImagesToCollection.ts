@@ -12,7 +12,9 @@ import { publishErrorMessage } from '../sharing/publishing'
 import type { UserCollection } from '../userCollection'
 import { addPicturesToLibrary } from './libraryRequests'
 
-/** Finds a collection by its id. Throws an error that says why, if these pictures can't be added to it. */
+/**
+ * Returns the collection with this id. Throws if the collection doesn't accept all of the `images`. The error says why.
+ */
 function findCollectionAccepting(
   images: Artwork[],
   collections: UserCollection[],

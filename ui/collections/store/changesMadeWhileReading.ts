@@ -21,8 +21,8 @@ export function addChangesMadeWhileReading<Item extends Identified>(
 }
 
 /**
- * Does the same as `addChangesMadeWhileReading` for whole collections: their pictures, their names, and whether they
- * are published.
+ * Returns the collections `read`, together with the changes that the user made while they were being read: collections
+ * and pictures that were added or removed, and changed fields such as the name.
  */
 export function addCollectionChangesMadeWhileReading(
   before: readonly UserCollection[],

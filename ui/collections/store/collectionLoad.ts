@@ -32,8 +32,8 @@ interface LoadContext {
 }
 
 /**
- * Loads all collections once, and combines the account's collections with those of this computer's library. If the user
- * signs out meanwhile, the load throws and changes nothing more.
+ * A single load of all collections. It combines the account's collections with those of this computer's library. If the
+ * user signs out meanwhile, the load throws and changes nothing more.
  */
 export class CollectionLoad {
   private readonly unlessSignedOut = createSignOutGuard()
@@ -75,8 +75,8 @@ export class CollectionLoad {
   }
 
   /**
-   * Moves the collections that the user made before signing in to the account. Also repeats failed attempts to put a
-   * collection back that the account had lost.
+   * Gives the account the collections that the user made before signing in. If an earlier attempt to restore a
+   * collection on the account has failed, this repeats the attempt.
    */
   private async promoteGuestCollections(
     summaries: CollectionSummary[],

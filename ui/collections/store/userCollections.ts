@@ -43,7 +43,7 @@ export interface ImportedFile {
 export interface ImportRequest {
   collectionId: string | null
   files: ImportedFile[] | null
-  /** The time of the request in milliseconds. It tells two requests for the same files apart. */
+  /** When the import was requested, in milliseconds since 1970. Tells two requests for the same files apart. */
   at: number
 }
 

@@ -43,12 +43,15 @@ export function useCollectionSync({ id, name }: UserCollection, totalItems: numb
 
   const own = active?.collectionId === id && (!tvKey || active.tvKey === tvKey) ? active : null
   const isSyncing = own?.state === 'syncing'
-  // Reads the status again when a run has ended, because only the stored status has the result of each picture.
+  // Reads the stored status again when a sync has ended, because only this status has the result of each picture.
   useEffect(() => {
     if (!isSyncing) void read()
   }, [isSyncing, read])
 
-  /** Shows the stored sync in the sidebar if the window knows of no sync, for example after a restart. */
+  /**
+   * If the sidebar shows no sync, for example after a restart, shows this collection's last sync there. This only
+   * happens if that sync is still running, has failed or was interrupted.
+   */
   useEffect(() => {
     if (!stored || stored.isDismissed || !tvKey || active) return
     if (following.includes(stored.state)) setActive(runOf(stored, id, tvKey))

@@ -59,7 +59,7 @@ function open(at: string, list: () => Scene[]) {
   )
 }
 
-test('only connected TVs are added to a scene with what they show', async () => {
+test('only TVs that are online are added to a scene with what they show', async () => {
   const { fire } = open('/scenes/new', () => [])
   await screen.findByRole('button', { name: 'Add Den with what it shows now' })
   act(() => fire('walls.onTvState', { tvKey: 'Den', state: 'disconnected' }))

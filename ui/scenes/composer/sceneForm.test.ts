@@ -58,8 +58,7 @@ test('the art in a scene is stored with its source and its framing', () => {
     title: 'Met',
     recipe: null,
   })
-  // `defaultFraming` marks a picture that the user hasn't framed. Such a picture counts as the original, so grids mark
-  // the original as being on the TV.
+  // The user hasn't framed this picture, so it has `defaultFraming`. Grids then show that the original is on the TV.
   const fitted = buildSceneItemSource(museum, fitToAdjustment('fill'), 'landscape')
   expect(fitted).toMatchObject({
     recipe: { orientationMode: 'landscape' },

@@ -58,7 +58,7 @@ export function composerTvs(saved: readonly WindowTv[], slots: SceneSlots): Comp
   return [...tvs.values()]
 }
 
-/** What the TV shows now. Null if the TV doesn't report its current piece, or isn't connected any more. */
+/** What the TV shows now. Null if the TV is offline or doesn't report its current piece. */
 export const slotOfShownPiece = (live: TvLiveState | undefined): SceneSlot | null =>
   live?.state === 'authorized' && live.contentId
     ? {
@@ -116,8 +116,9 @@ interface SceneForm {
   /** Null for a new scene. */
   id: string | null
   name: string
-  /** The emoji that the user has chosen. If null, the emoji is derived from the name. The same applies to `color`. */
+  /** The emoji that the user has chosen. If null, the emoji is derived from the scene's name. */
   emoji: string | null
+  /** The colour that the user has chosen. If null, the colour is derived from the scene's name. */
   color: string | null
   slots: SceneSlots
 }

@@ -21,16 +21,16 @@ interface QueueStripProps extends QueueLayout {
   tvKey: TvKey
   tvName: string
   pieces: readonly StagedArt[]
-  /** The id of the piece that is being framed. */
+  /** The id of the picture that is being framed. */
   activeId: string | null
-  /** Where the piece that is being dragged would be inserted. Null if a drop would insert nothing here. */
+  /** Where the dragged picture would be inserted. Null if a drop would insert nothing here. */
   mark: QueueHighlight | null
   change: ChangeArt
   drag: WallDrag
   onHover(piece: HoveredPiece | null): void
 }
 
-/** The pieces that a TV will get, in order. The TV will show the first one. */
+/** The pictures that a TV will get, in order. The TV will show the first one. */
 export const QueueStrip = memo(function QueueStrip(props: QueueStripProps) {
   const { tvKey, tvName, pieces, activeId, mark, change, drag, onHover } = props
   const { isInside, thumbnail, hasLabel } = props

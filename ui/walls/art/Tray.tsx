@@ -20,7 +20,8 @@ interface TrayProps extends Pick<WallArt, 'staged' | 'picked' | 'queues'> {
 }
 
 /**
- * The pieces that the user can give to the wall's TVs. They are selected like files in a folder, and dragged onto TVs.
+ * The pictures that the user can give to the wall's TVs. They are selected like files in a folder, and dragged onto
+ * TVs.
  */
 export function Tray({ staged, picked, queues, isArtChosenPerTv, change, drag, nameOf }: TrayProps) {
   const body = useRef<HTMLUListElement>(null)
@@ -30,7 +31,7 @@ export function Tray({ staged, picked, queues, isArtChosenPerTv, change, drag, n
     latest.current = { staged, picked }
   })
 
-  // These functions never change, so that selecting a piece renders only the tile of that piece again.
+  // These functions never change, so that selecting a picture renders only the tile of that picture again.
   const handlers = useMemo(
     (): TileHandlers => ({
       pick: ({ id }, { shiftKey, metaKey, ctrlKey }) =>
@@ -95,7 +96,7 @@ interface TileProps {
   piece: StagedArt
   isPicked: boolean
   isArtChosenPerTv: boolean
-  /** The names of the TVs that will get this piece. */
+  /** The names of the TVs that will get this picture. */
   tvs: string
   handlers: TileHandlers
 }

@@ -37,10 +37,11 @@ interface TvWithArtProps {
   /** The art to draw instead of what the TV shows now. */
   piece: StagedArt | null
   /**
-   * How the user has moved and zoomed the piece on this TV. Null if there is no piece, or if all TVs get the same one.
+   * How the user has moved and zoomed the art on this TV. Null if the TV gets no art, or if all TVs get the same
+   * picture.
    */
   framing: Framing | null
-  /** The part of the piece that this TV gets if the piece spans the wall. */
+  /** The part of the picture that this TV gets if one picture spans the wall. */
   box: Rect | undefined
   isPreview: boolean
   isCropTarget: boolean
@@ -72,8 +73,8 @@ export const TvWithArt = memo(function TvWithArt(props: TvWithArtProps) {
       change((art) => ({ ...art, selected: art.selected === tvKey ? null : tvKey }))
     }
   }
-  // Moves the art with the arrow keys. Enter gives the TV the pieces that are selected in the tray, for users who can't
-  // drag them.
+  // Moves the art with the arrow keys. Enter gives the TV the pictures that are selected in the tray, for users who
+  // can't drag them.
   const pressKey = (event: KeyboardEvent) => {
     gestures.nudge(panel, event)
     if (event.key !== 'Enter' || mode !== 'each') return

@@ -21,7 +21,9 @@ export interface QueueLayout {
   hasLabel: boolean
 }
 
-/** Where and how large the thumbnails of a TV's next pieces are drawn. `scale` is in pixels per centimetre. */
+/**
+ * The place and size of the thumbnails that show which pictures a TV will get. `scale` is in pixels per centimetre.
+ */
 export function queueLayout(
   panel: WallPanel,
   panels: readonly WallPanel[],

@@ -4,7 +4,7 @@ import styles from './ArtPanel.module.css'
 
 const CENTRE_PX = 36
 
-/** Makes the browser draw several dragged pieces as a small stack, with the number of pieces. */
+/** Makes the browser draw several dragged pictures as a small stack, with the number of pictures. */
 export function showDragStack(event: DragEvent, pieces: readonly StagedArt[]): void {
   const stack = document.createElement('div')
   stack.className = styles.stack!

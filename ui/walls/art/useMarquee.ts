@@ -8,7 +8,9 @@ interface Marquee {
   /** The starting point in the coordinates of the tray's content, which scrolling doesn't change. */
   x: number
   y: number
-  /** The pieces that stay selected. Empty unless the user holds Shift, Ctrl or Cmd to add to the selection. */
+  /**
+   * The ids of the pictures that stay selected. Empty unless the user holds Shift, Ctrl or Cmd to add to the selection.
+   */
   keep: readonly string[]
   hasMoved: boolean
 }
@@ -20,7 +22,7 @@ interface Frame {
   height: number
 }
 
-/** Lets the user select pieces by drawing a rectangle over the tray. */
+/** Lets the user select pictures by drawing a rectangle over the tray. */
 export function useMarquee(
   tray: RefObject<HTMLElement | null>,
   picked: readonly string[],

@@ -12,7 +12,7 @@ export interface WallDrag {
   zone(target: DropTarget): { onDragEnter: OnDrag; onDragOver: OnDrag; onDrop: OnDrag }
 }
 
-/** Uses the browser's own drag and drop, so that the dragged pieces are visible above everything else. */
+/** Uses the browser's own drag and drop, so that the dragged pictures are visible above everything else. */
 export function useWallDrag(change: ChangeArt) {
   const [payload, setPayload] = useState<WallDragPayload | null>(null)
   const [target, setTarget] = useState<DropTarget | null>(null)

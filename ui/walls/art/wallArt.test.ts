@@ -101,7 +101,7 @@ test.each([ofTray, several, all, queued(0)])(
   },
 )
 
-test('pieces keep their framing when TVs are swapped, and lose it when they leave a TV', () => {
+test('pictures keep their framing when TVs are swapped, and lose it when they leave a TV', () => {
   const art = setFraming(artOf({ hall: 'ab', attic: 'c' }), 'hall', 'a', moved)
   const framings = ({ framings }: WallArt) => Object.fromEntries(framings)
   expect(framings(dropArt(art, 'attic', all, 'tv'))).toEqual({ 'attic|a': moved })
@@ -116,7 +116,7 @@ test('pieces keep their framing when TVs are swapped, and lose it when they leav
   expect(queuesOf(removeFromQueue(without, 'hall', 'b'))).toEqual({ attic: 'c' })
 })
 
-test('pieces are selected like files in a folder', () => {
+test('pictures are selected like files in a folder', () => {
   const clicks: [string, string, string][] = [
     ['b', '', 'b'],
     ['d', 'range', 'bcd'],
@@ -144,7 +144,7 @@ test.each([
   expect([sendButtonLabel(art), sendRequestOf(wall, art)?.setupName ?? null]).toEqual([label, name])
 })
 
-test('a piece that the user has moved on its TV is sent as an artwork of its own with a crop', () => {
+test('a picture that the user has moved on its TV is sent as an artwork of its own with a crop', () => {
   const art = setFraming(artOf({ attic: 'ba', hall: 'a' }), 'hall', 'a', moved)
   const request = sendRequestOf(wall, art)!
   expect(recipientsOf(request)).toEqual(['attic', 'hall'])
@@ -172,7 +172,7 @@ test('dragged art follows the pointer and always covers the screen', () => {
   expect(artBeingFramed({ ...art, selected: 'attic' }, panels)).toBeNull()
 })
 
-test('the next pieces of a TV are drawn below it, unless another TV hangs there', () => {
+test('the next pictures of a TV are drawn below it, unless another TV hangs there', () => {
   const above = panels[0]!
   const below = { ...above, tvKey: 'below', y: 86 }
   const free = { isInside: false, thumbnail: { width: 71, height: 40 }, hasLabel: true }

@@ -20,22 +20,23 @@ export type Framing = Required<WallFraming>
 
 /** The art for the next send to a wall. The functions below never change this record; they return a new one. */
 export interface WallArt {
-  /** The pieces in the tray, in their order. */
+  /** The pictures in the tray, in their order. */
   staged: readonly StagedArt[]
   arrangement: Arrangement
-  /** The ids of the selected pieces, in the order of the tray. */
+  /** The ids of the selected pictures, in the order of the tray. */
   picked: readonly string[]
-  /** The id of the piece that was last clicked without Shift. A click with Shift selects all pieces from there. */
+  /** The id of the picture that was last clicked without Shift. A click with Shift selects all pictures from there. */
   anchor: string | null
   /**
-   * The pieces that each TV will get. A TV will show its first piece. The TVs are in the order in which they got art.
+   * The ids of the pictures that each TV will get. A TV will show the first of them. The TVs are in the order in which
+   * they got art.
    */
   queues: ReadonlyMap<TvKey, readonly string[]>
   /** The TV that the user has selected, to move and zoom the art on it. */
   selected: TvKey | null
-  /** For each TV, the id of the piece that is being framed. */
+  /** For each TV, the id of the picture that is being framed. */
   active: ReadonlyMap<TvKey, string>
-  /** The framings by `framingKey`. A piece without an entry is centred. */
+  /** The framings by `framingKey`. A picture without an entry is centred. */
   framings: ReadonlyMap<string, Framing>
   /** The framing of the picture that spans the wall. */
   wallFraming: Framing
@@ -80,7 +81,7 @@ export const stagedById = ({ staged }: Pick<WallArt, 'staged'>, id: string | und
 export const tvBeingFramed = (art: WallArt): TvKey | null =>
   isArtChosenPerTv(art) && art.selected !== null && art.queues.has(art.selected) ? art.selected : null
 
-/** The piece that is being framed on a TV. If there is none, the piece that the TV will show. */
+/** The picture that is being framed on a TV. If there is none, the picture that the TV will show. */
 export function framedOrFirstPieceOf(art: WallArt, tvKey: TvKey): StagedArt | null {
   const queue = art.queues.get(tvKey) ?? []
   const active = art.selected === tvKey ? art.active.get(tvKey) : undefined
@@ -159,7 +160,7 @@ export function keepArtOnlyFor(art: WallArt, tvKeys: readonly TvKey[]): WallArt 
   return missing.reduce(clearQueue, art)
 }
 
-// Functions for the queues: the pieces that each TV will get.
+// Functions for the queues: the pictures that each TV will get.
 
 export function removeFromQueue(art: WallArt, tvKey: TvKey, id: string): WallArt {
   const queue = art.queues.get(tvKey)
@@ -176,7 +177,7 @@ export function removeFromQueue(art: WallArt, tvKey: TvKey, id: string): WallArt
   )
 }
 
-/** Removes all pieces that a TV was to get, so that it keeps what it shows now. */
+/** Removes all pictures that a TV was to get, so that it keeps what it shows now. */
 export function clearQueue(art: WallArt, tvKey: TvKey): WallArt {
   return {
     ...withQueue(art, tvKey, []),
@@ -191,7 +192,7 @@ export function addToQueue(art: WallArt, tvKey: TvKey, ids: readonly string[]): 
   return added.length > 0 ? withQueue(art, tvKey, [...queue, ...added]) : art
 }
 
-/** Moves a piece within a TV's queue. `to` is the piece's new index; null moves it to the end. */
+/** Moves a picture within a TV's queue. `to` is the picture's new index; null moves it to the end. */
 export function reorderQueue(art: WallArt, tvKey: TvKey, from: number, to: number | null): WallArt {
   const queue = art.queues.get(tvKey) ?? []
   const moved = queue[from]
@@ -200,7 +201,7 @@ export function reorderQueue(art: WallArt, tvKey: TvKey, from: number, to: numbe
   return withQueue(art, tvKey, others.toSpliced(to ?? others.length, 0, moved))
 }
 
-/** Exchanges the queues of two TVs, including the framings of their pieces. */
+/** Exchanges the queues of two TVs, including the framings of their pictures. */
 export function swapQueues(art: WallArt, one: TvKey, other: TvKey): WallArt {
   const swapped = withQueue(
     withQueue(art, one, art.queues.get(other) ?? []),

@@ -3,16 +3,16 @@ import { addToQueue, reorderQueue, swapQueues, removeFromQueue, type WallArt } f
 
 /** What the user is dragging on the wall's screen. */
 export type WallDragPayload =
-  /** A piece from the tray. */
+  /** A picture from the tray. */
   | { stagedId: string; fromQueue?: undefined }
-  /** All selected pieces of the tray. */
+  /** All selected pictures of the tray. */
   | { stagedIds: readonly string[] }
-  /** A piece from a TV's queue. */
+  /** A picture from a TV's queue. */
   | { stagedId: string; fromQueue: TvKey; stackIndex: number }
   /** The whole queue of a TV. */
   | { fromTvKey: TvKey }
 
-/** Where something is dropped: on the TV, on its queue, or on the piece with this index in the queue. */
+/** Where something is dropped: on the TV, on its queue, or on the picture with this index in the queue. */
 export type DropPlace = 'tv' | 'queue' | number
 
 export interface DropTarget {
@@ -21,8 +21,8 @@ export interface DropTarget {
 }
 
 /**
- * What is highlighted in a queue during a drag: the whole queue, or the side of a piece where the dragged piece would
- * be inserted.
+ * What is highlighted in a queue during a drag: the whole queue, or the side of a picture where the dragged picture
+ * would be inserted.
  */
 export type QueueHighlight = 'queue' | { piece: number; side: 'before' | 'after' }
 
@@ -46,8 +46,8 @@ export function dropArt(art: WallArt, tvKey: TvKey, payload: WallDragPayload, pl
 }
 
 /**
- * What to highlight in a queue. A piece from the same queue is inserted at the pointer. Art from elsewhere is added at
- * the end, so the whole queue is highlighted.
+ * What to highlight in a queue. A picture from the same queue is inserted at the pointer. Art from elsewhere is added
+ * at the end, so the whole queue is highlighted.
  */
 export function queueHighlight(
   payload: WallDragPayload | null,

@@ -93,8 +93,8 @@ export function ArrangeTvs({ wall, isChangingGap, selected, onSelect, onMove }: 
     finishMove()
   }
   /**
-   * Ends a move by arrow keys when the key is released or the focus is lost. Does nothing during a drag by pointer,
-   * because these events can also happen then.
+   * Ends a move by arrow keys when the key is released or the focus is lost. A drag by pointer goes on, even if a key
+   * is released meanwhile.
    */
   const finishMoveByKeys = () => {
     if (!drag.current?.hasMoved) finishMove()
