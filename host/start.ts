@@ -60,7 +60,7 @@ export async function startWithEnvironment(
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {
     process.once(signal, () => {
       if (!host) process.exit(0)
-      // Skips the question before quitting, because nobody may be there to answer it.
+      // Orvella quits without asking the user, because possibly nobody is at the computer to answer.
       host.quitting.isQuitting = true
       desktop.quit()
     })

@@ -4,7 +4,7 @@ export interface Step {
   name: string
   /** Does the work of the step. If it returns "end", no further step runs. */
   run(host: Host): unknown
-  /** True if Orvella can't be used without this step. If it fails, the start ends with its error. */
+  /** True if Orvella can't be used without this step. If such a step fails, the start ends with the step's error. */
   vital?: true
 }
 

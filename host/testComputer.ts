@@ -113,7 +113,7 @@ export function createTestComputer({
     /** Resolves when all requested syncs with the account have ended. */
     async settled() {
       await accountDataSync.settled()
-      // Uploads are sent one after another, so this also waits for those that were requested before.
+      // Uploads are sent one after another. So when this empty upload has ended, all earlier ones have ended, too.
       await walls.pushScene('')
       await walls.settled()
     },

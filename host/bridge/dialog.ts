@@ -54,7 +54,10 @@ export const dialogHandlers = ({ desktop, windows }: Host): Handlers => {
   }
 }
 
-/** Returns the first entries of a menu. Leaves out entries whose id or label is missing or too long. */
+/**
+ * Returns the menu entries that are valid. Leaves out entries whose id or label is missing or too long, and all entries
+ * after the first `MOST_MENU_ENTRIES`.
+ */
 function menuFrom(items: unknown): MenuItem[] {
   if (!Array.isArray(items)) return []
   return items.slice(0, MOST_MENU_ENTRIES).flatMap((item: Partial<MenuItem> | null): MenuItem[] => {

@@ -27,7 +27,8 @@ export const fileHandlers = ({ desktop, files, library, errorLog, configuration 
     const { downloads } = desktop.paths
     // The library of a development build is separate from that of the installed application.
     const folder = configuration.developmentMode ? join(downloads, 'Orvella Dev') : downloads
-    // This folder is suggested as the first save folder. Some systems only create it at the first download.
+    // The window suggests this folder for saving pictures, so it must exist. Some systems create the Downloads folder
+    // only at the first download.
     await mkdir(folder, { recursive: true })
     return folder
   },

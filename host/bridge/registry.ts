@@ -10,8 +10,8 @@ export interface RequestContext {
    */
   readonly page: DesktopPage | null
   /**
-   * True if the request comes from an AI assistant. The handler of such a request must not open a dialog, because
-   * nobody may be at the computer.
+   * True if the request comes from an AI assistant. The handler of such a request must not open a dialog, because the
+   * user is possibly not at the computer.
    */
   readonly fromAssistant: boolean
 }

@@ -15,7 +15,7 @@ export interface TestWindowOptions {
   poolLimits?: Partial<PoolTimeLimits>
   /** The data folder of an earlier host, so that a test can restart that host. */
   root?: string
-  /** The address of an account server. */
+  /** The address of a simulated account server. Without it, the host can't reach any account server. */
   accountServer?: string
 }
 

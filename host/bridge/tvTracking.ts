@@ -5,8 +5,8 @@ import type { Handlers } from './registry'
 import { isSameTv, tvKeyOf } from '../../shared/tvKeys'
 
 /**
- * Handlers that say which TVs have which artworks. Most of them first read the art list of the connected TV, and remove
- * missing pieces from the stored record.
+ * Handlers that say which TVs have which artworks. Most of them first read the art list of the connected TV. If the TV
+ * no longer has a piece, they remove the piece from the record of sent art.
  */
 export const tvTrackingHandlers = ({ sentArt, sentArtReconciler, settings, pool }: Host): Handlers => {
   const authorizedConnection = () => {

@@ -30,13 +30,13 @@ export const updaterHandlers = (host: Host): Handlers => {
 }
 
 /**
- * Shows the result of an update check while the window is closed. Does nothing for "idle" (no update) and "available",
- * because the page opens a message box for these.
+ * Shows the result of an update check while the window is closed. Does nothing for "idle" (no update) and "available":
+ * for these, the page opens a message box, which appears even if the window is closed.
  */
 function showOutcome(host: Host, { status, error }: UpdaterState): void {
   if (status === 'error') showFailure(host.desktop, error)
   else if (status === 'unsupported') showFailure(host.desktop, 'This copy does not update itself.')
-  // All other states are steps of a running update. The window is opened, because it shows the update's progress.
+  // In all remaining states, an update is in progress. The window is opened, because it shows the progress.
   else if (status !== 'idle' && status !== 'available') showMainWindow(host)
 }
 

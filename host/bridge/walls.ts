@@ -88,7 +88,10 @@ export const wallsHandlers = (host: Host): Handlers => {
   }
 }
 
-/** A scene as an entry in the list of its wall's scenes and recent sends. */
+/**
+ * Returns the scene's entry for the list of its wall's scenes and recent sends. The result is empty if the scene
+ * belongs to no wall.
+ */
 function toListedScene(scene: Scene, goesWithWall: boolean): SceneOrRecentSend[] {
   const { id, wallId, name, emoji, color, createdAt, shownAt, items } = scene
   if (!wallId) return []

@@ -169,7 +169,9 @@ const META_FIELDS = [
   'isLocalOnly',
 ] as const
 
-/** Returns only the fields that the request has, so that a missing field doesn't overwrite a stored value. */
+/**
+ * Returns the metadata that the window has sent. Leaves out missing fields, so that they don't overwrite stored values.
+ */
 export const definedMetadataFields = (meta: ConversionRequest['collectionMeta']): Partial<CollectionState> =>
   Object.fromEntries(
     META_FIELDS.filter((field) => meta?.[field] !== undefined).map((field) => [field, meta?.[field]]),

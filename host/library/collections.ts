@@ -65,8 +65,8 @@ export class Collections {
   }
 
   /**
-   * The photo files that the collages on this computer use. Editing a collage needs them, and some exist only in the
-   * temporary folder, for example photos that were dragged from a mail.
+   * The photo files that the collages on this computer use. They must not be deleted, because editing a collage needs
+   * them. Some exist only in the temporary folder, for example photos that were dragged from a mail.
    */
   getPhotosOfCollages(): Set<string> {
     const { collections } = this.context.record.readState()

@@ -31,7 +31,7 @@ async function createStudio(start: Parameters<typeof startLibrary>[0] = {}) {
   const saveFolder = start.saveFolder ?? testFolder()
   const computer = await startLibrary({ ...start, saveFolder })
   const { library, pictures: imageProcessor } = computer
-  // Only renames the picture instead of resizing it, which is slow and covered by other tests.
+  // Resizing pictures is slow and covered by other tests, so the pictures are only renamed here.
   vi.spyOn(imageProcessor, 'resizeAndDeleteSource').mockImplementation(async (picture, _size, folder) => {
     const fitted = join(folder!, `fitted-${randomUUID()}.jpg`)
     renameSync(picture, fitted)
@@ -60,7 +60,10 @@ async function createStudio(start: Parameters<typeof startLibrary>[0] = {}) {
       library.convertToLocal({ collectionId: ID, remoteImages, imageProcessor, onProgress }),
     append: (localInputs: Artwork[]) =>
       library.appendToLocalCollection({ collectionId: ID, localInputs, imageProcessor }),
-    /** The numbers of the collection's pictures. If a listed file doesn't exist, its entry is "… is gone" instead. */
+    /**
+     * The numbers of the collection's pictures. If a picture's file is missing, its entry is the title followed by "is
+     * gone".
+     */
     shown: async () => {
       const { localArtifacts } = await library.getCollectionState(ID)
       return localArtifacts.map(({ localPath, sourceImageId, title }) =>

@@ -210,7 +210,8 @@ export class Conversions {
       const state = await this.context.collections.getCollectionState(write.collectionId)
       const listed = new Set(state.localArtifacts.map(({ assetId }) => assetId))
       if (made.length > 0 && made.every(({ assetId }) => listed.has(assetId))) {
-        // The user doesn't see this error, because they might add the photos a second time.
+        // The photos are in the collection, so the error is only logged. If the user saw it, they might add the photos
+        // again.
         console.error(`[Library] Photos were added, but not all is recorded: ${messageOf(error)}`)
         return state
       }

@@ -79,8 +79,8 @@ export class LibraryFolder {
   }
 
   /**
-   * Runs an operation that may use the library and the other paths. The Mac App Store build needs permission for each
-   * of these paths.
+   * Runs an operation on files in the library and at `otherPaths`. The Mac App Store build needs permission for each of
+   * these places.
    */
   withAccess<T>(operation: () => Promise<T>, ...otherPaths: string[]): Promise<T> {
     return this.files.withScopedAccess([this.saveFolderPath, ...otherPaths], operation)
@@ -117,7 +117,7 @@ export class LibraryFolder {
     })
   }
 
-  /** Removes a collection's folders, except those that contain files. */
+  /** Removes a collection's folder and its subfolders, but keeps those that contain files. */
   async removeEmptyCollectionDirs(id: string): Promise<void> {
     for (const path of [this.getArtifactsDir(id), this.getThumbnailsDir(id), this.getCollectionDir(id)]) {
       await this.withAccess(() => rmdir(path)).catch(() => {})

@@ -92,7 +92,7 @@ export class LocalCollectionService {
     return this.checkLibraryAccess({ promptIfMissing: true })
   }
 
-  // Methods that read or describe collections. Those that read the library's folder wait while it is being moved.
+  // Methods that read or describe collections. While the library is being moved, those that read its files wait.
 
   getCollectionState: Collections['getCollectionState'] = async (collectionId) => {
     await this.writes.waitUntilNothingMoves()

@@ -22,9 +22,9 @@ export interface PromotionContext {
 }
 
 /**
- * Turns a collection of this computer into a new collection of the account. This is either a guest's collection, or a
- * collection that the account has lost. It gets the id that the account has assigned, and so does its folder. If a step
- * fails, the old collection is restored.
+ * Turns a collection that exists only on this computer into a new collection of the account. The user made it as a
+ * guest, or it is missing in the account. The collection and its folder get the id that the account has assigned. If a
+ * step fails, the old collection is restored.
  */
 export async function promoteLocalOnlyCollection(
   context: PromotionContext,

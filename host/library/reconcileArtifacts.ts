@@ -56,8 +56,8 @@ const renderKey = (variantKey: Text, imageId: Text) =>
   variantKey ? `render ${variantKey} ${imageId ?? ''}` : null
 
 /**
- * Returns the link between a file and its row of the account. `syncedAt` stays the same while nothing else changes: a
- * row counts as deleted only if it is missing in a list that was read after this time.
+ * Returns the link between a file and its row of the account. If the link is unchanged, it keeps its `syncedAt`: a row
+ * counts as deleted only if it is missing in a list that was read after this time.
  */
 function linkTo(row: SyncedRow, known: ServerSync | null | undefined, now: string): ServerSync {
   const link = {

@@ -6,8 +6,8 @@ const sourceOf = ({ sourceItemId, assetId, variantKey }: LocalArtifact) =>
   JSON.stringify([sourceItemId ?? assetId, variantKey])
 
 /**
- * Replaces a collection's old files by those that a conversion has made. Files that were added during the conversion
- * stay, and the new file of a picture that was removed meanwhile is left out.
+ * Replaces a collection's old files by the new ones that a conversion has made. Files that were added during the
+ * conversion stay. If a picture was removed during the conversion, its new file is left out.
  */
 export function replaceArtifacts(
   current: readonly LocalArtifact[],

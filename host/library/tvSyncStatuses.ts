@@ -108,7 +108,7 @@ export class TvSyncStatuses {
     })
   }
 
-  /** Call this when a TV's key has changed. */
+  /** Stores the statuses of a TV's syncs under its new key. Call this when a TV's key has changed. */
   changeTvKey(from: TvKey, to: TvKey): Promise<void> {
     return this.record.runExclusive(() =>
       this.record.writeSyncsOrThrow(

@@ -65,8 +65,8 @@ export class DuplicateFinder {
     const copy = await this.sentArtCloudSync.findUnframedPiece(tv, artwork)
     if (!copy) return null
     const { contentId, categoryId, sentAt } = copy
-    // This computer may have sent another picture later, to which the TV gave the same id. The account may not know
-    // this picture yet.
+    // The TV may have deleted the other device's piece, and given its id to a picture that this computer sent later.
+    // The account may not know this later picture yet.
     const uploads = Object.values(await this.uploadLedger.getEntries(tv))
     if (uploads.some((upload) => upload.contentId === contentId && isLater(upload, sentAt))) return null
     const entry = { contentId, categoryId, uploadedAt: sentAt || new Date().toISOString() }

@@ -40,8 +40,8 @@ export interface SendOptions {
   /** The purposes of the old copy that this picture replaces on the TV. The new piece keeps them. */
   formerPurposes?: Purposes | null
   /**
-   * The maximum number of attempts. The default is 1, so that the user sees an error soon. If the connection was lost,
-   * there are at least two attempts.
+   * How many attempts are made if sending fails. The default is 1, so that the user sees an error soon. If the
+   * connection was lost, there is always a second attempt.
    */
   attempts?: number
   /** Returns true if the user has stopped the send. */
@@ -86,8 +86,8 @@ export class PictureUploads {
         // Each attempt waits for its own turn, so that other callers' pictures can be sent between two attempts.
         const result = await this.queueOf(tv).run(async () => {
           if (shouldAbort()) throw codedError('SYNC_CANCELLED', 'Sync cancelled')
-          // Wakes a sleeping TV. If the TV can't be reached, there is no further attempt, because `reach` has already
-          // waited for the TV.
+          // Wakes the TV if necessary. If the TV can't be reached, this throws, and there is no further attempt,
+          // because `reach` has already waited for the TV.
           await tvConnections.reach(tv)
           const connection = tvConnections.to(tv)
           const picture = {
@@ -172,8 +172,8 @@ export class PictureUploads {
     const listed = { content_id: contentId, category_id, image_date: version, width, height }
     connection.addCachedArtListItem(listed, tv.ip)
     await this.recordPresent(sending, entry, false)
-    // The window loads the TV's list when the TV reports a new piece. The piece may not have been in the cached list at
-    // that moment, so the window must load the list again.
+    // When the TV reported the new piece, the window loaded the TV's art list. The host's cached list may not have
+    // contained the piece yet, so this event makes the window load the list again.
     pushes.toActiveWindow('walls.onArtChanged', { tvKey: tvConnections.keyOf(tv), pieces: [] })
   }
 

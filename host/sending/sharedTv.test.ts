@@ -85,7 +85,8 @@ test.each<TvOptions>([{ confirmsWithId: true }, { confirmsWithId: false }])(
 
 test.each([
   { dates: 'none', reads: 1 },
-  // Orvella reads the list after each picture, to find the date that the TV has given to the new piece.
+  // This TV gives each new piece a date from its own clock. To find this date, Orvella reads the list after each
+  // picture.
   { dates: 'own clock', clockOffBySeconds: 3 * 3600, reads: 11 },
 ] as const)(
   'a TV that doesn’t list the dates of uploads gets each picture once, and its list is read only when needed: %o',
@@ -141,7 +142,7 @@ test.each<TvOptions & { isFirst: boolean }>([
     expect(await tv.pictures.originalFile(tv.gallery.find(id)!)).toEqual(kept)
     expect(await picturesOnTv()).toEqual([...expected, phones, kept])
 
-    // The TV drops Orvella's picture, so only the phone's photo arrives.
+    // The TV closes the connection without keeping the picture, so the picture must be sent again.
     tv.behaviour.uploadFault = 'drops the channel'
     const sending = send(lost).catch(() => null)
     await eventually(() => expect(tv.receivedRequests('send_image').length).toBeGreaterThan(isFirst ? 1 : 2))

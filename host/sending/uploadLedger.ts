@@ -133,7 +133,7 @@ export class UploadLedger {
     return this.removeWhere(tv, (_hash, { contentId }) => Boolean(contentId) && gone.has(contentId!))
   }
 
-  /** Call this when pictures have left a collection, but stay on the TV. */
+  /** Records that pictures no longer belong to a collection, although they stay on the TV. */
   removeCollectionFromEntries(
     tv: TvIdentity,
     collectionId: string,
@@ -147,10 +147,10 @@ export class UploadLedger {
   }
 
   /**
-   * Removes pieces that were sent before `sentBefore` and are no longer on the TV. Some TVs briefly list only a part of
-   * their pieces, so a missing piece with a known date is kept until the TV lists its id with another date. A missing
-   * piece without a date is removed at once, because Orvella couldn't tell it apart from a later piece with the same
-   * id.
+   * Removes the entries of pieces that the TV no longer has, unless they were sent after `sentBefore`. Some TVs briefly
+   * list only a part of their pieces. So if a piece with a known date isn't listed, its entry stays until the TV lists
+   * another piece with the same id. The entry of a piece without a date is removed at once, because Orvella couldn't
+   * tell this piece apart from a later one with the same id.
    */
   removeMissing(tv: TvIdentity, artList: readonly TvArtItem[], sentBefore: number): Promise<boolean> {
     const listed = new Map(artList.map((item) => [item.content_id, item]))
@@ -161,7 +161,7 @@ export class UploadLedger {
     })
   }
 
-  /** Call this when a collection has got another id. */
+  /** Replaces the collection's id in all entries. Call this when a collection has got another id. */
   changeCollectionId(from: string, to: string): Promise<boolean> {
     return this.changeAll((uploads) =>
       Object.fromEntries(
@@ -170,7 +170,7 @@ export class UploadLedger {
     )
   }
 
-  /** Call this when a TV's key has changed. */
+  /** Stores the TV's entries under its new key. Call this when a TV's key has changed. */
   changeTvKey(from: TvKey, to: TvKey): Promise<boolean> {
     return this.changes.run(() =>
       this.storage.atomicWrite(LEDGER_KEY, withKeyRenamed(this.storedLedger(), from, to), isObject),
@@ -188,7 +188,10 @@ export class UploadLedger {
     })
   }
 
-  /** Writes the edited entries of a TV. If `edit` returns null, nothing is written and the result is false. */
+  /**
+   * Replaces a TV's entries by those that `edit` returns. If `edit` returns null, nothing is written and the result is
+   * false.
+   */
   private change(tv: TvIdentity, edit: (uploads: TvUploads) => TvUploads | null): Promise<boolean> {
     return this.changes.run(() => {
       const tvKey = tvKeyOf(tv)

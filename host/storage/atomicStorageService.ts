@@ -13,7 +13,8 @@ import {
 } from './encryptedEntries'
 
 /**
- * Describes which values are valid. "object" includes lists. A function accepts a value by returning something truthy.
+ * Describes which values are valid. "object" also allows arrays. A function must return something truthy for a valid
+ * value.
  */
 export type ValueSchema = 'string' | 'object' | ((value: unknown) => unknown)
 
@@ -42,8 +43,8 @@ interface Entry {
   text: string
   encrypted: Buffer
   /**
-   * The object that `view` returns. After a write "without copy", this is the written object. Otherwise, the first call
-   * of `view` parses it from `text`.
+   * The object that `view` returns. The methods called "…WithoutCopy" store the written object here. After all other
+   * writes, the first call of `view` parses the object from `text`.
    */
   held?: unknown
 }
@@ -75,9 +76,9 @@ export class AtomicStorageService {
   }
 
   /**
-   * Allows writing, unless the file is damaged and can't be renamed. Call this only when no other copy of Orvella runs,
-   * because that copy's newer data would be overwritten. The file is read again, because another copy may have written
-   * it since the first read.
+   * Reads the file again, because another copy of Orvella may have changed it since the first read. Then allows
+   * writing, unless the file is damaged and can't be renamed. Call this only when no other copy of Orvella runs,
+   * because the two copies would overwrite each other's changes.
    */
   openForWriting(): void {
     try {
@@ -122,7 +123,10 @@ export class AtomicStorageService {
     return Promise.resolve(validateOrTell(key, value, schema) && this.writeAll({ [key]: value }, true))
   }
 
-  /** Writes several values like `atomicWriteAll`, and keeps the objects like `atomicWriteWithoutCopy`. */
+  /**
+   * Writes several large values at once that the caller never changes afterwards. After a crash, either all of them are
+   * changed or none. `view` returns the written objects themselves.
+   */
   atomicWriteAllWithoutCopy(values: Readonly<Record<string, unknown>>): Promise<boolean> {
     return Promise.resolve(this.writeAll(values, true))
   }
@@ -224,7 +228,8 @@ export class AtomicStorageService {
   }
 
   /**
-   * Stores all `entries`. `news` has only the changed ones, in encrypted form. Usually, only these are written to disk.
+   * Saves the store. `entries` are all its entries, and `news` are only the changed ones, in encrypted form. Usually,
+   * only `news` is written to disk.
    */
   private save(entries: Map<string, Entry>, news: readonly Buffer[]): void {
     if (!this.writable) throw new Error('The store is closed to writing')
@@ -238,8 +243,8 @@ export class AtomicStorageService {
     replaceFileSync(this.file, this.temp, (file) => {
       writeFileSync(file, storeFileHeader(entries.size))
       for (const { encrypted } of entries.values()) writeFileSync(file, encrypted)
-      // Waits until the new file is really on disk, because the file with the changes is deleted next. A power cut
-      // could otherwise destroy both.
+      // The file with the changes is deleted next, so the new file must really be on disk. Otherwise, a power cut could
+      // destroy the new file, and the changes would be lost.
       if (this.changes.exists) fsyncSync(file)
     })
     this.changes.clearAfterStoreWrite([...entries.values()].map(({ encrypted }) => encrypted))

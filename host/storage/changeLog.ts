@@ -6,7 +6,10 @@ import { decryptEntries, type DecryptedEntry, type EncryptionKey } from './encry
 const MARK = Buffer.from('orvella-changes-1\n')
 const ID_SIZE = 32
 const HEADER_SIZE = MARK.length + ID_SIZE
-/** Below this size, the store's own file is written anew after each change, because that is just as fast. */
+/**
+ * If the store is smaller than this (in bytes), each change rewrites the store's own file, because that is just as fast
+ * as writing to a second file.
+ */
 const SMALLEST_STORE = 64 * 1024
 
 /**
@@ -15,7 +18,7 @@ const SMALLEST_STORE = 64 * 1024
  * the changes belong. Changes that are written together are read back completely or not at all.
  */
 export class ChangeLog {
-  /** How many bytes may still be appended. */
+  /** How many bytes may still be appended before the store's own file has to be written again. */
   private room = 0
   /** The header that the next write must put at the start of the file. Null if the file has it already. */
   private header: Buffer | null = MARK
@@ -115,8 +118,8 @@ export class ChangeLog {
   }
 
   /**
-   * Call this when the store's file was damaged and has been renamed. The file with its changes is renamed, too,
-   * instead of being deleted.
+   * Renames the file with the changes instead of deleting it. Call this when the store's own file was damaged and has
+   * been renamed.
    */
   setAside(): void {
     this.mustKeep = existsSync(this.file)

@@ -98,7 +98,7 @@ export class ErrorLogService {
     this.append(kind, loggable(data))
   }
 
-  /** The newest entries of the last days, oldest first. */
+  /** Returns the newest `count` entries of the last `days` days, sorted from old to new. */
   getRecentErrors(kind: ErrorLogKind = 'general-errors', count = 10, days = 3): unknown[] {
     try {
       const entries: unknown[] = []

@@ -25,7 +25,10 @@ const IMAGES = { name: 'Images', extensions: ['jpg', 'jpeg', 'png', 'webp', 'hei
 const SAVED_IMAGES = { name: 'Images', extensions: ['jpg', 'jpeg', 'png'] }
 const MIME_TYPES: Record<string, string> = { '.png': 'image/png', '.gif': 'image/gif', '.webp': 'image/webp' }
 
-/** The permission that macOS gives when the user chooses a file or folder. It also works after a restart. */
+/**
+ * The permission to use a file or folder. macOS gives it when the user chooses the file or folder, and it stays valid
+ * after a restart.
+ */
 export interface FolderGrant {
   bookmark: string
   updatedAt: string
@@ -72,7 +75,10 @@ export class FileSystemService {
     await this.storage.atomicWrite(GRANTS_KEY, { ...this.grants(), [resolve(path)]: grant })
   }
 
-  /** The grant for a path, or for the nearest folder that contains it. */
+  /**
+   * Returns the grant for a path, or for the nearest folder that contains it. Null if there is none, and in builds that
+   * need no grants.
+   */
   async getBookmarkEntry(path: string): Promise<CoveringGrant | null> {
     return this.coveringGrant(path)
   }

@@ -1,8 +1,8 @@
 import { mkdir } from 'node:fs/promises'
 
 /**
- * Creates a folder, but not its parents. If these are missing, their drive is probably disconnected, and new folders
- * would be created on another disk. Files in them would seem to be lost once the drive is connected again.
+ * Creates a folder, but not its parents. If a parent folder is missing, its drive is probably disconnected. A new
+ * parent folder would be on another disk, and the files in it would seem to be lost once the drive is connected again.
  */
 export async function makeFolder(path: string): Promise<void> {
   try {

@@ -65,7 +65,8 @@ test('a folder in which nothing can be saved is refused, and a library’s own f
   const collections = collectionsIn(saveFolder)
   expect(await other.library.inspectLibraryFolder(collections)).toMatchObject({ hasLibrary: true })
   expect((await choose(collections)).library.saveFolderPath).toBe(savedFolder())
-  // This folder is called "Collections", too, but it isn't a library. So it becomes the save folder itself.
+  // This folder is also called "Collections", but it contains no library. So Orvella uses the folder itself as the save
+  // folder, and not its parent.
   const stamps = collectionsIn(testFolder())
   mkdirSync(join(stamps, 'Europe'), { recursive: true })
   expect((await choose(stamps)).library.saveFolderPath).toBe(stamps)
@@ -176,8 +177,8 @@ test('if the new disk is full, the library stays at its old place and leaves no 
 
 describe('When the host ends in the middle of a move, the next start', () => {
   /**
-   * Simulates a host that ended during a move, and starts it again. `happens` moves those files that the host had moved
-   * before it ended.
+   * Simulates a host that ended during a move, and starts the host again. `happens` simulates what the host had done
+   * with the files before it ended.
    */
   async function cutOff(happens: (from: string, to: string) => void) {
     const household = await createHousehold()
@@ -211,7 +212,10 @@ describe('When the host ends in the middle of a move, the next start', () => {
 })
 
 describe('When the host ends after the whole library was copied to another disk, the next start', () => {
-  /** Moves the library, and stops just before the settings are changed or before the old library is deleted. */
+  /**
+   * Begins to move the library. The host then ends just before it changes the settings, or just before it deletes the
+   * old library.
+   */
   async function cutOff(moment: 'before the settings' | 'before the deletion') {
     let arrive = () => {}
     const arrived = new Promise<void>((resolve) => (arrive = resolve))

@@ -98,7 +98,8 @@ export class LibraryLocation {
       await moved.undo()
       await this.forgetMove()
     } catch (error) {
-      // The record of the move stays, so that the next start finds the library at its new place.
+      // The library may still be in the new folder. The record of the move isn't deleted, so that the next start finds
+      // the library there.
       console.error('[Library] Could not move the library back:', messageOf(error))
     }
   }
@@ -163,7 +164,8 @@ export class LibraryLocation {
     )
     const copies = new Set(there)
     const isWhole = isCopied && there.length > 0 && here.every((path) => copies.has(path))
-    // The copy is incomplete, so the old library stays in use and must no longer be marked for deletion.
+    // The copy is incomplete, so the old library stays in use. The move is recorded again without `isCopied`, because
+    // the old library would otherwise be deleted.
     if (isCopied && !isWhole) await this.rebase.setPendingLibraryRebase(from, to)
     if (!isSameFolder(from, folder.saveFolderPath)) return
     if (there.length === 0 || (here.length > 0 && !isWhole)) return

@@ -144,8 +144,9 @@ class CollectionSync {
     this.toClear = await this.findPiecesToClear(clearScope, situation, onTv, earlier)
     const hasOldCopy = ({ entry }: ItemOnTv) => Object.hasOwn(this.toClear?.pieces ?? {}, entry.contentId!)
     const oldCopies = new Map(onTv.filter(hasOldCopy).map((one) => [one.item, one]))
-    // If the TV wasn't turned after the last complete sync, the sizes in its list are ignored. Otherwise, TVs that list
-    // wrong sizes would get the same pictures again in each sync.
+    // The sizes in the TV's list show whether a piece was made for another orientation. They are ignored if the last
+    // sync was complete and for the same orientation. Otherwise, TVs that list wrong sizes would get the same pictures
+    // again in each sync.
     const mayBeTurned = earlier?.state !== 'completed' || earlier.orientationMode !== orientationMode
     const isTurned = ({ item, entry }: ItemOnTv) =>
       mayBeTurned && mustBeReoriented(item, listed.get(entry.contentId!)!, orientationMode)
@@ -215,8 +216,9 @@ class CollectionSync {
     const syncs = await this.host.library.listTvSyncStatuses()
     const others = syncs.filter(({ tvKey }) => tvKey === target.tvKey).map(({ collectionId }) => collectionId)
     const { toKeep, toDelete } = findPiecesRemovedFromCollection(situation, onTv, new Set(others))
-    // Records that the pictures in `toKeep` have left the collection. Otherwise, a picture that was removed from two
-    // collections would never be deleted: the sync of each collection would keep it because of the other one.
+    // Records that the pictures in `toKeep` no longer belong to this collection. Otherwise, a picture that was removed
+    // from two collections would never be deleted, because each collection's sync would keep it for the other
+    // collection.
     await this.host.uploadLedger.removeCollectionFromEntries(
       this.tv,
       target.collectionId,
@@ -226,8 +228,8 @@ class CollectionSync {
     const current = datesOfPieces(onTv, situation.listed)
     if (!request.resume || !earlier?.toClear) return { confirmedAt, pieces: { ...current, ...left } }
     const isConfirmedAgain = Boolean(request.clearScope) && request.clearScope !== 'none'
-    // If `clearScope` is "collection", this only chooses pieces whose pictures are still in the collection. Another
-    // collection may contain the removed pictures, so only those in `left` are deleted.
+    // If `clearScope` is "collection", `waiting` only gets pieces whose pictures are still in the collection. The
+    // pieces of removed pictures are deleted only if they are in `left`, because other collections may need the others.
     const mayBeDeleted = ([id]: [string, unknown]) => clearScope === 'all' || Object.hasOwn(current, id)
     const waiting = Object.entries(findPiecesStillToClear(earlier.toClear, situation)).filter(mayBeDeleted)
     return {
@@ -294,8 +296,9 @@ class CollectionSync {
           if (this.isStopped()) {
             throw new SyncEnded('interrupted', this.processed > 0 ? stoppedText : this.stoppedEarlyText())
           }
-          // A library file that is sent unchanged was looked up in the collection a moment ago, so it is still there.
-          // Any other picture may have been removed from the collection during the sync.
+          // If a file was made for this sync or couldn't be made, its picture may have been removed from the collection
+          // meanwhile. A library file that is sent unchanged was found in the collection a moment ago, so this isn't
+          // checked again.
           const mayHaveLeft = !prepared.ok || prepared.picture.isTemporary
           if (mayHaveLeft && (await this.hasLeft(item))) {
             await this.countAsRemoved()
@@ -343,7 +346,7 @@ class CollectionSync {
     const { pieces } = this.toClear!
     const connection = this.host.tvConnections.to(this.tv)
     // Stores the ids of pieces without a date before they are deleted. If Orvella quits before the TV confirms the
-    // deletion, the next sync can't tell whether these ids belong to other pieces now.
+    // deletion, the next sync knows by these ids that other pieces may have them now.
     const uncertain = contentIds.filter((id) => !pieces[id])
     if (uncertain.length > 0) await this.store({ toClear: { ...this.toClear!, uncertain } })
     const { deleted, failed } = await this.host.pieceActions

@@ -5,7 +5,9 @@ import type { TvKey } from '../../../shared/tvKeys'
 export interface CollectionSyncRun extends SyncTarget {
   tvName: string | null
   startedAt: string
-  /** The collection's current entries on the account. Missing until they change during the sync. */
+  /**
+   * The account's current list of the collection's pictures. Missing if the list hasn't changed since the sync began.
+   */
   remoteImages?: readonly Artwork[]
 }
 
@@ -44,12 +46,15 @@ export class CollectionSyncRuns {
     }
   }
 
-  /** Call this when a collection has got another id, because its owner has signed in. */
+  /**
+   * Stores the collection's new id for a running sync. Call this when a collection has got another id, because its
+   * owner has signed in.
+   */
   changeCollectionId(from: string, to: string): void {
     if (this.active?.collectionId === from) this.change(this.active, { collectionId: to })
   }
 
-  /** Call this when a TV's key has changed. */
+  /** Stores the TV's new key for a running sync. Call this when a TV's key has changed. */
   async changeTvKey(from: TvKey, to: TvKey): Promise<void> {
     if (this.active?.tvKey === from) this.change(this.active, { tvKey: to })
   }

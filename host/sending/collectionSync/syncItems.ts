@@ -27,7 +27,7 @@ export interface LocalSyncItem extends SyncItemBase {
    */
   supersedesSyncItemIds: string[]
   accountRow: Artwork | null
-  /** True if the file has another orientation than the TV, so that a new file must be made. */
+  /** True if the file's orientation differs from the TV's, so that a new file must be made. Otherwise missing. */
   needsReorient?: boolean
 }
 
@@ -84,8 +84,8 @@ export function listSyncItems({
   const files = artifacts.flatMap((artifact): LocalSyncItem[] => {
     const own = accountRows.findAll(artifact).filter((row) => !claimed.has(row))
     const missingFile = gone.has(String(artifact.assetId))
-    // A missing file is left out if its picture comes from a catalogue or is in `remoteImages`. Pictures in
-    // `remoteImages` are downloaded instead.
+    // A missing file isn't listed if its picture comes from a catalogue or can be downloaded from `remoteImages`. Other
+    // missing files are listed, so that the sync reports them.
     if (missingFile && (artifact.sourceKind === 'remote' || own.length > 0)) return []
     for (const row of own) claimed.add(row)
     return [

@@ -55,8 +55,8 @@ export function withoutUnfittingCrop(row: Artwork, orientation: OrientationMode)
 }
 
 /**
- * True if the file must keep its orientation, because it has a mat or a crop. False if the crop was made for the other
- * orientation and the original can be downloaded and cropped again.
+ * True if the file must keep its orientation, because it has a mat or a crop, or is a collage. A crop for the other
+ * orientation doesn't count if the original picture can be downloaded and cropped again.
  */
 function isFramed({ artifact, accountRow: row }: LocalSyncItem, orientation: OrientationMode): boolean {
   const { recipe, processingMode } = artifact

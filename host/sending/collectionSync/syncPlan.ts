@@ -47,8 +47,8 @@ export function findItemsOnTv({ collectionId, items, listed, uploads }: SyncSitu
 }
 
 /**
- * Finds the pictures on the TV that were removed from the collection. `toKeep` has those that were also sent on their
- * own or for one of `otherCollections`.
+ * Finds the pictures on the TV that were removed from the collection. `toKeep` lists those that were also sent on their
+ * own or for one of `otherCollections`. `toDelete` lists all others.
  */
 export function findPiecesRemovedFromCollection(
   { collectionId, listed, uploads }: SyncSituation,
@@ -70,7 +70,7 @@ export function findPiecesRemovedFromCollection(
   return { toKeep: left.filter(hasOtherPurpose), toDelete: left.filter((one) => !hasOtherPurpose(one)) }
 }
 
-/** Returns the date of each file's piece on the TV, by the piece's content id. */
+/** Returns the dates that the TV lists for the pieces of these files. The keys are the pieces' content ids. */
 export const datesOfPieces = (
   files: readonly UploadedFile[],
   listed: ReadonlyMap<string, TvArtItem>,

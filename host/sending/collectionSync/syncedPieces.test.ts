@@ -14,7 +14,9 @@ import { eventually } from '../../../script/eventually'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
-/** A TV with three old photos, and four catalogue pictures. `sync` sends some of them as a collection. */
+/**
+ * A TV with three old photos, and four catalogue pictures. `sync` sends the given catalogue pictures as a collection.
+ */
 async function start(options: TvOptions = {}) {
   const [home, art] = await Promise.all([
     startHome({ tvs: [{ kind: 'frame-2022', person: 'allows', pieces: 3, ...options }] }),
@@ -76,8 +78,8 @@ test('"Re-send" deletes only pictures that no other collection has, also after a
   await sync([first, second, third])
   await sync([third, fourth], { collectionId: 'winter' })
   expect(onTv()).toEqual({ old: 3, sent: 4 })
-  // The first collection now has only its first picture. Its third one is also in the other collection, so only the
-  // second one may be deleted. At first, no new file can be made, so nothing is deleted.
+  // The collection now contains only `first`. The collection "winter" still contains `third`, so only `second` may be
+  // deleted. As long as `first` can't be downloaded, nothing is deleted.
   const mend = art.fault('GET /*', { status: 503 })
   expect(await sync([first], { clearScope: 'collection' })).toMatchObject({ state: 'failed' })
   expect(onTv()).toEqual({ old: 3, sent: 4 })

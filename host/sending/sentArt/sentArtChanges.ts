@@ -23,8 +23,8 @@ export function withPiece(
   const artworks = { ...state.artworks }
   const listed = { ...state.contentIndex[tvKey] }
   const isFramed = snapshot?.recipe && artworkKeys.keys.some(isFramingKey)
-  // A photo file has a separate key for each framing, and other keys that all its framings share. Under the shared
-  // keys, the artwork is stored without its recipe, which fits only one framing.
+  // A photo file has one key for each of its framings, and other keys that all framings share. A recipe fits only one
+  // framing, so the artwork is stored without its recipe under the shared keys.
   const unframed = isFramed && !accountIdentityOf(snapshot) ? { ...snapshot, recipe: null } : snapshot
   for (const key of artworkKeys.keys) {
     const recorded = artworks[key]
@@ -86,8 +86,8 @@ export function withoutMissingPieces(
 }
 
 /**
- * Removes deleted pieces whose ids may belong to other pieces now, and stores when the deleted ones were sent. If the
- * account still lists a deleted piece, `wasReplaced` recognises it by this time.
+ * Removes the records of deleted pieces whose ids may belong to other pieces now. Stores when each deleted piece was
+ * sent: if the account still lists the piece, `wasReplaced` recognises it by this time.
  */
 export function withoutReplacedPieces(
   state: SentArtState,

@@ -232,7 +232,7 @@ test('an artwork that another device has sent is found, but not with a crop or m
   expect(await record.findUnframedPiece(hall, hills)).toBeNull()
   server.fault('/api/user-tv-art/check', { silent: 'at once', times: 1 })
   expect(await record.findUnframedPiece(hall, hills)).toBeNull()
-  // The server didn't answer the last lookup in time, so this one isn't sent.
+  // The server didn't answer the last lookup in time, so Orvella doesn't ask it again yet.
   expect(await record.findUnframedPiece(hall, hills)).toBeNull()
   expect(asked()).toHaveLength(4)
   passed = 61_000

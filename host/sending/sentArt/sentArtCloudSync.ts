@@ -377,7 +377,7 @@ const itemsOf = (pieces: readonly TrackedArtwork[]): TvArtCloudItem[] =>
       return toItem(artwork, piece) ?? []
     })
 
-/** False if one of the times isn't known. */
+/** True if `time` is later than `other`. False if one of them isn't known. */
 const isLaterThan = (time: string | null, other: string | null): boolean =>
   Date.parse(time ?? '') > Date.parse(other ?? '')
 

@@ -79,14 +79,14 @@ function addLater(held: Map<TvKey, TvPresence>, presences: readonly TvPresence[]
 }
 
 /**
- * An index that finds all records made from the same picture, whatever their crop or mat. After each send, grids look up
- * hundreds of artworks, but only a few of thousands of records have changed. So the index is kept and only updated.
+ * An index that finds all records made from the same original picture, whatever their crop or mat. It is updated after
+ * each send instead of being built again, because a send changes only a few of thousands of records.
  */
 export class RecordsByOriginal {
   private artworks: SentArtState['artworks'] = {}
   /**
-   * For each original picture, the keys of the records that were made from it. Some keys may be outdated; `find` skips
-   * them.
+   * The keys of all records that were made from an original picture, by the picture's id or web address. Some keys may
+   * be outdated; `find` skips them.
    */
   private readonly keysByOriginal = new Map<string, Set<string>>()
 
@@ -117,8 +117,8 @@ export class RecordsByOriginal {
 }
 
 /**
- * Caches the original pictures of each artwork, because normalising addresses is slow. A send doesn't replace the
- * objects of unchanged artworks, so they stay in the cache.
+ * For each artwork, the ids and web addresses of its original picture. They are cached, because normalising addresses
+ * is slow. A send doesn't replace the objects of unchanged artworks, so their entries stay in the cache.
  */
 const originalsOfArtworks = new WeakMap<Artwork, readonly string[]>()
 

@@ -41,12 +41,13 @@ export class SentArtReconciler {
 
   /**
    * Removes the records of all pieces that `artList` doesn't contain, except those that were just sent. Call this only
-   * with a list that was read from the TV, because an empty list removes all older pieces from the record of sent art.
+   * with a list that the TV has sent: an empty list removes all older pieces from the record of sent art.
    */
   async removeMissing(tv: TrackedTv, artList: readonly TvArtItem[]): Promise<boolean> {
     const liveContentIds = uniqueContentIds(artList.map((item) => item.content_id))
     const sentBefore = Date.now() - NEW_PIECE_LISTED_WITHIN_MS
-    // An empty list is more likely a failed read than a TV without art.
+    // The upload ledger ignores an empty list, which is more likely an error of the TV than a TV without art. If the
+    // ledger lost its entries, Orvella would send the same pictures again.
     if (artList.length > 0) await this.context.uploadLedger.removeMissing(tv, artList, sentBefore)
     const hasPruned = await this.context.sentArt.removeMissing(tv, liveContentIds, versionsOf(artList))
     if (hasPruned) this.notifyWindowSoon()

@@ -40,7 +40,8 @@ export interface SentPiece {
 }
 
 /**
- * Its methods are called when pieces were sent to a TV or removed from it. `SentArtCloudSync` then tells the account.
+ * `SentArtRecord` calls these methods when pieces were sent to a TV or removed from it. `SentArtCloudSync` implements
+ * them, and tells the account.
  */
 export interface SentArtListener {
   onPieceSent(artwork: Artwork, tv: TrackedTv, piece: SentPiece): void
@@ -185,7 +186,7 @@ export class SentArtRecord {
     return Boolean(ours && sentAt) && Date.parse(ours!) === Date.parse(sentAt!)
   }
 
-  /** Call this when a TV's key has changed. */
+  /** Stores the records of a TV's art under its new key. Call this when a TV's key has changed. */
   changeTvKey(from: TvKey, to: TvKey): Promise<boolean> {
     return this.changes.run(() => this.change((state) => withTvKeyChanged(state, from, to)))
   }

@@ -21,8 +21,9 @@ export interface SentArtState {
   readonly artworks: Readonly<Record<string, ArtworkOnTvs>>
   readonly contentIndex: Readonly<Record<TvKey, ContentIndex>>
   /**
-   * For each TV: the content ids of deleted pieces, and when these pieces were sent. The TV may have given the ids to
-   * other pieces. If the account still lists a deleted piece, it is recognised by the time at which it was sent.
+   * Deleted pieces whose ids the TV may have given to other pieces. For each TV, the keys are the deleted pieces'
+   * content ids, and the values are the times at which these pieces were sent. By this time, Orvella recognises a
+   * deleted piece that the account still lists.
    */
   readonly replaced?: Readonly<Record<TvKey, Readonly<Record<string, string>>>>
 }
