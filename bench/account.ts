@@ -12,8 +12,8 @@ const person = { email: 'bench@home.example', password: 'stopwatch' }
 
 /**
  * Reporting a session to the host, as the window does after each token refresh. The host then reads 10 TVs and 100
- * automations from an account server that needs 50 ms for each request. They haven't changed since the last report.
- * Baseline: only requesting the lists of TVs and automations, and then the list of walls.
+ * automations from an account server that needs 50 ms for each request. The TVs and automations haven't changed since
+ * the last report. Baseline: only requesting the lists of TVs and automations, and then the list of walls.
  */
 export async function measureSessionReport(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))
@@ -44,8 +44,8 @@ export async function measureSessionReport(): Promise<Comparison> {
 }
 
 /**
- * Saving new tokens. The window waits for this. Baseline: writing, flushing and renaming one file. Both measurements
- * include one request to the host.
+ * Saving new tokens. The window waits until they are saved. Baseline: writing, flushing and renaming one file. Both
+ * measurements include one request to a server.
  */
 export async function measureSavingSession(): Promise<Comparison> {
   const folder = mkdtempSync(join(tmpdir(), 'orvella-bench-'))

@@ -8,7 +8,7 @@ import { openSamplesPage } from './samplesPage'
 /** Adding 20 pictures to a grid of 5,000. Baseline: the same in a grid of 200. */
 export const measureAddingPageOfArt = () => measureClicksInLargeGrid(['20 More'])
 
-/** Changing the number of columns and changing it back. Baseline: the same for 200 pictures. */
+/** Changing the number of columns and back, in a grid of 5,000 pictures. Baseline: the same in a grid of 200. */
 export const measureChangingColumns = () =>
   measureClicksInLargeGrid(['Larger thumbnails', 'Smaller thumbnails'])
 
@@ -45,7 +45,7 @@ async function measureClick(name: string): Promise<number> {
   const button = buttons.find(({ ariaLabel, textContent }) => [ariaLabel, textContent].includes(name))!
   const start = performance.now()
   button.click()
-  // React renders the changes of a click right after the click's event handlers.
+  // Waits until React has rendered the changes, which it does right after the click's event handlers.
   await null
   void document.body.offsetHeight
   return performance.now() - start

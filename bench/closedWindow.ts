@@ -12,7 +12,7 @@ interface Usage {
 }
 
 /**
- * The memory and processor time that all processes of Orvella use after the window was closed. Baseline: the host's
+ * The memory, processor time and wake-ups of all processes of Orvella after the window was closed. Baseline: the host's
  * process alone.
  */
 export async function measureUsageWithClosedWindow(): Promise<
@@ -46,7 +46,7 @@ export async function measureUsageWithClosedWindow(): Promise<
   }
 }
 
-/** A process and all processes that it has started. */
+/** The ids of a process and of all processes that it has started, directly or through others. */
 function processesBelow(first: number): number[] {
   const parents = readdirSync('/proc').flatMap((name) => {
     const parent = /^\d+$/.test(name) && statOf(Number(name))?.[1]

@@ -28,8 +28,8 @@ export async function measureCollageEditorWithManyPhotos(): Promise<Comparison> 
 }
 
 /**
- * Counts how often the page is rendered while the user drags a divider, and how many of the 2,000 photos in the tray
- * are rendered with it. Baseline: one rendering per frame, and no photo.
+ * Counts how often the page is rendered while the user drags a divider, and adds the number of photos in the tray that
+ * are rendered again. The tray has 2,000 photos. Baseline: one rendering of the page per frame, and no photo.
  */
 export async function countRenderingsWhileDividerMoves(): Promise<Comparison> {
   const samples = await openSamplesPage()

@@ -13,8 +13,8 @@ const PHOTOS = 160
 const VISITS = 12
 const SLIDES = 1200
 /**
- * The number of pieces that a slideshow shows before the first measurement. The first use of each feature needs memory
- * only once, which must not count as growth.
+ * The number of pieces that a slideshow shows before the first measurement. Some memory is needed only when a feature
+ * is used for the first time. It must not count as growth.
  */
 const FIRST_SLIDES = 600
 const FIRST_SENDS = 12
@@ -114,7 +114,8 @@ async function showPiecesInTurn({ home, host }: OpenOrvella, from: number, to: n
 async function measureMemory({ page, account, home, host }: OpenOrvella) {
   await page.getByLabel('Go to home').click()
   await page.waitForTimeout(3000)
-  // The simulated home runs in the host's process and records every request, which would count as growth.
+  // The simulated servers and TVs run in the host's process and record every request. These records would count as
+  // growth.
   account.requests.length = 0
   for (const { eventLog } of home.tvs) eventLog.events.length = 0
   // The host remembers its requests to TVs for five minutes. This memory would count as growth, too.

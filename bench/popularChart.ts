@@ -30,8 +30,8 @@ const chart = Array.from({ length: pictures }, (_, place) => {
 })
 
 /**
- * Filtering a chart of 1,000 pictures by "not in my collections", with 100 collections of 100 pictures. Baseline: a
- * trivial filter with the same result, whose time is only that of drawing the grid.
+ * Filtering a chart of 1,000 pictures by "not in my collections", with 100 collections of 100 pictures. Baseline:
+ * filtering the chart by 4K. This has the same result and needs hardly any time, apart from drawing the grid.
  */
 export async function measureFilteringLargeChart(): Promise<Comparison> {
   const orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows' }] })
@@ -39,8 +39,8 @@ export async function measureFilteringLargeChart(): Promise<Comparison> {
   try {
     await page.setViewportSize({ width: 1400, height: 900 })
     await addTvsAndSignIn(orvella)
-    // Each picture that isn't in 4K is in ten collections. The other half of each collection consists of pictures that
-    // aren't in the chart.
+    // Half of the pictures in each collection are in the chart. Each picture of the chart that isn't in 4K is in ten
+    // collections.
     account.person(guest.email).collections = Array.from({ length: 100 }, (_, number) =>
       newCollection({
         name: `Collection ${number}`,

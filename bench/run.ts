@@ -63,8 +63,8 @@ const measurement = (subject: string, atMost: number, measure: () => Promise<Com
 })
 
 /**
- * Everything that is measured. The number after each subject is the limit: Orvella may need at most this many times as
- * long as the baseline.
+ * Everything that is measured. The number after each subject is the limit: the value for Orvella may be at most this
+ * many times the value for the baseline.
  */
 const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   measurement('a request from the window to the host', 2, measureRequestToHost),
@@ -82,8 +82,8 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   measurement('a list of 2,000 pieces while others wait', 1.3, measureArtListWhileOthersWait),
   measurement('a picture of 8 MB to the TV', 1.2, measurePictureUpload),
   measurement('connecting to a paired TV', 1.2, measureConnectingToPairedTv),
-  // The baseline contains no writes to the disk. The limit leaves room for slow disks, because storing the record takes
-  // two small writes.
+  // Orvella also stores a record, which takes two small writes to the disk. The baseline writes nothing to the disk, so
+  // the limit leaves room for slow disks.
   measurement('a new picture of 4 MB, with its record', 1.4, measureSendingNewPicture),
   measurement('a batch of five pictures of 24 megapixels', 1.15, measureBatchOfLargePictures),
   measurement('"Run Now" with a picture of 24 megapixels', 1.2, measureRunNowWithLargePicture),
@@ -92,8 +92,8 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   measurement('a scene of six TVs, not of one', 1.3, measureSceneOfSixTvs),
   measurement('TVs rendered again while one of six is dragged', 1, countRerenderedTvsWhileDragging, 'TVs'),
   measurement('marking 200 tiles, with 10,000 sent pieces, not 1,000', 2, measureMarksWithManySentPieces),
-  // On a fast disk, recording a send and updating the marks take about the same time. Both together then take twice as
-  // long as the baseline, which only records the send.
+  // The marks show which pictures were sent to a TV. On a fast disk, updating them takes about as long as recording the
+  // send. The baseline only records the send, so Orvella may take twice as long.
   measurement('recording a send and updating the marks', 2, measureMarksAfterSend),
   measurement('written for one send after 10,000 others', 1500, measureMegabytesWrittenForSend, 'MB'),
   measurement('zooming 2,000 thumbnails', 1.3, measurePinchZoom),
@@ -158,7 +158,7 @@ const subjects: { subject: string; measure(): Promise<Row[]> }[] = [
   },
 ]
 
-// With arguments on the command line, measures only the subjects that contain one of them.
+// With arguments on the command line, measures only the subjects whose text contains one of the arguments.
 const words = process.argv.slice(2)
 const width = 56
 let isFine = true

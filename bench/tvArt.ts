@@ -14,14 +14,14 @@ declare const hostBridge: HostBridge
 
 declare global {
   interface Window {
-    /** When the page received the last list of art from the host, in milliseconds since the page was opened. */
+    /** When the page last received a list of art from the host, in milliseconds since the page was opened. */
     listedAt: number
     sendThumbnail(): void
   }
 }
 
 /**
- * Opens Orvella with one or two TVs. Each number is the number of pieces on a TV. The host's cache contains the
+ * Opens Orvella with one or two TVs. `pieces` contains the number of pieces on each TV. The host's cache contains the
  * thumbnails of all pieces.
  */
 async function openTvsWithArt(...pieces: number[]) {

@@ -165,8 +165,8 @@ export async function measureSceneOfSixTvs(): Promise<Comparison> {
 }
 
 /**
- * Counts the TVs that are rendered again while one of six is dragged in ten steps. Baseline: only the dragged TV, once
- * for each step.
+ * Drags one of six TVs on a wall's screen in ten steps, and counts the TVs that are rendered again in each step.
+ * Baseline: only the dragged TV in each step.
  */
 export async function countRerenderedTvsWhileDragging(): Promise<Comparison> {
   const orvella = await openOrvella({ tvs: Array.from({ length: 6 }, () => ({ person: 'allows' })) })

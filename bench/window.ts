@@ -24,8 +24,8 @@ const PICTURE_BYTES = 5_000_000
 const STARTS = 3
 
 /**
- * A request from the window to the host, until the answer has arrived. Baseline: a text that a plain web socket sends
- * back.
+ * Sending requests from the window to the host, and receiving the answers. Baseline: sending texts to a plain web
+ * socket, which sends them back.
  */
 export function measureRequestToHost(): Promise<Comparison> {
   return withBarePage(async (ours, bare) =>

@@ -149,7 +149,7 @@ it('after an order whose answer is lost, the window says where the painting may 
   await says("This one can't be painted. Try another photo or other words.")
 
   account.behaviour.painting.outcome = 'not saved'
-  // The server can't store the painting without a valid access token.
+  // Makes the access token invalid. Orvella must get a new token and then repeat the order.
   account.state.secret += '!'
   await press(/^Generate/)
   await confirmOrder()

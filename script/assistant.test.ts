@@ -230,7 +230,7 @@ it('failures of files, servers and TVs reach the assistant as readable texts, an
   })
   home.tvs[0]!.setPower('off')
   expect(await call('connect_tv')).toEqual({ refused: expect.stringContaining("Couldn't reach Living Room") })
-  // The assistant was connected to another TV before. The next call must not use that TV.
+  // Earlier calls of this assistant used another TV. After the failed call, the next one must not use that TV.
   expect(await call('list_tv_art')).toEqual({ refused: expect.stringContaining('No TV is connected') })
   home.tvs[0]!.setPower('on')
   expect(await call('connect_tv', { tv_name: 'Bedroom' })).toMatchObject({ connected: true })
@@ -312,7 +312,7 @@ it('after a restart, a chat keeps its TV and knows its art, and an AI app that w
   expect(await call('show_tv_art', { content_id: replaced!.content_id }, chat)).toEqual({
     refused: expect.stringContaining("isn't on the TV any more"),
   })
-  // The second picture of this collection has a mat.
+  // The second picture of the collection "On Our Walls" has a mat.
   const collections = (await call('list_my_collections', {}, chat)).collections as Fields[]
   const { collection_id } = collections.find(({ name }) => name === 'On Our Walls')!
   const { artworks } = await call('get_my_collection_art', { collection_id }, chat)

@@ -181,8 +181,9 @@ function packExtension() {
 }
 
 /**
- * Two hashes of the names, sizes and times of source files: one for the programs and one for the page. A build is
- * needed if its hash has changed. The programs don't use `ui/`, so their hash doesn't contain this folder.
+ * Two hashes of the names, sizes and times of source files: one for the programs and one for the page. If a hash has
+ * changed, the programs or the page must be built again. The programs don't use `ui/`, so their hash doesn't contain
+ * this folder.
  */
 function fingerprints() {
   const hash = createHash('sha256')

@@ -12,7 +12,10 @@ const checks = {
   'used only by tests': ['knip/bin/knip.js', '--production'],
 }
 
-/** Runs a program from node_modules and resolves to whether it succeeded. If it failed, prints its output. */
+/**
+ * Runs a program from node_modules and resolves to whether it succeeded. Prints the program's output at once if `loud`
+ * is true, otherwise only after a failure.
+ */
 function run([program, ...args], { loud = false } = {}) {
   return new Promise((resolve) => {
     const child = spawn(process.execPath, [join('node_modules', program), ...args], {

@@ -9,14 +9,15 @@ import { openOrvella } from './openOrvella'
 import { addTvsAndSignIn, dropFiles, waitUntilStill } from './userSteps'
 
 /**
- * Orvella treats photos in the temporary folder as temporary files. These photos must not be in there, so this folder
- * is created before TMPDIR changes below.
+ * The folder for the photos that the tests use. It is created before TMPDIR changes below, because Orvella treats
+ * photos inside TMPDIR as temporary files.
  */
 const pictures = mkdtempSync(join(tmpdir(), 'pictures-'))
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
-  // The last test checks which files are left in the temporary folder, so no other test may use this folder.
+  // The last test checks which files are left in the temporary folder, so other test files must not use the same
+  // folder.
   vi.stubEnv('TMPDIR', mkdtempSync(join(tmpdir(), 'collage-')))
   orvella = await openOrvella({ tvs: [{ name: 'Salon', person: 'allows' }] })
   await addTvsAndSignIn(orvella)
@@ -77,7 +78,7 @@ it('the TV shows the same parts of the photos as the editor did', async () => {
   await dragBy(button('Resize left and right photos').first(), 60, 0)
   await button('Resize top and bottom photos').first().press('ArrowDown')
   await page.mouse.move(0, 0)
-  // The editor's buttons fade out when the pointer leaves them.
+  // The buttons on a photo fade out after the pointer has left the photo.
   await waitUntilStill(page)
 
   const seen = await canvas().screenshot()

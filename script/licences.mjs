@@ -32,8 +32,8 @@ function textsIn(folder) {
 }
 
 /**
- * Used for packages without a licence text. Refers to another package with the same licence, and adds what the README
- * says about licences.
+ * The texts for a package without a licence text: a reference to another package with the same licence, and what the
+ * package's README says about licences.
  */
 function textsElsewhere({ path, name, license }, contained, root) {
   const family = (id) => id.replace(/-(only|or-later)$/, '')

@@ -51,8 +51,8 @@ it('neither the menu nor its shortcut reloads a page that has unfinished work', 
   const { page } = orvella
   await page.getByText('Select Images').waitFor()
   await page.keyboard.press('Escape')
-  // The browser asks whether to leave the page. Playwright would answer unless there is a listener, but here the host
-  // must answer.
+  // The browser asks whether to leave the page, and the host must answer. Without this listener, Playwright would
+  // answer first.
   page.on('dialog', () => {})
   const asked = () => page.evaluate(() => Number(document.documentElement.dataset.asked ?? 0))
   await page.evaluate(() => {

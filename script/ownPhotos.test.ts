@@ -12,14 +12,15 @@ import { dropFiles, addTvsAndSignIn } from './userSteps'
 declare const hostBridge: HostBridge
 
 /**
- * Orvella treats photos in the temporary folder as temporary files. These photos must not be in there, so this folder
- * is created before TMPDIR changes below.
+ * The folder for photos that must not count as temporary files. It is created before TMPDIR changes below, because
+ * Orvella treats photos inside TMPDIR as temporary files.
  */
 const pictures = mkdtempSync(join(tmpdir(), 'pictures-'))
 let orvella: Awaited<ReturnType<typeof openOrvella>>
 beforeAll(async () => {
   for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
-  // The last test checks which files are left in the temporary folder, so no other test may use this folder.
+  // The last test checks which files are left in the temporary folder, so other test files must not use the same
+  // folder.
   vi.stubEnv('TMPDIR', mkdtempSync(join(tmpdir(), 'own-photos-')))
   orvella = await openOrvella({
     tvs: [
@@ -55,8 +56,8 @@ async function openingInFile(path: string): Promise<[left: number, right: number
   const line = await sharp(path).extract({ left: 0, top: 1080, width: 3840, height: 1 }).raw().toBuffer()
   const mat = [0xf3, 0xef, 0xe6]
   const isMat = (x: number) => mat.every((value, channel) => Math.abs(line[x * 3 + channel]! - value) < 9)
-  // The frame's shadow changes the colour of the mat near the picture's edges, so the search starts a little further
-  // inside.
+  // Near the edges of the picture, the frame's shadow changes the colour of the mat. The search therefore starts 150
+  // pixels away from the edges.
   let [left, right] = [150, 3840 - 150]
   while (isMat(left)) left += 1
   while (isMat(right - 1)) right -= 1

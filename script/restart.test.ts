@@ -73,8 +73,9 @@ it('a window that has lost its storage and its port gets the sign-in and the TVs
   const stranger = createServer()
   await orvella.restart(async () => {
     rmSync(join(orvella.folder, 'data', 'window'), { recursive: true })
-    // This record of the earlier copy contains the port, which `stranger` is about to use, and the id of the test's
-    // process, which hasn't ended. Orvella would conclude that the earlier copy is still open.
+    // Deletes the record of the earlier copy. It contains the id of the test's process, which is still running, and the
+    // port that `stranger` is about to use. With this record, Orvella would conclude that the earlier copy is still
+    // open.
     rmSync(join(orvella.folder, 'data', 'running.json'))
     await new Promise<void>((resolve) => stranger.listen(port, '127.0.0.1', resolve))
   })

@@ -77,7 +77,7 @@ function logToFile(path: string): void {
  */
 async function openSimulatedFolder(): Promise<string> {
   const usual = join(homedir(), dev ? '.orvella-simulated-dev' : '.orvella-simulated')
-  // AI apps get this path, too, and run in other folders, so the path must be absolute.
+  // AI apps also use this path, but run in other folders, so the path must be absolute.
   const folder = resolve(env.ORVELLA_SIMULATED || usual)
   env.ORVELLA_DATA = join(folder, 'data')
   env.ORVELLA_HOME = join(folder, 'home')
@@ -85,7 +85,7 @@ async function openSimulatedFolder(): Promise<string> {
   await endIfRunning(env.ORVELLA_DATA)
   const simulated = join(folder, 'simulated')
   // `--fresh` deletes the data of earlier simulated homes. If the folder `simulated` is missing, the other folders
-  // contain something else and must stay.
+  // don't belong to a simulated home and must stay.
   const profiles = profilesFolder(findBrowser(), env.ORVELLA_DATA)
   const parts = [env.ORVELLA_DATA, profiles, env.ORVELLA_HOME, simulated]
   for (const part of fresh && existsSync(simulated) ? parts : [])

@@ -8,8 +8,8 @@ import { openOrvella } from './openOrvella'
 import { dropFiles, addTvsAndSignIn } from './userSteps'
 
 /**
- * Orvella treats photos in the temporary folder as temporary files. These photos must not be in there, so this folder
- * is created before TMPDIR changes below.
+ * The folder for the photos that the tests use. It is created before TMPDIR changes below, because Orvella treats
+ * photos inside TMPDIR as temporary files.
  */
 const pictures = mkdtempSync(join(tmpdir(), 'pictures-'))
 let orvella: Awaited<ReturnType<typeof openOrvella>>

@@ -20,7 +20,7 @@ export async function addTvsAndSignIn({
   await page.getByLabel('Go to home').click()
 }
 
-/** Signs a user in through the window. No user may be signed in before. */
+/** Signs a user in through the window. Works only while nobody is signed in. */
 export async function signIn(
   page: Page,
   { email, password }: Pick<typeof guest, 'email' | 'password'>,

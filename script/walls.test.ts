@@ -99,7 +99,8 @@ it('art can be dragged onto the TVs of a wall, adjusted there, and sent', async 
   await button('One').click()
   await button('Two').click({ modifiers: ['Shift'] })
   await button('One').dragTo(button('Left'))
-  // A hint appears under the pointer while art is dragged over a TV. The drop must work right after that.
+  // While art is dragged over a TV, a hint appears under the pointer. Dropping the art must work even if the hint has
+  // only just appeared.
   const middle = (await button('Middle').boundingBox())!
   const [x, y] = [middle.x + middle.width / 2, middle.y + middle.height / 2]
   await button('Three').hover()

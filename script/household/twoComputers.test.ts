@@ -49,7 +49,7 @@ it('two computers of one user change the same collections in turns, and both sho
     }
 
     // The second and the fourth change are made on a computer that hasn't loaded the other computer's last change yet.
-    // Both changes must survive, because they are to different fields.
+    // No change may be lost, because the two computers have changed different fields.
     const turns = [
       [here, { name: 'Sea' }],
       [there, { color: '#2F6B80' }],

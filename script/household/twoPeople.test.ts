@@ -24,7 +24,7 @@ const people = ['ada', 'bea'].map((name) => ({
   password: `secret of ${name}`,
 }))
 /**
- * Whether a collection or picture must exist at the end. "open" means that both are right, for example after a change
+ * Whether a collection or picture must exist at the end. With "open", it may exist or not, for example after a change
  * that failed.
  */
 type ExpectedState = 'there' | 'open' | 'gone'
@@ -165,7 +165,8 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
     const step = computers[number]!.callStoreAction('userCollections.deleteCollection', shown.id)
     await runStep(collection, 'gone', step)
     for (const picture of pictures.filter((one) => one.collection === collection && one.fate === 'there')) {
-      // If the photo's file is on the other computer, the file must still exist at the end.
+      // Deleting a collection must not delete photos whose files are on the other computer. All other pictures may
+      // exist or not.
       if (!picture.id.startsWith('photo') || picture.at === number) picture.fate = 'open'
     }
   }
@@ -303,7 +304,7 @@ it.runIf(actions > 0)(`${actions} actions of two people on two computers lose no
 
   /**
    * Reports photos and crops that have no file or several files, and deleted ones that still have a file. Ignores
-   * deleted pictures whose collection was deleted, too, because the other computer may still have their files.
+   * deleted pictures if their collection was deleted as well, because the other computer may still have the files.
    */
   function reportWrongFiles(files: Artwork[]) {
     for (const { id, collection, at, fate } of pictures) {

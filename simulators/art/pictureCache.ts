@@ -4,8 +4,8 @@ import { join } from 'node:path'
 import { randomUUID } from 'node:crypto'
 
 /**
- * Must be increased when the code that paints changes. Otherwise, the pictures that earlier runs have stored would be
- * used again.
+ * Increase this number when the code that paints changes. Otherwise, the pictures that earlier runs have stored would
+ * be used again.
  */
 const CACHE_VERSION = 1
 

@@ -73,7 +73,10 @@ export function makeNoise(random: Random): Noise {
   }
 }
 
-/** Adds several layers of noise, each finer and weaker than the one before. Used for clouds, ridges and leaves. */
+/**
+ * Mixes several layers of noise, each finer and weaker than the one before. The result is suitable for clouds, ridges
+ * and leaves.
+ */
 export function layeredNoise(noise: Noise, x: number, y: number, layers: number): number {
   let sum = 0
   let weight = 0.5

@@ -48,8 +48,8 @@ export const createAiPainting = (order: AiPaintingOrder): Promise<Buffer> =>
   workers ? workers.paint(order) : paintFromPrompt(order)
 
 /**
- * Variations are cut out of their original, which is painted in one of these sizes: the pixels of its longer side. The
- * smallest size is enough for thumbnails.
+ * The sizes in which the originals of variations are painted, as pixels of the longer side. Each variation is cut out
+ * of such a picture. The smallest size is enough for thumbnails.
  */
 const originalSizes = [640, 1200, MAX_PAINTED_SIDE]
 

@@ -157,7 +157,7 @@ const switches = {
   hasSlideshow: 'Has a slideshow',
 }
 
-/** A real TV takes about this long to confirm a picture. */
+/** How long a TV takes to confirm a picture if the user has made it slow. Real TVs can take about as long. */
 const SLOW_MS = 5000
 
 /**

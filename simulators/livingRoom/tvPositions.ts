@@ -14,8 +14,8 @@ export type ArrangedWall = Record<string, unknown>
 /** The distance between the screens of two TVs whose frames touch. */
 const GAP_CM = 5
 /**
- * If the user has arranged some TVs on a wall, all other TVs hang to the right of the wall, with this distance before
- * each of them.
+ * If the user has arranged some TVs on a wall, all other TVs hang in a row to the right of the wall. This is the
+ * distance between the wall and the first of these TVs, and between each of them and the next.
  */
 const APART_CM = 45
 const DIAGONAL = Math.hypot(16, 9)

@@ -22,7 +22,7 @@ export const INVALID_REQUEST = '-7'
 const PROTECTED_PIECE = '-10'
 
 export interface Slideshow {
-  /** The number of minutes, or "off". */
+  /** The minutes until the next piece is shown, or "off". */
   value: string
   type: string
   category_id: string

@@ -22,7 +22,7 @@ export type ThumbnailFault = (typeof thumbnailFaults)[number]
 
 /** Changes how a TV answers a request. Fields that aren't set have no effect. */
 export interface AnswerPlan {
-  /** The TV doesn't answer. Requests to the art app are still carried out. */
+  /** If true, the TV doesn't answer. It still carries out requests to the art app. */
   silent?: boolean
   /** The TV answers, but doesn't carry out the request. */
   idle?: boolean
@@ -41,7 +41,7 @@ export interface AnswerPlan {
 
 /** How a TV behaves, including its simulated faults. All of these settings can be changed while the TV is running. */
 export interface TvBehaviour {
-  /** The device information that the TV reports. In the report, `version` is outside the `device` object. */
+  /** `version` and `device` are the device information that the TV reports. They are separate fields of the report. */
   version: string
   device: Record<string, string>
   /** If true, the TV also answers unencrypted HTTP on the secure port. */
@@ -97,7 +97,7 @@ export interface TvBehaviour {
    */
   dates: 'as sent' | 'own clock' | 'none'
   clockOffBySeconds: number
-  /** If true, the next new piece gets the id of a deleted one. */
+  /** If true, new pieces get the ids of deleted ones. */
   reusesIds: boolean
   /** If true, the TV answers the first request for a thumbnail after each upload with an error. */
   busyAfterUpload: boolean

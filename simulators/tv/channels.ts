@@ -8,7 +8,7 @@ import type { Choice, Pairing } from './pairing'
 const ART_CHANNEL = '/api/v2/channels/com.samsung.art-app'
 const TOKEN_CHANNEL = '/api/v2/channels/samsung.remote.control'
 
-/** The TV tells a client that it was refused, and closes the connection after this time. */
+/** The time between telling a client that it was refused and closing its connection. */
 const HANGS_UP_AFTER_MS = 500
 
 /** A program that is connected to one of the TV's channels. */

@@ -24,13 +24,11 @@ export interface TvOptions extends Partial<TvBehaviour> {
   kind?: TvKind
   name?: string
   ip?: string
-  /**
-   * How many pieces the TV has at the start. To give several TVs different art, set `firstWork`: the TV skips this
-   * number of simulated artworks.
-   */
+  /** The number of pieces that the TV has at the start. */
   pieces?: number
+  /** The number of simulated artworks to skip when the first pieces are chosen. Gives several TVs different art. */
   firstWork?: number
-  /** The folder in which the TV stores its state between runs. */
+  /** The folder in which the TV stores its state between runs. Without a folder, the state is only in memory. */
   folder?: string | null
 }
 
@@ -150,16 +148,16 @@ export class SimulatedTv implements NetworkDevice {
 
   // Methods with which tests change the TV's answers and read what the TV has received.
 
-  /** Changes the answers to the next requests with this name. The possible names are listed at `takeAnswerPlan`. */
+  /**
+   * Changes the next answers to requests with this name. `requestName` is the name of a request to the art app, or
+   * "device information", "art channel" or "token channel".
+   */
   planAnswer(requestName: string, plan: AnswerPlan, times = 1) {
     const plans = Array.from({ length: times }, () => plan)
     this.plans.set(requestName, [...(this.plans.get(requestName) ?? []), ...plans])
   }
 
-  /**
-   * How the TV answers a request. Each call uses up one answer that was planned with `planAnswer`. `requestName` is the
-   * name of a request to the art app, or "device information", "art channel" or "token channel".
-   */
+  /** How the TV answers a request with this name. Each call uses up one answer that was planned with `planAnswer`. */
   takeAnswerPlan(requestName: string): AnswerPlan {
     const planned = this.plans.get(requestName)?.shift()
     if (planned) return planned
@@ -186,7 +184,7 @@ export class SimulatedTv implements NetworkDevice {
 
   // Methods for the simulated network and for the other parts of the TV.
 
-  /** False if the TV has no power, and while it is in standby. Some TVs answer in standby, too. */
+  /** True while the TV is on. For some TVs, also true in standby. */
   answersRequests() {
     return this.power === 'on' || (this.power === 'standby' && this.behaviour.asleep === 'answers')
   }

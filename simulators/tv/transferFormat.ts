@@ -81,8 +81,8 @@ function damaged(picture: Buffer, fault: ThumbnailFault | null) {
 
 /**
  * A thumbnail in a single frame of the art channel: the length of the header, the header and the picture. The header is
- * an event that contains `inner`. `form` says how TVs of different models write it: "short" with a length of two bytes
- * and `inner` as a JSON text, "long" with a length of four bytes and `inner` as an object.
+ * an event that contains `inner`. Its format depends on the TV's model. With "short", the length takes two bytes and
+ * `inner` is a JSON text. With "long", the length takes four bytes and `inner` is an object.
  */
 export function thumbnailFrame(
   inner: { event: string; request_id: string | undefined },
@@ -103,8 +103,8 @@ function lengthOf(header: Buffer, bytes: 2 | 4) {
 }
 
 /**
- * Splits a frame that contains both a request and a file. Only the oldest Frames accept such frames. Returns null if
- * the frame has another form.
+ * Splits a frame that contains both a request and a file. Only the oldest TVs accept such frames. Returns null if the
+ * frame has another form.
  */
 export function parseUploadFrame(frame: Buffer): { message: string; file: Buffer } | null {
   if (frame.length < 2) return null

@@ -13,7 +13,7 @@ import { usePaintingUnderWay } from './studio/paintingUnderWay'
 import { useAiArtActions } from './useAiArtActions'
 import { useSignInRedirect } from './useSignInRedirect'
 
-/** How often the screen checks whether a new month has begun. The allowance of paintings is then renewed. */
+/** How often the screen checks whether a new month, with a new allowance of paintings, has begun. */
 const usageCheckMs = 60_000
 
 /** The screen on which users order a painting of their photo or idea. */
@@ -41,8 +41,8 @@ export function CreateWithAiScreen() {
       },
     )
     return () => void (isWanted = false)
-    // Runs again when a painting ends, because each painting reduces the allowance. This is true even if the server's
-    // answer was lost or the user has closed the screen.
+    // Reads the options again when a painting ends, because they contain the allowance. Each painting reduces the
+    // allowance, even if the server's answer was lost.
   }, [isSignedIn, attempt, isPainting])
 
   const resetsAt = Date.parse(usage?.resetsAt ?? '')

@@ -43,7 +43,7 @@ interface PaintingAnswer {
   width: number
   height: number
   usage?: AiUsage | null
-  /** Missing if the server made the painting but didn't store it. */
+  /** Null or missing if the server made the painting but didn't store it. */
   saved?: { id: string } | null
 }
 

@@ -10,8 +10,8 @@ interface Loaded {
   paintings: PaintingArtwork[]
   total: number
   /**
-   * True once a page contained only paintings that were already in the list. There are no more to load then, whatever
-   * `total` says.
+   * True once a page contained only paintings that were already in the list. All paintings are then loaded, even if
+   * `total` is higher.
    */
   hasEnded: boolean
 }
@@ -79,8 +79,8 @@ export function usePaintings(onFirstPage: (paintings: PaintingArtwork[]) => void
       const page = await aiArtApi.listPaintings({ limit: 50, offset: loaded.paintings.length })
       if (own === attempt.current) {
         setLoaded((before) => {
-          // If a painting was finished since the last page was loaded, all later ones have moved down. The new page
-          // then repeats paintings that are already in the list.
+          // A painting that was finished since the last page was loaded moves all older ones down the list. The new
+          // page then repeats paintings that were already loaded.
           const paintings = appendUniqueById(before.paintings, page.paintings.map(paintingRowToArtwork))
           const hasEnded = paintings.length === before.paintings.length
           return { paintings, total: page.total ?? 0, hasEnded }

@@ -34,7 +34,7 @@ interface Example {
   orientation: 'landscape' | 'portrait'
 }
 
-/** The first three examples differ in subject and style, so that the application shows them as ideas. */
+/** The application shows up to three examples as ideas, which must differ in subject and style. The first three do. */
 const examples: Example[] = [
   { kind: 'text', motif: 'harbor', style: 'impressionist', orientation: 'landscape' },
   { kind: 'text', motif: 'garden', style: 'van-gogh', orientation: 'landscape' },

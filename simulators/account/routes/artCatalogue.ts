@@ -237,8 +237,8 @@ export const catalogueRoutes: Routes = {
 }
 
 /**
- * The pictures of a user or a collection of the photo service. Neither is simulated, so every name gets all of the
- * service's works, only in another order.
+ * The pictures of a user or a collection of the photo service. Its users and collections aren't simulated, so every
+ * name gets all of the service's works, only in another order.
  */
 function worksOfUserOrCollection(name = ''): Work[] {
   return new Random(name).shuffled(worksOfSource(sourceNames[0]))

@@ -11,8 +11,9 @@ const inks = [
 ]
 
 /**
- * The edge of a shape that is nearest to a point, and the colours on both sides of the edge. `distance` is a fraction
- * of a tile. It is negative if the point is inside the shape.
+ * The edge of a pattern's shape that is nearest to a given point, and the colours on both sides of this edge.
+ * `distance` is the distance from the edge to the point, as a fraction of a tile. It is negative if the point is inside
+ * the shape.
  */
 interface Edge {
   distance: number

@@ -1,6 +1,9 @@
 import styles from './AiUsageMeter.module.css'
 
-/** Shows how many paintings the user can still order this month after the next one. */
+/**
+ * Shows how much of the month's allowance is used, and how many paintings are left after the one that the user is about
+ * to order.
+ */
 export function AiUsageMeter({ remaining, limit }: { remaining: number; limit: number }) {
   const share = (count: number) => `${limit > 0 ? (100 * count) / limit : 0}%`
   return (

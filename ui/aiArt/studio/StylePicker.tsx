@@ -28,8 +28,8 @@ export function StylePicker({ chip, onClose, onChoose, ...grid }: StylePickerPro
     first?.scrollIntoView?.({ block: 'nearest' })
 
     const onPress = ({ target }: PointerEvent) => {
-      // A click on the button that toggles the panel is ignored here. If the click already closed the panel, the button
-      // would open it again.
+      // Ignores clicks in the panel and on the button that toggles it. This button closes the panel itself, but would
+      // open the panel again if it were already closed.
       if ([panel.current, chip.current].some((part) => part?.contains(target as Node))) return
       close.current()
     }

@@ -16,8 +16,8 @@ function subscribe(listener: () => void) {
 }
 
 /**
- * Marks a painting as in progress until the server has answered, even if the user closes the screen. Users can order
- * the next painting only after that. The mark also ends when the user signs out, so that the next user doesn't have to
+ * Marks a painting as in progress until the server has answered, even if the user closes the screen. Until then, the
+ * user can't order another painting. The mark also ends when the user signs out, so that the next user doesn't have to
  * wait.
  */
 export async function withPaintingUnderWay<T>(paint: () => Promise<T>): Promise<T> {

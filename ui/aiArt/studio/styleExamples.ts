@@ -24,8 +24,8 @@ export function styleSampleUrl(
 }
 
 /**
- * The sample picture of a style in the recap dialog. For a painted photo, it is the first sample of the server's list,
- * otherwise the same as in `styleSampleUrl`.
+ * The sample picture of a style in the recap dialog. For a painting of a photo, this is the first sample of the style
+ * in the server's list, otherwise the last one.
  */
 export const recapSampleUrl = (
   examples: readonly AiExample[],
