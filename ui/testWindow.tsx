@@ -11,7 +11,7 @@ import { createAppStore } from './appStore'
 interface TestWindow {
   bridge?: FakeAnswers
   at?: InitialEntry
-  /** Called before the first rendering. */
+  /** Changes the store before the first rendering. */
   prepare?(store: ReturnType<typeof createAppStore>): void
 }
 

@@ -46,8 +46,7 @@ function Account({ user }: { user: AccountUser }) {
   const close = () => setQuestion(null)
   const name = displayNameWithoutEmail(user)
 
-  // Loads the user's record again. A changed email address becomes valid when the user opens the link in an email,
-  // which may have happened by now.
+  // Loads the user's record again, because the user may have confirmed a new email address in the meantime.
   useEffect(() => {
     authService.getProfile().then(
       ({ user }) => user && setUser(user),

@@ -29,7 +29,7 @@ export function AuthScreen() {
 
   const finish = () => {
     toast.success('Signed in successfully!')
-    // Signing in takes a while. If the user has opened another screen in the meantime, that screen stays open.
+    // Signing in takes a while. If the user has opened another screen in the meantime, no other screen opens now.
     if (readPlace().key !== key) return
     void navigate(typeof returnTo === 'string' ? returnTo : '/', { replace: true })
   }
@@ -159,7 +159,7 @@ function EmailForm({ isNew, firstEmail, onSignedIn, onUnconfirmed }: EmailFormPr
         onSignedIn()
       }
     } catch (error) {
-      // The store keeps the error message, and the screen shows it from there.
+      // The screen shows the error message from the store, so the error is only logged here.
       console.error('Auth error:', error)
     }
   }

@@ -5,7 +5,7 @@ import styles from './ProfilePicture.module.css'
 
 interface ProfilePictureProps {
   user: AccountUser | null
-  /** Shown if the user has no photo or it can't be loaded. Without a user, an icon is shown. */
+  /** Shown in place of a photo that is missing or can't be loaded. If `user` is null, an icon is shown instead. */
   initials: string
   /** The width and height in pixels. */
   size: number

@@ -21,7 +21,7 @@ export function rulesMetByNewEmail(
   return { isValid, isDifferent, isConfirmed, isReady: isValid && isDifferent && isConfirmed }
 }
 
-/** Checks a new password. `currentPassword` is null if the account has no password yet. */
+/** Returns which rules a new password meets. `currentPassword` is null if the account has no password yet. */
 export function rulesMetByNewPassword(
   password: string,
   confirmation: string,

@@ -17,9 +17,7 @@ declare global {
  */
 export type Operations = Record<string, (args: Record<string, unknown>) => Promise<unknown>>
 
-/**
- * Answers the requests that the host can't answer without the window. They come from AI apps, automations and the tray.
- */
+/** Answers those requests of AI apps, automations and the tray that the host can't answer without the window. */
 const assistantBridge: Operations = {
   ...tvOperations,
   ...collectionOperations,

@@ -35,8 +35,9 @@ export async function describeAutomations({
 }
 
 /**
- * Returns each step with the current pictures of its collections. A step is null if these pictures can't be loaded, or
- * if its collections were deleted. The host then runs the step with the stored pictures, but refuses to run a sync.
+ * Returns each step with the current pictures of its collections, or null in place of the step if these pictures can't
+ * be loaded or the collections were deleted. For null, the host uses the pictures that are stored in the step. Only a
+ * step that syncs a collection fails then.
  */
 export async function loadStepsWithCurrentPictures({ steps }: Record<string, unknown>): Promise<unknown> {
   const given = steps as AutomationStep[]

@@ -62,8 +62,8 @@ const listOf = (value: unknown): string[] => (Array.isArray(value) ? value.map(S
 const given = (value: unknown): string | undefined => (value == null ? undefined : String(value))
 
 /**
- * The id of a new file contains the time. This is the time in the last id: if two files are added in the same
- * millisecond, the second one gets a later time, so that each id is unique.
+ * The time in the last id that `newFileId` has returned. If two files are added in the same millisecond, the second id
+ * gets a later time, so that each id is unique.
  */
 let lastFileAt = 0
 const newFileId = () => `local-${(lastFileAt = Math.max(Date.now(), lastFileAt + 1))}`
@@ -126,7 +126,10 @@ export const collectionOperations: Operations = {
   /** Returns the current record of a picture in a collection, so that the host can send the picture to a TV. */
   getArtwork: (ids) => findArtwork(ids),
 
-  /** Adds the catalogue picture `imageData`, or a copy of the picture `copyOf` from one of the user's collections. */
+  /**
+   * Adds a picture to a collection: the catalogue picture `imageData`, or a copy of `copyOf`, a picture in one of the
+   * user's collections.
+   */
   async addArt({ collectionId, imageData, copyOf }) {
     const image = copyOf
       ? toCollectionImageData(await findArtwork(copyOf as Record<string, unknown>))

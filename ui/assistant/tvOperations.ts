@@ -7,7 +7,10 @@ import { tvNameOf } from '../../shared/tvName'
 
 const primaryKey = () => appStore.getState().primaryTvKey.value
 
-/** Finds TVs by name. Names shown in the window take precedence, because renamed TVs may share their original name. */
+/**
+ * Finds TVs by the names that the window shows. Only if none matches, compares the original names and the addresses,
+ * because several renamed TVs may share an original name.
+ */
 function tvsCalled(wanted: string, tvs: WindowTv[]): WindowTv[] {
   const matching = (namesOf: (tv: WindowTv) => (string | null | undefined)[]) =>
     tvs.filter((tv) => namesOf(tv).some((one) => one?.toLowerCase() === wanted))

@@ -49,7 +49,7 @@ export function AutomationsScreen() {
   const stepContext = { collections, isIncomplete: hasFailed, scenes, orientationMode, primaryTvName }
   const save = async (form: AutomationFormState) => {
     if (!(await saveAutomation(form, edited?.automation ?? null, stepContext))) return
-    // Closes the wizard, unless the user has opened another automation in it during the save.
+    // Closes the wizard, unless the user has opened another automation in it while this one was being saved.
     setEdited((now) => (now === edited ? null : now))
     await reload()
   }
@@ -183,7 +183,7 @@ function useAutomations() {
     void reload()
     const stops = [
       hostBridge.scheduler.onChanged(() => void reload()),
-      // Loads the list again, because automations contain the names of scenes.
+      // Automations contain the names of scenes, so the list is loaded again after each change of a scene.
       hostBridge.scenes.onChanged(() => void reload()),
     ]
     return () => stops.forEach((stop) => stop())

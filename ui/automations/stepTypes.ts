@@ -45,9 +45,9 @@ export interface StepType<Params, Settings> {
   missing?(settings: Settings): string | null
   /** Says why the step can't be saved although everything is chosen, for example because a collection is gone. */
   unavailable?(settings: Settings, context: StepContext): string | null
-  /** Whether the chosen collections have no picture that can be sent. */
+  /** True if none of the pictures in the chosen collections can be sent. */
   isEmpty?(settings: Settings, context: StepContext): boolean
-  /** Whether the step needs files that only this computer has, although the stored step doesn't mention these files. */
+  /** True if the step needs files that only this computer has. Only for types whose parameters don't show this. */
   isOnlyHere?(settings: Settings, collections: CollectionsById): boolean
   /** The ways in which the step's pictures can be distributed over several TVs. The first one is the default. */
   spreads?(settings: Settings): ArtworkSpread[]

@@ -25,8 +25,7 @@ export function AddTvStep({ onNext, onBack }: StepProps) {
   const scan = useTvScan({ addsFinalResult: false })
   const hasTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 0)
   const [isManual, setManual] = useState(false)
-  // The number of TVs that had been found when the user closed the list. The list stays closed until another TV is
-  // found.
+  // The number of TVs in the list when the user closed it. The list opens again when another TV is found.
   const [leftAt, setLeftAt] = useState(0)
 
   if (adding.candidate) return <NamingView adding={adding} />

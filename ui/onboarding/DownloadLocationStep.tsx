@@ -27,7 +27,8 @@ export function DownloadLocationStep({ onNext, onBack }: StepProps) {
         if (!hostBridge.isStoreBuild) {
           if (!saved) setFolder(downloads)
         } else if (isSameOrInsideFolder(saved, sandboxDataFolder(downloads))) {
-          // Drops a folder inside the store build's own data folder, because users wouldn't find their pictures there.
+          // Ignores a saved folder inside the store build's own data folder, because users wouldn't find their pictures
+          // there.
           setFolder(null)
         }
       })
@@ -53,8 +54,8 @@ export function DownloadLocationStep({ onNext, onBack }: StepProps) {
       actions={
         <>
           <Button onClick={onBack}>Back</Button>
-          {/* The button is disabled until there is a folder. Then the key creates a new button, so that `autoFocus`
-             works. */}
+          {/* `autoFocus` works only when a button is created. The key changes when the user has chosen a folder, so
+              that React creates a new button, which is enabled and gets the focus. */}
           <Button key={String(!folder)} variant="primary" autoFocus disabled={!folder} onClick={onNext}>
             Continue
           </Button>

@@ -48,8 +48,7 @@ function SaveLocation() {
       if (!chosen) return
       setFolder(chosen)
       toast.success('Save folder updated')
-      // Loads the collections again, because their files have new addresses, or because the new folder contains other
-      // collections.
+      // Loads the collections again: their files have new addresses, or the new folder contains other collections.
       void loadCollections({ force: true })
     } catch (error) {
       console.error('Failed to select folder:', error)

@@ -105,7 +105,7 @@ function useCheck({ status, checkForUpdates }: ReturnType<typeof useUpdater>) {
     isAsked.current = true
     try {
       const answer = await checkForUpdates()
-      // The other states aren't results. If the check is still running, an event will bring its result.
+      // Any other status isn't the result of a check. If the check is still running, an event brings the result later.
       if (!['idle', 'available', 'error', 'unsupported'].includes(answer.status)) return
       if (takeMark() || answer.status !== 'idle') await showUpdateOutcome(answer)
     } catch (failure) {

@@ -23,8 +23,8 @@ afterEach(() => {
 })
 
 /**
- * A window after onboarding. The fake host only answers the request for its save folder when the test calls `names` or
- * `fails`.
+ * Opens a window in which onboarding is complete. The fake host doesn't tell its save folder until the test calls
+ * `names` or `fails`.
  */
 function open({ isStoreBuild = false, downloads = '/home/anna/Downloads' } = {}) {
   let answer: (folder: string | null) => void = () => {}

@@ -5,9 +5,7 @@ import { EmptyState } from '../parts/EmptyState'
 
 interface ErrorBoundaryProps {
   part?: 'screen' | 'sidebar' | 'title bar'
-  /**
-   * Identifies the visit to the screen. If the children have failed, they are rendered again when this value changes.
-   */
+  /** Changes each time the user opens a screen. If the children have failed, they are then rendered again. */
   visit?: string
   children: ReactNode
 }

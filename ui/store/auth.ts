@@ -11,7 +11,7 @@ type Operation<Payload, Result> = Thunk<Auth, Payload, undefined, StoreModel, Pr
 
 export interface Auth {
   user: AccountUser | null
-  /** The last user, if the account has ended the session without a sign-out. Null once somebody signs in. */
+  /** The user whose session the account has ended, although the user hasn't signed out. Otherwise null. */
   endedUser: AccountUser | null
   isAuthenticated: boolean
   isLoading: boolean
@@ -218,7 +218,7 @@ export const createAuthState = (): Auth => ({
     if (!user?.id) return
     const { loadSelectedTVs } = getStoreActions().tvManagement
     await syncSessionToHost(user, loadSelectedTVs)
-    // The host has now read the account, which may have TVs from the user's other computers.
+    // Loads the TVs again: the host has now read the account, which may contain TVs from the user's other computers.
     await loadSelectedTVs()
   }),
 })

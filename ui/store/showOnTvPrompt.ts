@@ -21,10 +21,10 @@ type Shown = { [Name in keyof PromptFields]?: PromptFields[Name] | null }
 
 export interface ShowOnTvPromptState extends PromptFields {
   visible: boolean
-  /** Counts the questions, so that the answer to an earlier one doesn't close the next one. */
+  /** The number of the question. The answer to an earlier question then closes no later one. */
   turn: number
   show: Action<ShowOnTvPromptState, Shown>
-  /** Closes the question. With a `turn`, closes only that question. */
+  /** Closes the question. With a `turn`, closes only the question with this number. */
   hide: Action<ShowOnTvPromptState, number | void>
 }
 

@@ -172,7 +172,7 @@ test('a start with an expired token renews it; if the server refuses, the user i
   expect(auth()).toMatchObject(ended)
   await restart()
   expect(auth()).toMatchObject(ended)
-  // The host is told the user, because it still runs this user's automations.
+  // The host still runs this user's automations, so the window tells it who the user is.
   expect(told.callsTo('auth.syncSession').at(-1)).toMatchObject([
     { user: { email: ada.email }, accessToken: null },
   ])

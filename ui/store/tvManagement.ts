@@ -51,8 +51,8 @@ export function createTvManagementState(): TvManagement {
   }
 
   /**
-   * Tells the user that saving has failed, and shows the stored list again, because the change would be lost at the
-   * next start anyway.
+   * Tells the user that saving has failed, and shows the stored list again. The change isn't in this list, and would be
+   * lost at the next start anyway.
    */
   const reportAndRevert = async (problem: string, error: unknown, actions: Actions<TvManagement>) => {
     console.error(problem, error)

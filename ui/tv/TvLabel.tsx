@@ -8,7 +8,7 @@ import styles from './TvLabel.module.css'
 interface TvLabelProps {
   name: string
   orientation: Orientation | null | undefined
-  /** The TV's state in the connection pool. Undefined if the pool doesn't contain the TV. */
+  /** What the host has reported about the TV and its connection. Undefined if it has reported nothing. */
   live: TvLiveState | undefined
   /** Texts after the TV's name. Those that don't fit are hidden. */
   notes: readonly (string | undefined)[]

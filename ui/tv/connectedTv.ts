@@ -30,7 +30,7 @@ export function useConnectedTv(): ConnectedTv {
       .getStatus()
       .catch(() => notHeardYet)
       .then(({ state, ip, tvKey }) => {
-        // Events are newer than this answer, so the answer is ignored if an event has arrived before it.
+        // Ignores this answer if an event has already reported a newer state.
         if (isWanted) setConnected({ state, ip, tvKey, isKnown: true })
       })
     return () => {

@@ -14,8 +14,8 @@ const looks: Partial<Record<TvConnectionState, ConnectionLook>> = {
 }
 
 /**
- * The colour for the state of a TV's connection, and a text such as "Offline". There is no text for a connected TV, or
- * for one that isn't saved any more.
+ * The colour for the state of a TV's connection, and a text such as "Offline". There is no text while the connection is
+ * ready, and none for a TV that isn't saved any more.
  */
 export const connectionToneAndLabel = (
   isSaved: boolean,

@@ -2,7 +2,8 @@ import { hostBridge } from '../bridge'
 import type { WindowTv } from '../window/savedTvs'
 
 /**
- * The delay before the text "Connecting…" is shown. A connected TV answers earlier, and the text would only flicker.
+ * The delay before the text "Connecting…" is shown. If there is a connection already, the TV answers earlier, and the
+ * text would only flicker.
  */
 const QUICK_MS = 300
 

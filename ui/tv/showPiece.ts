@@ -10,7 +10,7 @@ interface PieceName {
   version?: string | null
 }
 
-/** Tells a connected TV to show a piece. */
+/** Tells a TV to show a piece. There must be a connection to the TV already. */
 export const showPiece = (
   tv: WindowTv,
   { contentId, categoryId, version }: PieceName,

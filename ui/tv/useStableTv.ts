@@ -3,8 +3,8 @@ import { type WindowTv } from '../window/savedTvs'
 import { isSameTv } from '../../shared/tvKeys'
 
 /**
- * Returns the same object as long as the TV and its address stay the same. So effects that depend on the object don't
- * run again when the TV's name or orientation changes. The host looks up the latest record itself.
+ * Returns the same object until the TV or its address changes. So effects that depend on the object don't run again
+ * when only the TV's name or orientation changes. The host doesn't need these from the window.
  */
 export function useStableTv(tv: WindowTv): WindowTv {
   const [first, setFirst] = useState(tv)

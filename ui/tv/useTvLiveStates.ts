@@ -5,7 +5,10 @@ import { type WindowTv } from '../window/savedTvs'
 import { availabilityOf, type TvAvailability } from './connectedTv'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 
-/** What is known of a TV in the connection pool. Fields are missing until the host has reported them. */
+/**
+ * What the host has reported about a TV: the state of its connection, and the piece that it shows. Fields are missing
+ * until they are reported.
+ */
 export interface TvLiveState extends Partial<PooledTvArt> {
   state?: TvConnectionState
 }

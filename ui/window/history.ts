@@ -91,7 +91,10 @@ export function forgetHistory(): void {
   deleteEntries(() => true)
 }
 
-/** The unfinished work at a place, by a name that its screen chooses. */
+/**
+ * Work that the user hasn't finished, such as a half-filled form. It is stored for a place in the history, under a name
+ * that the place's screen chooses.
+ */
 export const unfinishedWork = {
   get: (place: string, name: string) => jsonStorage.get<unknown>(entryOf(place, name), undefined),
   set: (place: string, name: string, work: unknown) => jsonStorage.set(entryOf(place, name), work),

@@ -7,7 +7,7 @@ import { sendFailureMessage } from './sendFailureMessage'
 const hall = { ip: '10.0.0.1', name: 'Hall' }
 const lost = 'Orvella lost access to "Art". Re-select your save folder to continue.'
 
-/** A failure of the host, in the form in which the page receives it. */
+/** An error as the page receives it when a request to the host fails. */
 const fromHost = (message: string, code?: ErrorCode) =>
   errorFromFailure(
     createFailureAnswer(1, 'image.crop', code ? codedError(code, message) : new Error(message)),

@@ -19,7 +19,7 @@ const attempts = {
   'show earlier picture': '',
 }
 
-/** Whether the piece is no longer on the TV. If the TV refuses to show a piece, this counts as gone, too. */
+/** True if the piece is no longer on the TV, or if the TV refuses to show it. */
 export const isMissingOnTv = (failure: unknown): boolean => hasCode(failure, 'PIECE_GONE', 'TV_REFUSED')
 
 /**

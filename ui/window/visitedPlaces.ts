@@ -8,8 +8,8 @@ export interface VisitedPlaces {
 export type Move = 'POP' | 'PUSH' | 'REPLACE'
 
 /**
- * Updates the list after a navigation. For "POP", the router doesn't say how many entries the user went back or
- * forward, so the place is looked up.
+ * Updates the list after a navigation. "POP" means that the user went back or forward. The router doesn't say how far,
+ * so the new index is found by the place's key.
  */
 export function recordVisit({ entries, cursor }: VisitedPlaces, place: string, move: Move): VisitedPlaces {
   if (move === 'POP') {

@@ -128,8 +128,8 @@ export function formFromAutomation(record: Partial<Automation>): AutomationFormS
 }
 
 /**
- * Sets a step's `spread` to the default if the chosen target doesn't offer the stored one. The wizard already shows the
- * default as chosen. `spread` says how the step's pictures are distributed over several TVs.
+ * If the chosen target doesn't offer the stored `spread` of a step, replaces it with the default, which the wizard
+ * already shows as chosen. `spread` says how the step's pictures are distributed over several TVs.
  */
 export function withoutUnavailableSpreads(form: AutomationFormState): AutomationFormState {
   const corrected = (step: StepFormState): StepFormState => {

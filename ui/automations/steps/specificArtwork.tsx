@@ -51,8 +51,8 @@ export const specificArtwork: StepType<SpecificArtworkStep['params'], Settings> 
     const { collectionId, artwork } = settings
     const collection = collections.get(collectionId)
     if (!collection) return collectionId && !isIncomplete ? 'That collection is not available yet' : null
-    // A picture that was removed from its collection can still be downloaded if it is from a catalogue. The file of a
-    // removed photo is gone.
+    // A catalogue picture that was removed from its collection can be downloaded again. A removed photo can't be shown,
+    // because its file is gone.
     const isFile = Boolean(artwork?.localPath || artwork?.assetId)
     return isFile && !findCurrent(artwork!, collection)
       ? 'The file of that artwork is gone. Choose another one.'

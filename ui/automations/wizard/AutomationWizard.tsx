@@ -178,9 +178,7 @@ function Wizard({ openedAt, automation, context, selectedTVs, onSave, onClose }:
   )
 }
 
-/**
- * The wizard's content when it opens. For a new automation, the TV is already chosen if the user has saved only one TV.
- */
+/** The wizard's state when it opens. For a new automation, the TV is already chosen if only one TV is saved. */
 function begin(automation: Automation | null, tvs: readonly WindowTv[]): Editing {
   if (automation) {
     const form = formFromAutomation(automation)

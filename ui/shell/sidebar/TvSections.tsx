@@ -19,7 +19,7 @@ import styles from './Sidebar.module.css'
 import { tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 
-/** The sections "My TVs" and "Walls" of the sidebar. They also show which TVs are connected. */
+/** The sections "My TVs" and "Walls" of the sidebar. They also show to which TVs Orvella has a connection. */
 export function TvSections() {
   const tvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const walls = useStoreState((state) => state.walls.items)

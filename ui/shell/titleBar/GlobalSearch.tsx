@@ -87,10 +87,10 @@ export function GlobalSearch({ area }: GlobalSearchProps) {
     const onKey = (event: globalThis.KeyboardEvent) => {
       if (event.key.toLowerCase() === 'k' && (event.metaKey || event.ctrlKey)) {
         event.preventDefault()
-        // Leaves the focus in an open dialog.
+        // If a dialog is open, the focus stays in it.
         if (document.querySelector('[aria-modal]')) return
         box.current?.focus()
-        // Selects the last search, so that typing replaces it.
+        // Selects the text of the last search, so that typing replaces it.
         box.current?.select()
       } else if (event.key === 'Escape' && !event.isComposing) {
         box.current?.blur()

@@ -6,9 +6,9 @@ import { followTvScan } from './followTvScan'
 const notBegun = { scanned: 0, total: 254, found: 0 }
 
 interface TvScanOptions {
-  /** Lists each TV as soon as it is found, also by a scan that another part of the window has started. */
+  /** Lists each TV as soon as a scan finds it, even if another part of the window has started the scan. */
   listsTvsDuringScan?: boolean
-  /** Adds the TVs that only the final result of the scan contains, because no event has announced them. */
+  /** Also lists TVs that are only in the final result of the scan, because no event has announced them. */
   addsFinalResult?: boolean
 }
 

@@ -35,8 +35,8 @@ interface TvArtGridProps {
   items: readonly TvPiece[]
   thumbnails: TvArtThumbnails
   /**
-   * The matte and photo filter of each piece in "My Photos" or the store, whichever is open. Used if the TV's list has
-   * no matte for a piece.
+   * The mattes and photo filters of the pieces in the open section, "My Photos" or the store. A piece's matte is taken
+   * from here if the TV's list doesn't contain it.
    */
   settingsInScope: SettingsByContentId
   settingsOfSelected: SettingsByContentId
@@ -242,8 +242,8 @@ function useRowsInSight(scroller: RefObject<HTMLElement | null>, layout: ReturnT
       const next = rowsWithin(seen.layout, seen.top - margin, seen.top + seen.height + margin)
       if (next.first !== drawn.current.first || next.end !== drawn.current.end) redraw()
     }
-    // A pinch on the touchpad arrives as a wheel event with `ctrlKey`. Stores the height of the pointer, so that the
-    // pictures at this height stay there when the number of columns changes.
+    // A pinch on the touchpad arrives as a wheel event with `ctrlKey`. Stores how far the pointer is from the top of
+    // the view, so that the pictures beside it stay there when the number of columns changes.
     const onWheel = (event: WheelEvent) => {
       seen.pinchedAt = event.ctrlKey ? event.clientY - area.getBoundingClientRect().top : 0
     }

@@ -20,7 +20,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-/** Opens the screen of the TV "salon". The TV "hall" is connected too. */
+/** Opens the screen of the TV "salon". The host has connections to this TV and to another one, "hall". */
 async function open() {
   const opened = openTestWindow(<TvScreenRoute shown="salon" />, {
     bridge: {

@@ -28,7 +28,7 @@ interface TvArtState {
   scope: TvArtScope
   filters: TvArtFilters
   isLoading: boolean
-  /** True if the TV's list couldn't be read the last time. `artList` then still contains the previous list. */
+  /** True if the last attempt to read the TV's list has failed. `artList` then still contains the previous list. */
   isUnreadable: boolean
   isDeleting: boolean
   isApplyingMatte: boolean
@@ -65,14 +65,17 @@ export class TvArt {
   private selection: readonly TvPiece[] = []
   private settleTimer: number | undefined
   /**
-   * Increases when `reloadAll` starts and when the TV becomes unusable. Answers to requests from before that are
+   * Increases when `reloadAll` starts and when the connection to the TV is lost. Answers to earlier requests are then
    * ignored.
    */
   private listRead = 0
   private currentArtRead = 0
   /** True if the art may have changed since the list was last requested. */
   private isOutdated = false
-  /** Equal to `listRead` while `refreshList` is running, so that it doesn't run twice at the same time. */
+  /**
+   * The value of `listRead` with which `refreshList` is running, or null if it isn't running. Prevents two runs at the
+   * same time.
+   */
   private refreshing: number | null = null
   /**
    * The content ids of all pieces that were removed since the screen opened, oldest first. An id can occur twice,
@@ -107,8 +110,8 @@ export class TvArt {
   }
 
   /**
-   * Call this when the TV becomes usable or unusable. Loads all art each time the TV becomes usable, because others may
-   * have changed the art while the TV wasn't connected.
+   * Call this when the connection to the TV is ready, and when it is lost. Loads all art each time it is ready, because
+   * others may have changed the art in the meantime.
    */
   loadWhileUsable(isUsable: boolean): void {
     this.isUsable = isUsable
@@ -119,8 +122,8 @@ export class TvArt {
     this.listRead++
     this.currentArtRead++
     this.thumbnails.cancelRequests()
-    // Deselects pieces without a date: a phone may replace them while the TV isn't connected, and only a date would
-    // show this.
+    // Deselects pieces without a date. While there is no connection, a phone may replace a piece by another one with
+    // the same id, and only a date would show this.
     this.deselect(this.selection.filter(({ image_date }) => !image_date))
     this.update({ currentArt: null, isLoading: false })
   }
@@ -210,8 +213,8 @@ export class TvArt {
     try {
       const removedSince = this.followRemovals()
       if (!(await confirmDeletion(chosen.length))) return
-      // While the question was open, somebody may have replaced photos from a phone. The host recognises this only by
-      // the dates of pieces, which some TVs don't list.
+      // While the question was open, somebody may have replaced photos from a phone. The host would notice this by the
+      // dates of the pieces, but some TVs list no dates. So removed pieces are left out here.
       const removed = removedSince()
       const own = chosen.filter(({ id }) => !removed.has(id))
       if (own.length < chosen.length) this.tellPieceIsGone()
@@ -276,7 +279,7 @@ export class TvArt {
   private async changeSelected(
     what: 'mat' | 'filter',
     steps: {
-      /** Returns false for pieces that don't support the change. These pieces are skipped. */
+      /** Returns false for pieces that don't support mattes or filters. These pieces are skipped. */
       accepts?(item: TvPiece): boolean
       change(contentIds: string[], dates: ReturnType<typeof datesOf>): Promise<BulkArtChangeResult>
       changed(contentIds: string[]): void

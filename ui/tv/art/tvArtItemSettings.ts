@@ -79,10 +79,7 @@ export class TvArtItemSettings {
     this.update({ inScope: byId(shown.flatMap((id) => this.cache.get(id) ?? [])) })
   }
 
-  /**
-   * Requests the settings of these pieces, except for settings that are known already. `inScope` then contains exactly
-   * these pieces.
-   */
+  /** Fills `inScope` with the settings of exactly these pieces. Requests only settings that aren't known yet. */
   async requestForScope(contentIds: readonly string[]): Promise<void> {
     const pass = ++this.inScopeRead
     if (contentIds.length === 0) {
@@ -178,8 +175,8 @@ export class TvArtItemSettings {
   }
 
   /**
-   * Requests the photo filter of a single piece. The host then asks the TV about this piece, which would take too long
-   * for many pieces.
+   * Requests the photo filter of a single piece. For this, the host asks the TV about the piece itself, which would
+   * take too long for many pieces.
    */
   private async readFilterDetails(read: number, contentId: string): Promise<void> {
     try {

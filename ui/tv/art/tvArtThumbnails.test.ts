@@ -114,7 +114,7 @@ test('answers to requests from before a reset are ignored', async () => {
   await vi.advanceTimersByTimeAsync(0)
   expect(asked()).toHaveLength(20)
 
-  // These answers belong to the requests from before the reset.
+  // These answers belong to requests from before the reset, so they are ignored.
   await answer('MY_F0', 'old picture')
   await answer('MY_F1', null)
   expect(thumbnails.get('MY_F0')).toBeUndefined()

@@ -8,7 +8,7 @@ export type TvConnection = ReturnType<typeof useAutoConnectTv>
 
 interface TvConnectionOptions {
   isSaved: boolean
-  /** Whether opening the screen also switches the TV on. */
+  /** True if opening the screen may switch the TV on. */
   wakesTv?: boolean
 }
 

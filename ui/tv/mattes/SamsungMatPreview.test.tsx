@@ -32,8 +32,8 @@ test('a picture is measured once for all mattes that show it', async () => {
       <SamsungMatPreview key={type} matteType={type} artworkSrc="data:sea" />
     )),
   )
-  // Each opening shows an image, except for the three openings of the matte "squares": each of them has its own crop,
-  // which depends on the picture's size.
+  // Before the picture has loaded, only the three openings of the matte "squares" are empty: each of them shows its own
+  // crop, which depends on the picture's size.
   expect(container.querySelectorAll('img')).toHaveLength(12)
   await act(async () => loads.forEach((load) => load()))
   expect(loads).toHaveLength(1)

@@ -14,7 +14,8 @@ export interface Slot extends Rect {
   /** True if the picture seems to lie on the matte, instead of behind a hole in it. */
   raised?: boolean
   /**
-   * Width divided by height, as seen on the screen. If set, it determines the slot's height, and `height` is ignored.
+   * Width divided by height, as seen on the screen. If it is given, it determines the slot's height, and `height` is
+   * ignored.
    */
   aspectRatio?: number
   /** True if the slot shows its own crop of the picture. Otherwise, all slots together show one large picture. */
@@ -157,7 +158,7 @@ export function pictureInSlot(
 
 function ownCrop(slot: Slot, size: PictureSize, picture: PictureSize, aspect: number): Rect | null {
   if (!picture.width || !picture.height) return null
-  // The slot's width and height in the same unit: percent of the screen's height.
+  // The slot's width and height, both in percent of the screen's height.
   const box = { width: size.width * aspect, height: size.height }
   const scale = Math.max(box.width / picture.width, box.height / picture.height)
   const offset = (side: 'width' | 'height', focus = 0.5) => {

@@ -20,7 +20,7 @@ interface ArtSettingsPanelProps {
   tv: WindowTv
   /** Null until the host has reported the state of the connection. */
   availability: TvAvailability | null
-  /** The text while the TV isn't connected. Null if the page already says so elsewhere. */
+  /** The text that is shown if there is no connection to the TV. Null if the page already says so elsewhere. */
   idleNote?: string | null
   logTag?: string
 }
@@ -34,7 +34,7 @@ export function ArtSettingsPanel({
 }: ArtSettingsPanelProps) {
   switch (availability) {
     case 'ready':
-      // With this key, React creates a new component for each TV. The old component then sends waiting slider values to
+      // The key makes React create a new component for each TV. The old component then sends waiting slider values to
       // its own TV, not to the new one.
       return <Settings key={tvKeyOf(tv)} {...{ tv, logTag }} />
     case 'awaiting':

@@ -67,8 +67,8 @@ export function slideshowSettingsIn(status: SlideshowStatus | null): Partial<Art
 const orderOf = ({ shuffle }: ArtSettingsValues) => (shuffle ? 'shuffled' : 'sequential')
 
 /**
- * The art settings of one connected TV. Components that call this need a key that changes with the TV. Otherwise, they
- * would show settings of the previous TV.
+ * The art settings of a TV. Call this only while there is a connection to the TV. The component needs a `key` that
+ * changes with the TV. Otherwise, it would show settings of the previous TV.
  */
 export function useArtSettings(tv: WindowTv, logTag = '[ArtSettings]') {
   const [values, setValues] = useState(untold)

@@ -8,7 +8,7 @@ interface ProviderFields {
 
 /** The fields of the account's user record that the window needs. */
 export interface AccountUser extends AccountRecord {
-  /** Set once the email address is verified. */
+  /** The time at which the user confirmed the email address. Missing or null until then. */
   email_confirmed_at?: string | null
   display_name?: string | null
   user_metadata?: {

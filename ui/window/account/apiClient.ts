@@ -121,7 +121,7 @@ export class ApiClient {
     }
   }
 
-  /** Gets a new access token, unless the refused one has already been replaced. */
+  /** Gets a new access token. Does nothing if the refused token has already been replaced. */
   private async renew(refused: string | null, failure: RequestFailure): Promise<void> {
     const token = this.sessions.getAccessToken()
     if (!token && !this.sessions.getRefreshToken()) throw failure

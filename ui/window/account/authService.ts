@@ -78,7 +78,7 @@ export class AuthService {
 
   /** Signs the user out at once, without waiting for the server. */
   async logout(): Promise<{ success: true }> {
-    // The request is sent first, because it needs the access token, which is deleted next.
+    // The request needs the access token, so it is sent before the token is deleted.
     this.api.post('/api/auth/logout', {}).catch(() => {})
     this.clearSession()
     return { success: true }
@@ -88,7 +88,7 @@ export class AuthService {
     return withErrorLogged('Get profile error:', async () => {
       const { body } = await this.unlessSignedOut(this.api.get<SessionResponse>('/api/user/profile'))
       if (!body.user) return body
-      // Keeps the stored fields, because earlier answers may have named more ways to sign in than the profile.
+      // Keeps the stored fields: earlier answers may have named ways to sign in that are missing in the profile.
       const user = { ...this.getUser(), ...body.user }
       this.saveUser(user)
       return { ...body, user }

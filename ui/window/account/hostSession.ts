@@ -36,7 +36,10 @@ async function tellHost(user: AccountUser | null): Promise<void> {
   }
 }
 
-/** Whether a user is signed in now who wasn't before. `previousId` is undefined if nobody was signed in. */
+/**
+ * True if somebody is signed in now, and it isn't the same user as before. `previousId` is undefined if nobody was
+ * signed in before.
+ */
 export function hasAnotherUserSignedIn(previousId: unknown, nextId: unknown): boolean {
   return nextId != null && String(previousId ?? '') !== String(nextId)
 }

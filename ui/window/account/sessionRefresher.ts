@@ -10,7 +10,7 @@ interface RefreshSteps {
   requestRefresh(refreshToken: string): Promise<SessionResponse>
   persistSession(response: SessionResponse): void
   onRefreshed(response: SessionResponse): void
-  /** Called when the server has refused all tokens. */
+  /** Called when the server has refused the refresh token, and also a newer one if there was one. */
   onExpired(error: unknown): void
   isRejection?(error: unknown): boolean
 }

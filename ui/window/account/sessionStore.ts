@@ -7,7 +7,10 @@ export interface Session {
   accessToken: string | null
   refreshToken: string | null
   user: AccountUser | null
-  /** Time in milliseconds. It always increases with each save and sign-out, even if the clock was set back. */
+  /**
+   * The time of the last change, in milliseconds. Each save and sign-out gets a later time than the one before, even if
+   * the clock was set back.
+   */
   savedAt: number
 }
 
@@ -38,7 +41,7 @@ interface SessionStoreOptions {
 export class SessionStore {
   private readonly host: NonNullable<SessionStoreOptions['host']>
   private readonly now: () => number
-  /** The page's copy of the session, if local storage must not contain it. */
+  /** Contains the page's copy of the session if local storage must not contain it. Otherwise null. */
   private readonly memory: Map<string, string> | null
   private ending = new AbortController()
 

@@ -6,7 +6,7 @@ export type SignInResult = AuthCallbackPayload &
   Omit<SessionResponse, 'user'> & {
     authorizationCode?: string | null
     identityToken?: string | null
-    /** If there is a session, the account's user record. Otherwise, the id that Apple has given the user. */
+    /** The account's user record if the result contains a session. Otherwise, the id that Apple has given the user. */
     user?: SessionResponse['user'] | string
     email?: string | null
     givenName?: string | null

@@ -3,7 +3,7 @@ import { withErrorLogged } from '../account/withErrorLogged'
 import type { ArtPage } from './artPage'
 
 interface WikimediaPage extends ArtPage {
-  /** The start of the next page. Missing on the last page. */
+  /** Where the next page of results starts. Missing on the last page. */
   continueWikimedia?: { gsroffset?: number | string | null } | null
 }
 

@@ -20,8 +20,8 @@ export function useSyncMessagesAndResume(sync: ActiveSync | null) {
     const before = last.current
     last.current = sync
     if (!sync || sync.state === 'syncing') return
-    // If a stopped sync couldn't be continued, its record becomes the active one again. The message for this record was
-    // shown before, so it isn't repeated.
+    // If a stopped sync couldn't be continued, the card shows the stopped sync again. Its message has already been
+    // shown, so it isn't repeated.
     if (before?.state === 'syncing' && before.resumed !== sync) announce(sync)
     if (sync.state === 'cancelled' || sync.state === 'aborted') setActive(sync.resumed ?? null)
   }, [sync, setActive])
