@@ -103,8 +103,8 @@ export interface DesktopWindow {
   unmaximize(): void
   reload(): void
   /**
-   * Returns the path of a file that the user has dropped or chosen in the page, or null if the browser doesn't know it.
-   * Before calling this, the page stores the file in its global `heldFiles`, under `fileNumber`.
+   * Returns the path of a file that the user has dropped or chosen in the page, or null if the browser doesn't know the
+   * path. The page must already have stored the file in its global `heldFiles`, under `fileNumber`.
    */
   pathOfFile(fileNumber: number): Promise<string | null>
   /** Closes the window, unless a `close` listener prevents it. */
@@ -217,7 +217,10 @@ export interface OpenDialogOptions {
   multiple?: boolean
   createFolder?: boolean
   filters?: FileFilter[]
-  /** Also returns a grant for each path, which the Mac App Store build needs to open it again later. */
+  /**
+   * If true, the dialog also returns a grant for each path. The Mac App Store build needs this grant to open the path
+   * again after a restart.
+   */
   wantGrants?: boolean
 }
 
@@ -275,7 +278,9 @@ export interface Desktop {
   setApplicationMenu(menu: MenuItem[]): void
   /** May reject if the system has no tray. */
   createTray(icon: string): Promise<DesktopTray>
-  /** Resolves with the id of the chosen item, or null. */
+  /**
+   * Resolves with the id of the item that the user chooses, or with null if the user closes the menu without a choice.
+   */
   showContextMenu(menu: MenuItem[], owner: DesktopWindow): Promise<string | null>
   showMessageBox(options: MessageBoxOptions, owner?: DesktopWindow | null): Promise<{ response: number }>
   showErrorBox(title: string, text: string): void
@@ -307,8 +312,8 @@ export interface Desktop {
   /** Whether the application is in the Applications folder of macOS. Null on other systems. */
   isInApplicationsFolder(): boolean | null
   /**
-   * Moves the application into the Applications folder of macOS and restarts it. Returns false if that fails. Null if
-   * the desktop can't do this.
+   * Moves the application into the Applications folder of macOS and restarts it. Returns false if that fails. Null
+   * instead of a function if this build never moves itself.
    */
   readonly moveToApplicationsFolder: (() => boolean) | null
 }

@@ -15,7 +15,8 @@ export class EventListeners<Events extends { [E in keyof Events]: unknown[] }> {
   }
 
   /**
-   * Fires an event whose listeners can prevent what follows. Returns whether one of them has called `preventDefault`.
+   * Fires an event that announces a step, such as closing a window. Returns true if a listener has called
+   * `preventDefault`: the caller must then skip this step.
    */
   fireAndCheckIfPrevented<E extends keyof Events>(
     event: E,

@@ -27,7 +27,7 @@ const textOrEmpty = (value: Value) => (value == null ? '' : String(value))
 export class AccountRowMatcher<Row extends Artwork> {
   private readonly byId = new IndexesByKey()
   private readonly uploads = new IndexesByKey()
-  /** For each variant key, which stands for a crop or mat: the rows by their catalogue picture's id. */
+  /** The rows by variant key, and then by the id of their catalogue picture. A variant key stands for a crop or mat. */
   private readonly variants = new Map<string, IndexesByKey>()
 
   constructor(private readonly rows: readonly Row[]) {
@@ -76,8 +76,8 @@ export class AccountRowMatcher<Row extends Artwork> {
     const variant = this.variants.get(variantKey)
     if (!variant) return none
     const catalogueId = textOrEmpty(file.sourceImageId || file.remoteImageId || file.image_id)
-    // If the file's catalogue picture isn't known, all rows with the same variant key match. The user's own photo
-    // matches no row if it has no variant key.
+    // If the file has no id of a catalogue picture, all rows with its variant key match. A file that isn't from a
+    // catalogue and has no variant key matches no row here.
     if (variantKey && !catalogueId) return variant.all()
     if (file.sourceKind !== 'remote') return variantKey ? variant.get(catalogueId) : none
     return mergeIndexes(variant.get(catalogueId), variant.get(sourceItemId))

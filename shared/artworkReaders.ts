@@ -76,8 +76,8 @@ export const largestUrlOf = ({ urls, full_url, url }: Artwork): string | null =>
   first(urls?.raw, urls?.full, urls?.regular, full_url, url)
 
 /**
- * Like `largestUrlOf`. If the record has no address, returns the address of the catalogue picture from which the
- * artwork was made.
+ * The address of the largest size that the record has. If it has only thumbnails or no address, returns the address of
+ * the catalogue picture from which the artwork was made.
  */
 export const ownOrCatalogueUrlOf = (artwork: Artwork): string | null =>
   largestUrlOf(artwork) ?? largestUrlOf({ urls: artwork.originalRemoteEntry?.urls })

@@ -213,9 +213,12 @@ export const bridgeGroups = {
   },
 
   tvConnection: {
-    /** Connects a TV and makes it "the connected TV": the one that the window's screens show first. */
+    /**
+     * Opens a connection to a TV, and makes this TV "the connected TV": the one whose screen was last open in the
+     * window.
+     */
     connect: request<(tv: TvRecord, token?: string | null, options?: TvConnectOptions) => TvConnectResult>(),
-    /** Connects a TV that the user wants to work with, but doesn't make it "the connected TV". */
+    /** Opens a connection to a TV that the user wants to work with, but doesn't make it "the connected TV". */
     reach: request<(tv: TvRecord) => void>(),
     disconnect: request<() => void>(),
     getStatus: request<() => TvConnectionStatus>(),
@@ -518,7 +521,7 @@ export type PageValues = {
   readonly isStoreBuild: boolean
 }
 
-/** Requests that only the page's client uses. `hostBridge` has no members for them. */
+/** Requests that the page's side of the bridge makes by itself. `hostBridge` has no members for them. */
 export const hiddenRequests = {
   'auth.pendingCallback': request<() => AuthCallbackPayload | null>(),
   /** Tells the host that a listener has got the sign-in result, so that the host deletes its copy. */

@@ -1,6 +1,6 @@
 /**
- * Finds the list in a server's answer, or returns null. The list is the answer itself or in a field with one of the
- * names `keys`. Some servers put all of this into a field "data".
+ * Finds the list in a server's answer, or returns null. The list is the answer itself, or a field of the answer with
+ * one of the names `keys`. Some servers wrap their answer in a field "data", so the list may also be in there.
  */
 export function findList<Item>(body: unknown, keys: readonly string[]): Item[] | null {
   const data = fieldOf(body, 'data')

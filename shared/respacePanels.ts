@@ -150,8 +150,8 @@ function placeInBand(
   )
   const distanceBefore = (screen: Screen) => screen[axis] - spanBefore(axis, before.get(screen)!).end
   /**
-   * Whether `screen` stays aligned with a TV above or below, instead of moving next to its own left neighbour. This is
-   * so if the other TV is closer to a left neighbour than `screen` is.
+   * Whether `screen` stays aligned with another TV above or below it, instead of moving next to its own left neighbour.
+   * This is the case if the other TV has a left neighbour too, and hangs closer to that neighbour.
    */
   const isAlignedAcross = (screen: Screen) =>
     inOrder.some(
@@ -216,9 +216,9 @@ function isNextTo(axis: Axis, screens: readonly Screen[], one: Screen, other: Sc
 }
 
 /**
- * Returns the new start of a line of TVs. `groups` are TVs that have been placed already. The line stays aligned with
- * the first group with which it was aligned before. If they were aligned in several ways, such as at the start and in
- * the middle, the other groups decide which of these alignments is kept.
+ * Returns where a line of TVs starts now. `groups` are TVs that have been placed already. The line stays aligned with
+ * the first group with which it was aligned before. If it was aligned with that group in several ways, such as at the
+ * start and in the middle, the other groups decide which of these alignments is kept.
  */
 function alignedStart(line: Span, length: number, groups: readonly { was: Span; now: Span }[]): number {
   const aligned = groups.filter(({ was }) => alignmentsOf(line, was).length > 0)

@@ -11,8 +11,8 @@ export function isMyPhotosArtItem(item: Partial<TvArtItem> | null | undefined): 
 }
 
 /**
- * Whether a piece can have a matte. TVs draw mattes only around pictures that have exactly the size of their panel,
- * upright or not.
+ * Whether a piece can have a matte. TVs draw mattes only around pictures that have exactly the size of their panel, in
+ * landscape or portrait format.
  */
 export function supportsMattesForArtItem(item: Partial<TvArtItem>): boolean {
   const [short, long] = [item.width, item.height]

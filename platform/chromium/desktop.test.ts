@@ -300,8 +300,8 @@ describe('without a display', () => {
     await page.goto(`http://localhost:${(stranger.address() as AddressInfo).port}/`)
     stranger.close()
     expect(reached).toEqual(['nothing', 'opaque', 'nothing', 'nothing'])
-    // Browsers send a host's cookies to all of its ports, but other servers on this computer must not get the cookie
-    // with the secret.
+    // Browsers send a host's cookies to all of its ports. But other servers on this computer must not get the cookie
+    // that gives access to Orvella's server.
     expect([...cookies]).toEqual([undefined])
   })
 
@@ -370,7 +370,8 @@ it('a window whose page still has work to finish is minimised instead of closed'
   const loads = vi.fn()
   window.on('load-finished', loads)
   await eventually(() => expect(loads).toHaveBeenCalledTimes(1))
-  // A reload by the host ignores unfinished work. This must not apply when the user closes the window later.
+  // A reload by the host ignores the page's unfinished work. But when the user closes the window later, unfinished work
+  // must prevent this again.
   window.reload()
   await eventually(() => expect(loads).toHaveBeenCalledTimes(2))
   // Doesn't use Playwright, because it would answer the browser's question whether to leave the page.

@@ -57,7 +57,7 @@ export interface ChromiumOptions {
   tell?: (text: string) => void
 }
 
-/** The desktop that users get. Its windows are those of an installed Chromium, Chrome or Edge. */
+/** Gives the host access to the operating system. Shows the windows in an installed Chromium, Chrome or Edge. */
 export class ChromiumDesktop implements Desktop {
   readonly platform = process.platform as PlatformName
   readonly buildKind: BuildKind
@@ -146,7 +146,7 @@ export class ChromiumDesktop implements Desktop {
       await this.whenReady()
       this.openWindows.startBrowserEarly()
     } catch {
-      // The error is ignored here, because the host gets it again later and shows it to the user.
+      // The host awaits the same promises later, gets the same error, and shows it to the user.
     }
   }
 
@@ -198,7 +198,10 @@ export class ChromiumDesktop implements Desktop {
     })
   }
 
-  /** Returns the answer to another launch of Orvella. Null if that launch doesn't know this copy's key. */
+  /**
+   * Answers another launch of Orvella: with the proof that this copy knows the launch key, or with a text for the user.
+   * Returns null if the other launch has sent a wrong key.
+   */
   private answerLaunch(message: string): string | null {
     const launch = argvOrProofFor(message, this.launchKey)
     if (!launch || 'proof' in launch) return launch?.proof ?? null

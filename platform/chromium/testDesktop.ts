@@ -73,7 +73,7 @@ export function devToolsAddress(userData: string, profile = 'window'): string {
   return `http://127.0.0.1:${port}`
 }
 
-/** Connects Playwright to the window that the desktop has opened, or to the separate one for questions. */
+/** Connects Playwright to the window that the desktop has opened, or to the separate window for dialogs. */
 export async function connectPlaywright(
   userData: string,
   profile?: 'questions',

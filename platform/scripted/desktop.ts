@@ -35,7 +35,10 @@ export interface Script {
   /** The path of the program, such as one inside a macOS application bundle. */
   executable: string
   inApplicationsFolder: boolean | null
-  /** Return false to simulate a system that refuses the move. */
+  /**
+   * Called when the application asks to be moved to the Applications folder. Return false to simulate a system that
+   * refuses this.
+   */
   onMoveToApplications: (() => boolean) | null
   /** The functions from here on return the user's answers. A dialog without a function is cancelled. */
   onMessageBox: (options: MessageBoxOptions) => number | Promise<number>

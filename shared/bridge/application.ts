@@ -89,7 +89,9 @@ export type SignInProvider = 'google' | 'apple'
 
 export type SignInStart = { provider: SignInProvider; mode: 'web-auth-session' } | { port: number }
 
-/** The result of signing in with a provider, such as Google. The set fields depend on the kind of sign-in. */
+/**
+ * The result of signing in with a provider, such as Google. Which fields it contains depends on the kind of sign-in.
+ */
 export interface AuthCallbackPayload {
   callbackUrl?: string
   provider?: SignInProvider | null

@@ -11,7 +11,7 @@ export interface AssistantStatus {
   listening: boolean
   socketPath: string
   lastActivity: { tool: string; client: string | null; at: string } | null
-  /** Names of the connected AI apps, one for each running adapter. */
+  /** The names of the AI apps that use Orvella now, one for each running adapter. Null for an app without a name. */
   connections: (string | null)[]
   outdatedConnections: (string | null)[]
   /** The command with which an AI app starts the adapter. */

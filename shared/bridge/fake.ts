@@ -3,7 +3,7 @@ import { createBridgeClient } from './client'
 import { Listeners } from './pageConnection'
 import { errorFromFailure, createFailureAnswer } from './wire'
 
-/** A test's answer to a request. It gives the value itself, or a promise for it. */
+/** The function with which a test answers a request. It returns the answer, or a promise for it. */
 type AnswerOf<F> = F extends (...args: infer A) => Promise<infer R> ? (...args: A) => R | Promise<R> : F
 
 export type FakeAnswers = {

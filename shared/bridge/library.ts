@@ -55,7 +55,10 @@ export interface CollectionState {
    */
   isLocalOnly: boolean
   localArtifacts: LocalArtifact[]
-  /** The pictures that an unfinished conversion still has to process. */
+  /**
+   * The catalogue pictures of a conversion that is running or has failed. A conversion saves a file for each picture of
+   * a collection.
+   */
   pendingRemoteImages: Artwork[]
   pendingLocalInputs: Artwork[]
   lastError: string | null
@@ -77,7 +80,7 @@ export interface CollectionSummary {
   type: CollectionType
   conversionStatus: ConversionState
   shareDisabled: boolean
-  /** The time in milliseconds since 1970, like `updatedAt`. */
+  /** When the collection was created. Like `updatedAt`, this is in milliseconds since 1970. */
   createdAt: number
   updatedAt: number
   isSystemCollection: boolean
@@ -304,6 +307,6 @@ export const FOLDER_UNUSABLE_MESSAGE = "Orvella can't save pictures in this fold
 /**
  * Attempts to create collections on an account, by collection id. The account server's answers may have been lost, for
  * example in a power failure. `listed` has the ids of the collections that were on the account before the first
- * attempt.
+ * attempt. `restoreMissing` is true for a collection that was on the account earlier and is missing there now.
  */
 export type CreationAttempts = Record<string, { userId: string; listed: string[]; restoreMissing?: boolean }>

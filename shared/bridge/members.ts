@@ -31,7 +31,7 @@ export const event = <P extends unknown[]>(): Member<'event', P> => ({ kind: 'ev
  * it.
  */
 export const rawEvent = <P extends unknown[]>(): Member<'raw-event', P> => ({ kind: 'raw-event' })
-/** Like `rawEvent`, but listeners can't be removed. */
+/** An event whose listeners get an event object and then the payload. Listeners can't be removed. */
 export const unremovableRawEvent = <P extends unknown[]>(): Member<'lasting-raw-event', P> => ({
   kind: 'lasting-raw-event',
 })

@@ -12,10 +12,10 @@ export interface SavedTv {
   customName: string | null
   modelName: string | null
   deviceName: string | null
-  /** Stored unchanged, as the TV sent it, like `artModeSupport`. */
+  /** Stored exactly as the TV sent it. This is also true of `artModeSupport`. */
   frameTVSupport: unknown
   artModeSupport: unknown
-  /** What Orvella found out about the TV's model while connecting. Stored unchanged. */
+  /** The model's year, as Orvella determined it while connecting. This field and the next two are stored unchanged. */
   _detectedModelYear: unknown
   _detectedModel: unknown
   _is2024OrNewer: unknown

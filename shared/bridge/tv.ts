@@ -70,7 +70,10 @@ export interface TvConnectOptions {
 export type TvConnectResult =
   { success: true; reason?: 'already_connected' } | { success: false; reason: 'duplicate' }
 
-/** The state of the connected TV: the one that was last open in the window. */
+/**
+ * The state of the connection to the TV whose screen was last open in the window. The code calls this TV "the connected
+ * TV" even while it can't be reached.
+ */
 export interface TvConnectionStatus {
   state: TvConnectionState
   ip: string | null

@@ -20,7 +20,7 @@ export interface MatDetail {
   bevel: MatBevel | null
   /** The mat's shadow on the picture, from the edge of the opening inwards. */
   innerShadow: MatShadow | null
-  /** The picture's shadow on the mat below it. */
+  /** The picture's shadow on the mat behind it. */
   openingShadow: MatShadow | null
   /** The shadow of the TV's frame on the mat, from the edge of the canvas inwards. */
   outerShadow: MatShadow | null

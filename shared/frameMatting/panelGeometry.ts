@@ -57,7 +57,10 @@ export function getContainedRect(
   return { left: (containerWidth - width) / 2, top: 0, width, height: containerHeight }
 }
 
-/** Like `getContainedRect`, but in whole pixels, and at least one pixel wide and high. */
+/**
+ * The largest rectangle with this aspect ratio, centred in the container. It has whole pixels, and is at least one
+ * pixel wide and high.
+ */
 function getContainedPixels(aspect: number, container: Rect): Rect {
   const contained = getContainedRect(aspect, 1, container.width, container.height)
   return {
@@ -68,7 +71,7 @@ function getContainedPixels(aspect: number, container: Rect): Rect {
   }
 }
 
-/** Calculates where a picture lies on the panel: in a mat, whole on a background, or filling the panel. */
+/** Calculates where a picture lies on the panel: surrounded by a mat or a background, or filling the panel. */
 export function getFrameGeometry(
   { orientationMode, mat, background }: Pick<FrameRenderOptions, 'orientationMode' | 'mat' | 'background'>,
   /**

@@ -66,8 +66,8 @@ export function browserFlags(
     ...(joins ? [] : ['--remote-debugging-pipe']),
     ...QUIET,
     ...NO_THROTTLING,
-    // Binds cookies to their port. Otherwise, the browser would send the cookie with the secret to all servers on this
-    // computer.
+    // Sends a cookie only to the port that has set it. Otherwise, other servers on this computer would get the cookie
+    // that gives access to Orvella's server.
     '--enable-features=EnablePortBoundCookies,EnableSchemeBoundCookies',
     // Keeps the window dark until its page has drawn something.
     '--force-dark-mode',
@@ -87,7 +87,7 @@ export function browserFlags(
   ]
 }
 
-/** If Orvella runs as root, links to other sites open in a separate browser with these flags. */
+/** Returns the flags of the separate browser that opens links to other sites if Orvella runs as root. */
 export const rootFlagsForOutsideLink = (
   address: string,
   profile: string,

@@ -253,8 +253,8 @@ export class BrowserProcess {
       const before = this.targets.get(target.targetId)
       this.targets.set(target.targetId, target)
       this.awaited.forEach((look) => look(target))
-      // A page that isn't Orvella's is closed at its first report. It may send more reports while it is closing, for
-      // example of a new title.
+      // Closes a page that isn't Orvella's when the browser reports it for the first time. While the page closes, the
+      // browser may report it again, for example with a new title.
       const isLeaving = before && this.isForeign(before)
       if (this.isForeign(target) && !isLeaving) void this.closeForeign(target)
     }
@@ -272,7 +272,8 @@ export class BrowserProcess {
       void this.command(tab, 'Page.handleJavaScriptDialog', { accept }).catch(() => {})
       if (!accept && !this.reloading.delete(tab.sessionId)) this.events.onLeavingRefused(tab)
     })
-    // The tab has loaded a new page. If this page has unfinished work, it can again prevent closing and reloading.
+    // The tab has loaded a new page. Permissions to leave the previous page despite unfinished work don't apply to this
+    // one.
     this.onTab('Page.frameNavigated', (tab) => {
       this.leaving.delete(tab.sessionId)
       this.reloading.delete(tab.sessionId)

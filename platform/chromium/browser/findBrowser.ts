@@ -48,7 +48,7 @@ export function findBrowser({
   return all.find((path) => isProgram(path) && !isFromSnapStore(path)) ?? all.find(isProgram) ?? null
 }
 
-/** Like `findBrowser`, but throws an error for the user if there is no browser. */
+/** Returns the path of the browser that shows Orvella's windows. Throws an error for the user if there is none. */
 export function requireBrowser(): string {
   const browser = findBrowser()
   if (browser) return browser

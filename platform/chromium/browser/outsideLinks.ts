@@ -6,7 +6,7 @@ import { findBrowser } from './findBrowser'
 import { ReturnedLinks } from './returnedLinks'
 import { profilesFolder } from './snapStore'
 
-/** Opens links outside Orvella, such as in the user's own browser. */
+/** Opens links to other sites outside Orvella's window, for example in the user's own browser. */
 export class OutsideLinks {
   private readonly returnedLinks: ReturnedLinks
 

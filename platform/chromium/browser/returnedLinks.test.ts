@@ -11,6 +11,6 @@ it('a link that macOS returns to Orvella is recognised for a few seconds', () =>
   }
   expect(hasReturned('darwin', 1000)).toEqual([true, false])
   expect(hasReturned('darwin', 6000)).toEqual([false, false])
-  // Only macOS sends links back. On Linux, the user has simply clicked the link again.
+  // Only macOS returns links to Orvella by mistake. On Linux, the user has simply clicked the link again.
   expect(hasReturned('linux', 1000)).toEqual([false, false])
 })

@@ -48,7 +48,9 @@ export class Menus {
     }
   }
 
-  /** Resolves with the id of the chosen item, or null. */
+  /**
+   * Resolves with the id of the item that the user chooses, or with null if the user closes the menu without a choice.
+   */
   async showContextMenu(menu: MenuItem[], owner: DesktopWindow): Promise<string | null> {
     const key = await this.overlays.ask(owner as ChromiumWindow, { kind: 'menu', items: toDrawnItems(menu) })
     const item = typeof key === 'string' ? findItem(menu, key) : undefined

@@ -71,7 +71,7 @@ export class Overlays {
     }
   }
 
-  /** Orvella can't close tabs in the user's own browser, so pages of a closed window load the newest window instead. */
+  /** Orvella can't close tabs in the user's own browser. So tabs of a closed window show the newest window instead. */
   movePagesOfClosedWindows(): void {
     for (const window of this.sockets.keys()) if (window.destroyed) this.send(window, { type: 'move' })
   }

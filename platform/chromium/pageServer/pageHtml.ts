@@ -4,8 +4,8 @@ import { randomBytes } from 'node:crypto'
 export const darkPage = '<!doctype html><title>Orvella</title><body style="background:#1a1f28">'
 
 /**
- * A script that redirects a start page to the real page. It also removes the start page's address from the history,
- * because this address may contain the secret.
+ * A script that redirects a page to `address`. It also removes the page's own address from the history, because that
+ * address may contain the secret.
  */
 export const redirectScript = (address: string): string =>
   `<script>location.replace(${JSON.stringify(address).replaceAll('<', '\\u003c')})</script>`

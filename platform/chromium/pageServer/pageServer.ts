@@ -48,7 +48,7 @@ export interface ServerParts {
   windowFor(id: string | null): ChromiumWindow | null
   onOverlay(window: ChromiumWindow, socket: WebSocket): void
   /**
-   * Called with the message of another launch. Returns a text for its user, or null if the message has the wrong key.
+   * Called with the message of another launch of Orvella. Returns the answer, or null if the message has the wrong key.
    */
   onLaunch(message: string): string | null
 }

@@ -17,7 +17,7 @@ it.runIf(process.platform !== 'win32').each([
     item.set(true)
     expect(item.isOn).toBe(true)
     const entry = readFileSync(join(home, folder, 'autostart', 'orvella.desktop'), 'utf8')
-    // Desktops replace "%%" by "%", and then read the line like a shell.
+    // Linux desktops replace "%%" by "%", and then read the line like a shell.
     const line = /^Exec=(.*)$/m.exec(entry)![1]!.replaceAll('%%', '%').replaceAll('\\\\', '\\')
     expect(execFileSync('sh', ['-c', line]).toString()).toBe(
       'My "Orvella" $HOME 100% --lan --opened-at-login\n',

@@ -10,8 +10,8 @@ const LOGIN_FLAG = '--opened-at-login'
 export const wasOpenedAtLogin = (argv = process.argv) => argv.includes(LOGIN_FLAG)
 
 /**
- * The login item of this copy of Orvella. Tests pass another home folder, so that they don't change the user's real
- * settings.
+ * Returns the login item of this copy of Orvella: the file with which the system starts it at login. Tests pass another
+ * home folder, so that they don't change the user's real settings.
  */
 export function loginItemOfThisCopy(platform: PlatformName, testHome?: string): LoginItem {
   // Leaves out the address of a sign-in, which is only valid for this start.

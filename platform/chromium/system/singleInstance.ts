@@ -75,7 +75,7 @@ async function isRunningCopy(
     if (running?.port === port) {
       const answer = await contact(running, argv)
       if (answer?.text !== undefined) return true
-      // The copy is running, but too busy to answer. A second one would overwrite its data.
+      // The copy is running, but too busy to answer. A second copy would overwrite its data.
       const isLastTry = Date.now() + TRY_AGAIN_MS >= end
       if (isLastTry && !answer && isOfThisSession(folder) && isProcessRunning(running.pid)) return true
     }

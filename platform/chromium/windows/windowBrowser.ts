@@ -29,7 +29,7 @@ export interface WindowBrowserOptions {
   onStartFailed(): void
 }
 
-/** The page for a dialog in its own window. */
+/** The path of the page that shows a dialog in its own window. */
 export const QUESTION_PAGE = '/question'
 
 const START_TRIES = 40

@@ -149,7 +149,7 @@ window.open = (address) => {
   return null
 }
 
-// Browsers open a file that the user drops in the wrong place, and the page would be gone. This prevents it.
+// If the user dropped a file beside the page's drop areas, the browser would open this file in place of the page.
 for (const name of ['dragover', 'drop'] as const) {
   addEventListener(name, (event) => {
     if (event.defaultPrevented) return

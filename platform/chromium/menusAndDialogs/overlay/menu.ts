@@ -11,7 +11,10 @@ export interface Place {
   y: number
 }
 
-/** Opens a menu. `onChosen` gets the key of the chosen item, or null. Returns a function that closes the menu. */
+/**
+ * Opens a menu. `onChosen` gets the key of the chosen item, or null if the user closes the menu without a choice.
+ * Returns a function that closes the menu.
+ */
 export function showMenu(
   items: DrawnItem[],
   place: Place,

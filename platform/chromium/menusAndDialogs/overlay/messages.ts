@@ -51,8 +51,8 @@ export type ToOverlay =
   | { type: 'withdraw'; id: number }
   | { type: 'reply'; id: number; value: unknown }
   /**
-   * Orvella has closed the window, but its page is still open in the user's own browser. The page must load another
-   * window instead.
+   * Orvella has closed the window, but its page is still open in the user's own browser. This page must now show
+   * another window of Orvella.
    */
   | { type: 'move' }
 
