@@ -16,8 +16,8 @@ export interface EdgeLayer {
 
 /**
  * Draws a layer that is only visible along its edges. Drawing a blurred layer in full size would take a second. So this
- * function draws a small version, and stretches its edges by repeating the pixel in their middle. Parts outside the
- * canvas are left out.
+ * function draws a smaller layer, and lengthens each edge by repeating the pixel in the middle of that edge. Leaves out
+ * the parts of the layer that lie outside the canvas.
  */
 export async function buildEdgeLayers(
   sharp: SharpModule,
@@ -64,7 +64,7 @@ function sourcePixelsOfStretchedEdge(smallLength: number, length: number): numbe
   return Array.from({ length }, (_, at) => (at <= middle ? at : Math.max(middle, at - added)))
 }
 
-/** Returns the strips along the four edges, or the whole area if opposite strips would touch each other. */
+/** Returns the strips along a layer's four edges, or the whole layer if opposite strips would touch each other. */
 function edgeStrips({ width, height }: Size, depth: number): Rect[] {
   if (2 * depth >= Math.min(width, height)) return [{ left: 0, top: 0, width, height }]
   const between = height - 2 * depth

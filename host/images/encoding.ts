@@ -15,7 +15,7 @@ export const fillTransparentParts = (picture: Sharp): Sharp =>
 export const encodeForPanel = (picture: Sharp, quality = 90): Sharp =>
   fillTransparentParts(picture).jpeg({ quality, optimiseCoding: false })
 
-/** Encodes a small JPEG. At the same quality, `encodeForPanel` is faster, but its files are larger. */
+/** Encodes a JPEG into a smaller file than `encodeForPanel` does, but takes longer. */
 export const encodeSmallJpeg = (picture: Sharp, quality: number): Sharp =>
   fillTransparentParts(picture).jpeg({ quality, mozjpeg: true })
 

@@ -65,8 +65,8 @@ export class HeicDecoder {
       const file = typeof source === 'string' ? await readFile(source) : source
       return runWorker({ file, size, headerRoom })
     })
-    // The file contains no picture with the given size, so its first picture is decoded. Throws if that picture is too
-    // large.
+    // If the file contains no picture with the given size, decodes the file's first picture. This call throws if that
+    // picture is too large.
     if (!bytes) return this.decode(source, { ...found, icc: profile })
     const tiff = Buffer.from(bytes.buffer)
     buildTiffHeader({ ...size, pixelsAt: headerRoom, profile }).copy(tiff)

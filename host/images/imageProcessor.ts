@@ -20,7 +20,8 @@ import {
 
 /**
  * Makes pictures for TVs, for the window and for uploads. Pass only downloads or temp copies to the methods that delete
- * their source file, and never the user's own photos. Without `saveFolder`, the result is saved in the temp folder.
+ * their source file, and never the user's own photos. Methods with a `saveFolder` save the result in that folder, or in
+ * the temp folder if `saveFolder` is null.
  */
 export class ImageProcessor {
   private readonly tools: PictureTools

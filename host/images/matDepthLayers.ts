@@ -21,8 +21,8 @@ export interface Opening {
 }
 
 /**
- * Draws the shadows and the bevel of an opening. The layers in `below` must be drawn before the picture, because they
- * are only visible around it.
+ * Draws the shadows and the bevel of an opening. Put the layers in `below` under a picture with rounded corners,
+ * because they also fill the space that the corners leave free.
  */
 export async function buildMatDepthLayers(
   sharp: SharpModule,
@@ -100,8 +100,8 @@ const layInnerShadow = (
 
 function layBevel(sharp: SharpModule, { place, canvas, radius }: Opening, bevel: MatBevel) {
   const { left, top, width, height } = place
-  // The colour of a rounded bevel changes along the whole edge. So the bevel is drawn in full size, and not stretched
-  // from a small drawing.
+  // The colour of a bevel with rounded corners changes along the whole edge. So this bevel is drawn in full size, and
+  // not stretched from a small drawing.
   if (radius > 0)
     return [{ input: Buffer.from(buildRoundedBevelSvg(width, height, bevel, radius)), left, top }]
   return buildEdgeLayers(

@@ -92,7 +92,7 @@ export function buildFrameShadowSvg(
   return svgDocument(w, h, edgeBands(w, h, bandWithin(shadowSize, w, h), opacity))
 }
 
-/** Draws the soft shadow of the mat on the picture behind it. */
+/** Draws the soft shadow that the mat casts on the picture in an opening. */
 export function buildInnerShadowSvg(
   width: number,
   height: number,
@@ -114,10 +114,7 @@ const roundedRectPath = (x: number, y: number, width: number, height: number, r:
   `V${y + height - r}A${r},${r} 0 0 1 ${x + width - r},${y + height}` +
   `H${x + r}A${r},${r} 0 0 1 ${x},${y + height - r}V${y + r}A${r},${r} 0 0 1 ${x + r},${y}Z`
 
-/**
- * Draws the bevel of an opening with rounded corners. This bevel is a ring, with the same colours as the straight
- * bevel.
- */
+/** Draws the bevel of an opening with rounded corners, as a ring. */
 export function buildRoundedBevelSvg(width: number, height: number, bevel: MatBevel, radius: number): string {
   const w = atLeastOne(width)
   const h = atLeastOne(height)
@@ -137,8 +134,8 @@ export function buildRoundedBevelSvg(width: number, height: number, bevel: MatBe
 }
 
 /**
- * Like `buildInnerShadowSvg`, but for an opening with rounded corners. The shadow is clipped, so that it doesn't cover
- * the mat outside the corners.
+ * Draws the soft shadow that the mat casts on the picture in an opening with rounded corners. The shadow is clipped, so
+ * that it doesn't cover the mat outside the corners.
  */
 export function buildRoundedInnerShadowSvg(
   width: number,
@@ -182,8 +179,8 @@ export const dropShadowCornerSize = (shadowSize: number, radius: number) =>
   dropShadowPad(shadowSize) + dropShadowFall(shadowSize) + radius + BLUR_REACH * dropShadowBlur(shadowSize)
 
 /**
- * Draws the shadow of a picture on the mat below it. The drawing is larger than the picture by `pad` on each side. The
- * light comes from above.
+ * Draws the shadow of a picture on the mat below it, with the light from above. On each side, the drawing is `pad`
+ * pixels larger than the picture.
  */
 export function buildDropShadowSvg(
   openingWidth: number,

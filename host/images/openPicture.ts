@@ -55,7 +55,9 @@ export function limitCropToPicture(
 export const readHeader = async (images: SharpLoader, imagePath: string): Promise<Metadata> =>
   assertImageWithinLimits(await images.getSharp()(imagePath).metadata())
 
-/** Rounds a crop of the upright picture to whole pixels, and limits it to the picture. */
+/**
+ * Rounds a crop of the upright picture to whole pixels, and limits it to the picture. Returns null if there is no crop.
+ */
 export function cropInPixels(header: Metadata, cropData: CropData | null | undefined): Rect | null {
   const { width, height } = getOrientedDimensions(header)
   return limitCropToPicture(cropData, width, height)

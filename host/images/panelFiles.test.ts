@@ -38,7 +38,7 @@ function createStudio(accountServer?: string) {
   }
 }
 
-/** Starts a web server that sends the same picture for every address. */
+/** Starts a web server that answers every request with `body`, or with a photo if `body` is missing. */
 async function openGallery(body?: string) {
   const photo = await takePhoto()
   const server = await startWebServer(() => ({ body: body ?? photo }))

@@ -40,14 +40,11 @@ export interface PanelFilesContext {
 }
 
 export interface PanelOptions {
-  /** The panel's orientation if the artwork's recipe has none. */
+  /** The panel's orientation. Ignored if the artwork's recipe contains an orientation. */
   orientationMode?: OrientationMode
   /** The folder for the result; `tempDir` by default. */
   artifactsDir?: string
-  /**
-   * True if the panel shows the middle of a picture that has no recipe. By default, it shows the part that stands out
-   * most.
-   */
+  /** How a picture without a recipe is cropped: true keeps the middle, false keeps the part that stands out most. */
   isCentred?: boolean
 }
 

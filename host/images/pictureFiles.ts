@@ -22,8 +22,8 @@ export class PictureFiles {
   ) {}
 
   /**
-   * Chooses a new file name in `saveFolder`, or in the temp folder if there is none. May ask the user for access to the
-   * folder.
+   * Chooses a new file name in `saveFolder`, or in the temp folder if `saveFolder` is null. May ask the user for access
+   * to the folder.
    */
   async resolveSavePath(fileNamePrefix: string, saveFolder: string | null = null): Promise<SavePath> {
     const saveDir = await this.access.ensureFolderAccess(saveFolder || this.tempFolder)

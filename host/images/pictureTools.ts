@@ -1,7 +1,7 @@
 import type { SharpLoader } from './sharpLoader'
 import type { PictureFiles } from './pictureFiles'
 
-/** What all picture operations need. */
+/** The modules and settings that every picture operation gets. */
 export interface PictureTools {
   images: SharpLoader
   files: PictureFiles

@@ -71,7 +71,7 @@ test.each<Omit<ArtworkRecipe, 'recipeVersion'>>([
   expectEdges(file, [left, top, left + area.widthPct * file.width, top + area.heightPct * file.height], 180)
 })
 
-/** Expects the edges of the red picture at these positions: left, top, right, bottom. */
+/** Checks where the red picture lies. `edges` are the positions of its left, top, right and bottom edge. */
 function expectEdges({ width, height, at }: Pixels, edges: number[], leastRed = 105) {
   const isRed = ([r, , b]: Color) => r > leastRed && r - b > 60
   const row = Array.from({ length: width }, (_, x) => isRed(at(x, height / 2)))

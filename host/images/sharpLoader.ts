@@ -23,7 +23,10 @@ const openingRules = { limitInputPixels: MAX_INPUT_PIXELS, failOn: 'error' } as 
  */
 const MAX_JPEG_SCANS = 100
 
-/** The longest edge of a small copy. This is enough for the largest thumbnail, and for finding a crop. */
+/**
+ * The longest edge of the copies that are kept for previews. This is enough for the largest thumbnail, and for finding
+ * a crop.
+ */
 const SMALL_COPY_EDGE_PX = 1024
 const KEPT_SMALL_COPIES = 8
 
@@ -66,8 +69,9 @@ export class SharpLoader {
   }
 
   /**
-   * Like `toDecodable`, but for previews. Keeps small copies of the last few HEIC photos, because decoding one takes
-   * seconds and an import needs each photo several times.
+   * Returns a picture for previews, in a format that sharp can decode. For an iPhone's HEIC photo, this is a small
+   * copy. The last few copies are kept, because decoding a photo takes seconds and an import needs each photo several
+   * times.
    */
   async toDecodableForPreview(imagePath: string): Promise<ImageSource> {
     const header = await this.getSharp()(imagePath).metadata()
@@ -118,7 +122,10 @@ export class SharpLoader {
   }
 }
 
-/** Whether a picture may be an SVG: it begins with white space, with a tag, or like a gzip file. */
+/**
+ * Whether a picture may be an SVG. Its first byte is then white space, "<", or the start of a gzip file or a byte order
+ * mark.
+ */
 const isSvg = (bytes: Buffer): boolean => /^[\t\n\r <\x1f\xef]/.test(bytes.toString('latin1', 0, 1))
 
 /** Counts the scans of a JPEG. Stops at the end of the picture, because some phones append a video to it. */

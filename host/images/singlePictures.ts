@@ -18,7 +18,10 @@ const MAX_THUMBNAIL_EDGE_PX = 1024
 const AUTO_CROP_COPY_EDGE_PX = 640
 const AUTO_CROP_TARGETS = { landscape: { width: 320, height: 180 }, portrait: { width: 180, height: 320 } }
 
-/** Cuts a rectangle out of the upright picture. Deletes the source file afterwards. */
+/**
+ * Crops a picture. `cropData` is a part of the upright picture, as the user sees it. Deletes the source file
+ * afterwards.
+ */
 export async function cropAndDeleteSource(
   { images, files }: PictureTools,
   imagePath: string,
@@ -111,7 +114,7 @@ export async function exportWithoutMetadataBase64(
 }
 
 /**
- * Like `exportWithoutMetadataBase64`, but for a part of the picture, which is also resized. The encoding is fast,
+ * Crops and resizes a picture, and encodes the result as a JPEG without metadata, in base64. The encoding is fast,
  * because the user is waiting for it.
  */
 export async function exportPartWithoutMetadataBase64(

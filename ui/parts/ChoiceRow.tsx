@@ -7,7 +7,7 @@ interface ChoiceRowProps extends Omit<ComponentProps<'button'>, 'children'> {
   name: string
   /** A smaller line of text below the name. */
   detail?: ReactNode
-  /** Highlights the icon, for example that of a connected TV. */
+  /** Highlights the icon, for example that of a TV to which Orvella has a connection now. */
   isLit?: boolean
 }
 

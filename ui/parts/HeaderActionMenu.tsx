@@ -7,7 +7,7 @@ import { tooltip } from './Tooltip'
 import styles from './HeaderActionMenu.module.css'
 
 interface HeaderActionMenuProps {
-  /** "selection" shows the number of selected pictures on the button. */
+  /** What the button shows: only the menu icon, or also the number of selected pictures. */
   triggerMode?: 'icon' | 'selection'
   count?: number
   triggerTooltip?: string

@@ -59,8 +59,8 @@ function MenuPanel({
   const owner = 'current' in anchor ? anchor : null
   const x = 'x' in anchor ? anchor.x : null
   const y = 'y' in anchor ? anchor.y : null
-  // The element that had the focus before the menu opened. It gets the focus back if a right-click opened the menu,
-  // because then there is no button that could get it.
+  // The element that had the focus before the menu opened. After a right-click, this element gets the focus back.
+  // Otherwise, the menu's button gets it.
   const [before] = useState(() => document.activeElement)
 
   const giveFocusBack = useCallback(() => {

@@ -26,7 +26,10 @@ export function NameField({ name, label, className, onDone }: NameFieldProps) {
     const typed = text.trim()
     onDone(isWanted && typed && typed !== name ? typed : null)
   }
-  /** Ends editing after Enter or Escape. Moves the focus to the button that shows the name in place of the field. */
+  /**
+   * Ends editing after Enter or Escape; `isWanted` is false after Escape. The field is then replaced by a button with
+   * the name, which gets the focus.
+   */
   const leave = (field: HTMLElement, isWanted: boolean) => {
     const place = field.parentElement
     flushSync(() => finish(isWanted))

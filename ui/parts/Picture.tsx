@@ -87,7 +87,8 @@ type Loaded = SyntheticEvent<HTMLImageElement>
 const fadeIn = ({ currentTarget }: Loaded) => show(currentTarget, 'loaded')
 
 /**
- * Shows the picture once it is decoded. Before that, only the picture's background would appear, and hide the preview.
+ * Shows the picture once it is decoded. Until then, its image element would only show a background, and hide the
+ * preview.
  */
 async function replacePreview({ currentTarget }: Loaded) {
   await currentTarget.decode().catch(() => {})
@@ -111,7 +112,8 @@ function showIfReadyAndFixSizes(image: HTMLImageElement) {
   return fixSizes(image)
 }
 
-// Sets an attribute instead of React state, so that a grid with a thousand pictures doesn't render for each one.
+// Marks an image as loaded. Uses an attribute and not React state, so that a grid with a thousand pictures doesn't
+// render again for each picture.
 function show(image: HTMLImageElement, state: 'loaded' | 'ready') {
   // With "contain", the image element gets the picture's shape, so that its background doesn't show beside the picture.
   image.style.setProperty('--shape', `${image.naturalWidth / image.naturalHeight}`)

@@ -20,7 +20,7 @@ interface TextFieldProps extends Omit<
   icon?: ReactNode
   /** Shown at the end of the field, for example a button that clears it. */
   trailing?: ReactNode
-  /** The number of visible lines. If set, the user can enter several lines of text. */
+  /** The number of visible lines. If undefined, the user can only enter a single line. */
   lines?: number
   className?: string
   ref?: Ref<HTMLInputElement> | Ref<HTMLTextAreaElement>

@@ -15,8 +15,8 @@ export function tooltip(text: string | undefined): TooltipAttributes {
 }
 
 /**
- * The attributes for a tooltip with the text `hint`. If the control is too small for the name, the tooltip starts with
- * the whole name.
+ * The attributes for a tooltip with the text `hint`. If the control doesn't show the whole name, the tooltip starts
+ * with the name.
  */
 export function tooltipWithNameIfCut(name: string | undefined, hint?: string): TooltipAttributes {
   return name ? { 'data-tooltip-id': tooltipId, 'data-tooltip-name': name, ...tooltip(hint) } : tooltip(hint)

@@ -11,7 +11,7 @@ test('a request to rename opens the field once, and not again when the user retu
     unmount()
     return isEditing
   }
-  // The request at -1 was made before the page was loaded. Such requests come from the history of a window that was
-  // closed and opened again.
+  // The numbers are seconds after the page was loaded, so the request at -1 is older than the page. Such requests come
+  // from the history of a window that was closed and opened again.
   expect([-1, 1, 1, 2, 1].map(isOpenAfter)).toEqual([false, true, false, true, false])
 })

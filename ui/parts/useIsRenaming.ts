@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 
 /**
- * The time of the last request to rename for which a text field was opened. Requests stay in the window's history.
- * Without this time, going back to a screen or opening the window again would open the text field again.
+ * The time of the last request to rename for which a text field was opened. Requests stay in the window's history, so
+ * the user can return to a screen with an old request. Such a request must not open the text field again.
  */
 let answeredAt = performance.timeOrigin
 

@@ -5,7 +5,7 @@ interface RowTexts {
   description: string | undefined
 }
 
-/** The ids of the title and the description of the Row around a control. */
+/** The ids of the title and the description of the Row around a control. Null outside a Row. */
 export const RowTextsContext = createContext<RowTexts | null>(null)
 
 /** The ARIA attributes that label a control for screen readers: its own label, or the texts of the Row around it. */

@@ -43,8 +43,8 @@ export function useModalFocus(panel: RefObject<HTMLElement | null>, active: bool
 
   useIgnoreSecondClick(active)
 
-  // This isn't a layout effect, because its cleanup would run while React updates the page, and React restores the
-  // focus after that.
+  // Gives the focus back in a normal effect. The cleanup of a layout effect would run too early, because React restores
+  // the old focus after it has updated the page.
   useEffect(() => {
     const element = panel.current
     if (!active || !element) return
@@ -77,7 +77,7 @@ function keepInside(panel: HTMLElement, event: KeyboardEvent) {
   if (current !== edge && current !== panel && panel.contains(current)) return
   if (current === panel && !event.shiftKey && edge) return
   event.preventDefault()
-  // Without `preventScroll`, because the control at the other end may have to be scrolled into view.
+  // Doesn't set `preventScroll`, because the control at the other end may have to be scrolled into view.
   ;((event.shiftKey ? controls.at(-1) : controls[0]) ?? panel).focus()
 }
 

@@ -9,8 +9,8 @@ const wheelPerLogScale = 100
 const softness = Math.log(1.12)
 const overshoot = 3 * softness
 /**
- * A pinch changes the number of columns as soon as the scaled grid is 0.3 columns away from the old number. Plain
- * rounding would need 0.5.
+ * How much earlier than with plain rounding a pinch changes the number of columns: when the scaled grid is 0.3 columns
+ * away from the old number, and not 0.5.
  */
 const eagerness = 0.2
 

@@ -4,8 +4,9 @@ import { catalogueOf } from '../../../shared/artworkReaders'
 export type Selectable = Pick<Artwork, 'id' | 'image_id' | 'source'>
 
 /**
- * The selected items by `selectionKeyOf`, in the order of JavaScript's object keys: whole numbers first, ascending,
- * then the other keys in the order of selection. The object has no prototype, so that `in` finds only these keys.
+ * The selected items, with the keys from `selectionKeyOf`. JavaScript sorts these keys: whole numbers come first,
+ * ascending, then the other keys in the order of selection. The object has no prototype, so that `in` finds only these
+ * keys.
  */
 export type Selection<T> = Readonly<Record<string, T & { checked: true }>>
 

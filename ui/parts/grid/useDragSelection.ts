@@ -10,12 +10,15 @@ interface DragSelection {
   frame: RefObject<HTMLElement | null>
   /** Returns the keys of all tiles in an area of the grid, including tiles that aren't rendered. */
   keysInArea(area: Box): string[]
-  /** Returns the keys of the tiles that are selected when a drag begins. A drag without Shift deselects them. */
+  /**
+   * Returns the keys of the selected tiles. Called when a drag begins: with Shift, these tiles stay selected; without
+   * Shift, they are deselected.
+   */
   selectedKeys(): string[]
   change(added: string[], removed: string[]): void
   /** Called when a drag without Shift ends and has touched no tile. */
   clearSelection(): void
-  /** After the view has scrolled during a drag, tiles stay selected even if the rectangle leaves them. */
+  /** If true, and the view has scrolled during a drag, tiles stay selected even if the rectangle leaves them. */
   keepsAfterScroll?: boolean
   isOff?: boolean
 }
@@ -107,7 +110,7 @@ class Drag {
     this.draw()
   }
 
-  /** Returns false if the pointer hardly moved, so that it was a click and no drag. */
+  /** Ends the drag. Returns false if the pointer has hardly moved, because this was a click. */
   end(event: PointerEvent): boolean {
     if (this.scrolling === undefined) return false
     const { keysInArea, clearSelection } = this.options.current

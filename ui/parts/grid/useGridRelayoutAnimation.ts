@@ -96,7 +96,10 @@ function takeSnapshot(
   return { grid, columns: readColumns(grid), items }
 }
 
-/** Scrolls so that the picture under the point stays there. Returns whether the scroll position has changed. */
+/**
+ * Scrolls so that the picture that was at `point` before the change is there again. Returns whether the scroll position
+ * has changed.
+ */
 function keepInPlace(point: Point, before: Snapshot, after: Snapshot): boolean {
   let nearest: { old: DOMRect; now: DOMRect; distance: number } | null = null
   for (const [key, { box }] of before.items) {

@@ -10,8 +10,8 @@ import {
 
 /**
  * The selected items of a grid. Call `selectSingle` for a plain click, `toggleSelection` for a click with Cmd or Ctrl,
- * and `selectRange` for one with Shift. These functions never change, so a tile only renders when it is selected or
- * deselected.
+ * and `selectRange` for a click with Shift. These functions stay the same between renders, so a tile only renders again
+ * when it is selected or deselected.
  */
 export function useImageSelection<T extends Selectable>() {
   const [selectedImages, setSelected] = useState<Selection<T>>(emptySelection)
@@ -66,8 +66,8 @@ export function useImageSelection<T extends Selectable>() {
     setSelected((selection) => withoutKeys(selection, keys))
   }, [])
 
-  // Doesn't use a React transition: while one is pending, each rendering would create a new selection object, so
-  // effects that depend on the selection and cause a rendering would run endlessly.
+  // Doesn't use a React transition. While a transition is pending, each render would create a new selection object, and
+  // an effect that depends on the selection and causes a render would run endlessly.
   const resetSelection = useCallback(() => {
     setSelected((selection) => (Object.keys(selection).length ? emptySelection : selection))
   }, [])

@@ -34,8 +34,8 @@ export interface Collage {
   slots: CollageSlots
   settings: CollageSettings
   /**
-   * The index of the selected slot. A photo that is clicked in the tray goes there, unless that slot is filled and
-   * another slot is empty.
+   * The index of the selected slot. A photo that is clicked in the tray goes into this slot. If this slot is filled and
+   * another slot is empty, the photo goes into the empty slot.
    */
   selected: number
   /**
@@ -76,8 +76,8 @@ export function adaptCollageToOrientation(
 }
 
 /**
- * Changes the settings. If the change leaves the mat's values as they are, the result contains the same mat object as
- * before. Otherwise, the mat's controls would render again.
+ * Changes the settings. If the mat's values stay the same, the result contains the same mat object as before, so that
+ * the mat's controls don't render again.
  */
 export function changeSettings(collage: Collage, change: Partial<CollageSettings>): Collage {
   const before = collage.settings
@@ -97,8 +97,8 @@ export const changeMat = (
 const untouched = { splits: undefined, flow: undefined }
 
 /**
- * Changes the template. Choosing the current template again resets its dividers. Nothing changes if the template has
- * more slots than the tray has photos, unless one photo is spread over all slots.
+ * Changes the template. Choosing the current template again resets its dividers. A template with more slots than the
+ * tray has photos is ignored, unless one photo is spread over all slots.
  */
 export function chooseTemplate(collage: Collage, templateId: string): Collage {
   const { settings, slots, selected } = collage
@@ -162,7 +162,7 @@ export const cancelSwap = (collage: Collage): Collage =>
 export const keyOfTrayPhoto = ({ tray }: Pick<Collage, 'tray'>, photo: Artwork): string =>
   collageImageKey(photo, tray.indexOf(photo))
 
-/** Puts a photo of the tray into a slot, or empties its slot if it is already in one. */
+/** Puts a photo of the tray into a slot. If the photo is already in a slot, empties that slot. */
 export function togglePhotoInSlots(collage: Collage, photo: Artwork): Collage {
   const { slots, selected } = collage
   const key = keyOfTrayPhoto(collage, photo)

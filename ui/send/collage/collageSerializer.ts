@@ -4,12 +4,12 @@ import { collageImageKey } from './collagePictures'
 import type { CollageSlot } from './collageSlots'
 
 /**
- * The form in which an unfinished collage is stored. The photos with which the editor was opened are left out, because
- * there can be thousands.
+ * The form in which an unfinished collage is stored. It contains only those photos of the tray that the user has added
+ * in the editor. The other photos are known when the editor opens, and there can be thousands.
  */
 interface PackedCollage extends Omit<Collage, 'tray' | 'slots'> {
   added: readonly Artwork[]
-  /** One entry for each slot. `photo` is the index of the slot's photo in the tray. */
+  /** One entry for each slot. `photo` is the index of the slot's photo in the whole tray. */
   slots: ReadonlyArray<(Omit<CollageSlot, 'image'> & { photo: number }) | null>
 }
 

@@ -68,8 +68,8 @@ export function createCollageReplacer(collectionId: string, image: Artwork) {
         console.error("Automations couldn't follow the new version of a collage:", error),
       )
     }
-    // If the user has undone a change, the new entry can have the same id as an earlier version. `newVersions` must
-    // then no longer replace that id by another entry.
+    // If the user has undone a change, the new entry can have the same id as an earlier version. This entry is the
+    // latest version now, so `newVersions` must not lead from its id to another entry.
     newVersions.delete(versionKey(added))
     return added
   }

@@ -16,7 +16,10 @@ import { collageImageKey } from './collagePictures'
 export interface CollageEntryState {
   /** The photos that the tray contains at the start. */
   images?: readonly Artwork[]
-  /** The photos that are put into slots at the start, in this order. By default, all photos of the tray. */
+  /**
+   * The photos that are put into slots at the start, in this order. If missing, the photos of the tray are put into
+   * slots.
+   */
   placed?: readonly Artwork[]
   /** True if the editor opens with the first photo spread over all slots. */
   spread?: boolean

@@ -78,9 +78,9 @@ export async function renderEditorCollage(
 }
 
 /**
- * Returns a temp copy of a photo, which the host deletes after it has rendered the collage. Some catalogue pictures are
- * downloaded through the account server. The server's address is only used for the download, and isn't stored in the
- * recipe.
+ * Returns the path of a temp copy of a photo. The host deletes the copy after it has rendered the collage. Some
+ * catalogue pictures are downloaded through the account server. That server's address is only used here, and isn't
+ * stored in the recipe.
  */
 async function prepareCollageSource(photo: Artwork): Promise<string> {
   const { localPath } = photo

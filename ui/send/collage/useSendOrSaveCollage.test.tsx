@@ -71,7 +71,7 @@ function open(state: CollageEntryState, { image, appendToLocal, tvTracking, tvs 
       },
       bridge: {
         tvConnection: {
-          // The window shows the TV `salon`, even while a collage is sent to another TV.
+          // `salon` is the connected TV, even while a collage is sent to another TV.
           getStatus: () => ({ state: 'authorized', ip: salon.ip }) as TvConnectionStatus,
           reach: () => {},
         },
@@ -230,7 +230,7 @@ test('the file of a collage is kept until the collection has it, also if the use
   finish()
   await waitFor(() => expect([...files]).toEqual([]))
   expect(isBusy()).toEqual([false])
-  // The editor stays open, because the user may be editing again.
+  // The editor stays open, because the user has closed the dialog and may be editing the collage again.
   expect(place().path).toBe('/collage')
 })
 

@@ -119,9 +119,9 @@ export function useSendOrSaveCollage(
   }, [toCollect])
 
   /**
-   * True for a moment after the collection dialog has called `onClose`. When the dialog closes by itself after saving,
-   * it calls `onSuccess` in that moment, and the editor closes too. If `onSuccess` comes later, the user has closed the
-   * dialog and may be editing again, so the editor stays open.
+   * True for a moment after the collection dialog has called `onClose`. If the dialog calls `onSuccess` in that moment,
+   * it has closed by itself after saving, and the editor closes too. If `onSuccess` comes later, the user has closed
+   * the dialog and may be editing again, so the editor stays open.
    */
   const isClosing = useRef(false)
   const closeDialog = () => {

@@ -22,7 +22,7 @@ export interface ImageAdjustment {
   /** The crop that the user has drawn for the shape "custom". Null if the user hasn't drawn any. */
   customPct: CropPct | null
   matSettings: MatSettings
-  /** What is visible around a picture that has no mat and doesn't fill the screen. */
+  /** What is visible around a picture that has no mat and doesn't fill the screen. Can be null for other pictures. */
   background: ArtworkBackground | null
   cropPct: CropPct
   orientationMode?: Orientation

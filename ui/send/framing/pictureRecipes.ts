@@ -42,7 +42,10 @@ export function pictureAreaOf({ recipe, width, height }: Artwork): CropPct | nul
     : null
 }
 
-/** The earlier crop and mat of a catalogue picture, if the crop dialog can edit them. */
+/**
+ * The recipe with the earlier crop or mat of a catalogue picture. Null if there is no such recipe, or if the crop
+ * dialog can't edit it.
+ */
 export function editableRecipeOf(artwork: Artwork | null | undefined): ArtworkRecipe | null {
   const recipe = artwork?.recipe
   if (!recipe || artwork.isLocal || isCollageRecipe(recipe)) return null
@@ -76,5 +79,5 @@ export function cropPctToCropData(crop: CropPct, { width, height }: Size): CropD
   }
 }
 
-/** The mat without `linked`, which only the mat's controls need. */
+/** The settings from which a mat is rendered. Leaves out `linked`, which only the mat's controls need. */
 export const matForRender = ({ linked: _, ...mat }: MatSettings): Omit<MatSettings, 'linked'> => mat

@@ -6,8 +6,8 @@ import type { Staging } from './useSaveAndSendChoice'
 import styles from './CollectionSelect.module.css'
 
 /**
- * A menu in which the user chooses the collection that the pictures are saved to. Shows nothing if there is no such
- * collection.
+ * A menu in which the user chooses the collection that the pictures are saved to. Shows nothing if the user has no
+ * collection that takes pictures.
  */
 export function CollectionSelect({ staging }: { staging: Staging }) {
   const { offered, collection, chooseCollection, isConnecting } = staging

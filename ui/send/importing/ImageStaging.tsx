@@ -20,7 +20,7 @@ export interface ImageStagingProps {
   onSelectManual(choice: StagingChoice): void
   onSelectAuto(choice: StagingChoice): void
   onClose(): void
-  /** Starts a collage of the photos. Without it, the dialog doesn't offer a collage. */
+  /** Starts a collage of the photos. If this callback is missing, the dialog doesn't offer a collage. */
   onSelectCollage?(files: StagedFile[]): void
 }
 

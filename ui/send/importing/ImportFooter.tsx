@@ -79,7 +79,10 @@ export function ImportFooter({ staging, count, hidesCollections, onCollage }: Im
   )
 }
 
-/** Shows the TV that the photos are sent to, and whether it is connected. A click lets the user choose another TV. */
+/**
+ * Shows the TV that the photos are sent to, and the state of the connection to this TV. A click lets the user choose
+ * another TV.
+ */
 function TvButton({ staging: { target, hasTvs, isConnecting } }: { staging: Staging }) {
   const [dialog, setDialog] = useState<'choose' | 'add' | null>(null)
   const close = () => setDialog(null)

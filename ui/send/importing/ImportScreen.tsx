@@ -48,7 +48,8 @@ export function ImportScreen(props: ImportScreenProps) {
   })
   const [openPath, setOpenPath] = useState<string | null>(null)
   const opened = photos.find(({ file }) => file.path === openPath)
-  // Photos that have just been added aren't in `usable` until their size is known.
+  // False while the size of a photo that was just added isn't known yet. Until then, `usable` doesn't contain that
+  // photo.
   const areMeasured = photos.every(({ review }) => review)
   const staging = useSaveAndSendChoice(props, target, usable, {
     areShaped,
@@ -145,8 +146,8 @@ interface PhotoAdjustingProps {
 
 function PhotoAdjusting({ photo, orientationMode, onApply, onClose }: PhotoAdjustingProps) {
   const { file, review, preview } = photo
-  // Ignores later values of `photo.adjustment`. The host may still find a better crop, but that crop must not replace
-  // the user's changes.
+  // Only uses the value of `photo.adjustment` with which the dialog opens. The host may find a better crop later, but
+  // that crop must not replace the user's changes.
   const [start] = useState(photo.adjustment)
   return (
     <CropAdjustModal

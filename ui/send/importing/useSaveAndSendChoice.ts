@@ -58,8 +58,8 @@ export function useSaveAndSendChoice(
   const [isConnecting, setConnecting] = useState(false)
   const [chosenId, setChosenId] = useState('')
   /**
-   * What the user has chosen to do with the pictures while there was no collection. This is done once the user has
-   * created a collection.
+   * What the user has chosen to do with the pictures. Only set while the user has to create a collection first,
+   * otherwise null.
    */
   const [waiting, setWaiting] = useState<Wish | null>(null)
 
@@ -168,7 +168,7 @@ export function useSaveAndSendChoice(
     canSave: canCollect && !given,
     canSend: canCollect && !onlySaves && target.tv !== null,
     isLoading: isLoading && !hasCollections,
-    /** Whether the collections are loaded. Nothing can be saved until then. */
+    /** True once the collections are loaded. Pictures can't be saved before. */
     hasCollections,
     offered,
     collection,

@@ -7,7 +7,7 @@ import { SendToContext, type SendToOptions } from './sendToContext'
 const key = 'send-to'
 const label = 'Send to…'
 
-/** Returns functions that open the "Send to…" dialog, directly or from a menu. */
+/** Returns a function that opens the "Send to…" dialog, and functions for menus with the item "Send to…". */
 export function useSendTo() {
   const openSendTo = useContext(SendToContext)
   return useMemo(

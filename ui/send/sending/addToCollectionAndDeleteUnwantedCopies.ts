@@ -50,7 +50,8 @@ async function add(savedPictures: readonly Artwork[], collectionId: string): Pro
     const collection = appStore.getState().userCollections.collections.find(({ id }) => id === collectionId)
     return savedPictures.filter((picture) => !collection || !hasCataloguePicture(collection, picture))
   }
-  // Reloads the collections, because another device may have removed the pictures that seem to be in the collection.
+  // If some pictures seem to be in the collection already, reloads the collections, because another device may have
+  // removed these pictures.
   if (findMissing().length < savedPictures.length) await reloadCollections()
   const imagesArray = findMissing()
   if (imagesArray.length === 0) return

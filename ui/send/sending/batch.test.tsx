@@ -51,7 +51,7 @@ function installHost({
   }
   const fake = createFakeBridge({
     tvConnection: {
-      // The window shows a different TV from the one to which the tests send.
+      // `salon` is the connected TV, but the tests send to another TV.
       getStatus: () => ({ state: 'authorized', ip: salon.ip }) as TvConnectionStatus,
       reach: refuseIfGone,
     },
@@ -181,7 +181,7 @@ test.each([
   })
   await sendOrSaveArtworks({ images: works(3), tv: hall, collection })
   expect(host.saved() - host.callsTo('collections.removeLocalArtifact').length).toBe(left)
-  // The host makes the second attempt, and not the window.
+  // The window requests each upload only once, and lets the host make the second attempt.
   expect(host.callsTo('image.upload').map(([, , , options]) => options)).toEqual(
     Array(3).fill({ attempts: 2 }),
   )

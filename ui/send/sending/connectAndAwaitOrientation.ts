@@ -11,7 +11,7 @@ const lookAgainMs = 50
 const silentTvs = new Set<string | null>()
 
 interface ConnectOptions {
-  /** Called if connecting takes longer than a moment. */
+  /** Called if the TV hasn't connected after a short time, so that the caller can tell the user. */
   onConnecting?: () => void
   /**
    * Called again and again after the TV has connected. The wait ends when this function returns true, or after three

@@ -24,7 +24,7 @@ export interface PictureJob {
   image: Artwork
   /** How the user has framed the picture. Without it, the picture is framed automatically. */
   adjustment?: ImageAdjustment | null
-  /** The connected TV that gets the picture. Null if the picture is only saved. */
+  /** The TV that gets the picture. The caller must connect this TV first. Null if the picture is only saved. */
   tv: WindowTv | null
   /** The collection that the saved picture is added to. Null if the picture is added to no collection. */
   collection: ChosenCollection | null

@@ -2,7 +2,10 @@ import type { Artwork } from '../../../shared/artwork'
 import { downloadTracker } from '../../window/clients/downloadTracker'
 import { unsplashApi } from '../../window/clients/unsplashApi'
 
-/** Reports the download of a catalogue picture to the account, and to Unsplash if it comes from there. Never throws. */
+/**
+ * Reports the download of a catalogue picture to the account. Also tells Unsplash if the picture is from Unsplash.
+ * Never throws.
+ */
 export async function reportImageDownload(image: Artwork | null | undefined): Promise<void> {
   if (!image || image.isLocal) return
   const { urls, user } = image

@@ -60,8 +60,8 @@ async function save(
   const savedPath = await saveLocalCopy(filePath, artwork)
   const key = imageDownloadKey(artwork)
   if (key) {
-    // Grids show a mark on artworks that were saved. Saving a cropped picture also marks the uncropped artwork, but
-    // saving a picture in a mat doesn't.
+    // Grids show a mark on saved artworks. If the saved picture has a mat, only the artwork with this mat gets the
+    // mark. Otherwise, the unframed artwork gets the mark, too.
     const keys = mat ? [key] : [key, imageDownloadKey(unframed)]
     if (isKept) appStore.getActions().downloadedImages.addImages(keys)
     void reportImageDownload(unframed)

@@ -23,7 +23,7 @@ import { announceBatchResult, countOutcomes, type BatchResult, type Outcome } fr
 interface Batch {
   /** The TV that gets the pictures. Null if they are only saved. */
   tv: WindowTv | null
-  /** The collection that the saved pictures are added to. */
+  /** The collection that the saved pictures are added to. Missing or null if they aren't added to any collection. */
   collection?: ChosenCollection | null
 }
 
@@ -54,8 +54,8 @@ export const sendOrSaveArtworks = ({ images, ...batch }: Batch & { images: reado
   })
 
 /**
- * Like `sendOrSaveArtworks`, but for the photos of an import. The import screen has already connected the TV. The user
- * can cancel this batch.
+ * Renders the photos of an import as the user has framed them, saves them, and sends them if a TV is given. The caller
+ * must connect this TV first. The user can cancel this batch.
  */
 export const sendOrSaveImportedPhotos = ({ photos, ...batch }: Batch & { photos: readonly BatchPicture[] }) =>
   runAfterEarlierBatches(batch, photos, (pictures, card) => {

@@ -126,7 +126,7 @@ export function announceSendResults(uploads: readonly SentUpload[]): void {
 interface BatchEnd {
   /** The TV for which the batch was made. Null if the pictures were only saved. */
   sentTo: NamedTv | null
-  /** The name of the collection that the saved pictures are in. */
+  /** The name of the collection that the saved pictures are in. Missing or null if they aren't in any collection. */
   collectionName?: string | null
 }
 

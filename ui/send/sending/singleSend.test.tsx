@@ -46,7 +46,7 @@ function installHost({
   const deleted: string[] = []
   const fake = createFakeBridge({
     tvConnection: {
-      // The window shows the TV `hall`, even while pictures are sent to another TV.
+      // `hall` is the connected TV, even while pictures are sent to another TV.
       getStatus: () => ({ state: 'authorized', ip: hall.ip }) as TvConnectionStatus,
       reach,
     },

@@ -15,7 +15,10 @@ interface CommonProps {
 
 /** For a dialog that only returns how the picture should be framed. */
 interface ChoiceProps {
-  /** Called with the user's choices. The caller then closes the dialog. */
+  /**
+   * Called with the user's choices. `matForAll` is true if all photos of the import should get this mat. The caller
+   * then closes the dialog.
+   */
   onApply(adjustment: ImageAdjustment, options: { matForAll: boolean }): void
 }
 

@@ -89,7 +89,7 @@ function installHost({
   const fake = createFakeBridge({
     settings: { get: () => ({ mat }) as never, updateMatPreferences: () => ({ mat }) as never },
     tvConnection: {
-      // The window shows the TV `hall`, even while pictures are sent to another TV.
+      // `hall` is the connected TV, even while pictures are sent to another TV.
       getStatus: () => ({ state: 'authorized', ip: hall.ip }) as TvConnectionStatus,
       reach,
     },
@@ -112,7 +112,7 @@ function installHost({
 
 type Props = Partial<Omit<CropAndSendProps, 'onApply'> & CropOnlyProps>
 
-/** Opens the dialog. The caller saves and sends the picture as a real screen does, but doesn't close the dialog. */
+/** Opens the dialog. `onSendOrSave` saves and sends the picture as on a real screen, but leaves the dialog open. */
 function open(props: Props) {
   const done = vi.fn()
   const onSendOrSave: CropAndSendProps['onSendOrSave'] = (adjustment, tv) => {

@@ -43,7 +43,8 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
     const onPress = (event: MouseEvent) => {
       const element = bar.current
       if (!element || (event.target instanceof Node && element.contains(event.target))) return
-      // Removing the name field would lose its text. Blurring the field saves the text first.
+      // If the user is typing a preset's name, takes the focus from the text field first. This saves the name, which
+      // would otherwise be lost with the field.
       const { activeElement } = document
       if (activeElement instanceof HTMLElement && element.contains(activeElement)) activeElement.blur()
       setOpen(false)

@@ -51,7 +51,7 @@ export const createPreset = (name: string, settings: MatSettings): MatPreset => 
 })
 
 export interface PresetChange {
-  /** The preset's new name. An empty name is ignored. */
+  /** The preset's new name. If missing or empty, the preset keeps its name. */
   name?: string
   settings?: MatSettings
 }

@@ -2,7 +2,10 @@ import { useEffect, useState } from 'react'
 import { loadableAddress } from '../../../parts/loadableAddress'
 import { dominantColors, type PaletteColor } from './dominantColors'
 
-/** The saturation and lightness of the suggested colours, from light to dark. Greys get `neutralSaturation` instead. */
+/**
+ * The saturation and lightness of the suggested colours, from light to dark. Suggested greys have these values for the
+ * lightness, but the saturation `neutralSaturation`.
+ */
 const MAT_SUGGESTION_TONES: ReadonlyArray<readonly [saturation: number, lightness: number]> = [
   [0.16, 0.9],
   [0.14, 0.84],
