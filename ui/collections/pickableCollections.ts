@@ -23,8 +23,8 @@ interface SignIn {
 }
 
 /**
- * Whether the user has no account, but can have collections all the same. Only the builds for app stores allow that.
- * They keep these collections on the computer.
+ * Whether the user has no account, but can have collections all the same, which are kept on this computer. Only the
+ * builds for app stores allow that.
  */
 export const isStoreBuildGuest = ({ auth }: SignIn): boolean =>
   auth.hasResolvedSession && !auth.isAuthenticated && hostBridge?.isStoreBuild === true

@@ -10,9 +10,7 @@ export interface UserCollection extends Partial<Publication> {
   emoji: string
   description: string
   color: string
-  /**
-   * The pictures that the collection has on the account, which are called rows. `remoteImages` has the same objects.
-   */
+  /** The collection's rows: its pictures on the account. `remoteImages` has the same objects. */
   images: Artwork[]
   remoteImages: Artwork[]
   /** The library's files, in display order. */
@@ -48,7 +46,7 @@ export interface Publication {
   communityUrl: string | null
 }
 
-/** The pictures that a collection has on the account, which are called rows. */
+/** Returns a collection's rows: its pictures on the account. */
 export const accountRowsOf = ({ remoteImages, images }: Partial<UserCollection>): Artwork[] =>
   remoteImages ?? images ?? []
 

@@ -20,7 +20,9 @@ const LABEL_GAP_PX = 10
 /** The distance between a wall's name and its TVs. The names of the TVs are in between. */
 const WALL_LABEL_PX = 38
 
-/** Shown in a TV's screen if there is no thumbnail. Hidden if the TV is drawn so small that the text wouldn't fit. */
+/**
+ * The text in a TV's screen if there is no thumbnail. Hidden if the TV is drawn so small that the text wouldn't fit.
+ */
 export const NoPreview = () => <span className={styles.nothing}>No preview</span>
 
 /** A large drawing of a home's TVs. If all TVs of a wall are in the drawing, they are arranged as they hang. */

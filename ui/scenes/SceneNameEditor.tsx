@@ -5,7 +5,7 @@ import styles from './SceneCard.module.css'
 
 interface SceneNameEditorProps {
   name: string
-  /** Shown before the name. */
+  /** The emoji to show before the name. */
   emoji?: string | null
   /** The accessible name of the text field. */
   label?: string

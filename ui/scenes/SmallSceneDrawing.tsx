@@ -20,7 +20,7 @@ interface SmallSceneDrawingProps {
   progress?: Showing['byTv'] | null
   /** What the TVs show now. If given, the drawing marks TVs that are offline or show something else. */
   live?: TvLiveStates | null
-  /** Drawn above the TVs. */
+  /** Elements that lie on top of the TVs, such as a button. */
   children?: ReactNode
 }
 

@@ -7,7 +7,8 @@ import { toUserMessage } from '../../window/toUserMessage'
 import type { CuratedCollection } from './curatedCollections'
 
 /**
- * The list that was loaded last. It is kept when the user leaves the screen, so that the next visit shows it at once.
+ * The curated collections that were loaded last. They are kept when the user leaves the screen, so that the next visit
+ * shows them at once.
  */
 let lastCollections: CuratedCollection[] | null = null
 let loadedAt: number | null = null

@@ -31,7 +31,7 @@ interface PictureWithActionsProps extends Omit<StatusBadges, 'badges'> {
   isCollage?: boolean
   isPolyptych?: boolean
   collectionBadges?: readonly CollectionBadge[]
-  /** The tile has a button for each of these actions whose callback is given. */
+  /** For each of the following callbacks that is given, the tile has a button. */
   onEditCollage?(): void
   onPreview?(): void
   onDownload?(): void

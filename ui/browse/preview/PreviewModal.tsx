@@ -20,7 +20,7 @@ interface PreviewModalProps {
   isOpen: boolean
   image: Artwork | null
   onClose(): void
-  /** The dialog has a button for each of these actions whose callback is given. */
+  /** For each of the following callbacks that is given, the dialog has a button. */
   onDownload?(image: Artwork): void
   /** Called with the TV that the user has chosen for the picture. */
   onSendToTV?(image: Artwork, tv: WindowTv): void

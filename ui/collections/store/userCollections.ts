@@ -114,6 +114,7 @@ export interface UserCollections extends UserCollectionsState {
   deleteCollection: Operation<string, void>
   /**
    * Refreshes the collections with these ids, or all if no ids are given. Skips collections that aren't on the account.
+   * Returns how many collections could be read.
    */
   refreshCollectionsFromAccount: Operation<string[] | void, number>
   removeImageThunk: Operation<

@@ -1,7 +1,7 @@
 import { action, type Action } from 'easy-peasy'
 import type { CollectionSyncProgress, SyncState, SyncTarget } from '../../../shared/bridge/library'
 
-/** The sync of a collection to a TV that the sidebar shows. The data comes from the host. */
+/** The sync that the sidebar shows. It sends one collection to one TV. The data comes from the host. */
 export interface ActiveSync extends SyncTarget, Partial<Counts> {
   tvName?: string | null
   phase?: CollectionSyncProgress['phase'] | null

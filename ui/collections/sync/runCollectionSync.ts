@@ -7,7 +7,7 @@ import { confirmRemovalFromTv } from './confirmRemovalFromTv'
 
 interface SyncStart extends SyncTarget {
   tvName?: string | null
-  /** The stopped sync that is continued. */
+  /** The stopped sync to continue. Null for a new sync. */
   resumed?: ActiveSync | null
   clearScope?: ClearScope
   totalItems?: number
@@ -71,7 +71,7 @@ export async function runCollectionSync(
     const latest = getState().collectionSync.active
     if (latest?.collectionId === collectionId && latest.state === 'syncing') {
       toast.error(sendFailureMessage(error, null, resumed ? 'resume sync' : 'sync collection'))
-      // Shows the previous sync again, because another collection may still be syncing.
+      // Shows the sync again that the sidebar showed before. It may belong to another collection and still be running.
       collectionSync.setActive(resumed ?? before)
     }
     return null

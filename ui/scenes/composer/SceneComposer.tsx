@@ -114,7 +114,9 @@ function Composer({ sceneId, edited, scenes }: ComposerProps) {
     })
   const setArt = (tvKey: TvKey, image: Artwork, adjustment: ImageAdjustment) =>
     setSlot(tvKey, { kind: 'art', image, adjustment, preview: thumbnailUrlOf(image) })
-  /** Adds what these TVs show now to the scene. Returns false if none of the TVs reports what it shows. */
+  /**
+   * Adds what the TVs with these keys show now to the scene. Returns false if none of the TVs reports what it shows.
+   */
   const fillFromLive = (tvKeys: readonly TvKey[]): boolean => {
     const shown = tvKeys.flatMap((tvKey): [TvKey, SceneSlot][] => {
       const slot = slotOfShownPiece(live[tvKey])

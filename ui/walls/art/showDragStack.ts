@@ -9,7 +9,8 @@ export function showDragStack(event: DragEvent, pieces: readonly StagedArt[]): v
   const stack = document.createElement('div')
   stack.className = styles.stack!
   for (const { id } of pieces.slice(0, 3)) {
-    // Reuses the pictures from the tray. New ones wouldn't have loaded when the browser creates the drag image.
+    // Uses the addresses of the tray's pictures, which the browser has already loaded. Other pictures wouldn't have
+    // loaded when the browser creates the drag image.
     const shown = document.querySelector<HTMLImageElement>(`[data-staged="${id}"] img`)
     const copy = document.createElement('img')
     if (shown) copy.src = shown.currentSrc || shown.src

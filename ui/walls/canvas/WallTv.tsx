@@ -19,7 +19,7 @@ interface WallTvProps extends ComponentProps<'button'> {
   isSelected?: boolean
   /** True while the user is working on another TV. */
   isFaded?: boolean
-  /** Shown instead of the TV's current piece. */
+  /** The art that is drawn instead of the TV's current piece. */
   preview?: ReactNode
   badge?: ReactNode
   withoutPill?: boolean

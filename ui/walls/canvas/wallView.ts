@@ -22,7 +22,7 @@ export const VIEW_ZOOM_MIN = 0.4
 export const VIEW_ZOOM_MAX = 4
 export const VIEW_ZOOM_STEP = 1.25
 const VIEW_MARGIN_PX = 48
-/** Used instead of the TVs' outline if the wall has no TVs. */
+/** The area that the view shows if the wall has no TVs, in centimetres. */
 const EMPTY_WALL_BOX = { x: 0, y: 0, width: 300, height: 170 }
 
 export const defaultViewpoint: Viewpoint = { zoom: 1, x: 0, y: 0 }
