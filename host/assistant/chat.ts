@@ -15,8 +15,8 @@ export class Chat {
    */
   tvKey: TvKey | null | undefined
   /**
-   * The date under which the TV lists each piece that the assistant knows, by TV and content id. TVs reuse the ids of
-   * deleted pieces, so the id alone may belong to another piece by now.
+   * The date under which the TV lists each piece that the assistant knows, by TV and content id. Null if the date isn't
+   * known. TVs reuse the ids of deleted pieces, so the id alone may belong to another piece by now.
    */
   private readonly pieceVersions = new Map<string, string | null>()
 

@@ -62,8 +62,8 @@ interface Seen {
 }
 
 /**
- * The state of Orvella's extension in Claude Desktop. If the extension is connected now, this counts more than what
- * Claude Desktop's folder says.
+ * The state of Orvella's extension in Claude Desktop. While the extension is connected, it counts as installed, even if
+ * it isn't found in Claude Desktop's folder.
  */
 export function claudeDesktopExtensionState({
   disk,

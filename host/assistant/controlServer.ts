@@ -117,7 +117,7 @@ export class AssistantControlServer {
       try {
         if (this.usesSocketFile) chmodSync(socketPath, 0o600)
       } catch {
-        // Ignored, because some file systems don't support permissions.
+        // Some file systems don't support permissions. The server also works without them.
       }
       const discovery: AssistantDiscovery = {
         protocol: PROTOCOL_VERSION,
@@ -327,6 +327,6 @@ function rmQuietly(path: string): void {
   try {
     rmSync(path, { force: true })
   } catch {
-    // Ignored. If the old file still exists, creating the new file fails with an error of its own.
+    // No error here: if the old file still exists, creating the new file fails with an error of its own.
   }
 }

@@ -29,8 +29,8 @@ export interface ImageFile {
   kind: 'file'
   path: string
   /**
-   * Deletes the picture's temp file, if one was written for this call. A file that the assistant has named is never
-   * deleted.
+   * Call this when the picture is no longer needed. Deletes the temp file of a picture that was sent as data, unless
+   * another tool call still uses it. A file that the assistant has named is never deleted.
    */
   cleanup(): void
 }

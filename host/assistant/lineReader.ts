@@ -1,7 +1,7 @@
 const LINE_FEED = 10
 
 /**
- * Splits incoming data into trimmed lines and skips empty ones. A line with a picture can have 40 MiB, so the pieces of
+ * Splits incoming data into trimmed lines and skips empty ones. A line with a picture can have 40 MiB, so the parts of
  * a line are joined only once, when the line is complete.
  */
 export class LineReader {

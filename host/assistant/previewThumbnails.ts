@@ -27,8 +27,8 @@ export interface Thumbnail {
 export type MakeThumbnail = (source: string | null | undefined) => Promise<Thumbnail | null>
 
 /**
- * Makes thumbnails for an assistant and its user. Returns null if a picture can't be read, so that the tool still
- * works.
+ * Returns a function that makes a small copy of a picture for an AI app. That function returns null if the picture
+ * can't be read, so that the tool still works.
  */
 export const createThumbnailMaker =
   (images: Pick<SharpLoader, 'getSharp' | 'toDecodable'>, contact?: string): MakeThumbnail =>
@@ -52,8 +52,8 @@ export const createThumbnailMaker =
 async function read(source: string, contact?: string): Promise<Buffer> {
   const path = pathOfLocalFileUrl(source)
   if (path !== null) return readFile(path)
-  // Only web addresses are opened. A collection of another user could contain the path of one of this user's files, or
-  // on Windows a path that connects to another computer.
+  // Any other source must be a web address. A collection of another user could contain the path of one of this user's
+  // files, or on Windows a path that connects to another computer.
   if (!isWebAddress(source)) throw new Error('Not the address of a picture')
   const response = await fetch(source, {
     signal: AbortSignal.timeout(LINK_TIMEOUT_MS),

@@ -68,8 +68,8 @@ export class AccountAutomations {
         owed.noteSent(userId, automation.id, [])
         return stored
       } catch (error) {
-        // The automation couldn't be stored here, so the user sees an error and may try again. Without this deletion,
-        // the account would then have the automation twice.
+        // The automation couldn't be stored on this computer, so it is deleted on the account too. Otherwise, the
+        // account would have it twice after the user's next attempt.
         await this.deleteOnAccount(automation.id).catch(() => {})
         throw error
       }
@@ -205,8 +205,8 @@ export class AccountAutomations {
     // automations are then sent to the account.
     if (list.length === 0 && owed.syncStateOf(userId).isAssumed) owed.storeAccountIds(userId, [])
     const { known, deleted, changed } = owed.syncStateOf(userId)
-    // The account had automations before, and an empty list would delete them on this computer. So the account is asked
-    // a second time.
+    // An empty list would delete the automations on this computer. The account had some of them before, so the list is
+    // read a second time, in case the first answer was wrong.
     if (list.length === 0 && own.some(({ id }) => known.includes(id))) list = await fromAccount()
     const isThere = ({ id }: { id: string }) => list.some((other) => other.id === id)
 
@@ -277,8 +277,8 @@ export class AccountAutomations {
   }
 
   /**
-   * Sends either the user's changes or the outcome of the last run, because the account server has an endpoint for
-   * each.
+   * Sends one kind of owed changes of an automation. The account server has a separate endpoint for each kind. Returns
+   * null if there is nothing to send.
    */
   private async sendPart(userId: string, id: string, part: OwedPart): Promise<Automation | null> {
     const { account, scheduler, owed } = this.services
@@ -326,8 +326,8 @@ export class AccountAutomations {
   }
 
   /**
-   * Whether the account has the automation. The account doesn't have an automation that was made without an access
-   * token until the next sync has sent it.
+   * Whether the account has the automation. False for an automation that was made without an access token, until the
+   * next sync has sent it.
    */
   private isOnAccount(userId: string, id: string, scope: Automation['storageScope']): boolean {
     return scope === 'account' && this.services.owed.syncStateOf(userId).known.includes(id)

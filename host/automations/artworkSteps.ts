@@ -229,8 +229,8 @@ async function sendToPanels(
   try {
     const request = { panels: panels as WallPanel[], mode, imagePath, artwork: artwork as Artwork }
     const outcomes = await host.wallSends.sendAndShowOnWall(request, { claim, waitsForArtMode: true })
-    // Deletes the thumbnails. They are only needed for a wall's list of recent sends, in which automations don't
-    // appear.
+    // The thumbnails of these pictures aren't needed. They are meant for a wall's list of recent sends, in which
+    // automations don't appear.
     deleteThumbnails(outcomes)
     return outcomes
   } finally {
@@ -255,8 +255,8 @@ async function showIfOnAllTvs(
 }
 
 /**
- * Picks one of the stored pictures at random, and may pick the same one again next time. The option that each picture
- * is shown once before any repeats exists only for a single TV.
+ * Picks one of the stored pictures at random. It may pick the same picture again next time: only automations for a
+ * single TV can show each picture once before any repeats.
  */
 export function pickArtworkForSeveralTvs(imagePool: RandomArtwork['imagePool']): ArtworkSnapshot {
   if (!Array.isArray(imagePool) || !imagePool.some(isObject)) {

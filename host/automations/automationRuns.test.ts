@@ -21,7 +21,7 @@ for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).
 
 const ipOf = (index: number) => `192.168.77.${21 + index}`
 
-/** Starts a host with two connected TVs. The first one is the primary TV, and is open in the window. */
+/** Starts a host with two or more TVs. The window shows the first one, which is also the primary TV. */
 async function start(tvs: TvOptions[] = [], options: TestWindowOptions = {}) {
   const home = await startHome({
     tvs: [{}, {}, ...tvs.slice(2)].map((_, i) => ({

@@ -45,8 +45,9 @@ interface Armed extends Timing {
 }
 
 /**
- * The timers of all automations that run by themselves. Timers may fire a little early. So the next run must be later
- * than the planned time of the last run, and not only later than now. Otherwise, the same run would start twice.
+ * The timers of all automations that run by themselves. A timer may fire a little before the planned time of its run.
+ * So the next run must be later than that planned time, not only later than now. Otherwise, the same run would start
+ * twice.
  */
 export class AutomationTimers {
   private readonly armed = new Map<string, Armed>()
@@ -65,9 +66,9 @@ export class AutomationTimers {
   }
 
   /**
-   * Starts an automation's timer. `earlier` is the timing of the automation's previous timer. If the timing hasn't
-   * changed, the time of the next run is kept, so that a restart at exactly that time neither skips nor repeats the
-   * run.
+   * Starts an automation's timer. `earlier` is the timing of the timer that it replaces. If the automation's timing
+   * hasn't changed, the time of the next run is kept. So a timer that is replaced at exactly that time neither skips
+   * nor repeats the run.
    */
   start(automation: Automation, earlier?: Timing): void {
     const { runType, oneTimeAt, cronExpression: cron, timezone } = automation

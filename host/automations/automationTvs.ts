@@ -3,7 +3,10 @@ import type { Automation } from '../../shared/bridge/automations'
 import { tvKeyOf, type TvKey } from '../../shared/tvKeys'
 import type { Host } from '../host'
 
-/** The TVs on which an automation works: the TVs of its scenes, and those of its target if it has other steps. */
+/**
+ * The TVs on which an automation works. A step that shows a scene uses the scene's TVs, and any other step uses the
+ * automation's target.
+ */
 export function tvKeysOfAutomation(
   { settings, scenes }: Pick<Host, 'settings' | 'scenes'>,
   automation: Automation,

@@ -5,8 +5,8 @@ import { nextCronTime } from './cronTimes'
 const LONGEST_RUN_MS = 15 * 60_000
 
 /**
- * Whether an automation has run for this planned time, here or on another computer. A failed run doesn't count, because
- * the computer that failed may be away from the TV.
+ * Whether this planned run has succeeded or is under way, here or on another computer. A failed run doesn't count,
+ * because the computer that failed may be away from the TV.
  */
 export const isPlannedRunDoneOrUnderWay = (automation: Automation, due: number, now: number): boolean =>
   hasRunSince(automation, due, now) && !hasFailed(automation)

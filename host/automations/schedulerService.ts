@@ -307,8 +307,8 @@ export class SchedulerService {
   }
 
   /**
-   * Completes a user's changes to a one-time automation that has run. For example, a new time switches the automation
-   * on again.
+   * Adds to a user's changes what follows from them if the automation is a one-time automation that has run. For
+   * example, a new time switches it on again.
    */
   addReactivationIfRescheduled(id: string, changes: Partial<Automation>): Partial<Automation> {
     const current = this.store.find(id)
@@ -371,8 +371,8 @@ export class SchedulerService {
   }
 
   /**
-   * Runs an automation when its TVs are free, even if it is paused. Does nothing if the automation is deleted or paused
-   * before its turn. If the run fails, stores the failure and then rejects.
+   * Runs an automation when its TVs are free. The user can also run a paused automation. Does nothing if the automation
+   * is deleted or paused while it waits for its TVs. If the run fails, stores the failure and then rejects.
    */
   async runAutomationById(
     id: string,
@@ -497,7 +497,10 @@ export class SchedulerService {
     return finishedAt
   }
 
-  /** `isFresh` returns true for an automation if the account has just confirmed that it still has to run. */
+  /**
+   * Restarts the timers of all automations that are switched on. `isFresh` returns true for an automation if the
+   * account has just confirmed that the automation still has to run.
+   */
   private restartTimers(isFresh: (automation: Automation) => boolean = () => false): void {
     const timings = new Map(this.timers.ids.map((id) => [id, this.timers.timingOf(id)]))
     this.timers.ids.forEach((id) => this.stopTimer(id))

@@ -108,7 +108,7 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
   }
   const change = async () => {
     const here = computers[any(2)]!
-    // Sometimes the user opens the window first, which then reads the automations from the account.
+    // Sometimes, the user opens the window before the change. The window then reads the automations from the account.
     if (any(2)) await read(here)
     const known = (await here.scheduler.getAutomationsNewestFirst()).filter(({ id }) => wishes.has(id))
     const chosen = known[any(known.length || 1)]
@@ -140,8 +140,8 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
   const end = clock.now() + days * 24 * 60 * MINUTE_MS
   while (clock.now() < end) {
     for (let i = any(3); i > 0; i--) await change()
-    // Only the computer at home can run automations while the laptop is away, so it must know what was changed on the
-    // laptop. Outside this test, each computer reads the account every hour.
+    // While the laptop is away, only the computer at home can run automations. It reads the account here, to get the
+    // changes that were made on the laptop. Outside this test, each computer does this every hour.
     if (isLaptopAway) await read(computers[0]!)
     const dues = [...wishes].flatMap(([id, { daily, once, enabled }]) => {
       const due = once ?? nextCronTime(daily!, 'UTC', clock.now())!

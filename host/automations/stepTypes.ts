@@ -27,8 +27,8 @@ interface StepType<Params> {
   /** Runs the step on one TV or several. For a step that sends one request to each TV, use `sameRequestForEachTv`. */
   run: TargetRunner<Params> | OwnTvsRunner<Params>
   /**
-   * Returns the name of the parameter in which the step stores the pictures of collections. When the step runs, the
-   * collections' current pictures replace the stored ones.
+   * Returns the name of the parameter in which the step stores the pictures of collections, or null if it stores none.
+   * When the step runs, the collections' current pictures replace the stored ones.
    */
   picturesIn?(params: Params): 'artwork' | 'imagePool' | 'remoteImages' | null
 }

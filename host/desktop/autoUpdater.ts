@@ -182,7 +182,7 @@ export class AutoUpdater {
     return { ok: false, reason: 'move-failed', message }
   }
 
-  /** True if an update is downloaded. Regular checks continue even then, because a newer update may be out. */
+  /** True if an update is downloaded. Regular checks continue even then, because there may be a newer update. */
   private get isReady(): boolean {
     return this.state.status === 'ready'
   }
@@ -221,8 +221,8 @@ export class AutoUpdater {
 
   private noteError(error: Error): void {
     console.error('Auto-updater error:', error)
-    // An update is downloaded already and can still be installed. So the error comes from a later check, for example
-    // without internet.
+    // An update is downloaded already, so this error comes from a later check, for example without internet. It is
+    // ignored, because the downloaded update can still be installed.
     if (this.isReady) return
     // The installation has failed before Orvella could quit. Orvella keeps running, so closing and quitting must work
     // as before.

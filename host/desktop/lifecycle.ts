@@ -31,8 +31,8 @@ export async function openStorageUnlessAlreadyRunning({
 }
 
 /**
- * Handles opened links, and launches while Orvella is already running. During the start, a launch waits for the first
- * window instead of opening another window.
+ * Handles links that open Orvella, and attempts to start Orvella while it is already running. If the first window isn't
+ * open yet, such an attempt waits for it instead of opening another window.
  */
 export function listenToLaunches(host: Host): void {
   const { desktop, signInCallbacks, windows, tray } = host
@@ -52,7 +52,10 @@ export function listenToLaunches(host: Host): void {
   })
 }
 
-/** Orvella keeps running without a window. When the user quits, it first asks if work or automations would stop. */
+/**
+ * Keeps Orvella running when its windows are closed. Before Orvella quits, the user has to agree if automations would
+ * stop, or if pictures are still being saved or sent.
+ */
 export function listenToQuitting(
   host: Pick<Host, 'collectionSyncRuns' | 'desktop' | 'quitting' | 'scheduler'>,
   { whenQuitting, afterWindowsClosed }: { whenQuitting: () => void; afterWindowsClosed: () => void },

@@ -28,7 +28,10 @@ export async function requestAppQuit(
   if (quitting.isQuitting) host.desktop.quit()
 }
 
-/** Asks before quitting if pictures are being saved or sent, or if automations would stop. */
+/**
+ * Returns whether Orvella may quit. The user is only asked if automations would stop, or if pictures are still being
+ * saved or sent.
+ */
 async function confirmQuit(
   host: Pick<Host, 'collectionSyncRuns' | 'desktop' | 'quitting' | 'scheduler'>,
 ): Promise<boolean> {
@@ -51,8 +54,8 @@ async function confirmQuit(
 }
 
 /**
- * Asks before an update is installed if pictures are being saved or sent. Automations are no reason to ask, because
- * they continue after the restart.
+ * Returns whether Orvella may restart to install an update. The user is only asked if pictures are still being saved or
+ * sent. Automations don't matter here, because they continue after the restart.
  */
 export const confirmRestart = async (
   host: Pick<Host, 'collectionSyncRuns' | 'desktop' | 'quitting'>,

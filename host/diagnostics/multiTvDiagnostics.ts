@@ -85,8 +85,8 @@ export class MultiTvDiagnostics {
       label: this.label,
       appVersion: this.desktop.version,
       /**
-       * The release of the operating system. Windows and Linux use this field too, because earlier reports had no other
-       * name for it.
+       * The release of the operating system, also on Windows and Linux. The field has kept the name that it had in
+       * earlier reports.
        */
       macOS: this.desktop.osRelease,
       hostname: hostname(),

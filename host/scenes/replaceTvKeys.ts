@@ -5,8 +5,8 @@ import { isSameTv, type TvKey } from '../../shared/tvKeys'
 export type ReplaceTvKey = (tvKey: TvKey) => TvKey
 
 /**
- * Returns a function that translates any key of a TV into the key under which this computer has saved that TV. Other
- * devices may still use the IP address with which the TV was added.
+ * Returns a function that translates any key of a TV into the key under which this computer has saved that TV. For
+ * example, other devices may still use the TV's first IP address as its key.
  */
 export const createTvKeyTranslator =
   (saved: readonly SavedTv[]): ReplaceTvKey =>

@@ -348,7 +348,7 @@ export class SceneService {
       const now = this.now().toISOString()
       const pieces = (remote.tvs ?? []).filter(({ tvKey, contentId }) => tvKey && contentId)
       const known = stored?.items ?? []
-      // The account doesn't get pieces that were never sent to their TVs, so such pieces are taken from the stored
+      // If an item's art was never sent to its TV, the account doesn't have the item. It is then taken from the stored
       // scene.
       const ahead = known.filter(
         (item) => !item.contentId && !pieces.some(({ tvKey }) => tvKey === item.tvKey),
@@ -392,7 +392,8 @@ export class SceneService {
     before: readonly SceneItem[],
   ): Promise<SceneItem> {
     const { tvKey, tvName, thumbData, thumb, source } = item
-    // If the scene was shown while the user was editing it, the stored scene already has the id of the piece on the TV.
+    // If the scene was shown while the user was editing it, the art may be on the TV already. The id of the piece is
+    // then taken from the stored scene.
     const sent = item.contentId ? null : before.find((one) => one.tvKey === tvKey && hasSameSource(one, item))
     const { contentId, categoryId, version, thumbUrl } = sent ?? item
     const known = before.find((one) => contentId && isSameOnTv(one, { tvKey, contentId, version }))

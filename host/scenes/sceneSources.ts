@@ -31,8 +31,8 @@ export function findPieceSource(
 ): SceneItemSource | null {
   if (!tvKey || !piece.contentId) return null
   const keys = contentIndex[tvKey]?.[piece.contentId] ?? []
-  // The piece may be recorded under several keys. Keys that include the crop and mat are tried first, because the
-  // others may lead to the same picture with another crop or mat.
+  // Several records of sent artworks may lead to this piece. Records whose keys include the crop and mat are tried
+  // first, because the others may contain the same picture with another crop or mat.
   for (const key of [...keys.filter(isFramingKey), ...keys]) {
     const record = artworks[key]
     const presence = record?.tvs[tvKey]
@@ -81,7 +81,7 @@ export async function makeTvFileFromSource(
   const recipe = isFitted || isCollageRecipe(source.recipe) ? null : source.recipe
   const orientationMode = toOrientationMode(tv?.orientation ?? source.recipe?.orientationMode)
   if (source.kind !== 'local') {
-    // The source of a collage from another computer has only the address of a thumbnail, so the collage is made again
+    // A collage from another computer has no file here, only the address of a thumbnail. So the collage is made again
     // from its recipe.
     if (isCollageRecipe(source.recipe)) {
       const collage = { recipe: source.recipe }

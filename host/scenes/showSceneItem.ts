@@ -58,8 +58,8 @@ export async function showSceneItem(
   }
   const leave = (): SceneShowResult => ({ tvKey, success: true, skipped: true })
 
-  // Only automations pass `isBusy`. They skip a busy TV, so they call `claim`, which cancels older requests to show art
-  // there, only after `isBusy` has answered.
+  // `claim` cancels older requests to show art on the TV. Automations skip a busy TV, and must not cancel anything
+  // there. So if there is an `isBusy`, which only automations pass, `claim` is called after it.
   const isReplaced = () => !isBusy && !claim(tvKey)
   if (isReplaced()) return leave()
   tell({ status: 'showing' })

@@ -9,7 +9,7 @@ interface Known {
   /** The user of the last sync. */
   userId: string
   ids: string[]
-  /** The same list for each user who was signed in before, by user id. */
+  /** For each user who was signed in before, by user id: the ids of the walls that this user's account has had. */
   others?: Record<string, string[]>
 }
 

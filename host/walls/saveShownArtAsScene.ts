@@ -30,7 +30,7 @@ export async function saveShownArtAsScene(
   const items = shown.filter((item) => item !== null)
   if (items.length === 0) throw new Error("None of the TVs on this wall answered. Check they're connected.")
 
-  // The wall may have been deleted while its TVs were answering.
+  // Throws if the wall was deleted while its TVs were answering.
   findWall()
   const existing = scenes.findOnWall(wallId, items)
   const scene = existing

@@ -70,8 +70,9 @@ export class WallCloudSync {
   private readonly queue = new SerialQueue()
   private readonly accountWalls: AccountList<AccountWalls, Wall>
   /**
-   * The scenes that were deleted on this computer since Orvella has started, by their ids. If another computer got no
-   * answer when it sent such a scene, it sends the scene again. The scene is then deleted again.
+   * The scenes that were deleted on this computer since Orvella has started, by their ids. Another computer may send
+   * such a scene to the account again, because it got no answer the first time. This computer then deletes the scene on
+   * the account once more.
    */
   private readonly deletedHere = new Map<string, Scene>()
   /** Called after a sync has changed walls or scenes on this computer. */
@@ -93,7 +94,7 @@ export class WallCloudSync {
     if (user) owed.addOwedChanges(user.id, changes)
     this.accountWalls.resetRetries()
     this.accountWalls.overruleOtherDevices([...changes.changed, ...changes.deleted])
-    // Without retries, because `accountWalls` repeats the request if it fails.
+    // `push` doesn't repeat the request if it fails, because `accountWalls` does.
     return this.push((userId) => this.sendOwedWalls(userId), [])
   }
 
@@ -123,7 +124,7 @@ export class WallCloudSync {
     return this.push((userId) => this.deleteOnAccount(userId, id))
   }
 
-  /** Syncs in both directions and returns how many walls and scenes the account has. */
+  /** Syncs in both directions. Returns how many walls and scenes the account has, or null if nobody is signed in. */
   reconcile(): Promise<{ walls: number; scenes: number } | null> {
     return this.runWhileSignedIn((userId) => this.syncBothWays(userId))
   }
@@ -383,7 +384,7 @@ function logIfRefused(error: unknown): void {
 
 type SentItem = SceneItem & { contentId: string }
 
-/** Leaves out pieces that weren't sent to their TVs yet. */
+/** Leaves out items whose art was never sent to the TV. */
 const sentItems = ({ items }: Scene): SentItem[] =>
   items.filter((item): item is SentItem => Boolean(item.contentId))
 

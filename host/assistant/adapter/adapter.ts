@@ -30,7 +30,7 @@ const catalogKey = ({ tools, preview }: AssistantCatalogue) => JSON.stringify([t
 
 /**
  * Answers the requests of an AI app. The running application carries out the tools. It also provides the list of tools,
- * because this program may be older.
+ * because this program may come from an older version of Orvella.
  */
 export class Adapter {
   private readonly own = catalogueOfThisVersion()
@@ -54,7 +54,7 @@ export class Adapter {
     } catch {
       return this.write({ id: null, error: { code: -32700, message: 'Parse error' } })
     }
-    // Notifications and answers need no reply.
+    // Only requests get a reply. Notifications have no id, and replies from the AI app have no method.
     if (!isObject(message) || message.id === undefined || typeof message.method !== 'string') return
     void this.answer(message.id, message.method, isObject(message.params) ? message.params : {})
   }
@@ -109,7 +109,8 @@ export class Adapter {
   }
 
   /**
-   * Called after each successful connection to the application, which may have been updated and now offer other tools.
+   * Tells the AI app to read the list of tools again, if the application now offers other tools. Called after each
+   * successful connection to the application, because it may have been updated.
    */
   private async refreshAndNotify(): Promise<void> {
     if (!(await this.refreshCatalog().catch(() => false))) return
@@ -127,8 +128,8 @@ export class Adapter {
   }
 
   private readPage(uri: unknown): object {
-    // If the AI app has read the list of tools while the application was closed, it asks for this program's own copy of
-    // the preview page.
+    // While the application was closed, the AI app may have got the list of tools from this program. It then asks for
+    // this program's own copy of the preview page.
     const page = [this.catalogue, this.own].find(({ preview }) => preview.content.uri === uri)
     if (!page) throw new RpcError(-32002, `Resource not found: ${String(uri)}`)
     return page.preview.content

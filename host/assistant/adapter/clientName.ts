@@ -34,7 +34,7 @@ export async function appThatStartedAdapter(
       pid = Number(next)
     }
   } catch {
-    // If the processes can't be listed, the caller uses the program's own name.
+    // The processes can't be listed, so no app is found.
   }
   return null
 }

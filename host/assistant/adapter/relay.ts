@@ -14,8 +14,8 @@ const EXECUTABLE = 'Contents/MacOS/Orvella'
 const ADAPTER = 'Contents/Resources/app/adapter.cjs'
 
 /**
- * Finds the installed application if it is a Mac App Store build. Its sandbox prevents other programs from reading the
- * file with the address of Orvella's server, so requests must go through a program inside the sandbox. Null if the file
+ * Returns the path of an installed Mac App Store build, if its sandbox prevents this program from reading the file with
+ * the address of Orvella's server. Requests must then go through a program inside the sandbox. Returns null if the file
  * can be read, or if there is no such build.
  */
 export function sandboxedAppBundle(): string | null {
@@ -67,8 +67,8 @@ export function relayThrough(bundle: string, log: (...parts: unknown[]) => void)
   inner.on('exit', (code) => process.exit(code ?? 0))
   inner.stdin.on('error', () => {})
 
-  // Keeps the messages in order. Preparing "initialize" takes longer than other messages, because it looks up the name
-  // of the AI app.
+  // Resolves when all earlier messages have been passed on. Each message waits for this, because "initialize" takes
+  // longer to prepare than the messages after it: the name of the AI app has to be looked up.
   let sent: Promise<void> = Promise.resolve()
   const reader = new LineReader((line) => {
     const prepared = addClientNameAndImage(line)
@@ -78,7 +78,10 @@ export function relayThrough(bundle: string, log: (...parts: unknown[]) => void)
   process.stdin.on('end', () => void sent.then(() => inner.stdin.end()))
 }
 
-/** Adds what an adapter inside the sandbox can't read: the name of the AI app, and an image file of the user. */
+/**
+ * Adds to a message what an adapter inside the sandbox can't read: the name of the AI app, and an image file of the
+ * user.
+ */
 export async function addClientNameAndImage(line: string, nameOf = clientNameWithHostApp): Promise<string> {
   let message: unknown
   try {
@@ -103,7 +106,7 @@ function readSmallFile(path: string): Buffer | null {
     const file = path.replace(/^~(?=\/|$)/, homedir())
     return statSync(file).size <= MAX_RELAYED_IMAGE_BYTES ? readFileSync(file) : null
   } catch {
-    // Ignored, because the application reads the same path and reports what is wrong with it.
+    // The file can't be read. The application will try the same path, and report what is wrong with it.
     return null
   }
 }

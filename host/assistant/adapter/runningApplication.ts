@@ -88,8 +88,8 @@ export async function callApplication(
   params: Record<string, unknown>,
   timeoutMs = CALL_TIMEOUT_MS,
 ): Promise<unknown> {
-  // The assistant wants another TV now, so the chat's previous TV is forgotten before the request. If Orvella quits
-  // before it answers, the next calls must not go to that TV.
+  // The assistant wants another TV now, so the chat's previous TV is forgotten before the request. Otherwise, if
+  // Orvella quits before it answers, the next calls would go to the previous TV.
   if (params.name === 'connect_tv') sender.tvKey = null
   const { socketPath } = findApp()
   return new Promise((resolve, reject) => {

@@ -153,7 +153,8 @@ test('the page doesn’t wait for a font service that doesn’t answer', async (
   const { text } = artPreviewPage().content
   await alone.route('http://chat/', (route) => route.fulfill({ contentType: 'text/html', body: text }))
   await alone.goto('http://chat/', { waitUntil: 'commit' })
-  // The page accepts messages from its parent window. Outside a frame, this is the page's own window.
+  // The page accepts messages only from its parent window. Outside a frame, a page is its own parent, so the message is
+  // sent from the page itself.
   const result = {
     method: 'ui/notifications/tool-result',
     params: { structuredContent: { deleted: true, name: 'Calm' } },

@@ -28,7 +28,7 @@ export const automationTools = ({ invoke, askWindow }: ToolContext): ToolHandler
   },
 
   async set_automation_enabled({ automation_id, enabled }) {
-    // Some assistants send the boolean as a string.
+    // Some assistants send `enabled` as a string.
     const isOn = Boolean(enabled) && String(enabled).toLowerCase() !== 'false'
     const updated = await invoke('scheduler.update', String(automation_id), { enabled: isOn })
     return {

@@ -94,7 +94,7 @@ const commandsOf = (host: Host): TrayCommands => ({
   enableArtMode: () => void enableArtModeOnPrimaryTv(host),
   togglePower: () => void togglePrimaryTvPower(host),
   open: () => showMainWindow(host),
-  // This is a request, not an event, because the page of a closed window must be loaded first.
+  // An event wouldn't reach the page of a closed window. A request loads the page first.
   checkForUpdates: () =>
     void host.mainWindowRequests
       .ask('checkForUpdates', {}, { timeoutMs: ANSWER_MS })
