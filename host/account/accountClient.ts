@@ -86,7 +86,7 @@ export class AccountClient {
     }
     let answer = await ask()
     if (answer.status === 401) {
-      // Gets a new token, because the account can refuse a token before it expires.
+      // The account can refuse a token before it expires. In that case, gets a new token and repeats the request once.
       if (token === this.accessToken) await this.waitForNewToken()
       const isRenewed = this.hasAuthenticatedSession() && this.accessToken !== token
       if (isRenewed && this.sessionUser?.id === user?.id) answer = await ask()
@@ -211,7 +211,7 @@ export class AccountClient {
 }
 
 const automationPath = (id: string) => `/api/user-automations/${encodeURIComponent(id)}`
-/** The account calls a wall's scene a setup, in this address and in its lists of walls. */
+/** In the account's addresses and lists of walls, a wall's scene is called a "setup". */
 const scenePath = (id: string) => `/api/user-walls/setups/${encodeURIComponent(id)}`
 
 function toTvState(answer: unknown, options?: ListOptions): RemoteTvState {
@@ -230,11 +230,17 @@ function toWalls(answer: unknown, options?: ListOptions): RemoteWalls {
   return { walls: listOf(withIds(walls), options), scenes: listOf(withIds(setups), options) }
 }
 
-/** Returns null if the value isn't a list, or if an entry has no id. The sync would treat such an entry as deleted. */
+/**
+ * Returns the list. Null if the value isn't a list or if an entry has no id, because the sync would treat this entry as
+ * deleted.
+ */
 const withIds = (list: unknown): unknown =>
   Array.isArray(list) && list.every((one) => nonEmptyStringOrNull(fieldsOf(one).id)) ? list : null
 
-/** Checks only that there is a list, not what its entries look like. */
+/**
+ * Returns `value` if it is a list, without checking its entries. Otherwise, returns an empty list, or throws if
+ * `requireList` is true.
+ */
 function listOf<T>(value: unknown, { requireList = false }: ListOptions = {}): T[] {
   if (Array.isArray(value)) return value as T[]
   if (requireList) throw new Error("The account's answer held no list")

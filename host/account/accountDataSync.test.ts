@@ -296,7 +296,8 @@ describe('Automations', () => {
     const here = computer()
     await report(here)
     server.fault('POST /api/user-automations', { breaks: true, times: 1 })
-    // The deletion fails too, so the next sync must repeat it.
+    // Without an answer, Orvella tries to delete the automation from the account, in case it was stored. This request
+    // fails, too, so the next sync must repeat it.
     server.fault('/api/user-automations/*', { status: 500, times: 1 })
     await expect(here.automations.create(dim('Night'))).rejects.toThrow()
     await here.automations.create(dim('Night'))

@@ -52,8 +52,9 @@ const entriesOf = ({ selectedTVs, primaryTvKey, autoReconnectEnabled }: TvPrefer
   ])
 
 /**
- * Keeps this computer's TVs, automations and walls the same as on the signed-in user's account. Except for the sync of
- * walls, all work runs in one queue. Each request and each write first checks that the same user is still signed in.
+ * Syncs TVs, automations and walls between this computer and the signed-in user's account, in both directions. Except
+ * for the sync of walls, all work runs in one queue. Each request and each write first checks that the same user is
+ * still signed in.
  */
 export class AccountDataSync {
   private readonly queue = new SerialQueue()
@@ -78,7 +79,8 @@ export class AccountDataSync {
   }
 
   /**
-   * Syncs TVs, automations and walls with the account. If a call for the same user already waits, its result is used.
+   * Syncs TVs, automations and walls with the account. If another call for the same user is still waiting in the queue,
+   * returns its result. Null if nobody is signed in, or if the user signs out meanwhile.
    */
   async syncAll(): Promise<SyncedState | null> {
     const userId = this.signedInUser()
@@ -208,8 +210,8 @@ export class AccountDataSync {
       ...(this.accountTvs.isConfirmed(PRIMARY) ? answered : tv),
       selectedTVs: tv.selectedTVs.filter(isUnconfirmed),
     })
-    // The account's list without the unconfirmed changes. These changes stay owed, because another device may still
-    // undo them.
+    // The account's list, but without the changes that aren't confirmed yet. So these changes stay owed, and are sent
+    // again if another device undoes them.
     const before = sent
       ? this.completed(applyTvChanges(onlyUnconfirmed(sent.after), onlyUnconfirmed(sent.before), answered))
       : answered
@@ -221,7 +223,8 @@ export class AccountDataSync {
   private async applyLocalTvPreferences(userId: string, tv: TvPreferences): Promise<void> {
     const { settings, pushes, tvDataStores, isConnected } = this.services
     const before = settings.current().tv.selectedTVs
-    // The TV's address on the account may be missing or outdated, or come from another home of the user.
+    // Keeps the address that this computer has saved for a TV if the account has none, or if Orvella has a connection
+    // to the TV. The account's address may be outdated, or come from another home of the user.
     const selectedTVs = tv.selectedTVs.map((one) => {
       const here = before.find(({ deviceKey }) => deviceKey === one.deviceKey)
       return here && (!one.ip || isConnected(here)) ? { ...one, ip: here.ip } : one

@@ -5,12 +5,15 @@ import { SignedOutMeanwhile } from './signedInUser'
 /** A list that took longer than this to read, in milliseconds, is read again before it is replaced. */
 const FRESH_MS = 500
 const MOST_READS = 3
-/** An entry is sent again at most this often, because the account may never return it exactly as it was sent. */
+/**
+ * How many times an entry is sent again at most. The account may never return it exactly as it was sent, so Orvella
+ * would otherwise send it forever.
+ */
 const MOST_REPEATS = 4
 const MOST_RETRIES = 4
 /**
- * A change counts as confirmed after `checkAfterMs` multiplied by this factor. If requests fail, each retry waits
- * longer than the previous one by the same factor.
+ * A change counts as confirmed after this many times `checkAfterMs`, at the earliest. If requests fail, each retry
+ * waits this many times as long as the previous one.
  */
 const WAIT_FACTOR = 5
 
@@ -29,8 +32,8 @@ interface Change<T> {
 
 interface SentEntry<E> {
   /**
-   * All versions of the entry that this computer has replaced or sent, the latest last. Any other version on the
-   * account comes from another device.
+   * All versions of the entry that this computer has replaced or sent, the latest last. Undefined means that the list
+   * didn't have the entry. Any other version on the account comes from another device.
    */
   versions: (E | undefined)[]
   /** The number of the edit that sent the entry. */
@@ -48,7 +51,7 @@ interface SentEntry<E> {
 export class AccountList<T, E> {
   private userId: string | null = null
   private readonly sent = new Map<string, SentEntry<E>>()
-  /** The numbers of those edits that the account's list contained when it was last read. */
+  /** The numbers of the edits whose entries were still unchanged on the account when the list was last read. */
   private seenEdits = new Set<number>()
   private editCount = 0
   private failures = 0
@@ -75,8 +78,8 @@ export class AccountList<T, E> {
   }
 
   /**
-   * Call when this computer has taken over the account's list, so that its entries no longer count as changes by other
-   * devices.
+   * Call when this computer has stored the account's list, with the changes of other devices. `isChangedByOthers` then
+   * returns false for these changes.
    */
   noteStoredHere(list: T): void {
     const entries = this.entriesOf(list)
@@ -87,7 +90,7 @@ export class AccountList<T, E> {
 
   /**
    * Reads the account's list, and replaces it if `edit` returns a new one. Returns the account's list after the edit.
-   * Throws after a failure, but also calls `check` soon, which tries again.
+   * Throws if a request fails. In this case, `check` is called after a pause, to try again.
    */
   async editOnAccount(userId: string, { read, deletesAll, edit, write }: Change<T>): Promise<T> {
     const editNumber = ++this.editCount
@@ -117,7 +120,7 @@ export class AccountList<T, E> {
             list = await write(next, onAccount)
             isAnswered = true
           } finally {
-            // Also records the changes if there was no answer, because the account may have stored them anyway.
+            // Records the changes even if the account hasn't answered, because it may have stored them anyway.
             const now = performance.now()
             const confirmedAt = now + Math.max(WAIT_FACTOR * this.checkAfterMs, 2 * (now - askedAt))
             this.noteSent(editNumber, onAccount, next, confirmedAt, isAnswered)
@@ -147,8 +150,8 @@ export class AccountList<T, E> {
   }
 
   /**
-   * Whether another device has changed or deleted the entry after this computer has sent it. `entry` is the account's
-   * version. `part` can select one field, if only that field matters.
+   * Whether another device has changed or deleted the entry since this computer sent it. `entry` is the version that
+   * the account has now. Pass `part` to compare only one field.
    */
   isChangedByOthers(
     key: string,

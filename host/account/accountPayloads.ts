@@ -28,8 +28,8 @@ export type TvArtMatch = Pick<TvArtCloudItem, 'contentId' | 'categoryId' | 'sent
 export type RemoteWall = Wall & { updatedAt?: string }
 
 /**
- * One TV's piece in a wall's scene. Its thumbnail is uploaded once, as `thumbBase64`. The account returns the
- * thumbnail's address, `thumbUrl`.
+ * One TV's piece in a wall's scene. The first request sends the thumbnail itself, as `thumbBase64`. The account answers
+ * with the thumbnail's address, and later requests send only this address, as `thumbUrl`.
  */
 export interface ScenePayloadPiece {
   tvKey: string

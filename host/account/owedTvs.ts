@@ -37,8 +37,8 @@ export class OwedTvs {
     const isIn = ({ selectedTVs }: TvPreferences, tv: SavedTv) =>
       selectedTVs.some((other) => isSameTv(other, tv))
     const base = this.changesToSend(userId, after)?.before ?? before
-    // TVs that the user has added since the last sync, and has now removed. The account may have them already, so they
-    // are added to `before`. Otherwise, their removal wouldn't be sent.
+    // TVs that the user has added since the last sync, and has now removed. The account may have them already. So they
+    // are added to `before`: the difference to `after` then tells the account to remove them.
     const removed = before.selectedTVs.filter((tv) => !isIn(after, tv) && !isIn(base, tv))
     this.write(userId, {
       tvs: [...new Set([...owed.tvs, ...keysOf(added)])],
@@ -57,7 +57,7 @@ export class OwedTvs {
   /** Returns the preferences with only those TVs that the account doesn't have yet. */
   unsentTvsAmong(userId: string, localTvs: TvPreferences): TvPreferences {
     const { tvs } = this.read(userId)
-    // Comparing only the keys isn't enough: a TV that was added by its IP address may have got its device's key since.
+    // Doesn't compare the keys themselves, because a TV that was added by its IP address may have got a new key since.
     const isOwed = (tv: SavedTv) => tvs.some((deviceKey) => isSameTv({ deviceKey }, tv))
     return { ...localTvs, selectedTVs: localTvs.selectedTVs.filter(isOwed) }
   }
@@ -70,7 +70,9 @@ export class OwedTvs {
     this.write(userId, { ...this.read(userId), tvs: keysOf(open) })
   }
 
-  /** Pass null if the account has all of the user's changes. */
+  /**
+   * Replaces the record of the user's changes that the account doesn't have yet. Null means that it has all changes.
+   */
   replaceChanges(userId: string, changes: TvChanges | null): void {
     this.write(userId, { tvs: this.read(userId).tvs, before: null, ...changes })
   }

@@ -91,8 +91,8 @@ export function withLocalOnlyFields(
 type IsNewerInTarget = (tv: Partial<SavedTv>, field: keyof SavedTv) => boolean
 
 /**
- * Returns the list `target` with the changes that the user made between `before` and `after`. If `isNewerInTarget`
- * returns true for a field, the field keeps the target's value.
+ * Returns `target` with the changes that the user made between `before` and `after`. If `isNewerInTarget` returns true
+ * for a field of a TV, this field keeps the target's value.
  */
 export function applyTvChanges(
   before: TvPreferences,
@@ -116,7 +116,10 @@ export function applyTvChanges(
   }
 }
 
-/** Does the same as `applyTvChanges`, but only for the list of TVs. */
+/**
+ * Returns the TVs in `target` with the changes that the user made to their TVs between `before` and `after`. If
+ * `isNewerInTarget` returns true for a field of a TV, this field keeps the target's value.
+ */
 export function applyTvListChanges(
   before: readonly Partial<SavedTv>[],
   after: readonly Partial<SavedTv>[],

@@ -22,7 +22,10 @@ interface Services {
 export class AccountSession {
   constructor(private readonly services: Services) {}
 
-  /** Passes the new session to all services, and then syncs this computer's data with the account. */
+  /**
+   * Passes the new session to all services, and then syncs this computer's data with the account. Returns the signed-in
+   * user, or null after a sign-out.
+   */
   async syncAuthenticatedSession(payload: SessionSync): Promise<SessionUser | null> {
     const { settings, account, accountDataSync, callbacks, scheduler, tray } = this.services
     const user = normalizeSessionUser(payload && 'user' in payload ? payload.user : payload)

@@ -48,7 +48,10 @@ export class AuthSessionStore {
     })
   }
 
-  /** Stores the time of the sign-out, so that an older session in the page's local storage isn't restored. */
+  /**
+   * Replaces the saved session by the time of the sign-out, so that an older session in the page's local storage isn't
+   * restored.
+   */
   clear({ signedOutAt }: Partial<SignedOutMarker> = {}): void {
     this.write({ signedOutAt: signedOutAt ?? Date.now() })
   }
@@ -63,8 +66,8 @@ export class AuthSessionStore {
   }
 
   /**
-   * Makes sure that the disk has the file's new name, because a power failure could otherwise undo the renaming. Errors
-   * are ignored: some systems can't do this for a folder.
+   * Writes the renaming of the file to the disk, because a power failure could otherwise undo it. Errors are ignored:
+   * some systems can't do this for a folder.
    */
   private flushFolder(): void {
     try {

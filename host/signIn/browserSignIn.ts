@@ -10,7 +10,7 @@ export interface BrowserSignInOptions {
   deliver: (payload: AuthCallbackPayload) => void
   port: number
   lifeMs?: number
-  /** How long the server stays open after its answer, so that the browser gets the whole page. */
+  /** How long the server stays open after it has answered the browser, so that the browser gets the whole page. */
   closeDelayMs?: number
 }
 
@@ -44,8 +44,8 @@ export class BrowserSignIn {
     request: IncomingMessage,
     response: ServerResponse,
   ): void {
-    // Splits the address by hand, because `new URL` throws for some addresses, and any web page could request such an
-    // address here.
+    // Doesn't use `new URL`, because it throws for some addresses, and any website can send such an address to this
+    // server.
     const [path, query] = (request.url ?? '').split('?', 2)
     const searchParams = new URLSearchParams(query)
     // Ignores requests for images or scripts, because they come from other websites. A real sign-in loads a page.

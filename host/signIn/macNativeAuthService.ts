@@ -16,7 +16,7 @@ export interface NativeAuthOptions {
 /** The native program's result: a callback address, or the data of "Sign in with Apple". */
 export type NativeAuthResult = AuthCallbackPayload & { ok: true }
 
-/** The native macOS program that shows the system's own sign-in sheet. */
+/** Starts the native macOS program that shows the system's own sign-in sheet. */
 export class MacNativeAuthService {
   constructor(private readonly desktop: Pick<Desktop, 'buildKind' | 'paths'>) {}
 
@@ -29,7 +29,7 @@ export class MacNativeAuthService {
     return this.runHelper(ephemeral ? [...flags, '--ephemeral'] : flags)
   }
 
-  /** Without `authUrl`, this uses the system's own "Sign in with Apple". */
+  /** Opens the sign-in page at `authUrl`. Without `authUrl`, uses the system's own "Sign in with Apple" instead. */
   signInWithApple(authUrl?: string, callbackScheme?: string, options?: NativeAuthOptions) {
     return authUrl
       ? this.startWebAuthentication(authUrl, callbackScheme, options)
@@ -57,8 +57,8 @@ export class MacNativeAuthService {
   }
 
   /**
-   * Finds the native program: in the `bin` folder of the packaged application, or in the folder of the native build in
-   * a source checkout.
+   * Returns the path of the native program, or null if there is none. The program is in the `bin` folder of the
+   * packaged application, or in the folder of the native build in a source checkout.
    */
   private findProgram(): string | null {
     const { buildKind, paths } = this.desktop

@@ -1,7 +1,10 @@
 import type { Host } from '../host'
 import { AUTH_CALLBACK_SCHEME } from './signInLinks'
 
-/** Makes Orvella the application that opens `orvella://` links. Only macOS allows this at run time. */
+/**
+ * Makes Orvella the application that opens `orvella://` links. Does nothing on Windows and Linux, because only macOS
+ * allows this while an application is running.
+ */
 export function registerAuthProtocolClient({ desktop }: Pick<Host, 'desktop'>): void {
   if (desktop.platform !== 'darwin') return
   if (!desktop.registerUrlScheme(AUTH_CALLBACK_SCHEME)) {

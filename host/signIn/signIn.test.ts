@@ -106,7 +106,8 @@ describe('A sign-in in the browser', () => {
       await ask('auth.startOAuth', 'google')
       await eventually(() => expect(visited).toHaveLength(1))
       expect(window).toMatchObject({ visible: true, focused: true })
-      // The old page doesn't get the result, because it ends when the window opens. The new page asks for the result.
+      // The closed window's page gets no event, because a new page replaces it when the window opens. The new page asks
+      // for the result.
       expect(told()).toEqual([])
       expect(await ask('auth.pendingCallback')).toMatchObject({ provider: 'google' })
     },

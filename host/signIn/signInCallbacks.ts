@@ -42,7 +42,9 @@ export class SignInCallbacks {
     if (url) this.handleIncomingAuthCallbackUrl(url)
   }
 
-  /** Returns whether the address was the callback of a sign-in. */
+  /**
+   * If the address is the callback of a sign-in, asks the user whether to sign in. Returns false for any other address.
+   */
   handleIncomingAuthCallbackUrl(url: string): boolean {
     const payload = extractAuthCallbackPayload(url)
     if (!payload) return false
@@ -53,8 +55,9 @@ export class SignInCallbacks {
   }
 
   /**
-   * Asks the user first. Sign-ins that are started in Orvella don't return through a link. So the link comes from a
-   * confirmation mail, or from a malicious website that wants to sign the user in to the attacker's account.
+   * Asks the user whether to sign in with a link. Sign-ins that are started in Orvella don't return through a link. So
+   * the link comes from a confirmation mail, or from a malicious website that wants to sign the user in to the
+   * attacker's account.
    */
   private async askAndQueue(payload: AuthCallbackPayload): Promise<void> {
     if (this.asking) return

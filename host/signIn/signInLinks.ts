@@ -2,7 +2,7 @@ import type { AuthCallbackPayload, SignInProvider } from '../../shared/bridge/ap
 
 /** The application's own URL scheme, for links in confirmation mails and for the system's sign-in sheet on macOS. */
 export const AUTH_CALLBACK_SCHEME = 'orvella'
-/** The schemes of all sign-in links that work. Earlier versions used the second one. */
+/** The URL schemes of the sign-in links that Orvella accepts. Earlier versions used `kelvaro`. */
 const LEGACY_AUTH_CALLBACK_SCHEMES = ['orvella', 'kelvaro'] as const
 /** The port on this computer to which the browser returns after a sign-in. The account server allows no other. */
 export const OAUTH_CALLBACK_PORT = 17834
@@ -50,7 +50,7 @@ export function extractAuthCallbackPayload(address: unknown): AuthCallbackPayloa
   }
 }
 
-/** Logs only these two parameters of a callback, because other parameters contain tokens. */
+/** Logs only the error and its description, because other parameters of the callback contain tokens. */
 export function logFailedSignIn(error: string, description: string | null): void {
   console.error('[SignIn] The provider reported a failure:', { error, description })
 }

@@ -18,7 +18,10 @@ for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).
 const TV_IDS = ['15', '16'].map((end) => `uuid:5f0c1a8e-3d52-4c6b-9e7a-a4307a0b1c${end}`)
 const hills = { id: 7, source: 'met', title: 'Hills' }
 
-/** Starts two TVs of a signed-in user, and saves and connects them. `save` can change the records that are saved. */
+/**
+ * Simulates two TVs, saves them for a signed-in user, and connects them. `save` can change the records before they are
+ * saved.
+ */
 async function start(tv: TvOptions = {}, save = (found: DiscoveredTv[]): TvRecord[] => found) {
   const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 2, ...tv }
   const [home, account] = await Promise.all([

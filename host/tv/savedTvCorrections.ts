@@ -24,10 +24,10 @@ export class SavedTvCorrections {
   constructor(private readonly context: Context) {}
 
   /**
-   * Call this when a device at this address has sent this id. If the id belongs to a saved TV with another address, the
-   * new address is saved. If another TV was saved with the new address, that TV gets the old address, because routers
-   * often exchange two addresses. If this guess is wrong, the next attempt to connect that TV fails, and Orvella
-   * searches for it.
+   * Call this when the device at the address `ip` has sent this device id. If a saved TV with this id has another
+   * address, `ip` becomes its address. If another TV was saved with the address `ip`, that TV gets the first TV's old
+   * address, because routers often exchange two addresses. If this guess is wrong, the next attempt to connect that TV
+   * fails, and Orvella searches for it.
    */
   async correctAddress(ip: string, deviceId: string): Promise<void> {
     const { settings } = this.context
@@ -38,7 +38,7 @@ export class SavedTvCorrections {
     // A device can send another device's id. So the address is changed only if the TV no longer answers at its saved
     // address.
     if (oldIp && (await this.deviceIdAt(oldIp)) === deviceId) return
-    // Starts again if another TV's answer has changed the record meanwhile.
+    // Another TV's answer may have changed the saved addresses meanwhile. In that case, starts again.
     if (movedTv()?.ip !== oldIp) return this.correctAddress(ip, deviceId)
     await this.change((tv) => {
       if (tv.deviceKey === deviceId) return { ip }

@@ -40,7 +40,7 @@ export function createTestTvServices(
   }
   const logged: unknown[] = []
   const log = (...entry: unknown[]) => void logged.push(entry)
-  // All services share this object, so that a test can change the limits later.
+  // All services share the object `limits`, so that a test can change the limits later.
   const options = { lan, limits: { ...shortLimits, ...limits } }
   const errorLog = { captureTvConnectionError: log } as unknown as TvConnectionServices['errorLog']
   const transfers = new ImageTransferService({ ...options, images: new SharpLoader(), store })
@@ -59,7 +59,7 @@ export function createTestTvServices(
     services,
     stored,
     logged,
-    /** Creates a connection. Returns it with a list of the events that it reports. */
+    /** Creates a connection, and records the events that it reports. */
     connection(connectionOptions: TvConnectionOptions = {}) {
       const events: TvConnectionEvent[] = []
       const connection = new SimpleTvConnection(services, {

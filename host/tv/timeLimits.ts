@@ -36,17 +36,17 @@ export interface TvTimeLimits {
   /** How long an upload may take, from its start until the TV confirms the picture. */
   uploadConfirmation: number
   /**
-   * The pause before Orvella searches the TV's list for a sent picture again. After the same time, an unclear
-   * confirmation is accepted.
+   * The pause between two searches for a sent picture in the TV's list. An unclear confirmation is accepted if no
+   * clearer one follows within this time.
    */
   uploadLook: number
   /** How long Orvella may take to send a picture's bytes to the TV. */
   sideTransfer: number
   /** How long the socket of a sent picture stays open after the last byte. */
   sideTransferLinger: number
-  /** How long the list of all pieces on the TV is cached. */
+  /** How long the cached list of all pieces on a TV is used before it is read again. */
   artListFresh: number
-  /** How long the TV's Art Mode settings are cached. */
+  /** How long a TV's cached Art Mode settings are used before they are read again. */
   artSettingsFresh: number
 }
 
@@ -80,7 +80,7 @@ export interface PoolTimeLimits {
    */
   reconnect: number
   longestReconnect: number
-  /** How often the window asks each TV what it shows. */
+  /** The pause before the window asks each TV again what it shows. */
   artPoll: number
   /**
    * The pause before a thumbnail is requested again. TVs may refuse to send thumbnails for a moment after an upload.
@@ -100,7 +100,7 @@ export interface PoolTimeLimits {
    * How long `reach` waits for the TV's viewer to choose Allow. The viewer may have to find the remote control first.
    */
   question: number
-  /** How often `reach` checks the connection. */
+  /** The pause between two checks of the connection while `reach` waits for it. */
   look: number
 }
 

@@ -15,7 +15,10 @@ interface Context {
 }
 
 interface ReachOptions extends PoolReachOptions {
-  /** Lets the TV show its Allow question again after a Deny. Set this if the user has chosen the TV. */
+  /**
+   * Lets the TV show its Allow question again, even if it has refused Orvella. Set this to true if the user has chosen
+   * the TV.
+   */
   asksAgain?: boolean
 }
 

@@ -40,8 +40,8 @@ export class TvDataStores {
   }
 
   /**
-   * Copies the data that earlier versions stored under the addresses of the saved TVs to their keys. This happens only
-   * once, because a new TV may get one of these addresses later.
+   * Copies the data that earlier versions stored under the addresses of the saved TVs to their keys. Does this only
+   * once on each computer, because a new TV may get one of these addresses later.
    */
   async moveDataFromAddressesToKeys(savedTvs: readonly SavedTv[]): Promise<void> {
     if (this.storage.view(HAS_LEFT_ADDRESSES)) return

@@ -3,8 +3,8 @@ import type { AssistantAnswer, AssistantRendererRequest } from '../../shared/bri
 import { PageQuestions } from './pageQuestions'
 
 /**
- * Requests that change nothing. If the window's page was loaded again before it answered, these requests are sent
- * again.
+ * Requests that change nothing. If the page is reloaded before it has answered, these requests are sent again. All
+ * other requests fail then, because the page may already have carried them out.
  */
 const readOnlyRequests = [
   'listTvs',
@@ -29,10 +29,7 @@ interface Context {
   send(window: DesktopWindow, request: AssistantRendererRequest): void
 }
 
-/**
- * Asks the page of the main window for what only the page knows or can do. Used by the tools of AI apps, automations and
- * the tray.
- */
+/** Lets the tools of AI apps, automations and the tray use what only the page of the main window knows or can do. */
 export class MainWindowRequests {
   private readonly questions = new PageQuestions<AssistantAnswer>()
 

@@ -8,8 +8,8 @@ export class PageQuestions<Answer> {
   }
 
   /**
-   * Resolves with the answer. `sendQuestion` must send the question with the given number; it may throw if there is no
-   * page.
+   * Asks a question and resolves with the answer. `sendQuestion` must send the question together with the given id. It
+   * may throw if there is no page.
    */
   async ask(sendQuestion: (id: number) => void, timeoutMs: number): Promise<Answer> {
     const id = (this.lastId += 1)

@@ -4,9 +4,9 @@ import { LEGACY_PROBE_TIMEOUT_MS } from '../timeLimits'
 import { isTvError } from '../tvErrors'
 
 /**
- * Whether a TV accepts its art requests in the form for newer TVs ("new") or in the form for older TVs ("legacy"). Null
- * while this is unknown. Only a refused read shows that a TV is an older one: a TV may refuse a write because of an
- * invalid value, and an answer can be missing for many reasons.
+ * Which form of art requests a TV accepts: "new", or "legacy" for older TVs. Null while this is unknown. A TV counts as
+ * an older one only if it refuses to read a setting in the new form. It may refuse a change because of an invalid
+ * value, and an answer can be missing for many reasons.
  */
 export interface ArtCapabilities {
   slideshow: 'new' | 'legacy' | 'unsupported' | null
@@ -32,8 +32,8 @@ export interface SlideshowFields {
 export const SLIDESHOW_UNSUPPORTED_MESSAGE = "Slideshow isn't supported on this TV."
 
 /**
- * The requests that read the settings of older TVs. `item` is what newer TVs call the same setting. The results use
- * this name for all TVs.
+ * The requests that read the settings of older TVs. `item` is the name that newer TVs use for the setting. The results
+ * have this name for all TVs.
  */
 const LEGACY_SETTINGS = [
   { item: 'brightness', request: 'get_brightness' },

@@ -9,8 +9,8 @@ export const selectableCategoryId = (categoryId: unknown): string | null =>
 type ListedArt = Partial<TvArtItem> & { contentId?: string; categoryId?: string | null }
 
 /**
- * Removes duplicates from a TV's list, which has an entry for each category of a piece. An entry whose category can be
- * used to show the piece is preferred.
+ * Removes duplicates from a TV's list, which contains a piece once for each of its categories. If possible, keeps an
+ * entry whose category TVs accept in a request to show the piece.
  */
 export function uniqueTvArt<T extends ListedArt>(artList: readonly T[] | null | undefined): T[] {
   const kept = new Map<string, T>()

@@ -1,8 +1,8 @@
 import { createArtCapabilities, type ArtCapabilities } from './artCapabilities'
 
 /**
- * What Orvella has found out about the requests that a TV accepts. It is reset each time the TV authorizes a
- * connection.
+ * What Orvella has found out about the requests that a TV accepts. It is forgotten when a new connection to the TV is
+ * established.
  */
 export interface ArtInterfaceInfo {
   apiVersion: string | null

@@ -35,8 +35,8 @@ export class ArtListCache {
   }
 
   /**
-   * Stores a list. Pass the value that `changesByOthers` had before the list was requested: if another device changes
-   * the art while the list is being read, the list is out of date.
+   * Stores a list that was read from the TV. Pass the value that `changesByOthers` had before the request. If it has
+   * increased since, the list is already out of date, and `last` doesn't return it.
    */
   store(tvIp: string, { items, readable }: ArtList, changesByOthers: number): void {
     this.held = { items, readable, tvIp, timestamp: this.now(), changesByOthers }

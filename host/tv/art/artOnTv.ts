@@ -127,8 +127,8 @@ export class ArtOnTv {
   }
 
   /**
-   * Selects the piece that the TV shows in Art Mode. TVs refuse requests with most categories, so such a category is
-   * left out of the request. TVs also find the piece without it.
+   * Selects the piece that the TV shows in Art Mode. TVs accept only a few categories in this request. Any other
+   * category is left out, and the TV still finds the piece.
    */
   async selectImage(
     contentId: string,
@@ -234,8 +234,8 @@ export class ArtOnTv {
   }
 
   /**
-   * Throws if the TV has given this id to another piece, but not if the TV's list can't be read. So call this only
-   * before requests that do little harm to a wrong piece, such as showing it.
+   * Throws if the TV has given this id to another piece. If the TV's list can't be read, this isn't noticed. So call
+   * this only before requests that do little harm to a wrong piece, such as showing it.
    */
   private async assertNotReplaced(contentId: string, version: string): Promise<void> {
     const tvIp = this.context.tvIp()
@@ -328,7 +328,7 @@ export const reportedPieceIds = ({ content_id: contentId, content_id_list: list 
     (id) => stringOrNull(id) || [],
   )
 
-/** TVs send lists as arrays or as JSON text. */
+/** Reads a list in a TV's message, which is an array or JSON text. Null if it is neither. */
 function readList(field: unknown): unknown[] | null {
   try {
     const value: unknown = typeof field === 'string' ? JSON.parse(field) : field

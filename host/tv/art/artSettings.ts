@@ -105,7 +105,10 @@ export class ArtSettings {
     return answer
   }
 
-  /** Reads all settings and caches them. If only the slideshow can't be read, the other settings are still cached. */
+  /**
+   * Reads all settings and caches them. If only the slideshow can't be read, it is null in the result. Returns null if
+   * the other settings can't be read, or if a setting or the connection's TV has changed meanwhile.
+   */
   async preloadArtSettings(): Promise<CachedArtSettings | null> {
     const tvIp = this.context.tvIp()
     const changes = this.changes
@@ -140,8 +143,8 @@ export class ArtSettings {
   }
 
   /**
-   * A caller may send several requests with this context. If the connection changes to another TV in between, the
-   * remaining requests fail.
+   * For operations that send several requests: if the connection changes to another TV in between, the remaining
+   * requests fail.
    */
   private artCapabilityContext(): ArtCapabilityContext {
     const tvIp = this.context.tvIp()

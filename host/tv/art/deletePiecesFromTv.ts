@@ -10,9 +10,8 @@ export interface Deletion {
 }
 
 /**
- * Deletes pieces. Only an answer with the request's id confirms the deletion, because TVs report deletions by other
- * devices with the same events. For TVs that never send the id, the list from `readList` shows which pieces are
- * deleted.
+ * Deletes pieces. TVs send the same event when another device deletes pieces, so only an event with this request's id
+ * confirms the deletion. For TVs that never send the id, the list from `readList` shows which pieces are deleted.
  */
 export async function deletePiecesFromTv(
   requests: ArtRequests,

@@ -17,7 +17,7 @@ export interface InlineThumbnail {
   header: JsonObject
   innerData: JsonObject | null
   requestId: string | null
-  /** The number of bytes after the header, including those that may follow the picture. */
+  /** The number of bytes after the header: the picture, and any bytes that follow it. */
   binaryLength: number
   imageBuffer: Buffer
   mimeType: ImageMimeType

@@ -38,8 +38,8 @@ const NO_LONGER_AVAILABLE = 'This art item is no longer available on the connect
 const NO_MATTES = 'This art item does not support mattes.'
 
 /**
- * Reads and changes the mattes and photo filters of several pieces on the connected TV. It changes one piece at a time,
- * so that the TV isn't overloaded.
+ * Reads and changes the mattes and photo filters of several pieces on one TV. It changes one piece at a time, so that
+ * the TV isn't overloaded.
  */
 export class TvMattesAndFilters {
   constructor(private readonly getTvConnection: () => MattesAndFiltersConnection | null) {}
@@ -154,8 +154,8 @@ async function changeEach(
   const result: BulkArtChangeResult = { updatedContentIds: [], failed: [] }
   const eligible = ids.filter((contentId) => {
     const item = items?.find((listed) => listed.content_id === contentId)
-    // If the TV has given this id to another piece, it doesn't matter whether that piece can have a matte: `change`
-    // fails, and its error says that the chosen piece is gone.
+    // The TV may have given the chosen piece's id to another piece. This id isn't rejected here, whether or not the
+    // other piece can have a matte: `change` fails, and its error says that the chosen piece is gone.
     const isOther = items && isReplaced({ contentId, version: versions[contentId] }, items)
     const takesMattes = isOther || (item && supportsMattesForArtItem(item))
     const message = items && (!item ? NO_LONGER_AVAILABLE : !takesMattes && NO_MATTES)

@@ -29,8 +29,8 @@ export const isReplaced = (piece: Piece, artList: readonly TvArtItem[]): boolean
 }
 
 /**
- * Returns the ids of pieces that are no longer on the TV, even if another piece has the id now. Without a version, a
- * piece never counts as gone.
+ * Returns the ids of pieces that are no longer on the TV, even if another piece has the id now. Leaves out pieces whose
+ * version is unknown.
  */
 export function findGonePieces(
   artList: readonly TvArtItem[],

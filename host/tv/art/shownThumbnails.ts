@@ -42,7 +42,8 @@ export class ShownThumbnails {
 
   private async load(contentId: string): Promise<string | null> {
     const { connection, isUpright, orvellaPreview, retryAfterMs } = this.context
-    // TVs that hang upright return only a landscape strip of the picture as its thumbnail.
+    // Prefers Orvella's own preview if the TV hangs upright, because such a TV's thumbnail shows only a landscape strip
+    // of the picture.
     const preview = isUpright() && (await orvellaPreview?.(connection, contentId).catch(() => null))
     if (preview) return preview
     const thumbnail = await connection.getThumbnail(contentId, { source: 'wall' })

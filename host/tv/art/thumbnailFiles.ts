@@ -8,8 +8,8 @@ const NO_VERSION = 'nodate'
 export const PREVIEW_MARKER = '__own__'
 
 /**
- * The largest allowed difference between the date that Orvella has sent along with a picture and the date in the TV's
- * list. If it is larger, the preview belongs to another piece.
+ * If the date that Orvella has sent along with a picture differs by more than this from a piece's date in the TV's
+ * list, the picture's preview isn't used for this piece.
  */
 const CLOCK_SLACK_MS = 2 * 60 * 1000
 

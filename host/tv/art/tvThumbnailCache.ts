@@ -30,7 +30,10 @@ type ContentId = string | null | undefined
  */
 export class TvThumbnailCache {
   private readonly root: string
-  /** Runs changes one after another. The first one deletes files of earlier Orvella versions. */
+  /**
+   * Runs changes to the files one after another. Before any other change, the files of earlier Orvella versions are
+   * deleted.
+   */
   private readonly changes = new SerialQueue()
   private preparation: Promise<void> | null = null
   /**

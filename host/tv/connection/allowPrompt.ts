@@ -82,7 +82,7 @@ export function buildAuthorizationPromptPayload(
  * in time. Each of these messages is sent only once.
  */
 export class AllowPrompt {
-  /** The last prompt that was sent. Null once it has been withdrawn. */
+  /** The last prompt that was sent and hasn't been withdrawn. Null if there is none. */
   outstanding: TvAuthorizationPrompt | null = null
 
   constructor(
@@ -108,8 +108,8 @@ export class AllowPrompt {
   }
 
   /**
-   * The prompt stays after "token_acquisition_succeeded". The connection withdraws the prompt later, when the TV has
-   * authorized it.
+   * Tells the user about an event of the token request. After "token_acquisition_succeeded", the prompt stays until the
+   * TV has authorized the connection.
    */
   emitPromptForTokenEvent({ type, tv }: TokenAuthorizationEvent): void {
     const phase = tokenPhases[type]

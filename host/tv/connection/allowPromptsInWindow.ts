@@ -29,7 +29,8 @@ export class AllowPromptsInWindow {
   }
 
   /**
-   * Withdraws a TV's prompt. An error message stays visible unless `isSolved` is true, so that the user can read it.
+   * Withdraws a TV's prompt. If the window shows this prompt, it gets another TV's prompt instead, or `completePrompt`
+   * if there is none. An error message stays visible unless `isSolved` is true, so that the user can read it.
    */
   withdraw(tvKey: TvKey, completePrompt: TvAuthorizationPrompt, isSolved: boolean): void {
     this.waiting.delete(tvKey)

@@ -14,8 +14,8 @@ export interface ArtRequestsContext {
 }
 
 /**
- * The events that confirm the selection or deletion of a piece. Each TV uses only one of the two names in a list,
- * depending on its model. All clients of the TV get the event.
+ * The events that confirm the selection or deletion of a piece. The TV's model decides which of the two names in a list
+ * it uses. All clients of the TV get the event.
  */
 export const SELECTED_EVENTS = ['image_selected', 'select_image']
 export const DELETED_EVENTS = ['image_deleted', 'delete_image_list']
@@ -65,7 +65,7 @@ export class ArtRequests {
     const socket = this.context.socket()
     if (!socket?.isOpen) throw notConnectedError()
     this.context.sentRequests.add(request)
-    // Errors of sending are ignored here. The caller gets no answer, as after a timeout.
+    // If sending fails, no answer comes. The caller notices this by the timeout.
     socket.send(JSON.stringify(wrapArtRequest(request))).catch(() => {})
   }
 

@@ -122,8 +122,8 @@ async function probeRepeatedly(context: PreCheckContext, tv: TvRecord): Promise<
 }
 
 /**
- * True if the TV has refused the connection, as TVs do for a while when they wake up. A TV without power doesn't answer
- * at all.
+ * True if the connection was refused. TVs refuse connections for a while when they wake up, but a TV without power
+ * doesn't answer at all.
  */
 const isRefusal = (problem: string | null) => /ECONNREFUSED|ECONNRESET/.test(problem ?? '')
 

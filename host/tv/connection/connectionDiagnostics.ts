@@ -21,7 +21,7 @@ import type { ImageTransferService } from '../transfer/imageTransferService'
 import type { TvTimeLimits } from '../timeLimits'
 import { notConnectedError } from '../tvErrors'
 
-/** The parts of a TV connection that a report reads. */
+/** What an error report needs from a TV connection. */
 export interface DiagnosedConnection
   extends
     Pick<ArtOnTv, 'getApiVersion' | 'getCurrentArt' | 'getArtList'>,
@@ -151,8 +151,8 @@ export class ConnectionDiagnostics implements ConnectionRecorder {
   }
 
   /**
-   * `includeHeavyDiagnostics` also reads the TV's art list and up to two thumbnails, which takes seconds. Never
-   * rejects.
+   * Returns the state of the connection and its TV for an error report. `includeHeavyDiagnostics` also reads the TV's
+   * art list and up to two thumbnails, which takes seconds. Never rejects.
    */
   async gatherDiagnosticInfo(
     tv: TvRecord | null | undefined,

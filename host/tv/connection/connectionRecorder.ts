@@ -1,4 +1,4 @@
-/** `payload` has the bytes of a message. Only a summary of them is stored. */
+/** An event on a TV's connection. `payload` has the bytes of a message, of which only a summary is stored. */
 export type DiagnosticEntry = { phase: string; payload?: Uint8Array; [field: string]: unknown }
 
 /**

@@ -37,10 +37,7 @@ export function summarizeCachedArtSettings(cached: CachedArtSettings, now: numbe
   }
 }
 
-/**
- * Counts the pieces on a TV. If the list has a piece several times, all its entries but the first count as duplicates.
- * So do entries without an id.
- */
+/** Counts the pieces on a TV. Repeated entries of a piece and entries without an id count as duplicates. */
 export function buildArtListSummary(items: readonly TvArtItem[]) {
   const seen = new Set<string>()
   const duplicates = new Set<string>()

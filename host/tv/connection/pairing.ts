@@ -7,7 +7,10 @@ import type { TvTimeLimits } from '../timeLimits'
 import type { TvTokenService } from './tvTokenService'
 
 export interface PairingContext {
-  /** Whether messages on this socket may change the connection's state. */
+  /**
+   * Whether messages on this socket may change the connection's state. False for an old socket, and while a new attempt
+   * is checking the TV.
+   */
   ownsConnectionState(socket: ArtSocket): boolean
   lan: Lan
   /** The device information that the TV gave at the start of this attempt to connect. */
@@ -27,8 +30,8 @@ export interface PairingContext {
 export class Pairing {
   isUsingStoredToken = false
   /**
-   * True while an older TV shows the question whether to allow Orvella, and after the TV has closed the connection
-   * during the question. Newer TVs show the question before the channel opens.
+   * True while an older TV shows the question whether to allow Orvella. Stays true if the TV closes the connection
+   * during the question. Always false for newer TVs, because they ask before the channel opens.
    */
   isAsking = false
   private offeredToken: string | null = null

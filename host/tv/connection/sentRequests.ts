@@ -47,8 +47,8 @@ export class SentRequests {
   }
 
   /**
-   * Whether an answer without the request's id may still belong to this request. The caller has already compared the
-   * event name.
+   * Whether an answer that has another id, or none, may still be the answer to the request `requestId`. The caller has
+   * already compared the event name.
    */
   mayBeAnsweredBy(answer: TvAnswer, requestId: string): boolean {
     const other = this.sent.get(requestIdOf(answer) ?? '')

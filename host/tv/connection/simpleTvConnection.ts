@@ -71,8 +71,8 @@ export interface TvConnectionOptions {
   otherTvAnswered?: PreCheckContext['otherTvAnswered']
   deviceIdReceived?: PreCheckContext['deviceIdReceived']
   /**
-   * Called when another device has deleted or added pieces, with the ids of these pieces. Any earlier piece with such
-   * an id is gone.
+   * Called with the ids of pieces that another device has deleted or added. If Orvella has recorded an earlier piece
+   * with such an id, that piece is gone.
    */
   piecesGone?(tv: TvRecord, contentIds: readonly string[]): void
 }
@@ -248,8 +248,8 @@ export class SimpleTvConnection {
   }
 
   /**
-   * Drops the connection and ends a running attempt. This is needed after the computer has slept, because the socket is
-   * dead, but still looks open.
+   * Drops the connection and ends a running attempt. Call this if the socket may be dead although it looks open, for
+   * example after the computer has slept.
    */
   dropConnection(): void {
     this.startAttempt()
@@ -333,7 +333,7 @@ export class SimpleTvConnection {
   getPhotoFilterList = () => this.art.getPhotoFilterList()
   setPhotoFilter = (contentId: string, filterName: string, version?: string | null) =>
     this.art.setPhotoFilter(contentId, filterName, version)
-  /** `tvIp` is the address of the TV that has received the piece. It may no longer be the TV of this connection. */
+  /** Adds a piece to the cached list of the TV at `tvIp`. Does nothing if this connection has changed to another TV. */
   addCachedArtListItem = (item: TvArtItem, tvIp?: string) => this.art.addCachedArtListItem(item, tvIp)
   getThumbnail = (contentId: string, options?: ThumbnailOptions) =>
     this.thumbnails.getThumbnail(contentId, options)
@@ -452,8 +452,8 @@ export class SimpleTvConnection {
   }
 
   /**
-   * Whether events of this socket may change the connection's state. Events of an old socket may not, and no events may
-   * while a new attempt is checking the TV.
+   * Whether events of this socket may change the connection's state. False for an old socket, and while a new attempt
+   * is checking the TV.
    */
   private ownsConnectionState(socket: ArtSocket): boolean {
     return socket === this.socket && this.connectionState !== 'pre-check'

@@ -306,7 +306,7 @@ describe('With a connection that the test controls', () => {
     vi.useRealTimers()
   })
 
-  /** A connection that only reports the states that the test gives it. */
+  /** A fake connection without a TV. The test decides which states it reports. */
   function idleConnection(receive: (...event: TvConnectionEvent) => void) {
     const report = (...states: TvConnectionState[]) => {
       for (const state of states) receive('connection-change', { state, tv: null, tvKey: null })

@@ -25,8 +25,8 @@ import { isSameTv, tvKeyOf, type TvKey } from '../../../shared/tvKeys'
 import { tvNameOf } from '../../../shared/tvName'
 
 /**
- * Events after which a TV may show another piece. After each of them, the window asks the TV what it shows. The answers
- * to these requests aren't included, because each answer would cause the next request.
+ * Events after which a TV may show another piece. After each of them, the window asks the TV what it shows. The TV's
+ * answer to this question must not be in the list, because each answer would cause the next question.
  */
 const ART_CHANGE_EVENTS = [...SELECTED_EVENTS, ...DELETED_EVENTS, 'image_added', 'art_mode_changed']
 
@@ -121,7 +121,10 @@ export class TvConnectionPool {
     )
   }
 
-  /** Call this when the saved TVs have changed. It connects exactly these TVs, each at its saved address. */
+  /**
+   * Call this when the saved TVs have changed. Connects new TVs and those with a new address, and removes TVs that are
+   * no longer saved.
+   */
   setSavedTvs = (savedTvs: readonly TvRecord[]): void => {
     if (this.hasEnded) return
     const wanted = new Map(savedTvs.filter(({ ip }) => ip).map((tv) => [tvKeyOf(tv)!, { ...tv }]))
@@ -153,7 +156,7 @@ export class TvConnectionPool {
   }
 
   /**
-   * Connects the disconnected ones of these TVs now, or all disconnected TVs if `tvKeys` is missing. TVs that have
+   * Connects the disconnected TVs among `tvKeys` now, or all disconnected TVs if `tvKeys` is missing. TVs that have
    * refused Orvella stay disconnected.
    */
   connectOfflineTvs(tvKeys?: readonly TvKey[], { wakes = true }: WakeOptions = {}): void {
@@ -179,9 +182,9 @@ export class TvConnectionPool {
   }
 
   /**
-   * Waits until these TVs are connected, and wakes those that somebody has switched off. If a TV is disconnected for
-   * another reason, this waits only in the first 30 s after Orvella has started or the computer has woken up. After
-   * that, the TV probably has no power.
+   * Waits until these TVs are connected. TVs that somebody has switched off are woken first. For other disconnected
+   * TVs, this waits only during the first 30 s after Orvella has started or the computer has woken up. Later, such a TV
+   * probably has no power.
    */
   async giveTvsTimeToConnect(tvKeys: readonly TvKey[]): Promise<void> {
     const isMissing = (tvKey: TvKey) => this.entries.has(tvKey) && !this.getConnection(tvKey)

@@ -29,7 +29,7 @@ export function parseMessage(raw: Buffer): ParsedMessage {
   return message
 }
 
-/** The event name of a message from the art application. */
+/** The event name of a message from the art application. Empty if the message has none. */
 export const eventNameOf = (answer: TvAnswer): string => stringOrNull(answer.event) ?? ''
 
 /** The id of the request that an answer belongs to, or null if the TV doesn't say. */

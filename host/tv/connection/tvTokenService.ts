@@ -89,14 +89,17 @@ export class TvTokenService {
   }
 
   /**
-   * Returns the saved token, or requests one. `listener` is called when the TV shows its Allow question, and when the
-   * question has ended.
+   * Returns the saved token, or requests one from the TV. Null if the TV doesn't give one. `listener` is called when
+   * the TV shows its Allow question, and when the question has ended.
    */
   async ensureTokenForTV(tv: TvRecord, listener?: TokenListener): Promise<string | null> {
     return (await this.getStoredToken(tv)) ?? this.acquireTokenFromTV(tv, listener)
   }
 
-  /** Requests a token from the TV. Simultaneous callers share one request, so that the TV asks its viewer only once. */
+  /**
+   * Requests a token from the TV. Null if the TV doesn't give one. Simultaneous callers share one request, so that the
+   * TV asks its viewer only once.
+   */
   async acquireTokenFromTV(tv: TvRecord, listener: TokenListener = () => {}): Promise<string | null> {
     const key = keyOf(tv)
     const running = this.acquisitionInProgress.get(key)
@@ -143,7 +146,7 @@ export class TvTokenService {
     if (this.hasRefused(tv)) this.keepRefusals(this.refusals.filter((refusing) => refusing !== keyOf(tv)))
   }
 
-  /** Whether the TV is being asked for a token right now. */
+  /** Whether Orvella is waiting for a token from this TV. */
   isRequestingToken(tv: TvRecord): boolean {
     return this.acquisitionInProgress.has(keyOf(tv))
   }
@@ -260,7 +263,7 @@ export class TvTokenService {
 }
 
 /**
- * After these messages, the TV won't send a token any more. The values are the events that listeners get; null means no
+ * Messages after which the TV won't send a token any more, each with the event that listeners then get. Null means no
  * event.
  */
 const ENDINGS: Record<string, TokenAuthorizationEvent['type'] | null> = {

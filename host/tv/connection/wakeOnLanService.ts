@@ -5,8 +5,8 @@ import { tvKeyOf, type TvIdentity, type TvKey } from '../../../shared/tvKeys'
 import { withKeyRenamed } from '../../storage/withKeyRenamed'
 
 /**
- * Earlier versions stored each MAC address under the TV's IP address, which explains this name. Now the TV's key is
- * used instead of the IP address.
+ * The name comes from earlier versions, which stored each MAC address under the TV's IP address. Now it is stored under
+ * the TV's key.
  */
 const STORAGE_KEY = 'tv_mac_by_ip'
 const WAKE_PORT = 9

@@ -6,8 +6,8 @@ import { httpGetFromTv } from '../fetchTvJson'
 import { isObject, parseJsonObject, stringOrNull, type JsonObject } from '../../../shared/jsonObject'
 
 /**
- * Reads the information that a device sends about itself. The status is checked before the JSON, because devices other
- * than TVs may answer with an error page.
+ * Reads the information that a device sends about itself. Devices other than TVs may answer with an error page, so the
+ * status is checked before the answer is parsed.
  */
 export async function fetchDeviceInfoFromPort(
   lan: Lan,

@@ -190,7 +190,8 @@ test('a search in a silent network takes only two timeouts, and doesn’t block 
     { ssdp: 10, deviceInformation: 50 },
   )
   const startedAt = performance.now()
-  // Measured in processor time, because other programs would add to the elapsed time on a busy machine.
+  // Measures the longest time for which the search blocks the host. This is processor time, because other programs
+  // would add to the elapsed time on a busy machine.
   let [longest, lastTurn] = [0, process.cpuUsage()]
   const turns = setInterval(() => {
     const { user, system } = process.cpuUsage(lastTurn)
@@ -198,7 +199,7 @@ test('a search in a silent network takes only two timeouts, and doesn’t block 
   }, 1)
   expect(await service.discoverTVs()).toEqual([])
   clearInterval(turns)
-  // The search asks many addresses at the same time. One after another, this would take 25 seconds.
+  // If the search asked one address after another, it would take 25 seconds.
   expect(performance.now() - startedAt).toBeLessThan(12_000)
   expect(longest).toBeLessThan(500)
   expect(progress.at(-1)).toEqual({ scanned: 254, total: 254, found: 0 })

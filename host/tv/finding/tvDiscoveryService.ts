@@ -46,8 +46,8 @@ export class TvDiscoveryService {
     const now = this.options.now?.() ?? Date.now()
     if (now - this.lookedAt < LOOK_PAUSE_MS) return
     this.lookedAt = now
-    // This search isn't logged, because it would write hundreds of entries. An error report contains only the last
-    // entries, so the more important ones about the missing TV would not be in the report.
+    // The steps of this search aren't logged. An error report contains only the last log entries, and hundreds of new
+    // ones would remove those about the missing TV from the report.
     const silent = { found: () => {}, progress: () => {}, log: async () => {} }
     const { tvs } = await this.searchFor(silent).run()
     await this.log('Looked for saved TVs with a new address', { ips: tvs.map(({ ip }) => ip) })
@@ -86,7 +86,7 @@ export class TvDiscoveryService {
     return []
   }
 
-  /** Looks for a TV at an address that the user has entered. */
+  /** Looks for a TV at an address that the user has entered. Null if there is none. */
   async discoverByIP(ip: string): Promise<DiscoveredTv | null> {
     await this.log('Starting manual TV discovery by IP', { ip })
     const attempts: { port: number; stage: string; error: string }[] = []

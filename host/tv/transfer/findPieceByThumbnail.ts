@@ -58,7 +58,7 @@ export async function findPieceByThumbnail(
   return !next || next.difference - closest.difference >= LEAST_DIFFERENCE ? closest.item : null
 }
 
-/** Also true if the TV doesn't list the piece's size, as some TVs don't. */
+/** Whether the piece may have the picture's size. Also true if the TV doesn't list the piece's size. */
 const mayHaveSize = (item: TvArtItem, { width, height }: SoughtPicture): boolean =>
   !(Number(item.width) > 0 && Number(item.height) > 0) ||
   (Number(item.width) === width && Number(item.height) === height)

@@ -43,7 +43,7 @@ async function pair(options: TvOptions, limits?: Partial<TvTimeLimits>) {
   }
 }
 
-/** Makes a picture file of about this size. */
+/** Makes a picture file that is slightly larger than `bytes`. */
 async function pictureFile(bytes = 20_000): Promise<{ path: string; data: Buffer }> {
   const jpeg = await sharp({ create: { width: 384, height: 216, channels: 3, background: '#345' } })
     .jpeg()

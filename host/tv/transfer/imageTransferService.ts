@@ -173,7 +173,7 @@ export class ImageTransferService {
     const [upload] = waiting
     if (!upload || waiting.length > 1 || !this.mayConfirm(artUuid, upload)) return isLate
     const isListKnown = upload.date === null || this.dates.tvListsSentDates(tvIp) !== null
-    // If a TV sends an id with another device's picture, it will probably also send an id with Orvella's picture.
+    // The message has an id, but not the one of Orvella's upload. So a later message may have the upload's id.
     const mayNameOurs = artUuid !== null && namesUploads === undefined
     if (!isListKnown || mayNameOurs) {
       this.confirmUnlessClearerMessage(upload, { ...confirmation, isCertain: false })
@@ -207,7 +207,10 @@ export class ImageTransferService {
     return this.recentUploadDiagnostics.slice(-REPORTED_DIAGNOSTICS)
   }
 
-  /** `knownHash` is the file's SHA-256 if the caller has it already, so that a large picture isn't hashed twice. */
+  /**
+   * Uploads a picture file to a TV. Pass the file's SHA-256 as `knownHash` if it is known already, so that a large
+   * picture isn't hashed twice.
+   */
   async uploadToTV(
     imagePath: string,
     tv: TvRecord,
@@ -345,7 +348,8 @@ export class ImageTransferService {
         : null
     const id = listed?.content_id ?? contentId
     const areListed = this.dates.tvListsSentDates(sent.tvIp)
-    // If the TV doesn't list the picture yet, it will probably list it under the date that Orvella has sent.
+    // Whether the TV lists the picture under the date that Orvella has sent. If the TV doesn't list the picture yet, it
+    // probably will.
     const isByOurs = areListed || (areListed === null && isCertain && sent.date !== null)
     const version = isByOurs
       ? sent.date

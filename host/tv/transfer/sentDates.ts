@@ -111,8 +111,8 @@ export class SentDates {
     const mayBeMeant = (id: string) => !among || among.has(id) || among.has(undefined)
     const pieces = artList.filter((item) => item.image_date === date && mayBeMeant(item.content_id))
     const isConfirmed = ({ content_id }: TvArtItem) => content_id === confirmation?.contentId
-    // If the TV doesn't list this picture yet, an earlier one can still prove that the TV lists pictures under the
-    // dates that Orvella sends.
+    // True if any picture is listed under a date that Orvella has sent. An earlier picture is proof enough, because the
+    // TV may not list the new one yet.
     const isKnown = pieces.length > 0 || artList.some(({ image_date }) => dates.sent.has(image_date))
     if (isKnown) dates.areListed = true
     else if (confirmation && dates.areListed === null) {
