@@ -16,7 +16,8 @@ export function applicationDataFolder({
   if (platform === 'win32') return env.APPDATA || win32.join(home, 'AppData', 'Roaming')
   if (platform === 'darwin') return posix.join(home, 'Library', 'Application Support')
   const { XDG_CONFIG_HOME: chosen = '' } = env
-  // Relative paths are ignored, because they would lead to a different folder in each program.
+  // A relative path is ignored, because it would lead to a different folder each time that Orvella is started from
+  // another place.
   return posix.isAbsolute(chosen) ? chosen : posix.join(home, '.config')
 }
 

@@ -30,7 +30,7 @@ export function createTestHostWithHandlers(...given: Parameters<typeof createTes
   return { ...host, window, ...createPageClient(window.finishLoading(), host.handlers) }
 }
 
-/** Creates a host with its main window, which can connect the simulated TVs of `lan`. */
+/** Creates a host that can connect the simulated TVs of `lan`, and its main window. */
 export function createTestHostWithWindow(
   lan: Lan,
   { limits, poolLimits, root, accountServer }: TestWindowOptions = {},
@@ -47,7 +47,7 @@ export function createTestHostWithWindow(
   const page = (createMainWindow(host) as ScriptedWindow).finishLoading()
   const talk = createPageClient(page, host.handlers)
 
-  /** Waits until all saved TVs are connected. */
+  /** Waits until the host has a connection to each saved TV. */
   const connectSavedTvs = async () => {
     const { selectedTVs } = host.settings.current().tv
     await eventually(() => selectedTVs.map((tv) => host.tvConnections.to(tv)))

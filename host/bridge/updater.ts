@@ -10,7 +10,7 @@ export const updaterHandlers = (host: Host): Handlers => {
   const { autoUpdater, desktop } = host
   return {
     'updater.check': async ({ page }) => {
-      // The page can't show the result while its window is closed, so the host shows it instead.
+      // The page shows some results in its window. While the window is closed, the host shows these results instead.
       const isUnseen = page?.window.visible === false
       try {
         const state = await autoUpdater.check()

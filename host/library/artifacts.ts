@@ -172,7 +172,7 @@ export class Artifacts {
     return `${this.context.now()}-${randomUUID()}${extname(localPath) || '.jpg'}`
   }
 
-  /** Copies a photo into its collection's folder. If this folder is missing, creates it and copies the photo again. */
+  /** Copies a photo into its collection's folder, and creates this folder if it is missing. */
   private async copyIn(localPath: string, copy: string, { collectionId }: Source): Promise<void> {
     const { folder } = this.context
     const bring = () => folder.withAccess(() => copyFile(localPath, copy), localPath)

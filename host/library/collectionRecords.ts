@@ -170,7 +170,7 @@ const META_FIELDS = [
 ] as const
 
 /**
- * Returns the metadata that the window has sent. Leaves out missing fields, so that they don't overwrite stored values.
+ * Returns the metadata that the window has sent, without undefined fields, because these would overwrite stored values.
  */
 export const definedMetadataFields = (meta: ConversionRequest['collectionMeta']): Partial<CollectionState> =>
   Object.fromEntries(

@@ -23,7 +23,7 @@ const foundHall = { ...hall, deviceInfo: { id: 'uuid:5f0c1a8e-3d52-4c6b-9e7a-a43
 const hills: Artwork = { id: 7, source: 'met', title: 'Hills' }
 const sea: Artwork = { id: 8, source: 'met', title: 'Sea' }
 
-/** Opens a window with two connected TVs. */
+/** Opens a window, and connects two TVs. */
 async function openWindow(tv: TvOptions = {}, options: TestWindowOptions = {}) {
   const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 2 }
   const home = await startHome({ tvs: [{ ...usual, ...tv }, usual] })

@@ -71,8 +71,8 @@ export class PictureUploads {
   }
 
   /**
-   * Sends a picture, and connects the TV first if necessary. Callers must not retry failed sends, because this method
-   * does it (see `attemptsFor`).
+   * Sends a picture, and connects the TV first if necessary. This method repeats failed attempts itself, so callers
+   * must not repeat them.
    */
   async send(
     imagePath: string,

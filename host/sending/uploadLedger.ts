@@ -100,8 +100,8 @@ export class UploadLedger {
   }
 
   /**
-   * Adds pieces that earlier versions have stored elsewhere. Existing entries with the same content ids are newer, so
-   * they aren't replaced.
+   * Adds pieces that earlier versions of Orvella have stored elsewhere. Existing entries with the same content ids are
+   * newer, so they aren't replaced.
    */
   addOldSyncedPieces(tv: TvIdentity, pieces: readonly OldSyncedPiece[]): Promise<boolean> {
     return this.change(tv, (uploads) => {

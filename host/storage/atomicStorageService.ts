@@ -136,8 +136,8 @@ export class AtomicStorageService {
   }
 
   /**
-   * Writes everything into the store's own file. Call this when Orvella quits, because earlier versions don't know the
-   * file with the changes.
+   * Writes everything into the store's own file. Call this when Orvella quits, because earlier versions of Orvella
+   * don't know the file with the changes.
    */
   writeChangesIntoStoreFile(): void {
     try {

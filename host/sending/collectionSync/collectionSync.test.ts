@@ -17,7 +17,7 @@ const [first, second] = ['192.168.77.21', '192.168.77.22'] as [string, string]
 const firstKey = 'uuid:5f0c1a8e-3d52-4c6b-9e7a-a4307a0b1c15'
 
 /**
- * Makes two connected TVs, and a collection of two photos and three catalogue pictures. `sync` sends the collection to
+ * Connects two TVs, and makes a collection of two photos and three catalogue pictures. `sync` sends the collection to
  * the first TV.
  */
 async function start(tv: TvOptions = {}, options: TestWindowOptions = {}) {

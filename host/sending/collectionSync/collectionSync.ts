@@ -346,7 +346,7 @@ class CollectionSync {
     const { pieces } = this.toClear!
     const connection = this.host.tvConnections.to(this.tv)
     // Stores the ids of pieces without a date before they are deleted. If Orvella quits before the TV confirms the
-    // deletion, the next sync knows by these ids that other pieces may have them now.
+    // deletion, other pieces may get these ids, so the next sync must not delete them.
     const uncertain = contentIds.filter((id) => !pieces[id])
     if (uncertain.length > 0) await this.store({ toClear: { ...this.toClear!, uncertain } })
     const { deleted, failed } = await this.host.pieceActions

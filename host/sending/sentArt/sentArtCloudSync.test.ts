@@ -12,7 +12,7 @@ const log = vi.spyOn(console, 'warn').mockImplementation(() => {})
 
 const anna = { email: 'anna@example.com', password: 'a-quiet-evening' }
 const ben = { email: 'ben@example.com', password: 'a-quiet-evening' }
-/** A TV that was added by its address, so that its device id is known only after it has connected. */
+/** A TV that was added by its address. Its device id isn't known before Orvella has reached it for the first time. */
 const hall = { ip: '192.168.77.21', deviceKey: 'manual:192.168.77.21', name: 'Hall' }
 const hallKey = 'uuid:hall'
 const hills: Artwork = { id: 7, source: 'Met', title: 'Hills', url: 'https://art.example/7.jpg' }
