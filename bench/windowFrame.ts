@@ -82,8 +82,8 @@ async function openWithArtists(count: number) {
 }
 
 /**
- * Types several texts, one after the other. React renders a change before the event of the key has ended, so the
- * measured time includes rendering.
+ * Types several texts, one after the other. React renders each change while the page still handles the input event, so
+ * the measured time includes rendering.
  */
 const typeInto = (page: Page) =>
   page.evaluate(() => {

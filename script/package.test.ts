@@ -57,8 +57,8 @@ it('a packaged copy updates itself when its user agrees, and comes back with its
   }
   feed.behaviour.release = { version: next, releaseNotes: 'Fewer clicks', files }
 
-  // Building the copy may take longer than the test's time limit. The code below must not run then, because nothing
-  // would end the processes that it starts.
+  // If building the copy has taken longer than the test's time limit, the code below must not run. Nothing would end
+  // the processes that it starts.
   signal.throwIfAborted()
   const { DISPLAY: _, WAYLAND_DISPLAY: __, ...env } = process.env
   const ofThisRun = {

@@ -90,7 +90,7 @@ export interface Person {
   tvList: TvList
   automations: JsonObject[]
   walls: JsonObject[]
-  /** The scenes of the person's walls. The account server calls scenes "setups". */
+  /** The person's scenes. The account server calls them "setups". */
   setups: JsonObject[]
   collections: Collection[]
   /** The record of the pictures that were sent to each TV. The keys are the device keys of the TVs. */
@@ -129,7 +129,7 @@ export interface AccountState {
   /** `heartbeats` are the regular reports of installations, and `reports` are diagnostic reports of users. */
   heartbeats: JsonObject[]
   reports: JsonObject[]
-  /** One entry for each download of a picture that the application has reported. */
+  /** The downloads of pictures that the application has reported. */
   downloads: JsonObject[]
 }
 

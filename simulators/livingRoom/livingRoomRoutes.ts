@@ -46,8 +46,8 @@ const fonts: Record<string, string> = {
 }
 
 /**
- * Answers requests of the home's page. They ask for the page's files, ask for the state and pictures of the TVs, or
- * control a TV.
+ * Answers the requests of the home's page: for its files, for the state and pictures of the TVs, and for controlling a
+ * TV or the clock.
  */
 export async function answerLivingRoomRequest(
   room: LivingRoom,

@@ -76,7 +76,7 @@ export interface TvBehaviour {
   answerAfterMs: [number, number]
   /** Whether the TV uses the first or the second name in the list `answerNames` for its answers. */
   answerNames: 'first' | 'second'
-  /** Whether lists in answers are JSON texts or plain lists. */
+  /** Whether lists in answers are sent as JSON texts or as plain arrays. */
   lists: 'text' | 'plain'
   hangs: 'landscape' | 'portrait'
   photoFilters: string[]

@@ -122,7 +122,7 @@ export class SimulatedTv implements NetworkDevice {
       this.channels.pauseReading()
       this.servers.pauseSideSockets()
     } else if (answered) this.art.broadcast('wakeup', {})
-    // The TV didn't answer while it was asleep or without power. Its connections from before are dead.
+    // Until now, the TV was asleep or had no power, and didn't answer. Its connections from before are dead.
     else this.servers.cutAllConnections()
     this.eventLog.reportChange()
   }

@@ -4,7 +4,7 @@ import { saveUploadedPicture } from './pictures'
 
 const wallsOf = ({ walls, setups }: Person) => ({ walls, setups })
 
-/** The walls that a person's account stores, and their scenes, which the account calls setups. */
+/** The walls and scenes that a person's account stores. The account server calls scenes "setups". */
 export const wallRoutes: Routes = requireSignIn({
   'GET /api/user-walls': wallsOf,
 

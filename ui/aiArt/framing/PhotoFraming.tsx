@@ -114,8 +114,8 @@ export function PhotoFraming({ photo, orientation, onFraming, children }: PhotoF
           style={placePictureBehindCrop(rect, photo)}
         />
       </div>
-      {/* These buttons are outside the slot, because the slot captures the pointer when it is pressed. A button
-          inside the slot would get no click. */}
+      {/* These buttons are outside the slot. A pressed slot captures the pointer, so buttons inside it would get no
+          clicks. */}
       <div className={styles.over}>{children}</div>
     </TvShapedStage>
   )
