@@ -24,7 +24,7 @@ export function AuthScreen() {
   const clearError = useStoreActions((actions) => actions.auth.clearError)
   const [isNew, setNew] = useState(false)
   const [view, setView] = useState<'main' | 'email' | 'confirmation'>(state?.byEmail ? 'email' : 'main')
-  /** The email address of a new account that the user hasn't confirmed yet. */
+  /** The email address that a new user must confirm before the first sign-in. */
   const [newEmail, setNewEmail] = useState('')
 
   const finish = () => {

@@ -4,7 +4,7 @@ import styles from './Requirement.module.css'
 
 interface RequirementProps {
   isMet: boolean
-  /** Shows an unmet requirement neutrally, not as an error, because the user may still be typing. */
+  /** True while the user may still be typing. An unmet requirement is then shown neutrally, not as an error. */
   isPending?: boolean
   children: string
 }

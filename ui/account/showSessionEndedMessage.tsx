@@ -4,7 +4,8 @@ import type { AccountUser } from '../window/account/accountUser'
 import styles from './showSessionEndedMessage.module.css'
 
 /**
- * The event that makes the window open the sign-in screen. It is fired by the button "Sign In" of the message below.
+ * The name of the event that makes the window open the sign-in screen. The "Sign In" button in the message of
+ * `showSessionEndedMessage` fires it.
  */
 export const signInWanted = 'auth:sign-in-wanted'
 

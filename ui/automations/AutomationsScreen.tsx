@@ -24,7 +24,7 @@ import { saveAutomation } from './saveAutomation'
 import { AutomationWizard } from './wizard/AutomationWizard'
 import styles from './AutomationsScreen.module.css'
 
-/** What is open in the wizard. `automation` is null for a new automation. */
+/** The automation that is open in the wizard. `automation` is null while the user creates a new one. */
 type Edited = { automation: Automation | null; openedAt: number }
 
 export function AutomationsScreen() {

@@ -22,8 +22,8 @@ export function FinishStep({ onBack }: StepProps) {
   const [isFinishing, setFinishing] = useState(false)
 
   /**
-   * Tells the host that onboarding is complete. The host then opens the main window. If onboarding runs in the main
-   * window, the host reloads that window.
+   * Tells the host that onboarding is complete. The host then opens the main window, or reloads it if onboarding runs
+   * there.
    */
   const finish = async () => {
     setFinishing(true)

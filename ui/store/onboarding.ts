@@ -7,7 +7,7 @@ const key = 'onboardingComplete'
 export interface Onboarding {
   completed: boolean
   setCompleted: Action<Onboarding, boolean>
-  /** Starts onboarding again, now and at the next start. Only the host can finish it, by `window.finishOnboarding`. */
+  /** Shows onboarding again, now and after a restart, until the user has completed it. */
   reset: Thunk<Onboarding>
 }
 

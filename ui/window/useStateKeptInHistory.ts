@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react'
 import { useLocation } from 'react-router'
 import { unfinishedWork } from './history'
 
-/** Converts the work for storing, and back. Only needed for work that JSON can't represent. */
+/** Converts the work into a value that can be stored as JSON, and back. */
 interface Packing<T> {
   pack(work: T): unknown
   unpack(stored: unknown): T
@@ -13,8 +13,8 @@ interface Packing<T> {
  * current place in the window's history, so it is still there after "Go back" or "Go forward", and after the window was
  * closed.
  *
- * Call the third returned function before leaving a screen whose work is done or cancelled. If you pass a value to it,
- * the user finds that value when they return.
+ * Call the third returned function before leaving a screen whose work is done or cancelled. It deletes the stored work
+ * or, if you pass a value, stores this value instead, so that the user finds it after returning.
  */
 export function useStateKeptInHistory<T>(
   name: string,

@@ -24,7 +24,7 @@ const urlsOf = ({ urls }: Artwork): ArtworkSnapshot['urls'] =>
       }
     : null
 
-/** The data of a picture that an automation stores, so that it can send the picture later. */
+/** What an automation stores about a picture, so that it can send the picture later. */
 export function makeArtworkSnapshot(
   image: Artwork & Partial<Pick<ArtworkSnapshot, 'collectionId' | 'collectionName'>>,
   collection?: Pick<UserCollection, 'id' | 'name'> | null,

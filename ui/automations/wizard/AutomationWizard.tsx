@@ -152,11 +152,8 @@ function Wizard({ openedAt, automation, context, selectedTVs, onSave, onClose }:
         />
       )}
       <footer className={styles.actions}>
-        {/*
-         * The Enter key presses a form's first submit button, so this hidden button comes first. If Enter pressed the
-         * visible button, nothing would happen while that one is disabled, and the user wouldn't be asked for a missing
-         * name.
-         */}
+        {/* The Enter key presses a form's first submit button. The visible submit button may be disabled, and the
+            key would then do nothing. This hidden one comes first, so the user is asked for a missing name. */}
         <button type="submit" hidden />
         <span role="status" className={styles.missing}>
           {missing}

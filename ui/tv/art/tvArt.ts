@@ -38,7 +38,7 @@ interface TvArtState {
 }
 
 const settingsDelayMs = 250
-/** The categories that a request to show a piece may name. With any other category, the TV refuses the request. */
+/** The categories that are allowed in a request to show a piece. The TV refuses any other category. */
 const selectableCategories = ['MY-C0002', 'MY-C0003', 'MY-C0004']
 
 const items = (count: number) => `${count} item${count === 1 ? '' : 's'}`

@@ -25,7 +25,7 @@ interface ApiRequest {
   signal?: AbortSignal
   /** A special time limit for requests that take longer or shorter than usual. */
   timeoutMs?: number
-  /** Sends the request in another way than by `fetch`. Resolves to the server's answer. */
+  /** Sends the request instead of `fetch`. Resolves to the server's answer. */
   deliver?: (authorization: string) => Promise<{ status: number; text: string }>
 }
 
@@ -42,7 +42,9 @@ export class ApiClient {
   private readonly sessions: SessionStore
   private readonly timeoutMs: number
   private readonly refresher: SessionRefresher
-  /** Set while the access token is being renewed because the server has refused it. */
+  /**
+   * Resolves when the access token has been renewed, after the server has refused it. Null while no renewal is running.
+   */
   private renewal: Promise<unknown> | null = null
 
   constructor({ sessions = sessionStore, timeoutMs = 30_000 }: ApiClientOptions = {}) {

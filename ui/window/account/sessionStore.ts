@@ -117,7 +117,10 @@ export class SessionStore {
     this.write('auth_user', user && JSON.stringify(user))
   }
 
-  /** Compares the window's copy with the one on disk and keeps the newer one. Runs once, before the first rendering. */
+  /**
+   * Compares the window's copy with the one on disk and keeps the newer one. Call this once, before the first
+   * rendering.
+   */
   restore(): Restored {
     if (!this.host()) return 'no-bridge'
     const local = this.local()

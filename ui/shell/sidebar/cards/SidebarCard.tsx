@@ -10,7 +10,7 @@ interface SidebarCardProps {
   icon?: ReactNode
   /** The button in the corner, if there is one. */
   corner?: { label: string; icon?: ReactNode; onClick(): void }
-  /** In a low window, the card shrinks to one line with its button, to leave space for the list of TVs. */
+  /** True if the card shrinks to one line with its button in a low window, to leave space for the list of TVs. */
   folds?: boolean
   children?: ReactNode
 }

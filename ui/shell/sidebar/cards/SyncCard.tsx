@@ -92,7 +92,7 @@ function useUnfinishedSync() {
   }, [isAllowed, getState, setActive, getActiveTvSyncs])
 }
 
-/** Removes a stopped sync when its user signs out, its collection is deleted or its TV is removed. */
+/** Removes the card of a stopped sync when its user signs out, its collection is deleted or its TV is removed. */
 function useEndOfSync(sync: ActiveSync | null) {
   const { collectionId, tvKey } = sync ?? {}
   const isAllowed = useStoreState(canUseCollections)
