@@ -13,7 +13,7 @@ export type BuildKind = 'source' | 'packaged' | 'mac-app-store' | 'microsoft-sto
 export type Remover = () => void
 
 export interface DesktopPaths {
-  /** The data folder of this application. Development mode has a different one. */
+  /** The data folder of this application. Development mode uses another folder. */
   readonly userData: string
   readonly home: string
   /** For this application's temporary files. Other users can't open it. */

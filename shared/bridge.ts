@@ -283,7 +283,7 @@ export const bridgeGroups = {
     copyToTemp: request<(filePath: string) => string>(),
     writeTempFromBytes: request<(name: string, data: Uint8Array) => string>(),
     deleteTemp: request<(filePath: string) => boolean>(),
-    /** Returns an empty string, or the reason why the system couldn't open the folder. */
+    /** Returns an empty string if the folder was opened, or else the reason why the system couldn't open it. */
     openFolder: request<(folderPath: string) => string>(),
     getImagesInFolder: request<(folderPath: string) => FolderImage[]>(),
     getDownloadsPath: request<() => string>(),
@@ -505,8 +505,8 @@ export const bridgeGroups = {
     saveSession: blockingRequest<(session: SessionToSave) => SynchronousResult>(),
     clearSavedSession: blockingRequest<(payload?: Partial<SignedOutMarker>) => SynchronousResult>(),
     /**
-     * A new listener also gets a result that arrived before the listener was added, unless another one has already got
-     * it.
+     * A new listener also gets a result that arrived before the listener was added, unless another listener has already
+     * got this result.
      */
     onOAuthCallback: event<[AuthCallbackPayload]>(),
     removeOAuthListener: listenerRemover(),

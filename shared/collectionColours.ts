@@ -1,4 +1,7 @@
-/** The colours that collections can have. Assistants use these names. New collections have the first colour. */
+/**
+ * The colours that collections can have. Assistants use these names. New collections have the first colour of this
+ * table.
+ */
 export const COLLECTION_COLORS = {
   red: '#FF6B6B',
   orange: '#FF8C42',

@@ -30,7 +30,7 @@ const plainHandlers: PageHandlers = {
   pageValues: () => ({}),
 }
 
-/** Opens a desktop with its own folders and with invisible windows. */
+/** Creates a `ChromiumDesktop` for a test, with its own folders and with invisible windows. */
 export async function openTestDesktop(
   html: string,
   options: Partial<ChromiumOptions> & { pageHandlers?: Partial<PageHandlers> } = {},

@@ -26,7 +26,10 @@ export interface Script {
   platform: PlatformName
   buildKind: BuildKind
   version: string
-  /** The folder that contains all others, such as data and home. By default, a new temporary one. */
+  /**
+   * The folder that contains all other folders of this desktop, such as the data folder and the home folder. By
+   * default, this is a new temporary folder.
+   */
   root: string
   /** Simulates another running copy of the application. */
   otherCopyRuns: boolean
@@ -55,7 +58,10 @@ export interface ScriptedTray extends DesktopTray {
   openMenu(): Promise<MenuItem[]>
 }
 
-/** A desktop for tests. It answers from a script, records most calls, and can imitate each system and build. */
+/**
+ * Replaces the operating system in tests. Answers from a script, records most calls, and can imitate each system and
+ * build.
+ */
 export class ScriptedDesktop implements Desktop {
   readonly platform: PlatformName
   readonly buildKind: BuildKind
@@ -74,7 +80,7 @@ export class ScriptedDesktop implements Desktop {
   applicationMenu: MenuItem[] = []
   tray: ScriptedTray | null = null
   pageHandlers: PageHandlers | null = null
-  /** Set once the application has ended. */
+  /** Null until the application has ended. */
   exitCode: number | null = null
   private readonly events = new EventListeners<DesktopEvents>()
   private readonly open: ScriptedWindow[] = []

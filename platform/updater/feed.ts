@@ -9,7 +9,7 @@ export interface UpdateFile {
 }
 
 export interface Release extends UpdateDescription {
-  /** Null if there is no file for this system. */
+  /** The release's file for this system. Null if the release has none. */
   file: UpdateFile | null
 }
 

@@ -129,7 +129,7 @@ export class FeedUpdater implements Updater {
     const [archive, copy] = [join(updateFolder, 'archive'), join(updateFolder, 'new')]
     try {
       // This can fail: the folder may still contain the previous copy of Orvella, and one of its programs may be
-      // running, such as the connector of an AI app.
+      // running, such as the adapter that an AI app has started.
       await rm(updateFolder, { recursive: true, force: true }).catch(() => {})
       await rm(copy, { recursive: true, force: true })
       await mkdir(copy, { recursive: true }).catch((cause: unknown) => {

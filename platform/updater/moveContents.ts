@@ -3,7 +3,7 @@ import { join } from 'node:path'
 
 /**
  * Moves everything in a folder into another one. Unlike renaming the folder, this works on Windows while a program in
- * it is running, such as the connector that an AI app has started. If a file can't be moved, all files are moved back.
+ * it is running, such as the adapter that an AI app has started. If a file can't be moved, all files are moved back.
  */
 export function moveContents(from: string, to: string, rename = renameSync): void {
   const moved: [from: string, to: string][] = []

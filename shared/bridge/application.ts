@@ -99,7 +99,7 @@ export interface AuthCallbackPayload {
   refreshToken?: string | null
   code?: string | null
   state?: string | null
-  /** Set only after a failure: a message for the user, and the provider's own code. */
+  /** A message for the user, and the provider's own code for the failure. Both are missing after a success. */
   error?: string
   errorCode?: string
   [field: string]: unknown

@@ -252,7 +252,7 @@ export interface BulkArtChangeResult {
 /** `data` is a list of settings, or such a list as JSON text. */
 export interface ArtmodeSettings {
   data?: ArtmodeSetting[] | string
-  /** Set if the TV has no request for all settings together, so that each one was requested separately. */
+  /** True if the TV has no request for all settings together, so that each setting was requested separately. */
   legacy?: true
   [field: string]: unknown
 }
@@ -266,7 +266,7 @@ export interface ArtmodeSetting {
 
 export interface ArtmodeStatus {
   value?: string
-  /** Set if the value comes from the TV's last event, not from an answer. */
+  /** True if the value comes from the TV's last event, not from an answer. */
   cached?: true
   updatedAt?: number
   [field: string]: unknown

@@ -36,7 +36,7 @@ const QUIET = [
   '--disable-features=AutofillServerCommunication,CertificateTransparencyComponentUpdater,MediaRouter,NetworkTimeServiceQuerying,OptimizationHints,SpareRendererForSitePerProcess,Translate,WebUIOmniboxAimPopup,WebUIOmniboxFullPopup,WebUIOmniboxPopup',
 ]
 
-// Browsers send some requests to their developers that no flag turns off. So these hosts are blocked.
+// No flag turns off some requests that browsers send to their makers. So Orvella blocks the servers that get them.
 const BLOCKED_HOSTS = [
   '*.google.com',
   'update.googleapis.com',

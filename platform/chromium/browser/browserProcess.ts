@@ -272,8 +272,8 @@ export class BrowserProcess {
       void this.command(tab, 'Page.handleJavaScriptDialog', { accept }).catch(() => {})
       if (!accept && !this.reloading.delete(tab.sessionId)) this.events.onLeavingRefused(tab)
     })
-    // The tab has loaded a new page. Permissions to leave the previous page despite unfinished work don't apply to this
-    // one.
+    // The new page in this tab can prevent closing and reloading while it has unfinished work, even if the previous
+    // page couldn't.
     this.onTab('Page.frameNavigated', (tab) => {
       this.leaving.delete(tab.sessionId)
       this.reloading.delete(tab.sessionId)

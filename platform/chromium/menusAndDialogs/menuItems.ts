@@ -3,8 +3,8 @@ import { ROLES } from './menuRoles'
 import type { DrawnItem } from './overlay/messages'
 
 /**
- * Converts a menu to plain data, which the overlay in the page can draw. `findItem` finds the original item by the key
- * of a drawn one. Items with a role that doesn't work in a browser's window are left out.
+ * Converts a menu to plain data, which the overlay in the page can draw. `findItem` finds the original item by the
+ * drawn item's key. Items with a role that doesn't work in a browser's window are left out.
  */
 export function toDrawnItems(menu: MenuItem[], prefix = ''): DrawnItem[] {
   const drawn = menu.flatMap((item, index): DrawnItem[] => {

@@ -4,8 +4,9 @@ import { join } from 'node:path'
 
 /**
  * Returns a host name for the page's server that no other server on this computer has. Browsers send cookies to all
- * ports of a host name, so the user's own browser would otherwise also send the cookie with the secret to other
- * servers. The name stays the same at each start, because the page's local storage belongs to it.
+ * ports of a host name. So without this name, the user's own browser would send the cookie that gives access to
+ * Orvella's server to other servers too. The name stays the same at each start, because the page's local storage
+ * belongs to it.
  */
 export function uniqueHostName(userData: string): string {
   const file = join(userData, 'host-name')

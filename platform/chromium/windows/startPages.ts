@@ -6,9 +6,9 @@ export interface StartPage {
 }
 
 /**
- * The start pages of new windows. A browser may request its first page before it has the cookie with the secret, and
- * before Orvella knows which page to show. So it gets a dark page at once, which redirects to the real one when both
- * are ready.
+ * The start pages of new windows. A browser may request its first page before it has the cookie that Orvella's server
+ * requires, and before Orvella knows which page to show. So the browser gets a dark start page at once. This page
+ * redirects to the real page as soon as that is possible.
  */
 export class StartPages {
   private readonly pages = new Map<string, Promise<string>>()

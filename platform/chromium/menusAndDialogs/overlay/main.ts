@@ -90,8 +90,8 @@ function choose(key: string): void {
 
 addEventListener('load', () => send({ type: 'loaded' }))
 
-// Browsers don't report when the user moves a window. But a move is often followed by one of the events below, so the
-// host then reads the window's position.
+// Browsers don't report when the user moves a window. But one of the events below often follows, so the host reads the
+// window's position after each of them.
 let rest: ReturnType<typeof setTimeout> | undefined
 for (const name of ['resize', 'pointerenter', 'visibilitychange', 'blur'] as const) {
   const target = name === 'visibilitychange' || name === 'pointerenter' ? document.documentElement : window

@@ -24,7 +24,7 @@ export interface Folder {
   places: { name: string; path: string }[]
   /** The drives of this computer. Empty except on Windows, where no folder contains all drives. */
   drives: string[]
-  /** Set if the folder can't be read: the reason, for the user. */
+  /** The reason why the folder can't be read, as a text for the user. Missing if the folder can be read. */
   problem?: string
 }
 
