@@ -123,8 +123,8 @@ export class SharpLoader {
 }
 
 /**
- * Whether a picture may be an SVG. Its first byte is then white space, "<", or the start of a gzip file or a byte order
- * mark.
+ * Whether a picture may be an SVG. Tells by the first byte: white space, "<", or the first byte of a gzip file or of a
+ * byte order mark.
  */
 const isSvg = (bytes: Buffer): boolean => /^[\t\n\r <\x1f\xef]/.test(bytes.toString('latin1', 0, 1))
 

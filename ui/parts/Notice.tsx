@@ -4,7 +4,7 @@ import { classes } from './classes'
 import styles from './Notice.module.css'
 
 interface NoticeProps {
-  /** "danger" is for errors. Screen readers read such a notice out at once. */
+  /** "danger" is for errors. Screen readers read such a notice out immediately. */
   tone?: 'info' | 'danger'
   className?: string
   children: ReactNode

@@ -15,7 +15,8 @@ interface PictureProps {
   /** "contain" shows the whole picture, "cover" crops it to fill the place. */
   fit?: 'cover' | 'contain'
   /**
-   * Loads the picture at once. Use this for a screen's few main pictures; others load when the user scrolls near them.
+   * Loads the picture immediately. Use this for a screen's few main pictures; others load when the user scrolls near
+   * them.
    */
   eager?: boolean
   className?: string
@@ -23,8 +24,8 @@ interface PictureProps {
 }
 
 /**
- * The time after which a picture that couldn't be loaded is requested again. Its drive or the network may be available
- * again.
+ * How long to wait before a picture that couldn't be loaded is requested again. Meanwhile, its drive or the network may
+ * have become available.
  */
 const restMs = 10_000
 

@@ -6,7 +6,10 @@ interface SpinnerProps {
   size?: number
 }
 
-/** Appears after a short delay, so that it doesn't flicker when the work is quick. */
+/**
+ * An animation that shows that work is running. Appears after a short delay, so that it doesn't flicker when the work
+ * is quick.
+ */
 export function Spinner({ label, size }: SpinnerProps) {
   return (
     <span

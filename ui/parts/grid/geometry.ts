@@ -57,7 +57,7 @@ export function visibleAreaAround(element: Element): Box {
 }
 
 /**
- * Cancels running animations, so that positions can be measured. Pass all elements at once: measuring after each
+ * Cancels running animations, so that positions can be measured. Pass all elements in one call: measuring after each
  * cancelled animation would make the browser lay out the page each time.
  */
 export function cancelAnimations(elements: Iterable<Element>): void {

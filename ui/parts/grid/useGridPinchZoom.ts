@@ -85,7 +85,7 @@ export function useGridPinchZoom(owner: RefObject<HTMLElement | null>, options: 
         return
       }
       setZoomAnchor(ended.point)
-      // Renders at once. Otherwise, the old columns would appear in their original size for a moment.
+      // Renders immediately. Otherwise, the old columns would appear in their original size for a moment.
       flushSync(() => {
         onSetColumns(columns)
         clear(ended)

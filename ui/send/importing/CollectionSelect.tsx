@@ -6,8 +6,8 @@ import type { Staging } from './useSaveAndSendChoice'
 import styles from './CollectionSelect.module.css'
 
 /**
- * A menu in which the user chooses the collection that the pictures are saved to. Shows nothing if the user has no
- * collection that takes pictures.
+ * A menu in which the user chooses the collection that the pictures are saved to. Shows nothing if there is no
+ * collection to which pictures can be added.
  */
 export function CollectionSelect({ staging }: { staging: Staging }) {
   const { offered, collection, chooseCollection, isConnecting } = staging

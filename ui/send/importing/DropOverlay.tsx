@@ -20,8 +20,8 @@ export function DropOverlay({ children }: { children: ReactNode }) {
   return (
     <div
       className={styles.area}
-      // The overlay must appear at once. Browsers drop files on the element that was last under the pointer. Without
-      // the overlay, that element can be a tile that has just been replaced, and the photo would be lost.
+      // The overlay must appear immediately. Browsers drop files on the element that was last under the pointer.
+      // Without the overlay, that element can be a tile that has just been replaced, and the photo would be lost.
       onDragEnter={(event) => take(event, () => flushSync(() => setDragging(true)))}
       onDragOver={(event) => take(event)}
       // If `relatedTarget` is missing, the drag has left the whole window, and not only one element in it.

@@ -48,8 +48,7 @@ export function ImportScreen(props: ImportScreenProps) {
   })
   const [openPath, setOpenPath] = useState<string | null>(null)
   const opened = photos.find(({ file }) => file.path === openPath)
-  // False while the size of a photo that was just added isn't known yet. Until then, `usable` doesn't contain that
-  // photo.
+  // False while the size of a newly added photo isn't known. `usable` doesn't contain such a photo.
   const areMeasured = photos.every(({ review }) => review)
   const staging = useSaveAndSendChoice(props, target, usable, {
     areShaped,

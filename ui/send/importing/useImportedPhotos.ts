@@ -99,7 +99,7 @@ export function useImportedPhotos(files: readonly StagedFile[], orientationMode:
 export type StagedPhoto = ReturnType<typeof useImportedPhotos>['photos'][number]
 
 /**
- * The sizes of the photos, or why they can't be opened. All sizes are set at once. Otherwise, the user would see the
+ * The sizes of the photos, or why they can't be opened. All sizes are set together. Otherwise, the user would see the
  * number of skipped photos count up.
  */
 function useSizes(files: readonly StagedFile[]): ByPath<Measured> {

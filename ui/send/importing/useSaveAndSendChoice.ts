@@ -168,7 +168,7 @@ export function useSaveAndSendChoice(
     canSave: canCollect && !given,
     canSend: canCollect && !onlySaves && target.tv !== null,
     isLoading: isLoading && !hasCollections,
-    /** True once the collections are loaded. Pictures can't be saved before. */
+    /** True once the collections are loaded. Pictures can't be saved earlier. */
     hasCollections,
     offered,
     collection,

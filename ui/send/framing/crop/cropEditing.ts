@@ -88,8 +88,8 @@ export const adaptEditingToOrientation = (editing: Editing, orientationMode: Ori
 })
 
 /**
- * Restores the crop of a picture's earlier framing. The picture's size must be known. If that crop filled the screen of
- * a TV, the new crop fills the screen too, even if this TV has another orientation.
+ * Restores the crop of a picture's earlier framing. The picture's size must be known. If that crop filled the screen,
+ * the new crop fills the screen too, even if the orientation has changed since then.
  */
 export function restoreEarlierCrop(
   editing: Editing,

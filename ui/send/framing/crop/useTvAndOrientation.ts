@@ -20,7 +20,8 @@ export function useTvAndOrientation({
 }): TvAndOrientation {
   const savedTvs = useStoreState((state) => state.tvManagement.selectedTVs)
   const appOrientation = useStoreState((state) => state.orientationMode.value)
-  // Uses the saved record, because the TV may have reported its orientation after the dialog was opened.
+  // Uses the TV's saved record instead of `given`, because the TV may have reported its orientation after the dialog
+  // was opened.
   const tv = given ? (savedTvs.find((saved) => isSameTv(saved, given)) ?? given) : null
   return { tv, orientationMode: forcedOrientation ?? tvOrientationOr(tv, appOrientation) }
 }

@@ -1,7 +1,7 @@
 export interface PaletteColor {
   /** The angle on the colour wheel, in degrees. */
   hue: number
-  /** The saturation, from 0 to 1, like `lightness`. */
+  /** The saturation. Like `lightness`, it is a number from 0 to 1. */
   saturation: number
   lightness: number
 }

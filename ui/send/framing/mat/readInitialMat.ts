@@ -8,7 +8,7 @@ import { hostBridge } from '../../../bridge'
 
 /**
  * The mat settings with which a new picture opens: the user's default mat, or else the last mat that the user has used,
- * but disabled.
+ * but switched off.
  */
 export async function readInitialMat(orientationMode: Orientation): Promise<MatSettings> {
   try {

@@ -3,8 +3,8 @@ import { loadableAddress } from '../../../parts/loadableAddress'
 import { dominantColors, type PaletteColor } from './dominantColors'
 
 /**
- * The saturation and lightness of the suggested colours, from light to dark. Suggested greys have these values for the
- * lightness, but the saturation `neutralSaturation`.
+ * The saturation and lightness of the suggested colours, from light to dark. For greys, `neutralSaturation` replaces
+ * the saturation.
  */
 const MAT_SUGGESTION_TONES: ReadonlyArray<readonly [saturation: number, lightness: number]> = [
   [0.16, 0.9],
