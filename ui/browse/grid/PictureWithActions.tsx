@@ -31,7 +31,7 @@ interface PictureWithActionsProps extends Omit<StatusBadges, 'badges'> {
   isCollage?: boolean
   isPolyptych?: boolean
   collectionBadges?: readonly CollectionBadge[]
-  /** For each of the following callbacks that is given, the tile has a button. */
+  /** The tile has a button for each callback that is given, from here to `onAddToCollection`. */
   onEditCollage?(): void
   onPreview?(): void
   onDownload?(): void
