@@ -52,8 +52,8 @@ export const createThumbnailMaker =
 async function read(source: string, contact?: string): Promise<Buffer> {
   const path = pathOfLocalFileUrl(source)
   if (path !== null) return readFile(path)
-  // Any other source must be a web address. A collection of another user could contain the path of one of this user's
-  // files, or on Windows a path that connects to another computer.
+  // Web addresses are opened, but plain paths aren't. A collection of another user could contain the path of one of
+  // this user's files, or on Windows a path that connects to another computer.
   if (!isWebAddress(source)) throw new Error('Not the address of a picture')
   const response = await fetch(source, {
     signal: AbortSignal.timeout(LINK_TIMEOUT_MS),

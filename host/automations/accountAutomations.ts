@@ -190,8 +190,8 @@ export class AccountAutomations {
 
   private async syncNow(userId: string): Promise<Automation[]> {
     const { account, scheduler, owed } = this.services
-    // The user may have added own photos to the collection of an account automation. Other computers don't have these
-    // files, so the automation is moved to this computer.
+    // The user may have added photos from this computer to a collection that an account automation uses. Other
+    // computers don't have these files, so the automation is moved to this computer.
     for (const automation of await scheduler.getAccountAutomations()) {
       if (await this.needsThisComputer(automation)) await this.makeLocal(automation, {})
     }

@@ -70,10 +70,7 @@ export class OwedAutomations {
     })
   }
 
-  /**
-   * Stores the ids of all automations in the account's list. Drops unsent changes to automations that aren't in the
-   * list.
-   */
+  /** Stores which automations the account has. Drops unsent changes to all other automations. */
   storeAccountIds(userId: string, known: readonly string[]): void {
     const { deleted, changed } = this.syncStateOf(userId)
     const isThere = (id: string) => known.includes(id)

@@ -307,8 +307,8 @@ export class SchedulerService {
   }
 
   /**
-   * Adds to a user's changes what follows from them if the automation is a one-time automation that has run. For
-   * example, a new time switches it on again.
+   * Returns a user's changes to an automation. If it is a one-time automation that has run, and the user has chosen a
+   * new time, the returned changes also switch it on again.
    */
   addReactivationIfRescheduled(id: string, changes: Partial<Automation>): Partial<Automation> {
     const current = this.store.find(id)

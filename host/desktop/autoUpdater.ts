@@ -95,8 +95,8 @@ export class AutoUpdater {
   }
 
   /**
-   * Tells the user if the last update couldn't be installed. The old version has started again then, and the user could
-   * take it for the new version.
+   * Tells the user if the last update couldn't be installed. The old version has then started again, and the user could
+   * think that it is the new one.
    */
   explainFailedUpdate(argv: string[]): void {
     if (!argv.includes(UPDATE_FAILED_FLAG)) return

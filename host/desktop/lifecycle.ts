@@ -78,8 +78,8 @@ export function registerPowerMonitorHandlers({
   pool,
 }: Pick<Host, 'desktop' | 'pool' | 'scheduler'>): void {
   desktop.on('resume', () => {
-    // Closes the connections first, because they were lost during sleep, and automations that are due now must not use
-    // them.
+    // Closes the connections first. They were lost during sleep, but still look open, and automations that are due now
+    // must not use them.
     pool.reconnectAfterSleep()
     scheduler.resumeAfterSleep()
   })

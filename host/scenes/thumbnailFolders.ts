@@ -43,8 +43,8 @@ export class ThumbnailFolders {
   }
 
   /**
-   * Returns the path of `thumb` in this scene's folder. A thumbnail from another scene's folder is copied first. Null
-   * if `thumb` isn't a saved thumbnail.
+   * Returns a thumbnail's path in the folder of the scene `id`. If the thumbnail is in another scene's folder, it is
+   * copied first. Null if `thumb` isn't a saved thumbnail.
    */
   async copyIfElsewhere(id: string, index: number, thumb: string): Promise<string | null> {
     const file = resolve(thumb)

@@ -256,7 +256,8 @@ test("an account gets every wall, but no other user's scenes, and leaves those a
   await report(here)
   await here.save('Kept', 'den', pieces)
   await here.idle()
-  // The scene belongs to Anna, although it can only be uploaded when she signs in again.
+  // The account refuses this scene, so it can only be uploaded when Anna signs in again. It belongs to her all the
+  // same.
   const mend = server.fault('/api/user-walls/setups/*', { status: 500 })
   const late = await here.save('Late', 'den', pieces)
   await here.idle()

@@ -1,7 +1,7 @@
 import type { Desktop } from '../../../platform/desktop'
 import { getDialogIcon } from '../dialogIcon'
 
-/** Shows a message about a command of the tray's menu that failed. */
+/** Tells the user that a command of the tray's menu has failed. */
 export async function showTrayCommandFailure(
   desktop: Desktop,
   title: string,
