@@ -14,7 +14,7 @@ import { eventually } from '../../script/eventually'
 
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
-/** The device ids of the first simulated TVs. */
+/** The device ids of two simulated TVs. */
 const TV_IDS = ['15', '16'].map((end) => `uuid:5f0c1a8e-3d52-4c6b-9e7a-a4307a0b1c${end}`)
 const hills = { id: 7, source: 'met', title: 'Hills' }
 

@@ -30,7 +30,7 @@ export type FilterState =
   | { status: 'error'; filterId: null; error: string }
 
 export interface FilterOptions {
-  /** Whether the TV is asked for a piece's filter if its art list doesn't contain this filter. */
+  /** If true, asks the TV for the filters that its art list doesn't contain. */
   resolveFilterDetails?: boolean
 }
 

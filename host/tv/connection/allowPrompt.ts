@@ -79,7 +79,7 @@ export function buildAuthorizationPromptPayload(
 
 /**
  * Tells the user when a TV asks its viewer whether to allow Orvella, and when the viewer has refused or hasn't answered
- * in time. Each of these messages is sent only once.
+ * in time. Doesn't send the same message twice in a row.
  */
 export class AllowPrompt {
   /** The last prompt that was sent and hasn't been withdrawn. Null if there is none. */
