@@ -45,7 +45,7 @@ export interface DesktopEvents {
 }
 
 export interface WindowOptions {
-  /** Path and query on the page's own origin, such as "/". */
+  /** The path and the query of the page's address, such as "/". */
   page: string
   title: string
   width: number
@@ -88,7 +88,7 @@ export interface DesktopWindow {
   readonly visible: boolean
   readonly minimized: boolean
   readonly maximized: boolean
-  /** The page that is loaded now, if one has connected. */
+  /** The connection to the window's page. Null while no page is connected. */
   readonly page: DesktopPage | null
   show(): void
   hide(): void

@@ -293,7 +293,7 @@ describe('without a display', () => {
           ({ type }) => type,
         ),
         opened('/bridge'),
-        // `new URL` can't read this address.
+        // The server must refuse this path too, although `new URL` throws an error for it.
         opened('//'),
       ])
     }, origin)
@@ -391,7 +391,7 @@ it('a window whose page still has work to finish is minimised instead of closed'
   await eventually(() => expect(window.minimized).toBe(true))
   expect([window.visible, window.loaded]).toEqual([true, true])
   page.terminate()
-  // Quitting doesn't wait for the page's work.
+  // Orvella must be able to quit although the page still has unfinished work.
   await opened.end()
 })
 
@@ -421,7 +421,7 @@ describe('a hidden window', () => {
     await hidden.page.evaluate("document.title = 'Waiting for the answer'")
     const answer = opened.desktop.showMessageBox({ message: 'Download?', buttons: ['Cancel', 'Download'] })
     const question = await eventually(() => connectPlaywright(opened.folder, 'questions'))
-    // The click closes the window, so Playwright may report an error.
+    // The click also closes the dialog's window, so Playwright may report that the click has failed.
     await question.page
       .getByRole('button', { name: 'Download' })
       .click()

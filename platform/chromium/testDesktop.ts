@@ -21,7 +21,7 @@ export const plainWindow: WindowOptions = {
   backgroundColor: '#1a1f28',
 }
 
-/** A simple host: it answers each message with the same text, and serves every file. */
+/** A simple host for tests. It sends each message back to the page, and serves every file. */
 const plainHandlers: PageHandlers = {
   onFrame: (page, frame) => page.send(frame),
   onSynchronousRequest: (_window, text) => text,

@@ -61,7 +61,7 @@ export async function createSimulatedLan(address: string | null): Promise<Simula
           clockAhead = map.clockAhead
           clockWatchers.forEach((watcher) => watcher())
         }
-        // This connection must not keep the process from ending.
+        // Without this, the open connection to the simulated home would keep the process running.
         response.socket.unref()
       })
     })

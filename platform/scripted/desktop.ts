@@ -43,7 +43,10 @@ export interface Script {
    * refuses this.
    */
   onMoveToApplications: (() => boolean) | null
-  /** The functions from here on return the user's answers. A dialog without a function is cancelled. */
+  /**
+   * `onMessageBox`, `onOpenDialog`, `onSaveDialog` and `onContextMenu` answer in place of the user. If one of these
+   * functions is missing, its dialog or menu is cancelled.
+   */
   onMessageBox: (options: MessageBoxOptions) => number | Promise<number>
   onOpenDialog: (options: OpenDialogOptions) => string[] | null
   onSaveDialog: (options: SaveDialogOptions) => string | null
@@ -73,7 +76,7 @@ export class ScriptedDesktop implements Desktop {
   /** How the simulated user and system react. Tests may change this at any time. */
   readonly script: Partial<Script>
   readonly calls: { name: string; args: unknown[] }[] = []
-  /** Grants in here are refused with EPERM, as after the user moved or renamed a folder. */
+  /** Grants that the system refuses with the error EPERM, as after the user has moved or renamed a folder. */
   readonly brokenGrants = new Set<string>()
   readonly accessesHeld: string[] = []
   readonly moveToApplicationsFolder: (() => boolean) | null

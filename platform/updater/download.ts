@@ -4,7 +4,7 @@ import type { DownloadProgress } from '../updater'
 import type { UpdateFile } from './feed'
 
 interface DownloadOptions {
-  /** The download fails if the server sends nothing for this long. */
+  /** The download fails if the server sends nothing for this many milliseconds. */
   silentMs: number
   /** Called at most once for each percent. */
   onProgress(progress: DownloadProgress): void

@@ -119,16 +119,20 @@ export class FeedUpdater implements Updater {
   private async clearUpdateFolder(): Promise<void> {
     if (this.downloading) return
     this.ready = null
-    // This can fail if the script that has installed the last update is still running. The next check tries it again.
+    // The folder can't be deleted while the script that has installed the last update is still running. The next check
+    // tries again.
     await rm(this.updateFolder, { recursive: true, force: true }).catch(() => {})
   }
 
-  /** Prepares the new copy, so that only two renames are left to install it. If a step fails, everything is deleted. */
+  /**
+   * Prepares the new copy, so that only two renames are left to install it. If a step fails, the update folder is
+   * deleted.
+   */
   private async prepare(version: string, file: UpdateFile): Promise<void> {
     const { updateFolder } = this
     const [archive, copy] = [join(updateFolder, 'archive'), join(updateFolder, 'new')]
     try {
-      // This can fail: the folder may still contain the previous copy of Orvella, and one of its programs may be
+      // The folder may still contain the previous copy of Orvella. It can't be deleted while a program in that copy is
       // running, such as the adapter that an AI app has started.
       await rm(updateFolder, { recursive: true, force: true }).catch(() => {})
       await rm(copy, { recursive: true, force: true })

@@ -14,7 +14,7 @@ test('a folder in which a program runs moves file by file, or not at all', () =>
   const files = (place: string) =>
     readdirSync(place, { recursive: true }).filter((name) => String(name).endsWith('file'))
   const all = files(from)
-  /** Refuses some paths, as Windows does. */
+  /** Returns a function that renames files, but fails for some paths, as Windows does while a file is in use. */
   const except = (refused: RegExp) => (source: unknown, target: unknown) => {
     if (refused.test(String(source))) throw new Error('EPERM')
     renameSync(String(source), String(target))

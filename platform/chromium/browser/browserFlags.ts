@@ -5,7 +5,7 @@ export interface BrowserStart {
   address: string
   /** Starts a browser without windows, for hidden pages. */
   headless: boolean
-  /** Opens the address in the browser that already runs on this profile. */
+  /** True if a browser already runs on this profile. That browser then opens another window with the address. */
   joins?: boolean
   bounds?: { left?: number; top?: number; width: number; height: number }
   /** Lets the page connect only to this computer. */
@@ -47,7 +47,8 @@ const BLOCKED_HOSTS = [
 
 const THIS_MACHINE = 'MAP * ~NOTFOUND, EXCLUDE 127.0.0.1, EXCLUDE localhost'
 
-// The browser's sandbox doesn't work for root. The second flag hides the warning about this.
+// The browser's sandbox doesn't work if Orvella runs as root. `--test-type` hides the browser's warning about the
+// missing sandbox.
 const FOR_ROOT = ['--no-sandbox', '--test-type']
 
 // Keeps uploads fast while the window is covered or minimised.
@@ -75,7 +76,7 @@ export function browserFlags(
     '--keep-alive-for-test',
     ...(platform === 'linux' ? ['--class=Orvella', '--password-store=basic'] : []),
     ...(platform === 'darwin' ? ['--use-mock-keychain'] : []),
-    // If Orvella runs with administrator rights, the browser would restart itself without them. The new process would
+    // Without this flag, the browser restarts itself if Orvella runs with administrator rights. The new process would
     // have no pipe to Orvella.
     ...(platform === 'win32' ? ['--do-not-de-elevate'] : []),
     ...(isRoot ? FOR_ROOT : []),

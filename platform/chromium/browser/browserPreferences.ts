@@ -25,7 +25,8 @@ export function disablePasswordManager(profile: string): void {
 }
 
 /**
- * Returns an empty object for a new profile and for a damaged file. The browser would replace a damaged file as well.
+ * Returns the preferences in the file, or an empty object if the file is missing or damaged. The browser itself would
+ * also replace a damaged file.
  */
 function readPreferences(file: string): Preferences {
   try {

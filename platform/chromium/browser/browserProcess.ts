@@ -253,8 +253,8 @@ export class BrowserProcess {
       const before = this.targets.get(target.targetId)
       this.targets.set(target.targetId, target)
       this.awaited.forEach((look) => look(target))
-      // Closes a page that isn't Orvella's when the browser reports it for the first time. While the page closes, the
-      // browser may report it again, for example with a new title.
+      // The browser may report a page several times while the page closes, for example with a new title. So a page that
+      // isn't Orvella's is only closed after the first report.
       const isLeaving = before && this.isForeign(before)
       if (this.isForeign(target) && !isLeaving) void this.closeForeign(target)
     }
@@ -272,8 +272,7 @@ export class BrowserProcess {
       void this.command(tab, 'Page.handleJavaScriptDialog', { accept }).catch(() => {})
       if (!accept && !this.reloading.delete(tab.sessionId)) this.events.onLeavingRefused(tab)
     })
-    // The new page in this tab can prevent closing and reloading while it has unfinished work, even if the previous
-    // page couldn't.
+    // After a tab has loaded a new page, unfinished work in that page can prevent closing and reloading again.
     this.onTab('Page.frameNavigated', (tab) => {
       this.leaving.delete(tab.sessionId)
       this.reloading.delete(tab.sessionId)

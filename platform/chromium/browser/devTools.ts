@@ -29,7 +29,8 @@ export class DevTools {
   ) {
     fromBrowser.on('data', (data: Buffer) => this.read(data))
     fromBrowser.on('close', () => this.end())
-    // If the browser is killed, reading from the pipe or writing to it fails.
+    // If the browser is killed, both ends of the pipe may report an error. An error without a listener would end
+    // Orvella.
     fromBrowser.on('error', () => this.end())
     toBrowser.on('error', () => this.end())
   }

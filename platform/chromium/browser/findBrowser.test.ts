@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest'
 import { findBrowser } from './findBrowser'
 
-// These tests use paths as on Linux and macOS.
+// Skipped on Windows, because the tests use paths of Linux and macOS.
 describe.runIf(process.platform !== 'win32')('the browser that findBrowser returns', () => {
   const find = (
     present: string[],

@@ -67,7 +67,8 @@ function candidates(env: NodeJS.ProcessEnv, platform: PlatformName): string[] {
   if (platform === 'darwin') {
     const roots = ['/Applications', join(env.HOME ?? '', 'Applications')]
     const all = [...onPath, ...MAC_PLACES.flatMap((place) => roots.map((root) => join(root, place)))]
-    // If Orvella uses Chrome, macOS may open the user's links in Orvella's window. So Chrome is the last choice.
+    // On macOS, Chrome is the last choice: if Orvella used Chrome, macOS might open the user's links in Orvella's
+    // window.
     return all.sort((a, b) => Number(isChrome(a)) - Number(isChrome(b)))
   }
   if (platform === 'win32') {

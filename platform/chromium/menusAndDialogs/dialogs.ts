@@ -79,7 +79,7 @@ export class Dialogs {
     return readFolder(path, this.drives)
   }
 
-  /** Shows a dialog. Returns null if the same one is already open, for example after a double-click. */
+  /** Shows a dialog. Returns null if the same dialog is already open, for example after a double-click. */
   private async ask(question: DialogQuestion, owner?: DesktopWindow | null): Promise<unknown> {
     const text = JSON.stringify(question)
     if (this.openQuestions.has(text)) return null

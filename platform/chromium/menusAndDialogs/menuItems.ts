@@ -22,7 +22,7 @@ export function toDrawnItems(menu: MenuItem[], prefix = ''): DrawnItem[] {
       },
     ]
   })
-  // Two separators may follow each other when the items between them were left out.
+  // If all items between two separators were left out, only one of the separators is kept.
   return drawn.filter(({ type }, i) => type !== 'separator' || drawn[i - 1]?.type !== 'separator')
 }
 

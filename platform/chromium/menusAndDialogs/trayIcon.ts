@@ -7,8 +7,8 @@ import { isOnPath } from '../system/programsOnPath'
 type Build = () => MenuItem[] | Promise<MenuItem[]>
 
 /**
- * A tray icon on Linux, which the program yad shows. yad's menu has only one level. It can't be built when the user
- * opens it, so it is updated whenever its content changes.
+ * A tray icon on Linux, which the program yad shows. yad's menu has only one level. yad needs the menu before the user
+ * opens it, so Orvella sends yad a new menu after each change.
  */
 export class TrayIcon {
   private build: Build = () => []

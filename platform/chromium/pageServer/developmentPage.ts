@@ -6,7 +6,8 @@ import type { PageSource } from './pageServer'
 /** The page for development: it shows changes to its code at once. */
 export async function developmentPage(checkout: string): Promise<PageSource> {
   const { createServer } = await import('vite')
-  // This server never listens. It only gets sockets that Orvella's own server has accepted.
+  // Vite needs a server for its web sockets. This server never listens: Orvella's own server accepts the sockets and
+  // passes them on.
   const sockets = new Server()
   const vite = await createServer({
     configFile: join(checkout, 'vite.config.ts'),

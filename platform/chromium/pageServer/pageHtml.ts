@@ -48,7 +48,7 @@ export function addTitleAndScripts(
   html: string,
   { nonce, title, values }: { nonce: string; title: string; values: Record<string, unknown> },
 ): string {
-  // A "<" is escaped, so that no text in the values can end the script.
+  // Escapes "<". Otherwise, a value that contains "</script>" would end the script.
   const json = JSON.stringify(values).replaceAll('<', '\\u003c')
   return html.replace(
     '<head>',

@@ -53,7 +53,7 @@ export interface ServerParts {
   onLaunch(message: string): string | null
 }
 
-// Large enough for a picture that the user drops on the window, because it arrives in one message.
+// The largest message that the page may send. A picture that the user drops on the window arrives in one message.
 const LARGEST_FRAME = 512 * 1024 * 1024
 const LARGEST_QUESTION = 16 * 1024 * 1024
 
@@ -122,7 +122,8 @@ export class PageServer {
 
   private async answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const { admission, parts } = this
-    // Joins the texts, because `new URL(path, origin)` would turn "//x/local-file/…" into "/local-file/…".
+    // Joins the two texts instead of calling `new URL(path, origin)`, which would take "x" in the path
+    // "//x/local-file/…" for a host name.
     const address = this.origin + (request.url ?? '/')
     // Other programs may send invalid addresses.
     if (!URL.canParse(address)) {

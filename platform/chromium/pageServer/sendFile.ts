@@ -79,7 +79,8 @@ export async function sendFile(
     }
     const content = file.createReadStream({ start, end, autoClose: false, highWaterMark: 512 * 1024 })
     await pipeline(content, response).catch((error: NodeJS.ErrnoException) => {
-      // A premature close means that the page no longer needs the file. After any other error, the rest can't be sent.
+      // If the page has closed the connection early, it no longer needs the file. After any other error, the connection
+      // is closed, because the rest of the file can't be sent.
       if (error.code !== 'ERR_STREAM_PREMATURE_CLOSE') response.destroy()
     })
   } finally {

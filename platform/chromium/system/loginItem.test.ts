@@ -17,7 +17,8 @@ it.runIf(process.platform !== 'win32').each([
     item.set(true)
     expect(item.isOn).toBe(true)
     const entry = readFileSync(join(home, folder, 'autostart', 'orvella.desktop'), 'utf8')
-    // Linux desktops replace "%%" by "%", and then read the line like a shell.
+    // Reads the command as a Linux desktop does: "%%" stands for "%", and a double backslash for a single one. A shell
+    // then runs the command.
     const line = /^Exec=(.*)$/m.exec(entry)![1]!.replaceAll('%%', '%').replaceAll('\\\\', '\\')
     expect(execFileSync('sh', ['-c', line]).toString()).toBe(
       'My "Orvella" $HOME 100% --lan --opened-at-login\n',

@@ -17,7 +17,8 @@ function answerLaunch(message: string, key: string): number | string {
 }
 
 /**
- * Starts a server that answers with a status, or with a text. For null, it never answers, like a busy copy of Orvella.
+ * Returns a function that starts a server on a port. The server answers each message with the status or text that
+ * `answer` returns. If this is null, the server never answers, like a busy copy of Orvella.
  */
 function listener(answer: (message: string) => number | string | null = () => 404) {
   return (port: number) =>
@@ -87,7 +88,8 @@ describe('claimSingleInstance', () => {
     const taken = 20_000 + Math.floor(Math.random() * 12_000)
     await listener(() => status)(taken)
     writeFileSync(join(folder, 'port'), String(taken))
-    // The id of any running process is enough here.
+    // The file names the test's own process as the running copy of Orvella, because Orvella only checks that a process
+    // with this id exists.
     const running = join(folder, 'running.json')
     writeFileSync(running, JSON.stringify({ port: taken, pid: process.pid, key: 'old' }))
     const writtenAt = new Date(Date.now() - writtenMsAgo)

@@ -43,7 +43,7 @@ export async function claimSingleInstance(
     } catch (error) {
       const { code, syscall } = error as NodeJS.ErrnoException
       if (syscall !== 'listen') {
-        // If Orvella was first started as root, the folder belongs to root.
+        // If Orvella was first started as root, its folder belongs to root, and other users can't write to it.
         const advice = code === 'ENOSPC' ? 'Its disk is full: make some room.' : 'Check whom it belongs to.'
         throw new Error(`Orvella can't write to its folder ${folder}. ${advice}`, { cause: error })
       }
@@ -75,7 +75,8 @@ async function isRunningCopy(
     if (running?.port === port) {
       const answer = await contact(running, argv)
       if (answer?.text !== undefined) return true
-      // The copy is running, but too busy to answer. A second copy would overwrite its data.
+      // A running copy that doesn't answer may only be busy. A second copy would overwrite its data, so the second copy
+      // must not start.
       const isLastTry = Date.now() + TRY_AGAIN_MS >= end
       if (isLastTry && !answer && isOfThisSession(folder) && isProcessRunning(running.pid)) return true
     }

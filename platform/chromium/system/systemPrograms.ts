@@ -28,18 +28,21 @@ export class SystemPrograms {
   async showInFolder(path: string): Promise<void> {
     if (this.platform === 'darwin') return this.run('open', ['-R', path])
     if (this.platform === 'win32') return this.run('explorer', [`/select,"${path}"`])
-    // dbus-send would read a comma as the end of this list entry.
+    // dbus-send would take a comma in the path for the end of the path.
     const file = `array:string:${pathToFileURL(path).href.replaceAll(',', '%2C')}`
     const call = ['--session', '--print-reply', '--dest=org.freedesktop.FileManager1', '--type=method_call']
     const target = ['/org/freedesktop/FileManager1', 'org.freedesktop.FileManager1.ShowItems']
-    // If the file manager can't select a file, this opens its folder.
+    // If the file manager can't show the file in its folder, only the folder is opened.
     await this.run('dbus-send', [...call, ...target, file, 'string:']).catch(() => this.open(dirname(path)))
   }
 }
 
 const LONG_ENOUGH_MS = 3000
 
-/** Resolves after three seconds without a failure, because some programs run until the opened window is closed. */
+/**
+ * Starts a program. Resolves when the program ends without an error, or after three seconds, because some programs run
+ * until the user closes their window.
+ */
 function runDetached(program: string, args: string[]): Promise<void> {
   return new Promise((resolve, reject) => {
     const child = spawn(program, args, {

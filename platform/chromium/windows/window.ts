@@ -9,8 +9,8 @@ export interface BrowserOfWindow {
   /** Makes the browser show the current windows. Call this after a window was shown, hidden or closed. */
   matchBrowserToWindows(): void
   /**
-   * Runs a task with the window's tab, once the browser shows all current windows. Does nothing if this window has no
-   * tab then.
+   * Waits until the browser shows all current windows, and then runs a task with the window's tab. Does nothing if the
+   * window has no tab.
    */
   runWithTab(window: ChromiumWindow, task: (browser: BrowserProcess, tab: Tab) => Promise<unknown>): void
   pathOfFile(window: ChromiumWindow, fileNumber: number): Promise<string | null>
@@ -25,7 +25,7 @@ export class ChromiumWindow implements DesktopWindow {
   destroyed = false
   loaded = false
   visible: boolean
-  /** True if this hidden window has no page, so that no browser runs for it. */
+  /** True while the page of this hidden window is unloaded to free memory. */
   isPageUnloaded = false
   minimized = false
   maximized = false

@@ -186,7 +186,7 @@ export class WindowBrowser implements BrowserOfWindow {
       if (headless) {
         await browser.hideHeadlessUserAgent(tab)
         open(page)
-        // Makes `document.hidden` true, so that the hidden page does less.
+        // Minimises the invisible window, which makes `document.hidden` true. The page then does less work.
         await browser.setBounds(tab, { windowState: 'minimized' }).catch(() => {})
       } else {
         await this.place(browser, tab, window, joins ? null : opensAt)

@@ -158,7 +158,10 @@ class FileDialog {
     this.settle(paths)
   }
 
-  /** The chosen paths, or null while the choice isn't valid. */
+  /**
+   * The paths that the dialog returns. Null while the user can't confirm the dialog, for example because the new file
+   * has no name.
+   */
   private answer(): string[] | null {
     const chosen = this.shown.filter(({ path }) => this.chosen.has(path))
     if (this.look.picks === 'new') {

@@ -114,7 +114,7 @@ addEventListener(
     const item = allItems(menu).find(
       ({ accelerator }) => accelerator && matchesAccelerator(event, accelerator),
     )
-    // The browser itself handles the keys for editing text.
+    // The browser itself handles shortcuts for editing text, such as Ctrl+C.
     const isEditing = item?.accelerator && /^CmdOrCtrl\+(Shift\+)?[ZXCVA]$/.test(item.accelerator)
     if (item && !isEditing) {
       event.preventDefault()

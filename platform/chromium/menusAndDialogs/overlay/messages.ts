@@ -8,7 +8,7 @@ export interface DrawnItem extends Pick<MenuItem, 'type' | 'label' | 'enabled' |
   submenu?: DrawnItem[]
 }
 
-/** A dialog or a context menu, which the user answers. */
+/** A dialog or a context menu that the host asks the page to show. The page replies with the user's choice. */
 export type Question =
   | { kind: 'message'; options: MessageBoxOptions }
   | { kind: 'menu'; items: DrawnItem[] }
