@@ -55,7 +55,10 @@ export async function measureShowingChosenPhoto(): Promise<Comparison> {
   }
 }
 
-/** Runs in the page, not in this process. */
+/**
+ * Clicks "Change photo" and returns the time until the new photo is visible. Runs in the browser, so it can't use other
+ * functions or variables of this file.
+ */
 async function measureChangingPhoto(): Promise<number> {
   const shown = () => document.querySelector<HTMLImageElement>('img[alt="Your photo"]')!
   const before = shown().src
@@ -66,7 +69,10 @@ async function measureChangingPhoto(): Promise<number> {
   return performance.now() - start
 }
 
-/** Runs in the page, not in this process. */
+/**
+ * Returns the time to load a reduced copy of the photo at `path`. Runs in the browser, so it can't use other functions
+ * or variables of this file.
+ */
 async function measureLoadingCopy(path: string): Promise<number> {
   const start = performance.now()
   const image = new Image(900)
@@ -106,7 +112,10 @@ export async function measureGenerateToRecapDialog(): Promise<Comparison> {
   }
 }
 
-/** Runs in the page, not in this process. */
+/**
+ * Clicks "Generate" and returns the time until the recap dialog is open. Runs in the browser, so it can't use other
+ * functions or variables of this file.
+ */
 async function measureOpeningRecap(): Promise<number> {
   const find = (text: string) =>
     [...document.querySelectorAll('button')].find((one) => one.textContent?.startsWith(text))
@@ -125,7 +134,10 @@ async function measureOpeningRecap(): Promise<number> {
   return performance.now() - start
 }
 
-/** Runs in the page, not in this process. */
+/**
+ * Returns the time that the host needs to crop and scale a photo. Runs in the browser, so it can't use other functions
+ * or variables of this file.
+ */
 async function measureCroppingOnHost(path: string): Promise<number> {
   const copy = await hostBridge.file.copyToTemp(path)
   const start = performance.now()

@@ -39,22 +39,25 @@ async function measureClicksInLargeGrid(buttons: string[]): Promise<Comparison> 
   }
 }
 
-/** Runs in the page, not in this process. Returns the time until everything on the page has its new position. */
+/**
+ * Clicks a button and returns the time until everything on the page has its new position. Runs in the browser, so it
+ * can't use other functions or variables of this file.
+ */
 async function measureClick(name: string): Promise<number> {
   const buttons = [...document.querySelectorAll('button')]
   const button = buttons.find(({ ariaLabel, textContent }) => [ariaLabel, textContent].includes(name))!
   const start = performance.now()
   button.click()
-  // Waits until React has rendered the changes, which it does right after the click's event handlers.
+  // React renders the changes in a microtask after the click. This line waits for that microtask.
   await null
   void document.body.offsetHeight
   return performance.now() - start
 }
 
 /**
- * Counts the tiles that are rendered again while ten pictures arrive, four pictures are selected one after the other,
- * and two are added to a collection. Baseline: none for an arriving picture, two for each selection (because another
- * tile is deselected), and one for each picture that is added to the collection.
+ * Counts the tiles that React renders again while ten pictures finish loading, the user selects four pictures one after
+ * the other, and two pictures are added to a collection. Baseline: two tiles for each selection, because another tile
+ * is deselected, and one tile for each picture that is added.
  */
 export async function countRerenderedArtTiles(): Promise<Comparison> {
   const { page, account, end } = await openOrvella({ tvs: [] })

@@ -102,7 +102,10 @@ export const measurePictureThroughAdapter = (): Promise<Comparison> =>
     return result
   })
 
-/** An assistant's search for art. Baseline: the same requests and thumbnails without the assistant's tool. */
+/**
+ * Searching for art with the tool `search_art`, as an AI app does. Baseline: only requesting the results from the
+ * account server, and downloading and reducing their thumbnails.
+ */
 export async function measureAssistantSearch(): Promise<Comparison> {
   const account = await startAccountServer()
   const server = { accountServer: account.origin, applicationIdentity: 'orvella-desktop' }

@@ -110,7 +110,10 @@ export async function measureWizardWithManyPictures(): Promise<Comparison> {
   }
 }
 
-/** Runs in the page, not in this process. Returns the time until the first pictures have their positions. */
+/**
+ * Clicks a collection in the automation wizard, and returns the time until its first pictures have their positions.
+ * Runs in the browser, so it can't use other functions or variables of this file.
+ */
 async function measureChoosingCollection(name: string): Promise<number> {
   const cards = [...document.querySelectorAll<HTMLElement>('[role=dialog] button')]
   const card = cards.find(({ textContent }) => textContent.includes(name))!

@@ -28,8 +28,9 @@ export async function measureCollageEditorWithManyPhotos(): Promise<Comparison> 
 }
 
 /**
- * Counts how often the page is rendered while the user drags a divider, and adds the number of photos in the tray that
- * are rendered again. The tray has 2,000 photos. Baseline: one rendering of the page per frame, and no photo.
+ * Counts how often React renders the page while the user drags a divider between two photos of a collage, and how many
+ * photos in the tray it renders again. Returns the sum. The tray has 2,000 photos. Baseline: one rendering of the page
+ * per frame, and no photo.
  */
 export async function countRenderingsWhileDividerMoves(): Promise<Comparison> {
   const samples = await openSamplesPage()

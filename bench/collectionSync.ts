@@ -50,8 +50,8 @@ export async function measureSyncToSlowTv(): Promise<Comparison> {
 }
 
 /**
- * Counts what is rendered again while a collection of 500 pictures is open and its sync reports its progress ten times.
- * Baseline: only the sidebar, which contains the sync's card, and the header of the collection.
+ * Counts the elements that React renders again while the sync of the open collection reports its progress ten times.
+ * The collection has 500 pictures. Baseline: for each report, only the sidebar and the collection's header.
  */
 export async function countRerenderedPartsDuringSync(): Promise<Comparison> {
   const { page, host, account, end } = await openOrvella({ tvs: [] })

@@ -8,8 +8,8 @@ import { compareWithBaseline, type Comparison } from './compareWithBaseline'
 const PICTURES = 3000
 
 /**
- * Merging 3,000 files of a collection and 3,000 rows of the account into one list. Baseline: two simple loops. The
- * first one converts each file for the grid, and the second one looks up each row once.
+ * Merging the 3,000 files of a collection and its 3,000 rows on the account into one list. Baseline: only converting
+ * each file for the grid, and looking up each row once.
  */
 export function measureMergingFilesAndRows(): Promise<Comparison> {
   const rows = Array.from({ length: PICTURES }, (_, i) =>
@@ -20,7 +20,7 @@ export function measureMergingFilesAndRows(): Promise<Comparison> {
       ({
         assetId: `asset ${i}`,
         sourceKind: 'remote',
-        // Half of the files belong to pictures that are no longer on the account.
+        // Every second file belongs to a picture that was deleted from the account, so the file has no matching row.
         sourceImageId: i % 2 ? image_id : `gone ${i}`,
         localPath: `/library/${i}.jpg`,
         localUrl: `local-file://%2Flibrary%2F${i}.jpg`,

@@ -1,12 +1,15 @@
-/** What Orvella needs, and what the baseline needs: milliseconds, unless `bench/run.ts` names another unit. */
+/**
+ * The measured values for Orvella (`ours`) and for the baseline. They are milliseconds, unless `bench/run.ts` names
+ * another unit.
+ */
 export interface Comparison {
   ours: number
   baseline: number
 }
 
 /**
- * Returns the round with the median ratio of both times. Other load on the machine slows down both parts of a round, so
- * it changes their ratio only a little.
+ * Returns the round whose ratio of `ours` to `baseline` is the median. Other load on the machine slows down both
+ * measurements of a round, so it changes their ratio only a little.
  */
 export function medianRound(rounds: Comparison[]): Comparison {
   const ratio = ({ ours, baseline }: Comparison) => ours / baseline
@@ -14,8 +17,8 @@ export function medianRound(rounds: Comparison[]): Comparison {
 }
 
 /**
- * Measures how long Orvella (`ours`) and the baseline take. Runs them in turns, and returns the median round. Three
- * additional rounds at the start don't count.
+ * Runs Orvella's code (`ours`) and the baseline in turns, measures both, and returns the median round. Ignores the
+ * results of three additional rounds at the start, which are often slower.
  */
 export async function compareWithBaseline(
   rounds: number,

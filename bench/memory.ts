@@ -13,12 +13,12 @@ const PHOTOS = 160
 const VISITS = 12
 const SLIDES = 1200
 /**
- * The number of pieces that a slideshow shows before the first measurement. Some memory is needed only when a feature
- * is used for the first time. It must not count as growth.
+ * How many pieces a slideshow shows before the first measurement. Orvella needs some memory only when a feature is used
+ * for the first time, and this memory must not count as growth.
  */
 const FIRST_SLIDES = 600
 const FIRST_SENDS = 12
-/** How much the memory may grow, in megabytes. */
+/** How many megabytes the page and the host may each grow between the two measurements. */
 const ALLOWANCE = 2
 
 type OpenOrvella = Awaited<ReturnType<typeof openOrvella>>
@@ -29,7 +29,7 @@ interface NamedComparison extends Comparison {
 
 /**
  * Simulates a month of use in a few minutes: 100 sends, 12 visits to a collection of 160 photos, and a slideshow of
- * 1,200 pieces. Afterwards, the page and the host may each use a little more memory than before (`ALLOWANCE`).
+ * 1,200 pieces. Compares the memory of the page and of the host after this month with their memory before.
  */
 export async function measureMemoryAfterMonth(): Promise<NamedComparison[]> {
   const orvella = await openOrvella({
@@ -70,7 +70,8 @@ async function addCollectionOfPhotos({ account, host, folder }: OpenOrvella, nam
   account.person(guest.email).collections.push(collection)
   const photos = Array.from({ length: size }, (_, number) => join(folder, `${name}-${number}.jpg`))
   await mapConcurrently(8, [...photos.entries()], ([number, path]) => {
-    // The colours must differ enough that no two photos result in the same file.
+    // Each photo gets a clearly different colour. Otherwise, two photos could result in the same file, which Orvella
+    // would send only once.
     const background = { r: (number * 37) % 256, g: (number * 91) % 256, b: size % 256 }
     return sharp({ create: { width: 1920, height: 1080, channels: 3, background } }).toFile(path)
   })
@@ -118,7 +119,7 @@ async function measureMemory({ page, account, home, host }: OpenOrvella) {
   // growth.
   account.requests.length = 0
   for (const { eventLog } of home.tvs) eventLog.events.length = 0
-  // The host remembers its requests to TVs for five minutes. This memory would count as growth, too.
+  // For five minutes, the host keeps a record of each request to a TV. These records would count as growth, too.
   host.tvServices.sentRequests['sent'].clear()
   const browser = await page.context().newCDPSession(page)
   await browser.send('HeapProfiler.collectGarbage')

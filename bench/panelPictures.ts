@@ -14,7 +14,7 @@ const ROUNDS = 21
 
 export interface PictureComparison extends Comparison {
   name: string
-  /** The limit for `ours`, as a multiple of the baseline. */
+  /** `ours` may be at most this many times the baseline. */
   atMost: number
 }
 
@@ -63,7 +63,7 @@ export async function measurePanelPictures(): Promise<PictureComparison[]> {
       ],
     ]
 
-    // Writes a new file each time, as the application does.
+    // Writes each picture to a new file, as Orvella does. Overwriting an existing file could take a different time.
     const baseline = async () => {
       const path = join(folder, `baseline-${performance.now()}.jpg`)
       const picture = images.getSharp()(original).autoOrient().resize(PANEL)
@@ -80,7 +80,7 @@ export async function measurePanelPictures(): Promise<PictureComparison[]> {
     const comparisons: PictureComparison[] = []
     for (const [name, atMost, operation] of operations) {
       const rounds: Comparison[] = []
-      // The first three rounds don't count.
+      // Ignores the results of the first three rounds, which are often slower.
       for (let round = -3; round < ROUNDS; round++) {
         const photo = join(folder, 'photo.jpg')
         copyFileSync(original, photo)

@@ -68,8 +68,8 @@ export async function measureFilteringLargeChart(): Promise<Comparison> {
 }
 
 /**
- * Runs in the page, not in this process. Switches both filters on and off, and measures from each click to the new
- * layout, without waiting for the next frame.
+ * Clicks both filters on and off, and returns the time from the clicks until the page has its new layout. Runs in the
+ * browser, so it can't use other functions or variables of this file.
  */
 async function measureBothFilters(): Promise<Comparison> {
   const pause = () => new Promise((resolve) => setTimeout(resolve, 300))

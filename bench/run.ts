@@ -53,7 +53,7 @@ import { measureCommandToFirstPaint, measureLoadingPicture, measureRequestToHost
 interface Row extends Comparison {
   subject: string
   atMost: number
-  /** The unit of both values. Missing for milliseconds. */
+  /** The unit of `ours` and `baseline`. Undefined if both are milliseconds. */
   unit?: string
 }
 

@@ -11,7 +11,7 @@ const words = ['sea', 'hills', 'woods', 'flowers']
  */
 export async function measureFirstFoundPictures(): Promise<Comparison> {
   const { page, account, end } = await openOrvella()
-  // A fast art source needs about this time in reality.
+  // Each search takes 200 ms, about as long as in a fast art source in reality.
   account.behaviour.searchTakesMs = [200, 200]
   const browser = await chromium.launch({
     executablePath: findBrowser()!,
@@ -30,7 +30,8 @@ export async function measureFirstFoundPictures(): Promise<Comparison> {
       const word = words.at(round % words.length)!
       const ours = await page.evaluate(measureSearchInOrvella, word)
       const baseline = await bare.evaluate(measureSearchOnBarePage, [account.origin, word] as const)
-      // The first rounds don't count, because the simulated sources still have to paint the pictures.
+      // Ignores the first search for each word, because the simulated sources must still paint the pictures that it
+      // finds.
       if (round < 0) continue
       sums.ours += ours
       sums.baseline += baseline
@@ -48,7 +49,10 @@ async function withoutCache(page: Page): Promise<void> {
   await session.send('Network.setCacheDisabled', { cacheDisabled: true })
 }
 
-/** Runs in the page, not in this process. */
+/**
+ * Searches for a word in Orvella's window, and returns the time until the first pictures are visible. Runs in the
+ * browser, so it can't use other functions or variables of this file.
+ */
 async function measureSearchInOrvella(word: string): Promise<number> {
   const box = document.querySelector<HTMLInputElement>('[role=search] input')!
   const type = (text: string) => {
@@ -71,7 +75,10 @@ async function measureSearchInOrvella(word: string): Promise<number> {
   return performance.now() - start
 }
 
-/** Runs in the page, not in this process. */
+/**
+ * Searches a single source and returns the time until twelve pictures are visible on an otherwise empty page. Runs in
+ * the browser, so it can't use other functions or variables of this file.
+ */
 async function measureSearchOnBarePage([server, word]: readonly [string, string]): Promise<number> {
   document.body.replaceChildren()
   const start = performance.now()

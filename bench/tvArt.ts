@@ -85,8 +85,8 @@ export async function measureFirstTvThumbnails(): Promise<Comparison> {
 }
 
 /**
- * Runs in the page, not in this process. Returns the time from the list of art until all visible thumbnails have
- * loaded.
+ * Opens a TV's screen, and returns the time from receiving the list of art until all visible thumbnails have loaded.
+ * Runs in the browser, so it can't use other functions or variables of this file.
  */
 async function measureOpeningTvArt(name: string): Promise<number> {
   window.listedAt = 0
@@ -102,8 +102,8 @@ async function measureOpeningTvArt(name: string): Promise<number> {
 }
 
 /**
- * Counts the tiles that are rendered again while ten thumbnails arrive and four pieces are selected one after the
- * other. Baseline: one for each thumbnail and two for each selection, because another tile is deselected.
+ * Counts the tiles that React renders again while ten thumbnails arrive and the user selects four pieces one after the
+ * other. Baseline: one tile for each thumbnail and two tiles for each selection, because another tile is deselected.
  */
 export async function countRerenderedTvArtTiles(): Promise<Comparison> {
   const { page, end } = await openTvsWithArt(200)

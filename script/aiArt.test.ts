@@ -91,7 +91,7 @@ it('a photo is painted only once despite held keys and double clicks, and fits t
   await page.getByPlaceholder('Add a note (optional)').focus()
   while ((await button('Paint it').count()) === 0) {
     await page.keyboard.down('Enter')
-    // Keyboards repeat a held key at about this rate.
+    // Repeats the key every 30 ms, about as fast as a keyboard does while a key is held down.
     await page.waitForTimeout(30)
   }
   for (let held = 0; held < 20; held++) await page.keyboard.down('Enter')

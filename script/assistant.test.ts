@@ -230,7 +230,8 @@ it('failures of files, servers and TVs reach the assistant as readable texts, an
   })
   home.tvs[0]!.setPower('off')
   expect(await call('connect_tv')).toEqual({ refused: expect.stringContaining("Couldn't reach Living Room") })
-  // Earlier calls of this assistant used another TV. After the failed call, the next one must not use that TV.
+  // In earlier tests, the assistant used another TV. It must not use that TV now, because connecting to Living Room has
+  // just failed.
   expect(await call('list_tv_art')).toEqual({ refused: expect.stringContaining('No TV is connected') })
   home.tvs[0]!.setPower('on')
   expect(await call('connect_tv', { tv_name: 'Bedroom' })).toMatchObject({ connected: true })
@@ -294,7 +295,7 @@ it('after a restart, a chat keeps its TV and knows its art, and an AI app that w
   await call('connect_tv', { tv_name: 'Hallway' }, chat)
   const [kept, replaced] = (await call('list_tv_art', {}, chat)).artworks as Fields[]
   await orvella.restart(async () => {
-    // A phone has deleted this piece, and the TV has given its id to a new one.
+    // Changes the date of this piece, as if a phone had deleted the piece and the TV had given its id to a new picture.
     home.tvs[2]!.gallery.find(replaced!.content_id)!.imageDate = '2026:01:02 03:04:05'
     const { origin } = account
     account.person(guest.email).collections.push(sampleCollections({ origin, artOrigin: origin })[0]!)
@@ -312,7 +313,7 @@ it('after a restart, a chat keeps its TV and knows its art, and an AI app that w
   expect(await call('show_tv_art', { content_id: replaced!.content_id }, chat)).toEqual({
     refused: expect.stringContaining("isn't on the TV any more"),
   })
-  // The second picture of the collection "On Our Walls" has a mat.
+  // The second picture of the collection "On Our Walls" has a mat. The TV must get the picture with this mat.
   const collections = (await call('list_my_collections', {}, chat)).collections as Fields[]
   const { collection_id } = collections.find(({ name }) => name === 'On Our Walls')!
   const { artworks } = await call('get_my_collection_art', { collection_id }, chat)
@@ -324,7 +325,8 @@ it('after a restart, a chat keeps its TV and knows its art, and an AI app that w
   const sent = await pictures.originalFile(gallery.find(String(content_id))!)
   const corner = { left: 60, top: 60, width: 1, height: 1 }
   expect(Math.min(...(await sharp(sent).extract(corner).raw().toBuffer()))).toBeGreaterThan(200)
-  // The window asks for this status to mark pictures that were sent. The picture must count as sent to one TV.
+  // The window marks pictures that `tvTracking.getStatuses` reports as sent. This picture must be reported as sent to
+  // exactly one TV.
   const ids = { collectionId: collection_id, artworkId: framed!.artwork_id }
   const artwork = await orvella.host.mainWindowRequests.ask('getArtwork', ids)
   expect(await ask('tvTracking.getStatuses', [artwork])).toMatchObject([{ tvs: { length: 1 } }])

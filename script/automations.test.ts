@@ -83,7 +83,7 @@ it('an automation shows another picture at its time, also while the window is cl
   await eventually(() => expect(hallway.gallery.pieces).toHaveLength(3))
   await eventually(() => expect(hallway.gallery.current).toBe(hallway.gallery.pieces.at(-1)!.contentId))
   expect(salon.gallery.pieces).toHaveLength(2)
-  // An automation can run again only after its last run has ended.
+  // Waits until this run has ended. Before that, the automation can't run again.
   await eventually(async () =>
     expect(await host.scheduler.getAutomationsNewestFirst()).toMatchObject([{ lastRunStatus: 'success' }]),
   )

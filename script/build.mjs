@@ -26,9 +26,8 @@ export const programs = {
 }
 
 /**
- * Builds the programs in dist/ and, unless `page` is false, the window's page. Skips the programs or the page if their
- * sources haven't changed since the last build. An open Orvella still loads files from dist/, and a new build would
- * replace them.
+ * Builds the programs in dist/ and, unless `page` is false, the window's page. If their sources haven't changed since
+ * the last build, the old files stay, because an open Orvella may still load them.
  */
 export async function buildAll({ page = true } = {}) {
   const sources = fingerprints()

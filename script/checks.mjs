@@ -35,7 +35,7 @@ function run([program, ...args], { loud = false } = {}) {
 // All temporary folders of the tests are created in this folder, which is deleted at the end.
 const folder = mkdtempSync(join(tmpdir(), 'orvella-tests-'))
 process.env.TMPDIR = process.env.TEMP = process.env.TMP = folder
-// The environment for the checks. This copy is made before `buildAll` changes NODE_ENV.
+// The environment variables for the checks, copied before `buildAll` changes NODE_ENV.
 const env = { ...process.env }
 const results = join(folder, 'results.json')
 let passed = 0
@@ -56,7 +56,7 @@ await Promise.all(outcomes)
 
 if (existsSync(results)) {
   const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(results, 'utf8'))
-  // Files in which no test failed, but other code did, such as `beforeAll`.
+  // Test files that failed although none of their tests did, for example because of an error in `beforeAll`.
   const failedAround = testResults.filter(
     ({ status, assertionResults }) =>
       status === 'failed' && assertionResults.every((test) => test.status !== 'failed'),

@@ -46,7 +46,7 @@ it('a stopped sync resumes where it was, also after a restart', async () => {
   // The window now shows another TV. The sync must continue on the TV on which it started.
   await orvella.page.getByRole('link', { name: 'Hallway' }).click()
   await says('Current')
-  // The TV was slow only so that the test could interrupt the sync.
+  // The TV can be fast from now on. It was slow only so that the test could interrupt the sync.
   orvella.home.tvs[0]!.behaviour.confirmAfterMs = 0
   await orvella.page.getByRole('button', { name: 'Resume Sync' }).click()
   await eventually(() => expect(sent()).toEqual([12, 0]))

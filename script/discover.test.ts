@@ -93,7 +93,8 @@ it('a published collection can be found, unpublished, and copied by another user
     expect(await cards().count()).toBe(29)
   })
   await cards().first().getByRole('button').click()
-  // In the community, collections that the user has published count as saved.
+  // The community's screen shows "Saved" for a collection that the user has published, as it does for saved collections
+  // of other people.
   await page.getByRole('button', { name: 'Saved', exact: true }).waitFor()
   await go('Above the Sofa')
   await choose('Actions', 'Unpublish from Community')

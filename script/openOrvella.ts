@@ -99,7 +99,8 @@ async function start(folder: string, lan: Lan, configuration: Configuration) {
       host.quitting.isQuitting = true
       desktop.quit()
       await ended
-      // Stops unfinished work. It would end with Orvella's process, but here, the host runs in the test's process.
+      // Stops the host's unfinished work. In the real application, this work ends with Orvella's process, but in tests,
+      // the host runs in the test's process.
       host.pool.disconnectAll()
       host.storage.atomicWrite = async () => false
     },

@@ -80,7 +80,7 @@ const openingOnScreen = () =>
 const downloads = async () =>
   (await orvella.host.library.getLocalArtifacts(DEFAULT_DOWNLOADS_COLLECTION_ID)).length
 
-/** Turns "Save Art Locally" off during the task. */
+/** Runs a task while the setting "Save Art Locally" is off. */
 async function withoutLocalCopies(task: () => Promise<void>) {
   const flip = async () => {
     await orvella.page.getByLabel('Settings', { exact: true }).click()
@@ -199,7 +199,8 @@ it('a sent photo is tracked by its own path, but a photo from a temporary folder
   const attached = await photo('mail.jpg', 1600, 2400)
   await drop([own, attached])
   await press('Send')
-  // Both photos have the same content as the photo of a birch that an earlier test has sent.
+  // Both files have new names, but the same content as the photo "birch.jpg", which an earlier test has sent to
+  // Hallway.
   await says('2 images are already on Hallway')
   const tracked = JSON.stringify(await orvella.host.sentArt.readState())
   expect([own, attached].map((path) => tracked.includes(path))).toEqual([true, false])

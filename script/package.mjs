@@ -16,7 +16,7 @@ const isWindows = process.platform === 'win32'
  */
 const packages = ['croner', 'heic-decode', 'sharp', 'ws']
 
-/** The settings that the packaged copy keeps: the values that these environment variables have while it is built. */
+/** The environment variables whose values are stored in the packaged copy when it is built. */
 const settings = [
   'API_BASE_URL',
   'APP_RELEASE_CHANNEL',
