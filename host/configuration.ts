@@ -20,7 +20,10 @@ export interface Configuration {
   signInPort: number
   /** APP_RELEASE_CHANNEL: the name of the release channel, for reports to the developers. */
   releaseChannel: string
-  /** ORVELLA_UPDATE_FEED and ORVELLA_UPDATE_KEY (a public key as PEM): a build can't update itself without both. */
+  /**
+   * ORVELLA_UPDATE_FEED and ORVELLA_UPDATE_KEY: the web address that describes the latest release, and the public key
+   * (PEM) for checking its signature. Orvella can only update itself if both are set.
+   */
   updateFeed: string
   updateKey: string
   /** ORVELLA_CHAT_WEBHOOK: a secret address for posting to the developers' chat. Empty if there is no chat. */
@@ -44,7 +47,7 @@ export function readConfiguration(env: NodeJS.ProcessEnv = process.env): Configu
   const usesPublicServer = opensRealNetwork && !developmentMode
   const accountServer =
     env.API_BASE_URL || (usesPublicServer ? 'https://api.orvella.example' : 'http://127.0.0.1:3002')
-  // The simulated account server also serves the photo service's pictures.
+  // Without the real network, the photo service's pictures come from the simulated account server.
   const photoService =
     env.ORVELLA_PHOTO_SERVICE || (opensRealNetwork ? 'https://images.unsplash.com' : accountServer)
   return {

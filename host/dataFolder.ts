@@ -16,8 +16,8 @@ export function applicationDataFolder({
   if (platform === 'win32') return env.APPDATA || win32.join(home, 'AppData', 'Roaming')
   if (platform === 'darwin') return posix.join(home, 'Library', 'Application Support')
   const { XDG_CONFIG_HOME: chosen = '' } = env
-  // A relative path is ignored, because it would lead to a different folder each time that Orvella is started from
-  // another place.
+  // `XDG_CONFIG_HOME` is ignored if it is a relative path. Such a path would lead to a different folder each time that
+  // Orvella is started from another place.
   return posix.isAbsolute(chosen) ? chosen : posix.join(home, '.config')
 }
 

@@ -83,7 +83,8 @@ export function createHost(options: HostOptions) {
   const { desktop, configuration } = options
   const { userData, home } = desktop.paths
 
-  // `openForWriting` is called later, when it is certain that no other copy of Orvella runs.
+  // The store can only be read at first. `openForWriting` is called later, when it is certain that no other copy of
+  // Orvella runs.
   const storage = new AtomicStorageService({ folder: userData, key: configuration.storeKey })
   const settings = new AppSettingsService(storage)
   const errorLog = new ErrorLogService({ home })

@@ -241,7 +241,7 @@ describe('Quitting', () => {
     })
     time = '2026-05-04T22:00:00Z'
     set()
-    // The automation for 22:00 was still active, so it has run. It failed because there is no TV.
+    // The user has cancelled quitting, so the automation for 22:00 still runs. It fails, because there is no TV.
     await eventually(async () => expect(await failed()).toContain('at 22'))
   })
 

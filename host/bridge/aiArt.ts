@@ -2,7 +2,9 @@ import { askAccountServer } from '../account/askAccountServer'
 import type { Host } from '../host'
 import type { Handlers } from './registry'
 
-/** Longer than the window's own time limit for a painting, so that the window's limit decides. */
+/**
+ * How long the host waits for a painting. The window's time limit is shorter, so the window always stops waiting first.
+ */
 const timeoutMs = 300_000
 
 export const aiArtHandlers = ({ configuration }: Host): Handlers => ({

@@ -21,7 +21,10 @@ export const collectionsHandlers = (host: Host): Handlers => {
       pushes.toActiveWindow('collections.onConversionProgress', progress),
   })
 
-  /** If the library can't be accessed, returns `nothing` and tells the window why. */
+  /**
+   * Waits for `read` and returns its result. If Orvella isn't allowed to read the library, returns `nothing` and tells
+   * the window why.
+   */
   const readable = async <T>(read: Promise<T>, nothing: T): Promise<T> => {
     try {
       return await read

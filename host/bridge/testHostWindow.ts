@@ -30,7 +30,10 @@ export function createTestHostWithHandlers(...given: Parameters<typeof createTes
   return { ...host, window, ...createPageClient(window.finishLoading(), host.handlers) }
 }
 
-/** Creates a host that can connect the simulated TVs of `lan`, and its main window. */
+/**
+ * Creates a host and its main window. The host can reach the simulated TVs of `lan`, but connects a TV only after the
+ * TV was saved.
+ */
 export function createTestHostWithWindow(
   lan: Lan,
   { limits, poolLimits, root, accountServer }: TestWindowOptions = {},

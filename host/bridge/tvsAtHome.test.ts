@@ -10,7 +10,10 @@ import { createTestHostWithWindow } from './testHostWindow'
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
 const tvKey = 'uuid:5f0c1a8e-3d52-4c6b-9e7a-a4307a0b1c15'
-/** The TV's record in the window. It has the device id, while the saved record at first has only the address. */
+/**
+ * The TV's record as the window sends it with requests. It has the device id, while the saved record at first has only
+ * the address.
+ */
 const known = { ip: '192.168.77.21', name: 'Living Room', deviceInfo: { id: tvKey } }
 
 async function openWindow(tv: TvOptions) {

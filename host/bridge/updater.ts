@@ -10,7 +10,8 @@ export const updaterHandlers = (host: Host): Handlers => {
   const { autoUpdater, desktop } = host
   return {
     'updater.check': async ({ page }) => {
-      // The page shows some results in its window. While the window is closed, the host shows these results instead.
+      // True if the page's window is closed. The host then reports errors in a message box, and opens the window if an
+      // update is in progress.
       const isUnseen = page?.window.visible === false
       try {
         const state = await autoUpdater.check()
@@ -36,7 +37,8 @@ export const updaterHandlers = (host: Host): Handlers => {
 function showOutcome(host: Host, { status, error }: UpdaterState): void {
   if (status === 'error') showFailure(host.desktop, error)
   else if (status === 'unsupported') showFailure(host.desktop, 'This copy does not update itself.')
-  // In all remaining states, an update is in progress. The window is opened, because it shows the progress.
+  // The other states belong to an update that has already begun. The window is opened, because it shows the progress of
+  // the update.
   else if (status !== 'idle' && status !== 'available') showMainWindow(host)
 }
 

@@ -89,7 +89,7 @@ export const wallsHandlers = (host: Host): Handlers => {
 }
 
 /**
- * Returns the scene's entry for the list of its wall's scenes and recent sends. The result is empty if the scene
+ * Converts a scene to an entry for the list of its wall's scenes and recent sends. Returns an empty array if the scene
  * belongs to no wall.
  */
 function toListedScene(scene: Scene, goesWithWall: boolean): SceneOrRecentSend[] {

@@ -51,10 +51,9 @@ export const isInCollectionFolder = (
   localUrl === localFileUrl(localPath)
 
 /**
- * Corrects the paths of an entry in a manifest. A path outside the collection's folder is replaced by the file with the
- * same name inside the folder. This is necessary because a copied library still has the paths of the original library,
- * and a library from an untrusted source could name any file of this computer. A path outside the folder stays only if
- * the folder has no file with this name and this computer's store has the same path.
+ * Returns the entry with paths inside the collection's folder. Other paths are replaced, because a copied library still
+ * has the paths of the original library, and a library from an untrusted source could name any file of this computer.
+ * An outside path stays only if the folder has no file with the same name and this computer's store has the same path.
  */
 export function withPathsInCollectionFolder(artifact: LocalArtifact, folder: CollectionFiles): LocalArtifact {
   const { assetId, localPath, thumbnailPath } = artifact

@@ -104,7 +104,7 @@ export class Artifacts {
   /** Makes a file for a TV's panel from a catalogue picture or a collage, as the picture's recipe says. */
   async convertRemoteImageToManagedAsset(source: Source, fitting: Fitting): Promise<LocalArtifact> {
     const { sourceImage } = source
-    // Ignores the path in the record, because the file at this path may be on another computer.
+    // Ignores the artwork's `localPath`: another computer may have stored this path, so the file may not exist here.
     const managedPath = await this.makeForPanel({ ...sourceImage, localPath: null }, source, fitting)
     const collage = { processingMode: 'collage', trackAsDistinctVariant: true } as const
     return this.buildArtifactMetadata(managedPath, 'remote', {

@@ -95,7 +95,8 @@ export function fromManifest(manifest: unknown, collectionId: string): Collectio
 
 /**
  * Combines a collection's manifest with the state in the store. The manifest may be newer, so its fields replace those
- * of the store. But only the store lists the pictures that a conversion still has to make.
+ * of the store. Only the pictures that a conversion still has to make come from the store, because manifests don't
+ * contain them.
  */
 export const mergeManifest = (stored: CollectionState, manifest: CollectionState): CollectionState => ({
   ...stored,
@@ -178,8 +179,8 @@ export const definedMetadataFields = (meta: ConversionRequest['collectionMeta'])
   )
 
 /**
- * The changes to a collection that gets a new list of files. An empty list also clears the error of a failed
- * conversion.
+ * Returns the fields to change when a collection gets a new list of files. If the list is empty, the status and the
+ * error of the last conversion are reset.
  */
 export const patchForNewArtifactList = (
   state: CollectionState,

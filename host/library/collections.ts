@@ -225,8 +225,8 @@ export class Collections {
   }
 
   /**
-   * Returns those of the photos that no collection lists any more. Their files were kept only because a collage showed
-   * them.
+   * Returns the current paths of those photos that were removed from their collection. Their files still exist only
+   * because a collage showed them.
    */
   private async findUnlistedPhotos(photos: readonly string[]): Promise<string[]> {
     const { folder, manifests } = this.context
@@ -258,8 +258,8 @@ export class Collections {
   /** Combines the store's state of a collection with its manifest. `manifest` is null if the collection has none. */
   async combineWithManifest(id: string, manifest: CollectionState | null): Promise<CollectionState> {
     const stored = this.context.record.readCollection(id)
-    // Makes a copy, because the store's own object must not be changed. If the manifest has the list of files, the
-    // store's list isn't copied, because it can be long.
+    // The stored object must not be changed, so it is copied. The copy leaves out the list of files if the manifest has
+    // one, because copying a long list is slow.
     const runtime = structuredClone(manifest ? { ...stored, localArtifacts: [] } : stored)
     const state = normalizeCollectionState(runtime, id)
     return this.withCurrentPathsAndStatus(manifest ? mergeManifest(state, manifest) : state, stored)

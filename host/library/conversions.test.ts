@@ -43,7 +43,7 @@ async function createStudio(start: Parameters<typeof startLibrary>[0] = {}) {
     catalogue,
     saveFolder,
     folder,
-    /** Holds back a picture's download until the returned function is called. */
+    /** Makes the catalogue hold back the picture at this path until the returned function is called. */
     hold: (path: string) => {
       let release = () => {}
       held.set(path, new Promise((resolve) => (release = resolve)))
@@ -61,8 +61,8 @@ async function createStudio(start: Parameters<typeof startLibrary>[0] = {}) {
     append: (localInputs: Artwork[]) =>
       library.appendToLocalCollection({ collectionId: ID, localInputs, imageProcessor }),
     /**
-     * The numbers of the collection's pictures. If a picture's file is missing, its entry is the title followed by "is
-     * gone".
+     * Lists the collection's pictures: catalogue pictures by their numbers, photos by their titles, and pictures
+     * without a file as the title followed by "is gone".
      */
     shown: async () => {
       const { localArtifacts } = await library.getCollectionState(ID)

@@ -192,7 +192,10 @@ export class Conversions {
     }
   }
 
-  /** Makes files and appends them to their collection. */
+  /**
+   * Runs `make`, which creates picture files, and appends these files to the collection. If this fails, the new files
+   * are deleted, unless the collection already lists them.
+   */
   private async add(
     write: PhotoWrite,
     make: (onArtifactCreated: (artifact: LocalArtifact) => void) => Promise<unknown>,
@@ -210,8 +213,8 @@ export class Conversions {
       const state = await this.context.collections.getCollectionState(write.collectionId)
       const listed = new Set(state.localArtifacts.map(({ assetId }) => assetId))
       if (made.length > 0 && made.every(({ assetId }) => listed.has(assetId))) {
-        // The photos are in the collection, so the error is only logged. If the user saw it, they might add the photos
-        // again.
+        // The error came after the photos were added to the collection, so it is only logged. If the user saw the
+        // error, they might add the photos again.
         console.error(`[Library] Photos were added, but not all is recorded: ${messageOf(error)}`)
         return state
       }

@@ -21,9 +21,7 @@ export const listFolder = (path: string): Promise<Dirent[]> =>
 export const listTree = (path: string): Promise<string[]> =>
   readdir(path, { recursive: true }).catch(nothingIfGone)
 
-/**
- * Handles an error of reading a folder. A missing folder counts as an empty folder. All other errors are thrown again.
- */
+/** Returns an empty list if a folder couldn't be read because it is missing. Throws all other errors again. */
 function nothingIfGone(error: NodeJS.ErrnoException): [] {
   if (error.code === 'ENOENT') return []
   throw error

@@ -53,8 +53,8 @@ export async function promoteLocalOnlyCollection(
         localArtifacts: state.localArtifacts.map((artifact) => ({
           ...artifact,
           collectionId: target,
-          // The account's rows for these pictures were deleted. If the pictures kept their links to these rows, they
-          // would count as deleted on another device.
+          // With `restoreMissing`, the account no longer has the rows to which these pictures are linked. The links are
+          // removed, because the pictures would otherwise count as deleted on another device.
           ...(restoreMissing && { serverSync: null }),
         })),
         updatedAt: context.isoNow(),

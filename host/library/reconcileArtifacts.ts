@@ -1,10 +1,16 @@
 import type { ServerSync } from '../../shared/artwork'
 import type { LocalArtifact, ReconcileRequest } from '../../shared/bridge/library'
 
-/** A row of the account's collection, with the id of the matching file if the window knows it. */
+/**
+ * A picture in the account's list of a collection (a row), with the id of the picture's file on this computer if the
+ * window knows it.
+ */
 type SyncedRow = Partial<NonNullable<ReconcileRequest['syncedArtifacts']>[number]>
 
-/** Removes, sorts and links a collection's files to match the account's rows. Unchanged files stay the same objects. */
+/**
+ * Removes the files in `removedAssetIds`, sorts the others by `orderedAssetIds`, and links each file to its row in the
+ * account. Returns the same object for each file that hasn't changed.
+ */
 export function reconcileArtifacts(
   artifacts: readonly LocalArtifact[],
   {

@@ -17,7 +17,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** A guest's collection with three photos, in sync with one TV. */
+/** Creates a guest's collection with three photos, and stores a status that says that it was sent to a TV. */
 async function withGuestCollection() {
   const saveFolder = testFolder()
   const computer = await startLibrary({ saveFolder })

@@ -78,7 +78,8 @@ export class Removals {
       }
       await collections.deleteFilesOf(state.localArtifacts, [])
       await collections.deleteFolderOf(id)
-      // Called last, so that it also covers tasks that began to write pictures during the deletion.
+      // Tells running tasks to delete the pictures that they still write into this collection. Called last, because a
+      // task may have begun during the deletion.
       writes.markWritesAsOrphans(id)
       return true as const
     })

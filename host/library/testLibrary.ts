@@ -58,7 +58,7 @@ export async function startLibrary({ root = testFolder(), saveFolder, disks, scr
 }
 
 export interface FoundCollection extends Partial<CollectionState> {
-  /** The numbers of the collection's photos. */
+  /** The numbers from which `createNumberedPhoto` makes the collection's photos. */
   photos: number[]
   /**
    * The collection's folder on the computer that wrote the manifest. By default, this is the folder into which
@@ -94,8 +94,8 @@ export async function writeLibrary(
 }
 
 /**
- * Makes some writes of the library's record fail. `isRefused` gets the number of each write, beginning with 1. Returns
- * a function that makes all writes work again.
+ * Makes a write of the library's record fail if `isRefused` returns true for its number. The first write has the number
+ * 1. Returns a function that makes all writes work again.
  */
 export function refuseWrites(storage: AtomicStorageService, isRefused: (number: number) => boolean) {
   const write = storage.atomicWriteAll.bind(storage)

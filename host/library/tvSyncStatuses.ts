@@ -8,9 +8,11 @@ import { ownPropertyOrNull } from './libraryRecord'
 import { withKeyRenamed } from '../storage/withKeyRenamed'
 
 export interface StatusUpdate {
-  /** Whether the given items replace all stored ones. By default, they are added to the stored ones. */
+  /**
+   * True if the pictures in the patch's `items` replace all stored ones. By default, they are added to the stored ones.
+   */
   replaceItems?: boolean
-  /** The ids of stored items to remove. */
+  /** The ids of the pictures to remove from the stored `items`. */
   pruneItemIds?: readonly string[]
 }
 

@@ -49,8 +49,8 @@ export async function migrateLegacyCollections(context: LegacyContext): Promise<
 }
 
 /**
- * Adds the pictures in the old folder to the library's manifest. The manifest replaces the store's list of pictures, so
- * the pictures in the old folder would otherwise be missing in the collection.
+ * Adds the pictures in a collection's old folder to its manifest in the library. Otherwise, the collection would lose
+ * them, because its manifest replaces the store's list of pictures.
  */
 async function addOldPicturesToManifest(
   { folder, record, collections }: LegacyContext,

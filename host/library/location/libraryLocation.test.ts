@@ -213,8 +213,8 @@ describe('When the host ends in the middle of a move, the next start', () => {
 
 describe('When the host ends after the whole library was copied to another disk, the next start', () => {
   /**
-   * Begins to move the library. The host then ends just before it changes the settings, or just before it deletes the
-   * old library.
+   * Begins to move the library, and blocks the move just before the settings are changed or just before the old library
+   * is deleted, as if the host had ended. `restart` starts a new host.
    */
   async function cutOff(moment: 'before the settings' | 'before the deletion') {
     let arrive = () => {}
@@ -301,7 +301,8 @@ describe('While the drive with the library is disconnected', () => {
     ]) {
       await expect(change()).rejects.toThrow(LIBRARY_AWAY_MESSAGE)
     }
-    // An account's collection without files doesn't need the drive.
+    // While the drive is disconnected, the user can still change a collection of the account that has no files in the
+    // library.
     await library.updateCollectionMetadata('account-1', { name: 'Winter' })
     expect(await library.findMissingArtifacts('account-1')).toEqual({ artifacts: [], missing: [] })
     expect(await library.deleteCollection('account-1')).toBe(true)

@@ -19,9 +19,9 @@ export const realDisks: Disks = {
 }
 
 /**
- * Waits until the copy is really on disk, because the original is deleted next. Otherwise, the copy might only be in
- * memory when the disk is unplugged or turns out to be full. Throws if data was lost. Other errors are ignored, because
- * some disks can't confirm that a file is written.
+ * Waits until the copied files are really written to the disk, because the original is deleted next. Throws if data was
+ * lost, for example because the disk is full. Other errors are ignored, because some disks can't confirm that a file is
+ * written.
  */
 async function flushToDisk(folder: string): Promise<void> {
   for (const entry of await readdir(folder, { withFileTypes: true })) {
