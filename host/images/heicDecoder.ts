@@ -39,7 +39,7 @@ interface HeicPicture extends Size {
  * gigabyte of memory.
  */
 const MAX_PIXELS_UNDER_WAY = 64_000_000
-/** The decoder itself needs as much memory as a picture with this number of pixels. */
+/** Besides the picture, each decoder needs about 70 MB of memory. This number of pixels takes up as much. */
 const PIXELS_OF_DECODER = 4_000_000
 
 const HEADER_ROOM_BESIDES_PROFILE = 256

@@ -21,8 +21,8 @@ export interface Opening {
 }
 
 /**
- * Draws the shadows and the bevel of an opening. Put the layers in `below` under a picture with rounded corners,
- * because they also fill the space that the corners leave free.
+ * Draws the shadows and the bevel of an opening. If the picture has rounded corners, put the layers in `below` under
+ * the picture, because they also cover a strip along its edges.
  */
 export async function buildMatDepthLayers(
   sharp: SharpModule,
@@ -38,7 +38,7 @@ export async function buildMatDepthLayers(
   return { below, above: [...onPicture, ...cut] }
 }
 
-/** Draws the shadow that the TV's frame would cast on the mat. This shadow must be drawn last. */
+/** Draws the shadow that the TV's frame would cast on the mat. Put this shadow above all other layers. */
 export const buildFrameShadowLayers = (sharp: SharpModule, canvas: Size, { size, opacity }: MatShadow) =>
   buildEdgeLayers(
     sharp,

@@ -12,7 +12,10 @@ const halfShortSide = (width: number, height: number) => Math.floor(Math.min(wid
 const svgDocument = (width: number, height: number, content: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">${content}</svg>`
 
-/** Limits the width of a band along the layer's edges to at least 1, and to at most half of the layer's short side. */
+/**
+ * Returns the width of a shadow or bevel along the layer's edges: at least 1 pixel, and at most half of the layer's
+ * short side.
+ */
 const bandWithin = (band: number, width: number, height: number) =>
   Math.max(1, Math.min(Math.round(band), halfShortSide(width, height)))
 

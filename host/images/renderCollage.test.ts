@@ -28,7 +28,7 @@ test('one photo can fill every slot, and its file is deleted only once', async (
   expect([width, height]).toEqual([3840, 2160])
   expect(isSimilarColor(at(1000, 1080), RED)).toBe(true)
   expect(isSimilarColor(at(2800, 1080), BLUE)).toBe(true)
-  // The rounded corner shows the mat.
+  // This pixel lies in a corner of the first slot. The corner is rounded, so the mat is visible there.
   expect(isSimilarColor(at(392, 224), [243, 239, 230])).toBe(true)
   expect(readdirSync(folder)).toEqual([expect.stringMatching(/^collage-final-\d+-[0-9a-f]{6}\.jpg$/)])
   expect(warning).not.toHaveBeenCalled()

@@ -28,7 +28,7 @@ export async function renderCollageAndDeleteSources(
   if (filled.length === 0) throw new Error('Add at least one image to the collage before rendering.')
 
   const target = await files.resolveSavePath('collage-final', saveFolder)
-  // Contains each file only once, because one photo may fill several slots.
+  // One photo may fill several slots, but its file can only be deleted once. So each file is listed once.
   const sources = [...new Set(filled.map(({ imagePath }) => imagePath))]
   await files.withAccess([...sources, target.saveDir], async () => {
     const sharp = images.getSharp()

@@ -71,7 +71,10 @@ test.each<Omit<ArtworkRecipe, 'recipeVersion'>>([
   expectEdges(file, [left, top, left + area.widthPct * file.width, top + area.heightPct * file.height], 180)
 })
 
-/** Checks where the red picture lies. `edges` are the positions of its left, top, right and bottom edge. */
+/**
+ * Checks where the red picture lies on the panel. `edges` are the expected positions of its left, top, right and bottom
+ * edge, in pixels.
+ */
 function expectEdges({ width, height, at }: Pixels, edges: number[], leastRed = 105) {
   const isRed = ([r, , b]: Color) => r > leastRed && r - b > 60
   const row = Array.from({ length: width }, (_, x) => isRed(at(x, height / 2)))

@@ -9,8 +9,8 @@ import type { PictureTools } from './pictureTools'
 import { cropInPixels, openResizedToFill, readHeader } from './openPicture'
 
 /**
- * Renders a picture for a TV's panel. The picture fills the panel, or lies in a mat that Orvella draws, or lies
- * uncropped on a background. Deletes the source file afterwards.
+ * Renders a picture, or the chosen crop of it, for a TV's panel. It fills the panel, or lies in a mat that Orvella
+ * draws, or lies on a black or blurred background. Deletes the source file afterwards.
  */
 export async function renderForPanelAndDeleteSource(
   { images, files }: PictureTools,
@@ -88,7 +88,7 @@ async function mountOnBlur(sharp: SharpModule, art: RawPicture, place: Rect, can
   const { input, raw } = await toRaw(
     sharp(small.input, { raw: small.raw }).resize(canvas.width, canvas.height),
   )
-  // Copying the picture's rows is faster than compositing.
+  // Copies the picture's rows of pixels onto the background. This is faster than compositing the two with sharp.
   const rowLength = place.width * raw.channels
   for (let row = 0; row < place.height; row++) {
     const at = ((place.top + row) * canvas.width + place.left) * raw.channels

@@ -85,7 +85,7 @@ test('a JPEG with thousands of scans, which would take minutes, is refused', asy
   const lastScan = photo.subarray(photo.lastIndexOf(Buffer.from([0xff, 0xda])), -2)
   const scans = Array<Buffer>(4000).fill(lastScan)
   const endless = Buffer.concat([photo.subarray(0, -2), ...scans, photo.subarray(-2)])
-  // The file has stray bytes between two scans. Decoders skip such bytes.
+  // This file has stray bytes before its thousands of scans. Decoders skip such bytes, so the file must be refused too.
   const disguised = Buffer.concat([
     photo.subarray(0, -2),
     Buffer.from('stray'),

@@ -123,8 +123,8 @@ export class SharpLoader {
 }
 
 /**
- * Whether a picture may be an SVG. Tells by the first byte: white space, "<", or the first byte of a gzip file or of a
- * byte order mark.
+ * Whether a file may be an SVG. SVG files begin with white space, "<" or a byte order mark, or are compressed with
+ * gzip.
  */
 const isSvg = (bytes: Buffer): boolean => /^[\t\n\r <\x1f\xef]/.test(bytes.toString('latin1', 0, 1))
 
@@ -136,7 +136,8 @@ function countScans(jpeg: Buffer): number {
     const marker = jpeg[at + 1]!
     if (marker === 0xd9) break
     if (marker === 0xda) scans++
-    // These markers have no length field: 00 and restart markers, which occur inside a scan, and fill bytes (FF).
+    // Most markers are followed by a length. The exceptions are restart markers and 00, which occur inside a scan, and
+    // FF, which only fills space.
     const isAlone = marker <= 1 || marker === 0xff || (marker & 0xf8) === 0xd0
     // The next marker should follow immediately. But decoders skip stray bytes between markers, so this code searches
     // for the next marker.
@@ -145,6 +146,6 @@ function countScans(jpeg: Buffer): number {
   return scans
 }
 
-/** True if sharp is called only with options and without a picture, for example to create a blank canvas. */
+/** Whether sharp's first argument contains options instead of a picture, for example to create a blank canvas. */
 const isOptions = (input: unknown): input is SharpOptions =>
   typeof input === 'object' && input !== null && Object.getPrototypeOf(input) === Object.prototype

@@ -19,7 +19,7 @@ const AUTO_CROP_COPY_EDGE_PX = 640
 const AUTO_CROP_TARGETS = { landscape: { width: 320, height: 180 }, portrait: { width: 180, height: 320 } }
 
 /**
- * Crops a picture. `cropData` is a part of the upright picture, as the user sees it. Deletes the source file
+ * Crops a picture. `cropData` is given in pixels of the upright picture, as the user sees it. Deletes the source file
  * afterwards.
  */
 export async function cropAndDeleteSource(

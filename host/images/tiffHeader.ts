@@ -21,7 +21,7 @@ export function buildTiffHeader({
   const fields: [tag: number, type: number, count: number, value: number][] = [
     [256, LONG, 1, width],
     [257, LONG, 1, height],
-    [258, SHORT, 3, 0], // bits of each channel: their place is filled in below
+    [258, SHORT, 3, 0], // where the numbers of bits per channel are stored, set below
     [259, SHORT, 1, 1], // not compressed
     [262, SHORT, 1, 2], // RGB
     [273, LONG, 1, pixelsAt],

@@ -27,8 +27,8 @@ export function NameField({ name, label, className, onDone }: NameFieldProps) {
     onDone(isWanted && typed && typed !== name ? typed : null)
   }
   /**
-   * Ends editing after Enter or Escape; `isWanted` is false after Escape. The field is then replaced by a button with
-   * the name, which gets the focus.
+   * Ends the editing after Enter or Escape. `isWanted` says whether the new name is saved. The field is then replaced
+   * by a button with the name, and this button gets the focus.
    */
   const leave = (field: HTMLElement, isWanted: boolean) => {
     const place = field.parentElement
@@ -45,7 +45,7 @@ export function NameField({ name, label, className, onDone }: NameFieldProps) {
       onChange={(event) => setText(event.target.value)}
       onBlur={() => finish(true)}
       onKeyDown={(event) => {
-        // While the user composes a Japanese or Chinese word, Enter and Escape belong to that word.
+        // While the user composes a Japanese or Chinese word, Enter and Escape only accept or cancel that word.
         if (event.nativeEvent.isComposing) return
         if (event.key === 'Enter') leave(event.currentTarget, true)
         if (event.key === 'Escape') leave(event.currentTarget, false)

@@ -42,8 +42,8 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
     const timer = setTimeout(() => setFailed((now) => now && { ...now, isResting: false }), restMs)
     return () => clearTimeout(timer)
   }, [isResting])
-  // Addresses of smaller copies, from which the browser chooses. With `sizes="auto"`, this works only for pictures that
-  // load lazily.
+  // The smaller copies from which the browser chooses one that fits the picture's place. Browsers can only measure this
+  // place (`sizes="auto"`) for pictures that load lazily.
   const copies = src && !eager ? pictureSrcSet(src) : undefined
   const hasPreview = Boolean(preview) && preview !== src
   const shared = { draggable: false, decoding: 'async', loading: eager ? 'eager' : 'lazy' } as const
@@ -52,7 +52,7 @@ export function Picture({ src, alt, preview, aspect, fit = 'cover', eager, class
       className={classes(styles.picture, styles[fit], className)}
       style={{ aspectRatio: aspect, ...style }}
     >
-      {/* The icon comes before the images, so that a loaded image covers it. */}
+      {/* The icon for a failed picture comes before the images, so that an image that has loaded covers it. */}
       {hasFailed && (
         <ImageOff className={styles.missing} {...(isResting && { role: 'img', 'aria-label': alt })} />
       )}

@@ -10,7 +10,8 @@ interface RowProps {
   icon?: ReactNode
   className?: string
   /**
-   * Controls at the end of the row. The row's texts label a switch, select, slider or text field for screen readers.
+   * Controls at the end of the row. A switch, select, slider or text field needs no label of its own: screen readers
+   * read out the row's texts.
    */
   children?: ReactNode
 }

@@ -15,8 +15,8 @@ interface ScreenProps {
   /** Limits the width, for texts and settings: long lines are hard to read. */
   narrow?: boolean
   /**
-   * Called for a click on the header that hits none of its controls. Screens use it to clear a selection. The header of
-   * such a screen is sticky, because it contains the menu for the selected pictures.
+   * Called for a click on the header that hits none of its controls. Screens use it to clear a selection. With this
+   * callback, the header stays visible during scrolling, because it contains the menu for the selected pictures.
    */
   onClickBackground?(): void
   className?: string

@@ -15,7 +15,7 @@ interface TextFieldProps extends Omit<
   /** Hides the label. Screen readers still read it out. */
   hideLabel?: boolean
   hint?: string
-  /** Says what the user must change. It replaces the hint. */
+  /** An error message that says what the user must change. It is shown instead of the hint. */
   error?: string | null
   icon?: ReactNode
   /** Shown at the end of the field, for example a button that clears it. */

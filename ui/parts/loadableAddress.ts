@@ -10,8 +10,9 @@ export function loadableAddress(address: string): string {
 }
 
 /**
- * The `srcset` of a file on this computer, with smaller copies from which the browser picks one. The file itself counts
- * as 3840 pixels wide, like a TV's screen. Undefined for other pictures.
+ * The `srcset` of a file on this computer: smaller copies and the file itself, from which the browser picks one. The
+ * file's real width isn't known here, so 3840 pixels are assumed, the width of a TV's screen. Undefined for other
+ * pictures.
  */
 export function pictureSrcSet(address: string): string | undefined {
   const file = loadableAddress(address)

@@ -13,7 +13,7 @@ test('a control that gets the focus shows its tooltip only if a key moved the fo
     </>,
   )
   const button = screen.getByRole('button')
-  // A dialog that opens moves the focus to a button.
+  // The button gets the focus without a key press, as when a dialog opens.
   fireEvent.focusIn(button)
   expect(screen.queryByRole('tooltip')).toBeNull()
   fireEvent.focusIn(document.body)

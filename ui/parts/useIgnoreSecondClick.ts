@@ -2,8 +2,8 @@ import { useEffect } from 'react'
 
 /**
  * Ignores the second click of a double-click when new controls have appeared under the pointer. Many people
- * double-click everything, and the second click could close or answer a dialog that the first click has opened. `shown`
- * identifies what is visible, such as the page of a wizard. Pass false while nothing is visible.
+ * double-click everything, and the second click could close or answer a dialog that the first click has opened. Pass a
+ * new value for `shown` whenever the controls change, such as the page of a wizard, and false while nothing is visible.
  */
 export function useIgnoreSecondClick(shown: unknown = true) {
   useEffect(() => {

@@ -4,7 +4,8 @@ import { useLayoutEffect, useState, type RefObject } from 'react'
 export function useInheritedFocus(successor: RefObject<HTMLElement | null>) {
   // Looks up the focused element while rendering, because the replaced element loses the focus before any effect runs.
   const [before] = useState(() => document.activeElement)
-  // A layout effect, so that a key pressed right after the change already reaches the new element.
+  // This is a layout effect, because it runs before the browser handles the next key press. So the new element already
+  // gets that key.
   useLayoutEffect(() => {
     if (before?.isConnected || document.activeElement !== document.body) return
     successor.current?.focus({ preventScroll: true })

@@ -11,7 +11,7 @@ test('a request to rename opens the field once, and not again when the user retu
     unmount()
     return isEditing
   }
-  // The numbers are seconds after the page was loaded, so the request at -1 is older than the page. Such requests come
-  // from the history of a window that was closed and opened again.
+  // The times of the requests, in seconds after the page was loaded. The request at -1 comes from before that: the
+  // window was closed and opened again, and its history still contains the request.
   expect([-1, 1, 1, 2, 1].map(isOpenAfter)).toEqual([false, true, false, true, false])
 })

@@ -77,7 +77,8 @@ function keepInside(panel: HTMLElement, event: KeyboardEvent) {
   if (current !== edge && current !== panel && panel.contains(current)) return
   if (current === panel && !event.shiftKey && edge) return
   event.preventDefault()
-  // Doesn't set `preventScroll`, because the control at the other end may have to be scrolled into view.
+  // Tab moves the focus from the dialog's last control to the first, and Shift+Tab back. `preventScroll` isn't set,
+  // because the browser may have to scroll to the new control.
   ;((event.shiftKey ? controls.at(-1) : controls[0]) ?? panel).focus()
 }
 

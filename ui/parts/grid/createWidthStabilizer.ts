@@ -1,9 +1,10 @@
 const flickerMs = 500
 
 /**
- * Prevents a flickering scrollbar: a scrollbar makes the pictures smaller, so they fit and the scrollbar disappears.
- * Then the pictures grow, and the scrollbar appears again. The returned function takes each measured width of a grid
- * and returns the width to use. If the width changes back within half a second, the smaller width stays in use.
+ * Prevents a scrollbar from flickering. When the scrollbar appears, the grid becomes narrower and its pictures smaller.
+ * If they then fit without a scrollbar, it disappears, the pictures grow, and it appears again. The returned function
+ * takes each measured width of a grid and returns the width to use. If the width changes back within half a second, the
+ * smaller width stays in use.
  */
 export function createWidthStabilizer(now = () => performance.now()): (width: number) => number {
   let known = 0

@@ -9,8 +9,8 @@ const wheelPerLogScale = 100
 const softness = Math.log(1.12)
 const overshoot = 3 * softness
 /**
- * How much earlier than with plain rounding a pinch changes the number of columns: when the scaled grid is 0.3 columns
- * away from the old number, and not 0.5.
+ * Makes a pinch change the number of columns earlier than plain rounding would: as soon as the scale corresponds to 0.3
+ * columns more or less, and not only at 0.5.
  */
 const eagerness = 0.2
 

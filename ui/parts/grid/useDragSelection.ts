@@ -80,7 +80,7 @@ function ignoreNextClick(): void {
 }
 
 class Drag {
-  /** The starting point relative to the grid, because the grid moves when the view scrolls. */
+  /** Where the drag began, relative to the grid. Relative to the window, this point would be wrong after scrolling. */
   private readonly start: { x: number; y: number }
   private readonly kept: Set<string>
   private touched: string[] = []

@@ -85,7 +85,8 @@ export function useGridPinchZoom(owner: RefObject<HTMLElement | null>, options: 
         return
       }
       setZoomAnchor(ended.point)
-      // Renders immediately. Otherwise, the old columns would appear in their original size for a moment.
+      // Renders the new number of columns immediately. Otherwise, the old columns would be visible in their original
+      // size for a moment.
       flushSync(() => {
         onSetColumns(columns)
         clear(ended)

@@ -36,7 +36,10 @@ interface Snapshot {
   items: Map<string, Item>
 }
 
-/** An item slides at most this many times its own size. If its new place is further away, the item fades in there. */
+/**
+ * The longest distance that an item slides, as a multiple of the item's own size. If its new place is further away, the
+ * item fades in there.
+ */
 const longestWay = 1.25
 
 const readTracks = (grid: HTMLElement) => getComputedStyle(grid).gridTemplateColumns

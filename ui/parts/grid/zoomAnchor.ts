@@ -3,8 +3,8 @@ import type { Point } from './geometry'
 let anchor: Point | null = null
 
 /**
- * Sets the point whose picture must stay under the pointer when the number of columns changes. Forgets the point if no
- * grid has used it within two animation frames.
+ * Stores the position of the pointer. When the number of columns changes, the grid scrolls so that the same picture is
+ * at this position again. If no grid has used the position within two animation frames, it is deleted.
  */
 export function setZoomAnchor(point: Point): void {
   anchor = point
