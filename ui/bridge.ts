@@ -49,7 +49,7 @@ function openChannel(): HostChannel {
       socket.addEventListener('close', listener)
     },
     askBlocking(text) {
-      // Sends nothing after the host has ended, because another program could be using its port.
+      // Once the host has ended, another program could be using its port and receive the request. So nothing is sent.
       if (socket.readyState > WebSocket.OPEN) throw new Error(STOPPED)
       const request = new XMLHttpRequest()
       request.open('POST', `/ask${location.search}`, false)

@@ -29,7 +29,7 @@ export function AuthScreen() {
 
   const finish = () => {
     toast.success('Signed in successfully!')
-    // Signing in takes a while. If the user has opened another screen in the meantime, no other screen opens now.
+    // While the sign-in was running, the user may have opened another screen, which then stays open.
     if (readPlace().key !== key) return
     void navigate(typeof returnTo === 'string' ? returnTo : '/', { replace: true })
   }

@@ -18,13 +18,16 @@ interface ChangeCredentialFormProps {
   isReady: boolean
   /** The message after a success. */
   success: string
-  /** The error message if the server and the error itself give no readable reason. */
+  /** The error message if neither the server's answer nor the error has a text for the user. */
   fallback: string
   send(): Promise<unknown>
   children: ReactNode
 }
 
-/** The form for changing the email address or the password. Calls `send`, and tells the user the result. */
+/**
+ * The form for changing the email address or the password. The submit button calls `send`. If that succeeds, the
+ * account screen opens.
+ */
 export function ChangeCredentialForm(props: ChangeCredentialFormProps) {
   const { title, subtitle, submitLabel, busyLabel, isReady, success, fallback, send, children } = props
   const navigate = useNavigate()

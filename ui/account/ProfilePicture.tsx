@@ -5,7 +5,9 @@ import styles from './ProfilePicture.module.css'
 
 interface ProfilePictureProps {
   user: AccountUser | null
-  /** Shown in place of a photo that is missing or can't be loaded. If `user` is null, an icon is shown instead. */
+  /**
+   * Shown if the user has no photo, or if the photo can't be loaded. If nobody is signed in, an icon is shown instead.
+   */
   initials: string
   /** The width and height in pixels. */
   size: number

@@ -41,7 +41,7 @@ test('deleting the account signs the user out and clears the collections, but on
     },
   })
   const confirm = async () => {
-    // Waits until the dialog of the previous attempt has closed.
+    // Waits until the dialogs of the last attempt have closed, so that only one button has this name.
     await screen.findByRole('button', { name: 'Delete Account' })
     await press('Delete Account')
     await act(async () => fireEvent.click(screen.getAllByRole('button', { name: 'Delete Account' }).at(-1)!))

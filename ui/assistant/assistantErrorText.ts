@@ -2,7 +2,9 @@ import { messageOf } from '../../shared/messageOf'
 import { serverErrorText } from '../window/requestFailure'
 import { withoutTransportPrefix } from '../window/toUserMessage'
 
-/** The reason for a failure, in words that an assistant can pass on to its user. */
+/**
+ * The text about a failure that an assistant gets: the account server's message or, if there is none, the error's own.
+ */
 export const assistantErrorText = (failure: unknown): string =>
   serverErrorText(failure) ??
   serverErrorText(failure, 'message') ??

@@ -17,7 +17,10 @@ declare global {
  */
 export type Operations = Record<string, (args: Record<string, unknown>) => Promise<unknown>>
 
-/** Answers those requests of AI apps, automations and the tray that the host can't answer without the window. */
+/**
+ * Some requests of AI apps, automations and the tray need the window, for example because only the window knows the
+ * user's collections. The host passes these requests on to the functions here.
+ */
 const assistantBridge: Operations = {
   ...tvOperations,
   ...collectionOperations,

@@ -35,9 +35,9 @@ export async function describeAutomations({
 }
 
 /**
- * Returns each step with the current pictures of its collections, or null in place of the step if these pictures can't
- * be loaded or the collections were deleted. For null, the host uses the pictures that are stored in the step. Only a
- * step that syncs a collection fails then.
+ * Returns the steps with the current pictures of their collections. The result has null in place of a step whose
+ * pictures can't be loaded or whose collections were deleted. The host then uses the pictures that are stored in the
+ * step, but a step that syncs a collection fails.
  */
 export async function loadStepsWithCurrentPictures({ steps }: Record<string, unknown>): Promise<unknown> {
   const given = steps as AutomationStep[]

@@ -19,8 +19,8 @@ const DEFAULT_COLLECTION_COLOR = COLLECTION_COLORS.red
 const PREVIEWED_OF_A_DELETION = 6
 const THUMBNAIL_EDGE = 480
 /**
- * How long to wait for an error after a sync was started. A sync that is refused fails within this time. Any other sync
- * may take minutes, so the assistant is only told that the sync has started.
+ * The assistant gets its answer this long after the start of a sync, because the whole sync may take minutes. A sync
+ * that is refused fails earlier, and the assistant then gets the reason.
  */
 const REFUSAL_MS = 500
 

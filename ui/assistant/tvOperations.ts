@@ -8,8 +8,8 @@ import { tvNameOf } from '../../shared/tvName'
 const primaryKey = () => appStore.getState().primaryTvKey.value
 
 /**
- * Finds TVs by the names that the window shows. Only if none matches, compares the original names and the addresses,
- * because several renamed TVs may share an original name.
+ * Returns the TVs that the window shows under this name. If there are none, returns the TVs with this original name or
+ * IP address. Original names come second, because renamed TVs may share an original name.
  */
 function tvsCalled(wanted: string, tvs: WindowTv[]): WindowTv[] {
   const matching = (namesOf: (tv: WindowTv) => (string | null | undefined)[]) =>

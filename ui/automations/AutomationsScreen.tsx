@@ -49,13 +49,14 @@ export function AutomationsScreen() {
   const stepContext = { collections, isIncomplete: hasFailed, scenes, orientationMode, primaryTvName }
   const save = async (form: AutomationFormState) => {
     if (!(await saveAutomation(form, edited?.automation ?? null, stepContext))) return
-    // Closes the wizard, unless the user has opened another automation in it while this one was being saved.
+    // While the automation was being saved, the user may have opened another one. The wizard then stays open.
     setEdited((now) => (now === edited ? null : now))
     await reload()
   }
   const runNow = async ({ id }: Automation) => {
     const failure = 'Failed to run automation'
-    // The id lets the message of a failure or of the next run replace this message.
+    // Messages with the same id replace each other. So a failure replaces "Automation run started", and so does the
+    // next run.
     const note = toast.success('Automation run started', { id: `run ${id}` })
     setRunningIds((ids) => [...ids, id])
     try {

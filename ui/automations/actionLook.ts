@@ -6,7 +6,10 @@ type ActionLook = Pick<StepType<unknown, unknown>, 'icon' | 'pill'>
 
 const sequence: ActionLook = { icon: ListOrdered, pill: { color: '#f0abfc', label: 'Steps' } }
 
-/** The look of actions that have no icon of their own, for example because only newer versions know their type. */
+/**
+ * The general icon, colour and name of automations. They are also used if only newer versions of Orvella know the type
+ * of an action.
+ */
 export const generalLook: ActionLook = {
   icon: CalendarClock,
   pill: { color: '#7b8ba3', label: 'Automation' },

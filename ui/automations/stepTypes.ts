@@ -47,7 +47,10 @@ export interface StepType<Params, Settings> {
   unavailable?(settings: Settings, context: StepContext): string | null
   /** True if none of the pictures in the chosen collections can be sent. */
   isEmpty?(settings: Settings, context: StepContext): boolean
-  /** True if the step needs files that only this computer has. Only for types whose parameters don't show this. */
+  /**
+   * True if the step needs files that only this computer has. Can be left out if the step's stored parameters already
+   * show this.
+   */
   isOnlyHere?(settings: Settings, collections: CollectionsById): boolean
   /** The ways in which the step's pictures can be distributed over several TVs. The first one is the default. */
   spreads?(settings: Settings): ArtworkSpread[]

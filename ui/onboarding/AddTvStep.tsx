@@ -25,7 +25,7 @@ export function AddTvStep({ onNext, onBack }: StepProps) {
   const scan = useTvScan({ addsFinalResult: false })
   const hasTvs = useStoreState((state) => state.tvManagement.selectedTVs.length > 0)
   const [isManual, setManual] = useState(false)
-  // The number of TVs in the list when the user closed it. The list opens again when another TV is found.
+  // The number of found TVs when the user went back from their list. The list opens again when the scan finds more.
   const [leftAt, setLeftAt] = useState(0)
 
   if (adding.candidate) return <NamingView adding={adding} />

@@ -48,7 +48,8 @@ function SaveLocation() {
       if (!chosen) return
       setFolder(chosen)
       toast.success('Save folder updated')
-      // Loads the collections again: their files have new addresses, or the new folder contains other collections.
+      // Either the library has moved, so its files have new addresses, or the new folder contains another library. In
+      // both cases, the collections must be loaded again.
       void loadCollections({ force: true })
     } catch (error) {
       console.error('Failed to select folder:', error)

@@ -84,8 +84,8 @@ export function UpdateSettings() {
 }
 
 /**
- * Asks the host to look for an update and tells the user the result. The result arrives twice: as the answer and as an
- * event. The first of them resets `isAsked`, so that the user isn't told twice.
+ * Returns a function that looks for an update and tells the user the result. If there is no update, the host says so
+ * twice: in its answer and in an event. `isAsked` prevents a second message.
  */
 function useCheck({ status, checkForUpdates }: ReturnType<typeof useUpdater>) {
   const isAsked = useRef(false)
@@ -105,7 +105,7 @@ function useCheck({ status, checkForUpdates }: ReturnType<typeof useUpdater>) {
     isAsked.current = true
     try {
       const answer = await checkForUpdates()
-      // Any other status isn't the result of a check. If the check is still running, an event brings the result later.
+      // With any other status, such as "checking", there is no result yet. An event brings the result later.
       if (!['idle', 'available', 'error', 'unsupported'].includes(answer.status)) return
       if (takeMark() || answer.status !== 'idle') await showUpdateOutcome(answer)
     } catch (failure) {

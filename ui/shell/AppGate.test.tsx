@@ -23,8 +23,8 @@ afterEach(() => {
 })
 
 /**
- * Opens a window in which onboarding is complete. The fake host doesn't tell its save folder until the test calls
- * `names` or `fails`.
+ * Opens a window in which onboarding is complete. The window asks the host for the save folder, and waits until the
+ * test calls `names` to answer or `fails` to refuse.
  */
 function open({ isStoreBuild = false, downloads = '/home/anna/Downloads' } = {}) {
   let answer: (folder: string | null) => void = () => {}

@@ -2,7 +2,10 @@ import { lazy, Suspense, type ComponentType } from 'react'
 import { Navigate, Route, Routes, useLocation } from 'react-router'
 import { CodeNotLoadedError, ErrorBoundary } from './ErrorBoundary'
 
-/** A component whose code is loaded when the screen is first opened. */
+/**
+ * Returns a screen's component, which is called `name` in its module. The module is loaded only when the user opens the
+ * screen.
+ */
 export function lazyScreen<Name extends string>(
   load: () => Promise<Record<Name, ComponentType>>,
   name: Name,

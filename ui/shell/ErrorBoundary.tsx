@@ -5,7 +5,9 @@ import { EmptyState } from '../parts/EmptyState'
 
 interface ErrorBoundaryProps {
   part?: 'screen' | 'sidebar' | 'title bar'
-  /** Changes each time the user opens a screen. If the children have failed, they are then rendered again. */
+  /**
+   * Identifies the user's visit to a screen. If the children have failed, they are rendered again at the next visit.
+   */
   visit?: string
   children: ReactNode
 }

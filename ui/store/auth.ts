@@ -17,7 +17,9 @@ export interface Auth {
   isLoading: boolean
   /** The error of the last sign-in or sign-up. */
   error: string | null
-  /** False while it isn't known whether somebody is signed in: at the start and during a sign-in. */
+  /**
+   * True once it is known whether somebody is signed in. False at the start of the application and during a sign-in.
+   */
   hasResolvedSession: boolean
   setUser: Action<Auth, AccountUser | null>
   setEndedUser: Action<Auth, AccountUser>
@@ -47,7 +49,8 @@ export interface Auth {
 }
 
 /**
- * Shows a new user. The previous user's collections are removed first, so that they never appear under the new name.
+ * Shows the user who has just signed in. The previous user's collections are removed first, so that they never appear
+ * under the new user's name.
  */
 async function showSignedInUser(
   user: AccountUser,
@@ -58,14 +61,17 @@ async function showSignedInUser(
   if (await tellHost(user, tvManagement.loadSelectedTVs)) auth.setUser(user)
 }
 
-/** Tells the host who is signed in. Returns false if somebody has signed in or out meanwhile. */
+/** Tells the host who is signed in. Returns false if somebody has signed in or out before the host has answered. */
 async function tellHost(user: AccountUser | null, loadTvs: () => unknown): Promise<boolean> {
   const { signIn } = sessionStore
   await syncSessionToHost(user, loadTvs)
   return !signIn.aborted
 }
 
-/** Makes the store's action for one way to sign in. After a failure, `error` has a message for the sign-in screen. */
+/**
+ * Creates the store's action for a sign-up or for one way to sign in. `ask` sends the request. If it fails, the store's
+ * `error` gets a message for the sign-in screen.
+ */
 function signIn<Payload>(
   fallback: string,
   ask: (payload: Payload) => Promise<SessionResponse>,

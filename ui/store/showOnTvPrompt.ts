@@ -21,7 +21,7 @@ type Shown = { [Name in keyof PromptFields]?: PromptFields[Name] | null }
 
 export interface ShowOnTvPromptState extends PromptFields {
   visible: boolean
-  /** The number of the question. The answer to an earlier question then closes no later one. */
+  /** Increases with each question, so that a late answer to an earlier question doesn't close the current one. */
   turn: number
   show: Action<ShowOnTvPromptState, Shown>
   /** Closes the question. With a `turn`, closes only the question with this number. */

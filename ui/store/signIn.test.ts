@@ -44,7 +44,7 @@ afterEach(() => server.close())
 
 const auth = () => store.getState().auth
 const actions = () => store.getActions().auth
-/** Starts the application again with the same local storage. */
+/** Creates a new store, which reads the stored session as after a restart of the application. */
 async function restart() {
   store = createAppStore()
   await actions().loadUser()
@@ -172,7 +172,8 @@ test('a start with an expired token renews it; if the server refuses, the user i
   expect(auth()).toMatchObject(ended)
   await restart()
   expect(auth()).toMatchObject(ended)
-  // The host still runs this user's automations, so the window tells it who the user is.
+  // After a restart, the host continues to run the user's automations. So the window tells the host who the user is,
+  // although there is no access token.
   expect(told.callsTo('auth.syncSession').at(-1)).toMatchObject([
     { user: { email: ada.email }, accessToken: null },
   ])

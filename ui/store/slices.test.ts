@@ -21,7 +21,7 @@ const community = () => store.getActions().community
 const list = (name: 'search' | 'trending') => store.getState().community.lists[name]
 const cards = (from: number, count: number) =>
   Array.from({ length: count }, (_, i) => ({ id: from + i, name: 'Any' }))
-/** Makes the server answer the next requests for community collections with these pages. */
+/** Makes the server answer the next requests for community collections with these pages, in this order. */
 function answer(...pages: { json: unknown; delayMs?: number }[]) {
   for (const { json, delayMs } of pages.reverse())
     server.fault('/api/community', { body: { json }, delayMs, times: 1 })

@@ -11,7 +11,10 @@ import { createAppStore } from '../appStore'
 const frame = (ip: string, more: Partial<WindowTv> = {}): WindowTv => ({ ip, name: `Frame ${ip}`, ...more })
 const wall = (id: string): Wall => ({ id, name: id, gapCm: 8, bezel: 'gray', panels: [] })
 
-/** A fake host with settings. Its requests fail while `fails` is set. */
+/**
+ * Installs a fake host that stores settings. If the test sets `fails.get` or `fails.save`, the host can't read or save
+ * them.
+ */
 function host(tv: Partial<AppSettings['tv']> = {}, walls: Wall[] = []) {
   const saved = { tv: { selectedTVs: [], primaryTvKey: null, autoReconnectEnabled: false, ...tv }, walls }
   const fails = { get: false, save: false }

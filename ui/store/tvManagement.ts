@@ -51,8 +51,8 @@ export function createTvManagementState(): TvManagement {
   }
 
   /**
-   * Tells the user that saving has failed, and shows the stored list again. The change isn't in this list, and would be
-   * lost at the next start anyway.
+   * Tells the user that saving has failed, and shows the host's list again. Otherwise, the window would show a change
+   * that is lost at the next start.
    */
   const reportAndRevert = async (problem: string, error: unknown, actions: Actions<TvManagement>) => {
     console.error(problem, error)
@@ -147,7 +147,10 @@ export function createTvManagementState(): TvManagement {
   }
 }
 
-/** Adds the two orientations of a TV that only the window stores. `tv` is the host's record. */
+/**
+ * Returns the host's record of a TV, together with two fields that only the window stores: the orientation that the TV
+ * has reported, and the one that the user has chosen. `known` are the window's own records.
+ */
 function withOwnOrientation(tv: WindowTv, known: WindowTv[]): WindowTv {
   const own = known.find((other) => isSameTv(other, tv))
   return {

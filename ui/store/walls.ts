@@ -23,8 +23,8 @@ export interface Walls {
 
 export function createWallsState(): Walls {
   let latest = 0
-  // The list before the first change that couldn't be saved. The next save asks the host to apply all changes since
-  // that list. Null if everything is saved.
+  // The list before the first change that couldn't be saved. From this list, the next save can tell the host about all
+  // changes since then. Null if everything is saved.
   let unsavedSince: Wall[] | null = null
 
   return {

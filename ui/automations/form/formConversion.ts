@@ -88,8 +88,8 @@ export function changedFields(
 }
 
 /**
- * Sets the target and the spread to null if the edited action has none. The host merges the new parameters into the old
- * ones, so a missing parameter would keep its old value.
+ * Adds `target: null` and `spread: null` to an action that has no target or no spread. The host keeps the old value of
+ * each parameter that is missing in a change, so these parameters must be null to be removed.
  */
 export const withNullForMissingTargetAndSpread = (action: AutomationAction): AutomationAction =>
   ({ ...action, params: { target: null, spread: null, ...action.params } }) as AutomationAction

@@ -10,8 +10,8 @@ import { stepTypeOf, type StepContext } from '../stepTypes'
 export interface StepFormState {
   type: AutomationAction['type']
   /**
-   * The settings for each step type that the user has tried. They are kept, so that the user can switch to another type
-   * and back.
+   * The settings for each step type that the user has chosen so far. If the user returns to an earlier type, its
+   * settings are still there.
    */
   settings: { readonly [type: string]: unknown }
   /** How the step's pictures are distributed over several TVs. An empty text stands for the default. */

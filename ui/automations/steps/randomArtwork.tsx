@@ -15,7 +15,10 @@ interface Settings {
   randomSource: NonNullable<Params['randomSource']>
   repeatBehavior: Params['repeatBehavior']
   collectionIds: string[]
-  /** The stored parameters. They are needed for the names and pictures of collections that can't be loaded. */
+  /**
+   * The parameters of the step as it was stored. They contain the names and pictures of collections that can't be
+   * loaded now.
+   */
   stored?: Params
 }
 
@@ -86,7 +89,9 @@ const chosenOf = (ids: readonly string[], collections: CollectionsById) =>
 
 const nothing = { ids: [], names: [], pictures: [] }
 
-/** What is stored about the chosen collections that couldn't be loaded. */
+/**
+ * The chosen collections that couldn't be loaded: their ids, and the names and pictures that were stored in the step.
+ */
 function unknownOf({ collectionIds, stored = {} as Params }: Settings, collections: CollectionsById) {
   const ids = collectionIds.filter((id) => !collections.has(id))
   return {

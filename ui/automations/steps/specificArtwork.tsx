@@ -51,8 +51,8 @@ export const specificArtwork: StepType<SpecificArtworkStep['params'], Settings> 
     const { collectionId, artwork } = settings
     const collection = collections.get(collectionId)
     if (!collection) return collectionId && !isIncomplete ? 'That collection is not available yet' : null
-    // A catalogue picture that was removed from its collection can be downloaded again. A removed photo can't be shown,
-    // because its file is gone.
+    // A catalogue picture can be downloaded again after it was removed from its collection. The file of a removed photo
+    // is gone, so the user must choose another picture.
     const isFile = Boolean(artwork?.localPath || artwork?.assetId)
     return isFile && !findCurrent(artwork!, collection)
       ? 'The file of that artwork is gone. Choose another one.'
@@ -73,8 +73,8 @@ function currentArtwork(
 }
 
 /**
- * Finds the chosen picture in its collection. If the picture's file was made again, its id is new, so the picture is
- * also recognised by its id in the catalogue.
+ * Finds the chosen picture in its collection. If the picture was saved again, it has a new id, and is found by its id
+ * in the catalogue.
  */
 function findCurrent(artwork: ArtworkSnapshot, collection: UserCollection | undefined): Artwork | undefined {
   const images = getCollectionDisplayImages(collection)

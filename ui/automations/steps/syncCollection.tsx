@@ -12,7 +12,9 @@ import styles from './steps.module.css'
 interface Settings {
   collectionId: string
   clearExisting: boolean
-  /** The stored parameters. If the collection can't be loaded, they are stored again. */
+  /**
+   * The parameters of the step as it was stored. If the collection can't be loaded, the step keeps these parameters.
+   */
   stored?: SyncCollectionStep['params']
 }
 

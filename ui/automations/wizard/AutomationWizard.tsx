@@ -152,8 +152,9 @@ function Wizard({ openedAt, automation, context, selectedTVs, onSave, onClose }:
         />
       )}
       <footer className={styles.actions}>
-        {/* The Enter key presses a form's first submit button. The visible submit button may be disabled, and the
-            key would then do nothing. This hidden one comes first, so the user is asked for a missing name. */}
+        {/* The Enter key presses the first submit button of a form, but does nothing if this button is disabled. The
+            visible submit button can be disabled, so this hidden button comes first. The user is then asked for a
+            missing name. */}
         <button type="submit" hidden />
         <span role="status" className={styles.missing}>
           {missing}

@@ -38,7 +38,7 @@ const isPreset = (value: string) => value.includes(',')
 const days = weekdayOptions.map(({ label, value }) => ({ label: label.slice(0, 3), value }))
 
 export function SchedulePage({ form, change: changeForm }: SchedulePageProps) {
-  // When the user changes the schedule, the automation gets the computer's current time zone.
+  // The user enters times in the computer's current time zone, so each change also stores this time zone.
   const change: SchedulePageProps['change'] = (changes) =>
     changeForm({ ...changes, timezone: currentTimeZone() })
   const chosenRun = form.scheduled ? form.runType : 'manual'

@@ -56,8 +56,8 @@ interface SidebarLinkProps extends SidebarRowProps {
   to: string
   state?: Record<string, unknown>
   /**
-   * Returns whether the row is marked as current at this location. By default, it is marked at `to` and at all paths
-   * below `to`.
+   * Returns whether the row is marked as current while the window is at `location`. If this function is missing, the
+   * row is marked at the path `to` and at all paths below it.
    */
   isAt?(location: Location): boolean
 }

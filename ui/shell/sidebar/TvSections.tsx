@@ -32,7 +32,7 @@ export function TvSections() {
   const closeMenu = useCallback(() => setMenu(null), [])
   const [areTvsCollapsed, toggleTvs] = useSectionCollapsed('tvs')
   const [areWallsCollapsed, toggleWalls] = useSectionCollapsed('walls')
-  // With a single TV, no walls are shown.
+  // If only one TV is saved, the sidebar shows no walls and lists the TV on its own.
   const groups = groupTvsByWall(tvs, tvs.length > 1 ? walls : [], primaryKey)
 
   const isConnected = (tv: WindowTv) => liveStates[tvKeyOf(tv) ?? '']?.state === 'authorized'

@@ -79,7 +79,7 @@ test('if the host can’t save a new primary TV, the old one is shown again', as
 test('a double click on a star changes only one TV, although its row moves to the top', async () => {
   const { store } = await openTvs()
   await act(async () => fireEvent.click(screen.getByLabelText('Make Attic the primary TV'), { detail: 1 }))
-  // The second click hits another TV, because the rows have moved.
+  // The first click has moved Attic to the top, so the second click of the double-click hits the star of Hall.
   await act(async () => fireEvent.click(screen.getByLabelText('Make Hall the primary TV'), { detail: 2 }))
   expect(store.getState().primaryTvKey.value).toBe('attic')
 })

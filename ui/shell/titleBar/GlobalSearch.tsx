@@ -14,7 +14,10 @@ import styles from './GlobalSearch.module.css'
 const listId = 'search-suggestions'
 
 interface GlobalSearchProps {
-  /** The suggestions close when the user clicks outside this area or moves the focus out of it. */
+  /**
+   * The part of the title bar that contains the search. A click outside this part closes the suggestions, and so does
+   * moving the focus out of it.
+   */
   area: RefObject<HTMLElement | null>
 }
 
@@ -87,7 +90,7 @@ export function GlobalSearch({ area }: GlobalSearchProps) {
     const onKey = (event: globalThis.KeyboardEvent) => {
       if (event.key.toLowerCase() === 'k' && (event.metaKey || event.ctrlKey)) {
         event.preventDefault()
-        // If a dialog is open, the focus stays in it.
+        // While a dialog is open, the shortcut does nothing, so that the focus stays in the dialog.
         if (document.querySelector('[aria-modal]')) return
         box.current?.focus()
         // Selects the text of the last search, so that typing replaces it.

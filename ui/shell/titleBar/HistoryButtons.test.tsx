@@ -24,7 +24,7 @@ test('"Go back" returns to the previous search, and "Go forward" to the last one
     </>,
   )
   const press = (name: string) => fireEvent.click(screen.getByRole('button', { name }))
-  // The second "lake" only repeats the search, so it adds nothing to the history.
+  // Searching for "lake" twice in a row adds only one entry to the history.
   for (const query of ['boats', 'lake', 'lake']) press(query)
   press('Go back')
   expect(place().state).toEqual({ query: 'boats' })

@@ -1,7 +1,7 @@
 import { artistRoute } from '../../browse/artists/artist'
 import type { Suggestion } from '../../browse/suggestions/suggestions'
 
-/** The path that a chosen suggestion opens, and the state that the screen there needs. */
+/** The path of the screen that a chosen suggestion opens, and the router state that tells this screen what to show. */
 export function titleBarSuggestionRoute(item: Suggestion): [path: string, state: Record<string, unknown>] {
   switch (item.type) {
     case 'user':

@@ -26,7 +26,10 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** The card with a fake host. A started sync doesn't end until the test calls `refuse`. */
+/**
+ * Opens the card with a fake host and one collection. `hear` passes on an event about a sync. `refuse` makes the card's
+ * request to start a sync fail.
+ */
 function open() {
   let refuse = (_error: Error) => {}
   const opened = openTestWindow(<SyncCard />, {

@@ -60,8 +60,8 @@ export function SyncCard() {
 }
 
 /**
- * After the window has opened or a user has signed in, shows the sync that the host is running, or else one that was
- * interrupted.
+ * When the window opens or a user signs in, shows a sync that has begun earlier: the running sync, or else an
+ * interrupted one.
  */
 function useUnfinishedSync() {
   const isAllowed = useStoreState((state) => canUseCollections(state) && state.userCollections.hasLoaded)
@@ -108,8 +108,8 @@ function useEndOfSync(sync: ActiveSync | null) {
 }
 
 /**
- * Removes the card of a stopped sync when `isThere` becomes false, which means that the sync's user, collection or TV
- * is gone. The card of a running sync stays, so that the user can stop the sync.
+ * `isThere` is false if the sync's user, collection or TV is gone. The card of a stopped sync then disappears. The card
+ * of a running sync stays, so that the user can stop the sync.
  */
 function useClearOnceGone(sync: ActiveSync | null, isThere: boolean) {
   const clear = useStoreActions((actions) => actions.collectionSync.clear)

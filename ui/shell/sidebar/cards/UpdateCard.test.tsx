@@ -26,7 +26,7 @@ test.each<[string, UpdateStatus[], string[]]>([
   const { fire } = openTestWindow(<UpdateCard />, {
     bridge: { updater: { getStatus: () => stateOf('idle') } },
   })
-  // All events arrive at once, as they do after the window was busy.
+  // A window that was busy gets several events at once.
   await act(async () => statuses.forEach((status) => fire('updater.onStatusChange', stateOf(status))))
   expect(told.mock.calls.map(([text]) => text)).toEqual(expected)
 })

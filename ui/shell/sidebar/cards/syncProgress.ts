@@ -5,7 +5,7 @@ import {
   type SyncRun,
 } from '../../../collections/sync/syncTexts'
 
-/** The fields of a sync that its card needs. */
+/** The data from which the card of a sync gets its texts and its progress bar. */
 export interface FollowedSync extends SyncRun {
   uploadTotalItems?: number | null
   currentItem?: number | null
@@ -21,8 +21,8 @@ export function syncTitle({ state, phase, tvName }: FollowedSync): string {
 }
 
 /**
- * The length of the progress bar in percent. While a sync runs, each phase has its own part of the bar, so that the bar
- * doesn't move backwards.
+ * The length of the progress bar in percent. Deleting the TV's old art fills only the start of the bar, and uploads
+ * fill the rest, so that the bar doesn't move backwards between the two.
  */
 export function syncPercentage(sync: FollowedSync): number {
   const total = uploadTotalOf(sync)

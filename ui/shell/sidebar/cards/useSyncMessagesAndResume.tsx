@@ -20,8 +20,8 @@ export function useSyncMessagesAndResume(sync: ActiveSync | null) {
     const before = last.current
     last.current = sync
     if (!sync || sync.state === 'syncing') return
-    // If a stopped sync couldn't be continued, the card shows the stopped sync again. Its message has already been
-    // shown, so it isn't repeated.
+    // If "Resume Sync" fails, the card shows the stopped sync again. The user has already seen the message about this
+    // sync, so it isn't shown again.
     if (before?.state === 'syncing' && before.resumed !== sync) announce(sync)
     if (sync.state === 'cancelled' || sync.state === 'aborted') setActive(sync.resumed ?? null)
   }, [sync, setActive])
