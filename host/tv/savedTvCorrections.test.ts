@@ -186,7 +186,7 @@ test('data that an earlier version has stored under a TV’s address is found af
   expect(await ask('image.upload', path, first, hills)).toMatchObject({ skippedDuplicate: true })
 })
 
-/** Starts TVs that are saved, and connects them. */
+/** Starts simulated TVs and a host, and finds each TV by its address. `saveTvs` then saves and connects them. */
 async function openHome(tvs: TvOptions[], options: TestWindowOptions = {}) {
   const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 0 }
   const home = await startHome({ tvs: tvs.map((tv) => ({ ...usual, ...tv })) })

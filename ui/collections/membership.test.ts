@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test } from 'vitest'
 import type { Artwork } from '../../shared/artwork'
-import { buildCollectionMembershipIndex, isInAnyCollection, lookupCollectionBadges } from './membership'
+import { listCollectionContents, isInAnyCollection, lookupCollectionBadges } from './membership'
 import type { UserCollection } from './userCollection'
 
 const images = [{ image_id: '1', image_source: 'met' }]
@@ -12,7 +12,7 @@ test.each<[string, Artwork, boolean]>([
   ['a source with another spelling', { id: '1', source: 'The Met' }, true],
   ['another museum’s picture with the same number', { id: '1', source: 'cleveland' }, false],
 ])('whether a collection has %s', (_, image, isThere) => {
-  const index = buildCollectionMembershipIndex([{ id: 'c', name: 'Walls', images } as UserCollection])
+  const index = listCollectionContents([{ id: 'c', name: 'Walls', images } as UserCollection])
   expect(isInAnyCollection(index, image)).toBe(isThere)
   expect(lookupCollectionBadges(index, image)).toHaveLength(isThere ? 1 : 0)
 })

@@ -23,14 +23,12 @@ interface Contents {
 }
 
 /** Which collections have which catalogue pictures. */
-export type CollectionMembershipIndex = readonly Contents[]
+export type CollectionContents = readonly Contents[]
 
 /** Caches the contents of each collection. A collection that changes gets a new object, so the cache is never stale. */
 const known = new WeakMap<UserCollection, Contents>()
 
-export const buildCollectionMembershipIndex = (
-  collections: readonly UserCollection[],
-): CollectionMembershipIndex =>
+export const listCollectionContents = (collections: readonly UserCollection[]): CollectionContents =>
   collections.flatMap((collection) => {
     if (!collection.id) return []
     const contents = known.get(collection) ?? contentsOf(collection)
@@ -38,17 +36,15 @@ export const buildCollectionMembershipIndex = (
     return [contents]
   })
 
-let latest: { collections: readonly UserCollection[]; index: CollectionMembershipIndex } | null = null
+let latest: { collections: readonly UserCollection[]; index: CollectionContents } | null = null
 
 /**
  * Returns which pictures are in the collections to which the user can add art. The last result is cached, because all
  * grids and dialogs need it.
  */
-export function membershipInPickableCollections(
-  collections: readonly UserCollection[],
-): CollectionMembershipIndex {
+export function membershipInPickableCollections(collections: readonly UserCollection[]): CollectionContents {
   if (latest?.collections !== collections) {
-    latest = { collections, index: buildCollectionMembershipIndex(filterPickableCollections(collections)) }
+    latest = { collections, index: listCollectionContents(filterPickableCollections(collections)) }
   }
   return latest.index
 }
@@ -101,7 +97,7 @@ function membershipTestsFor(image: Artwork): MembershipTest[] {
   ]
 }
 
-export function lookupCollectionBadges(index: CollectionMembershipIndex, image: Artwork): CollectionBadge[] {
+export function lookupCollectionBadges(index: CollectionContents, image: Artwork): CollectionBadge[] {
   for (const isIn of membershipTestsFor(image)) {
     const found = index.filter(isIn)
     if (found.length > 0) return found.map(({ badge }) => badge)
@@ -114,10 +110,10 @@ interface Holdings extends Pick<Contents, 'keys' | 'sources'> {
   answers: WeakMap<Artwork, boolean>
 }
 
-const holdings = new WeakMap<CollectionMembershipIndex, Holdings>()
+const holdings = new WeakMap<CollectionContents, Holdings>()
 
 /** Whether the picture is in any collection. Fast enough for a thousand pictures and a hundred collections. */
-export function isInAnyCollection(index: CollectionMembershipIndex, image: Artwork): boolean {
+export function isInAnyCollection(index: CollectionContents, image: Artwork): boolean {
   let all = holdings.get(index)
   if (!all) {
     const keys = new Set(index.flatMap((contents) => [...contents.keys]))

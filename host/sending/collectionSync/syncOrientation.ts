@@ -29,7 +29,7 @@ export async function markFilesToReorient(
         return false
       },
     )
-    // The stored hash belongs to the old file, and a new one will be sent.
+    // If the picture must be turned, a new file is made for the TV. The stored hash doesn't fit that file.
     marked.push(mustTurn ? { ...item, needsReorient: true, fileHash: null } : item)
   }
   return marked

@@ -11,7 +11,7 @@ export const redirectScript = (address: string): string =>
   `<script>location.replace(${JSON.stringify(address).replaceAll('<', '\\u003c')})</script>`
 
 /** The page for a dialog in its own window. It has the real page's styles, so that the dialog looks the same. */
-export function dialogPage(html: string): string {
+export function emptyPageWithStylesOf(html: string): string {
   const styles = html.match(/<link rel="stylesheet"[^>]*>/g) ?? []
   return `<!doctype html><html><head>${styles.join('')}</head><body style="background:#1a1f28"></body></html>`
 }

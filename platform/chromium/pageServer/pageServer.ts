@@ -15,7 +15,7 @@ import {
   addTitleAndScripts,
   redirectScript,
   newNonce,
-  dialogPage,
+  emptyPageWithStylesOf,
 } from './pageHtml'
 import { QUESTION_PAGE } from '../windows/windowBrowser'
 import type { ChromiumWindow } from '../windows/window'
@@ -199,7 +199,7 @@ export class PageServer {
         ),
       })
       response.end(
-        addTitleAndScripts(pathname === QUESTION_PAGE ? dialogPage(html) : html, {
+        addTitleAndScripts(pathname === QUESTION_PAGE ? emptyPageWithStylesOf(html) : html, {
           nonce,
           title: window.options.title,
           values: parts.pageHandlers().pageValues(window),

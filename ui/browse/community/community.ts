@@ -131,7 +131,7 @@ export function createCommunityState(): Community {
 
     saveCommunityCollection: thunk(async (actions, id, { getState, getStoreActions }) => {
       const answer = await userCollectionsApi.saveCommunityCollection(id).catch(async (error: unknown) => {
-        // The account may have saved the copy although its answer was lost.
+        // The account may have saved the user's copy of this collection, although its answer was lost.
         const published = await communityApi.getCommunityCollection(id).catch(() => null)
         if (!published?.viewer?.has_saved) throw error
         return {} as CollectionAnswer

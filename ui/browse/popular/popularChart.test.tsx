@@ -3,7 +3,7 @@ import { act, renderHook, waitFor } from '@testing-library/react'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { Artwork } from '../../../shared/artwork'
 import type { AccountServer } from '../../../simulators/account/accountServer'
-import { buildCollectionMembershipIndex } from '../../collections/membership'
+import { listCollectionContents } from '../../collections/membership'
 import type { UserCollection } from '../../collections/userCollection'
 import { startTestAccountServer } from '../../window/account/testAccountServer'
 import { popularImageUrl, type PopularRange } from './popularChart'
@@ -90,9 +90,7 @@ test('filters hide pictures that the user has or doesn’t want, and are kept af
     { id: 'fine', source: 'met', quality: '4K', is_new: true },
   ]
   const kept = { id: 'c', name: 'Hall', images: [{ image_id: 'kept', image_source: 'met' }] }
-  const collected = buildCollectionMembershipIndex([
-    { ...kept, localArtifacts: [] } as unknown as UserCollection,
-  ])
+  const collected = listCollectionContents([{ ...kept, localArtifacts: [] } as unknown as UserCollection])
   const left = (filters: object, signedIn = true) =>
     filterPopularChart(
       chart,

@@ -1,5 +1,5 @@
 import type { Artwork } from '../../../shared/artwork'
-import { isInAnyCollection, type CollectionMembershipIndex } from '../../collections/membership'
+import { isInAnyCollection, type CollectionContents } from '../../collections/membership'
 import { isImageDownloaded } from '../../window/imageDownloadKey'
 import { jsonStorage } from '../../window/jsonStorage'
 
@@ -15,7 +15,7 @@ export interface PopularListFilters {
 interface Possessions {
   downloaded: ReadonlySet<string>
   /** The pictures in the user's collections. Null while the user is signed out. */
-  collected: CollectionMembershipIndex | null
+  collected: CollectionContents | null
 }
 
 export const noFilters: PopularListFilters = {
