@@ -52,8 +52,8 @@ const account = await startAccountServer({
   pagePassword: accountOnly && guest.password,
   behaviour: { searchTakesMs: [200, 1500], painting: { takesMs: 20_000, outcome: 'fine' } },
 })
-// Replaces the password that the account already has. Earlier versions used the same known password everywhere, even
-// for accounts that control real TVs.
+// Replaces the password of an earlier run. Earlier versions gave every account the same known password, even accounts
+// that control real TVs.
 const owner = accountOnly && account.state.people.find(({ email }) => email === guest.email)
 if (owner) owner.password = hashPassword(guest.password)
 const [home, chat, feed] = accountOnly

@@ -25,9 +25,9 @@ const SSDP_PORT = 1900
 
 /**
  * The network of the simulated home. An application in the same process uses `lan`. Other processes get a map of all
- * addresses from `streamMap`. The map also contains a port, to which these processes send their datagrams. Each
- * datagram starts with a line of JSON. In requests, the line contains the receiver's address (`to`) and whether the
- * datagram may be a broadcast (`broadcast`). In answers, it contains the sender's address (`from`).
+ * devices from `streamMap`, and send their datagrams to the port in this map. Each datagram starts with a line of JSON.
+ * In requests, `to` is the receiver's address, and `broadcast` says whether the datagram may be a broadcast. In
+ * answers, `from` is the sender's address.
  */
 export class HomeNetwork {
   private readonly hosts = new Set<NetworkDevice>()

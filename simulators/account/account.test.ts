@@ -192,7 +192,8 @@ describe('the simulated account server', () => {
     await ask('PUT', '/api/user-tvs', { tvs: [{ ip: '192.168.77.21' }], primaryDeviceKey: null }, token)
     const { port } = server
     await server.close()
-    // The test's connections to the closed server must have ended before the next request.
+    // Waits until the connections to the closed server have ended. Otherwise, `fetch` could use one of them for the
+    // next request.
     await new Promise((resolve) => setTimeout(resolve, 20))
     await start({ file })
     expect(server.port).toBe(port)

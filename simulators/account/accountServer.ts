@@ -24,8 +24,8 @@ import { answerPictureRequest } from '../art/artServer'
 
 export interface AccountServerOptions {
   /**
-   * By default, the port of the last run, which is stored in `file`. If that port is taken or there was no last run, a
-   * free port.
+   * The server's port. By default, the port of the last run, which is stored in `file`. If this port is taken or
+   * unknown, a free port.
    */
   port?: number
   /** The file that stores the state between runs. Without it, the state is only in memory. */

@@ -96,8 +96,8 @@ export interface Person {
   /** The record of the pictures that were sent to each TV. The keys are the device keys of the TVs. */
   tvArt: Record<string, TvArt[]>
   /**
-   * The person's AI art. Missing until the server needs it for the first time, and in states that earlier versions have
-   * saved.
+   * The person's AI paintings, and the number of paintings ordered in the current month. Undefined until the person
+   * first uses AI art.
    */
   aiArt?: AiArt
 }
@@ -129,7 +129,10 @@ export interface AccountState {
   /** `heartbeats` are the regular reports of installations, and `reports` are diagnostic reports of users. */
   heartbeats: JsonObject[]
   reports: JsonObject[]
-  /** The downloads of pictures that the application has reported. */
+  /**
+   * One entry for each picture that a user has downloaded, as the application has reported it. The chart of popular
+   * pictures counts these entries.
+   */
   downloads: JsonObject[]
 }
 

@@ -37,7 +37,10 @@ function urlsForApplication(work: Work, { origin, artOrigin }: ServerOrigins): P
 const qualityOf = ({ width, height }: Work) =>
   Math.max(width, height) >= 3840 && Math.min(width, height) >= 2160 ? '4K' : 'HD'
 
-/** Leaves out the title or size of some works and gives others a very long title, as happens in real catalogues. */
+/**
+ * The title and size that a catalogue entry contains. As in real catalogues, a few entries have no title, no size or a
+ * very long title.
+ */
 function titleAndSize(work: Work) {
   const { width, height, title, artist, year } = work
   const oddity = isVariation(work) ? hashText(work.id) % 16 : null

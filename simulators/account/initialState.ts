@@ -51,7 +51,10 @@ function toPerson(
   })
 }
 
-/** AI paintings that a person has ordered in the past. They are works of the catalogue in the size of a TV's panel. */
+/**
+ * Creates the AI paintings that a person has ordered in earlier months. The paintings show works of the simulated
+ * catalogue, cropped to the shape of a TV.
+ */
 const createPaintings = (count: number, { origin }: ServerOrigins): Painting[] =>
   works.slice(0, count).map(({ id, title, medium, width, height }, index) => {
     const isUpright = height > width

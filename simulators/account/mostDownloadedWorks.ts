@@ -5,7 +5,7 @@ import type { JsonObject } from './accountState'
 const DAY = 86_400_000
 const spans = { week: 7, month: 30, year: 365 } as const
 
-/** How many simulated people have downloaded each work on each day. The first number of each list is that of today. */
+/** How often simulated people have downloaded each work on each day. Each list begins with today. */
 const downloadsPerDay = new Map(works.map((work) => [work, simulateDownloads(work)]))
 
 function simulateDownloads({ id }: Work): number[] {

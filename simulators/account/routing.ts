@@ -24,7 +24,10 @@ export interface Behaviour {
 
 export interface RouteCall {
   request: ReceivedRequest
-  /** The variable parts of the path, which the route marks with a colon. */
+  /**
+   * The values of the path's variable parts. For example, `id` is "7" if the route is "/community/:id" and the path is
+   * "/community/7".
+   */
   params: Record<string, string>
   /** The body if it is an object, otherwise an empty object. */
   body: JsonObject
@@ -32,7 +35,7 @@ export interface RouteCall {
   behaviour: Behaviour
   /** The server's address as the caller used it, without a slash at the end. */
   origin: string
-  /** The address at which the application requests pictures. */
+  /** The address of the server from which the application loads the art sources' pictures. */
   artOrigin: string
   /** The ports on which the application can wait for the result of a sign-in. */
   callbackPorts: readonly number[]
@@ -42,7 +45,9 @@ export interface RouteCall {
   pagePassword: string | false
   sourceFaults: SourceFaults
   paintings: PaintingFiles
-  /** Returns the picture for an address, or a redirect to the picture. The host in the address doesn't matter. */
+  /**
+   * Answers with the picture that has this address, or with a redirect to the picture. Ignores the host in the address.
+   */
   showPicture(address: URL): Promise<Answer>
   person: Person | null
   signIn: SignIn | null

@@ -23,8 +23,8 @@ const isUpright = ({ width, height }: Work) => height > width
 /** A dozen pictures: two in mats, a collage, and the rest unchanged. Four of them are in portrait. */
 function picturesOfAllKinds(origins: ServerOrigins): ImageRow[] {
   const rowOf = (work: Work) => toCollectionRow(work, randomUUID(), origins)
-  // Uses every source, because the application loads the pictures of some sources directly, and others through the
-  // account server.
+  // The collection contains pictures from every source, because the application loads some sources' pictures directly
+  // and others through the account server.
   const pick = (source: SourceName, upright: boolean) =>
     worksOfSource(source).find((work) => isUpright(work) === upright)!
   const wide = sourceNames.map((source) => pick(source, false))
@@ -46,8 +46,8 @@ function fiveHundredPictures(origins: ServerOrigins): ImageRow[] {
 }
 
 /**
- * Each border is as wide as a tenth of a landscape screen's height. `rightPct` and `leftPct` are percentages of the
- * width.
+ * A mat with four equally wide borders. `rightPct` and `leftPct` are smaller than the others, because they are
+ * percentages of the width, and `topPct` and `bottomPct` are percentages of the height.
  */
 const mat = {
   enabled: true,
@@ -79,7 +79,8 @@ function inMat(row: ImageRow, work: Work, origins: ServerOrigins): ImageRow {
 }
 
 /**
- * A collage exists only as a thumbnail and a recipe. To show it on a TV, the application renders it from the recipe.
+ * Creates a collage as an account stores it: with a thumbnail and a recipe, but without a full-size picture. To show
+ * the collage on a TV, the application renders it from the recipe.
  */
 function collageOf(pictures: Work[], origins: ServerOrigins): ImageRow {
   const url = mattedThumbnailUrl(pictures, origins)

@@ -28,7 +28,7 @@ const black: Colour = [16, 15, 20]
 
 export const clamp = (value: number, low = 0, high = 1): number => Math.min(high, Math.max(low, value))
 
-/** 0 below `from`, 1 above `to`, and a smooth transition in between. */
+/** Returns 0 if `value` is below `from`, 1 if it is above `to`, and a smooth transition in between. */
 export function smoothstep(from: number, to: number, value: number): number {
   const t = clamp((value - from) / (to - from))
   return t * t * (3 - 2 * t)

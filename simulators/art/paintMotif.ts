@@ -13,7 +13,7 @@ export interface Motif {
   directionAt?(x: number, y: number): number
   /** The length of a stroke, as a multiple of its width. */
   strokeLength?: number
-  /** The relative size of the brushes. 1 is normal. */
+  /** Makes the brushes larger (above 1) or smaller (below 1). The default is 1. */
   brush?: number
 }
 

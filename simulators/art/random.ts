@@ -9,7 +9,7 @@ export class Random {
     this.state = typeof seed === 'number' ? seed >>> 0 : hashText(seed)
   }
 
-  /** At least 0 and less than 1. */
+  /** Returns a random number that is at least 0 and less than 1. */
   next(): number {
     this.state = (this.state + 0x6d2b79f5) >>> 0
     let mixed = this.state

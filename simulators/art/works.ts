@@ -67,7 +67,7 @@ function artist(
 interface Subject {
   medium: string
   tags: string[]
-  /** Each title consists of a text from the first list and one from the second. */
+  /** Each title joins a text from the first list and one from the second, such as "Evening over" and "the Marsh". */
   titles: [readonly string[], readonly string[]]
 }
 

@@ -26,7 +26,7 @@ type Command =
 interface LivingRoom {
   clock: { now(): number; advanceClockTo(time: string): void }
   tvs: SimulatedTv[]
-  /** Pages to which the home's page has links. */
+  /** The addresses of the account server's page and of the simulated AI app. The home's page has links to both. */
   accountPage?: string
   aiAppPage?: string | null
   /** How the user has arranged the TVs on a wall. Undefined if the user hasn't made a wall. */

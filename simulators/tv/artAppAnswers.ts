@@ -22,7 +22,7 @@ export const INVALID_REQUEST = '-7'
 const PROTECTED_PIECE = '-10'
 
 export interface Slideshow {
-  /** The minutes until the next piece is shown, or "off". */
+  /** How many minutes each piece is shown, or "off" if the slideshow is off. */
   value: string
   type: string
   category_id: string
@@ -42,7 +42,7 @@ export interface ArtApp {
 
 type Answer = Record<string, unknown>
 
-/** The event names of the answers to each request. TVs use the first or the second name, depending on their model. */
+/** The two names that the answer to each request can have. Which of them a TV uses depends on its model. */
 export const answerNames: Record<string, [string, string]> = {
   api_version: ['api_version', 'get_api_version'],
   get_content_list: ['get_content_list', 'content_list'],
@@ -250,7 +250,7 @@ function pieceOf(app: ArtApp, id: unknown): Piece {
   return piece
 }
 
-/** The ids in a `content_id_list`. Null if it isn't a list. */
+/** The ids in the field `content_id_list` of a request. Null if the field isn't a list. */
 export function contentIdsIn(list: unknown): unknown[] | null {
   return Array.isArray(list) ? list.map((entry: { content_id?: unknown } | null) => entry?.content_id) : null
 }

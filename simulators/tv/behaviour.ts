@@ -41,7 +41,7 @@ export interface AnswerPlan {
 
 /** How a TV behaves, including its simulated faults. All of these settings can be changed while the TV is running. */
 export interface TvBehaviour {
-  /** `version` and `device` are the device information that the TV reports. They are separate fields of the report. */
+  /** The TV's answer to a request for its device information contains `version` and `device` as separate fields. */
   version: string
   device: Record<string, string>
   /** If true, the TV also answers unencrypted HTTP on the secure port. */
@@ -59,11 +59,14 @@ export interface TvBehaviour {
    * page, until it times out.
    */
   person: 'ask' | 'allows' | 'denies'
-  /** How long the TV shows its prompt. */
+  /** How long the TV's prompt waits for an answer before it times out. */
   promptMs: number
   /** The event that the TV sends when its prompt has timed out. Null for none. */
   timeOutEvent: 'ms.channel.timeOut' | 'ms.channel.timeout' | null
-  /** If true, the TV sends connect events without a token before the one that contains the token. */
+  /**
+   * If true, the TV first sends connect events without a token, and the token only after the user has allowed the
+   * client.
+   */
   tokenComesLate: boolean
   finishesHandshakes: boolean
   answersPings: boolean

@@ -3,7 +3,10 @@ import { works } from '../art/works'
 /** One piece of art on a TV. */
 export interface Piece {
   contentId: string
-  /** The TV lists a piece once for each of its categories. */
+  /**
+   * The ids of the categories that contain the piece, such as the favourites. The TV's list of art has one entry for
+   * each category.
+   */
   categories: string[]
   title: string
   width: number

@@ -19,7 +19,10 @@ export class Pairing {
    */
   readonly tokens = new Map<string, TokenState>()
   private readonly prompts: Prompt[] = []
-  /** An answer that was given in advance, for the next prompt. Null if there is none. */
+  /**
+   * The answer for the next prompt, if a test or the home's page has given one before the prompt appeared. Otherwise
+   * null.
+   */
   private decided: Choice | null = null
 
   constructor(private readonly changed: () => void) {}

@@ -122,7 +122,7 @@ export class SimulatedTv implements NetworkDevice {
       this.channels.pauseReading()
       this.servers.pauseSideSockets()
     } else if (answered) this.art.broadcast('wakeup', {})
-    // Until now, the TV was asleep or had no power, and didn't answer. Its connections from before are dead.
+    // The TV was asleep or had no power until now. Clients must connect again, so the old connections are cut.
     else this.servers.cutAllConnections()
     this.eventLog.reportChange()
   }

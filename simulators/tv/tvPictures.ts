@@ -22,7 +22,10 @@ export class TvPictures {
     await writeFile(this.fileOf(contentId), file)
   }
 
-  /** The original file. For a picture that was sent to the TV, exactly the bytes that were sent. */
+  /**
+   * The file of a piece in its full size. For a picture that was sent to the TV, the file has exactly the bytes that
+   * were sent.
+   */
   originalFile({ contentId, work, width, height }: Piece): Promise<Buffer> {
     const painted = work && findWork(work)
     if (painted) return renderWork(painted, { width, height })

@@ -41,8 +41,8 @@ export function CreateWithAiScreen() {
       },
     )
     return () => void (isWanted = false)
-    // Reads the options again when a painting ends, because they contain the allowance. Each painting reduces the
-    // allowance, even if the server's answer was lost.
+    // The options contain the user's allowance, so they are loaded again when a painting ends. A painting can reduce
+    // the allowance even if the server's answer was lost.
   }, [isSignedIn, attempt, isPainting])
 
   const resetsAt = Date.parse(usage?.resetsAt ?? '')

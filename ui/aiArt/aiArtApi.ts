@@ -43,7 +43,7 @@ interface PaintingAnswer {
   width: number
   height: number
   usage?: AiUsage | null
-  /** Null or missing if the server made the painting but didn't store it. */
+  /** The painting in the user's account. Null or missing if the server made the painting but didn't store it. */
   saved?: { id: string } | null
 }
 
@@ -53,7 +53,7 @@ interface PaintingPage {
 }
 
 const optionsTimeoutMs = 15_000
-/** A painting usually takes a minute, but sometimes several minutes. */
+/** How long the application waits for a painting. Most paintings take about a minute, but some take several minutes. */
 const paintingTimeoutMs = 240_000
 
 export const aiArtApi = {

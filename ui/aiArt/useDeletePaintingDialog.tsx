@@ -17,7 +17,7 @@ export function useDeletePaintingDialog(onDeleted: (id: string) => void) {
       await aiArtApi.deletePainting(id)
       onDeleted(id)
     } catch (error) {
-      // Another device has already deleted the painting.
+      // The painting was already deleted, for example on another device of the user.
       if (error instanceof RequestFailure && error.status === 404) return onDeleted(id)
       console.error('Failed to delete a painting:', error)
       toast.error("Couldn't delete the painting. Try again.")

@@ -10,8 +10,8 @@ interface Loaded {
   paintings: PaintingArtwork[]
   total: number
   /**
-   * True once a page contained only paintings that were already in the list. All paintings are then loaded, even if
-   * `total` is higher.
+   * True once the server has sent a page without any new painting. The list is then complete, even if `total` is
+   * higher.
    */
   hasEnded: boolean
 }

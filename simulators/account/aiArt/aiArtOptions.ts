@@ -34,7 +34,10 @@ interface Example {
   orientation: 'landscape' | 'portrait'
 }
 
-/** The application shows up to three examples as ideas, which must differ in subject and style. The first three do. */
+/**
+ * The first three examples differ in subject and style. The application needs three such examples to show them as
+ * ideas.
+ */
 const examples: Example[] = [
   { kind: 'text', motif: 'harbor', style: 'impressionist', orientation: 'landscape' },
   { kind: 'text', motif: 'garden', style: 'van-gogh', orientation: 'landscape' },

@@ -188,7 +188,10 @@ const toArtist = (artist: Artist, call: RouteCall): JsonObject => ({
   metadata: { birth_year: artist.birthYear, death_year: artist.deathYear },
 })
 
-/** Art that everybody can search and browse, also without signing in. */
+/**
+ * Answers searches for art, and requests for charts, artists and featured collections. Users don't have to be signed
+ * in.
+ */
 export const catalogueRoutes: Routes = {
   'GET /api/unsplash/search': withSearchDelay((call) =>
     unsplashPage(call, searchWorks('unsplash', call.request.query.get('query') ?? '')),

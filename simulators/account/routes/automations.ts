@@ -13,7 +13,7 @@ function findAutomation({ automations }: Person, id = ''): JsonObject {
  */
 const runFields = ['lastRunAt', 'lastRunFinishedAt', 'lastRunStatus', 'lastError', 'enabled', 'completedAt']
 
-/** The automations that a person's account stores. */
+/** Answers requests to read and change the automations in a person's account. */
 export const automationRoutes: Routes = requireSignIn({
   'GET /api/user-automations': ({ automations }) => ({ automations }),
 

@@ -98,7 +98,7 @@ function updateDetails(collection: Collection, body: JsonObject): void {
 
 const nameless = /^(untitled|new|my)?\s*(collections?|favou?rites|test|temp|misc)?\s*\d*$/i
 
-/** Why a collection can't be published. Null if it can. */
+/** The server's error if a collection can't be published. Null if the collection can be published. */
 function publishRefusal(
   person: Person,
   collection: Collection,

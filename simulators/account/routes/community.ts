@@ -44,7 +44,7 @@ const popularityOf = ({ collection }: Published) => collection.savedBy.length * 
 const hasCopyOf = (person: Person | null, { id }: Collection) =>
   person?.collections.some(({ copyOf }) => copyOf === id) ?? false
 
-/** Collections that people have published for everybody. */
+/** Answers requests to browse, open and save the collections that people have published. */
 export const communityRoutes: Routes = {
   'GET /api/community': ({ state, request, origin }: RouteCall) => {
     const { query } = request

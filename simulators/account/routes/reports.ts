@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { isJsonObject, HttpError, requireSignIn, textOrNull, type Routes } from '../routing'
 
-/** Reports that the application sends: about its installations, saved pictures and problems. */
+/** Stores the application's reports about its installations, downloaded pictures and problems. */
 export const reportRoutes: Routes = {
   'POST /api/app-installations/heartbeat': ({ request, identity, state, body, person }) => {
     const [given] = (request.headers.authorization ?? '').split(', ')

@@ -1,7 +1,7 @@
 import { objectsIn, HttpError, requireSignIn, textOrNull, type Routes } from '../routing'
 import type { JsonObject, Person, TvArt } from '../accountState'
 
-/** The account's record of the pictures that were sent to each TV. */
+/** Answers requests to read and change the account's record of which pictures were sent to each TV. */
 export const tvArtRoutes: Routes = requireSignIn({
   'GET /api/user-tv-art': (person, { request }) => ({
     art: person.tvArt[request.query.get('deviceKey') ?? ''] ?? [],

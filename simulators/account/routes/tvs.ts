@@ -1,6 +1,6 @@
 import { objectsIn, HttpError, requireSignIn, textOrNull, type Routes } from '../routing'
 
-/** The list of TVs that a person's account stores. */
+/** Answers requests to read and replace the list of TVs in a person's account. */
 export const tvRoutes: Routes = requireSignIn({
   'GET /api/user-tvs': (person) => person.tvList,
 

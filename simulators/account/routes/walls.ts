@@ -4,7 +4,10 @@ import { saveUploadedPicture } from './pictures'
 
 const wallsOf = ({ walls, setups }: Person) => ({ walls, setups })
 
-/** The walls and scenes that a person's account stores. The account server calls scenes "setups". */
+/**
+ * Answers requests to read and change the walls and scenes in a person's account. The account server calls scenes
+ * "setups".
+ */
 export const wallRoutes: Routes = requireSignIn({
   'GET /api/user-walls': wallsOf,
 

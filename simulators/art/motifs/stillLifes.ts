@@ -90,7 +90,7 @@ export function stillLifeMotif(random: Random, aspect: number): Motif {
   const thingAt = (x: number, y: number): { thing: Thing; across: number; up: number } | null => {
     for (const thing of things) {
       const across = (x - thing.x) / thing.width
-      // The foot is seen slightly from above, so its edge is curved.
+      // The viewer looks at the table slightly from above, so the lower edge of jugs and bottles is curved.
       const bulge = thing.round ? 0 : 0.028 * Math.sqrt(clamp(1 - (across / 0.32) ** 2))
       const up = (thing.foot + bulge - y) / thing.height
       if (up >= 0 && up <= 1 && Math.abs(across) < thing.outline(up)) return { thing, across, up }

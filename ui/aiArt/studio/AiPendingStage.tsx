@@ -36,7 +36,7 @@ export function AiPendingStage({ pending }: { pending: AiPendingPainting }) {
   )
 }
 
-// This is a separate component, so that only the badge is rendered again every second.
+// The badge and the progress bar are components of their own, so that only these two are rendered again every second.
 const Badge = ({ startedAt }: { startedAt: number }) => (
   <span className={styles.badge}>Painting… {useSecondsSince(startedAt)}s</span>
 )

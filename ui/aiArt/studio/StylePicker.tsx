@@ -28,8 +28,8 @@ export function StylePicker({ chip, onClose, onChoose, ...grid }: StylePickerPro
     first?.scrollIntoView?.({ block: 'nearest' })
 
     const onPress = ({ target }: PointerEvent) => {
-      // Ignores clicks in the panel and on the button that toggles it. This button closes the panel itself, but would
-      // open the panel again if it were already closed.
+      // Ignores clicks in the panel and on the button that toggles it. If the panel closed before the button gets the
+      // click, the button would open the panel again.
       if ([panel.current, chip.current].some((part) => part?.contains(target as Node))) return
       close.current()
     }

@@ -3,8 +3,8 @@ import { toUserMessage } from '../../window/toUserMessage'
 import type { AiUsage } from '../aiArtApi'
 
 /**
- * With these statuses, it is unknown whether the painting was made: no answer has come (null), or only one from a
- * proxy.
+ * The statuses after which it is unknown whether the server made the painting. Null means that no answer came. The
+ * others come from proxies, which didn't get the server's answer.
  */
 const unanswered: readonly (number | null)[] = [null, 502, 503, 504]
 
