@@ -60,14 +60,17 @@ export async function startWithEnvironment(
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {
     process.once(signal, () => {
       if (!host) process.exit(0)
-      // Orvella quits without asking the user, because possibly nobody is at the computer to answer.
+      // Skips the question whether Orvella may quit, because possibly nobody is at the computer to answer it.
       host.quitting.isQuitting = true
       desktop.quit()
     })
   }
 }
 
-/** The updater replaces the folder above `app`, which contains the whole packaged copy. */
+/**
+ * Returns the updater, or undefined if the update feed or its key isn't set. The updater replaces the folder above
+ * `app`, which contains the whole packaged copy.
+ */
 function updaterOf(desktop: ChromiumDesktop, configuration: Configuration): FeedUpdater | undefined {
   const { updateFeed: feed, updateKey: publicKey } = configuration
   if (!feed || !publicKey) return undefined

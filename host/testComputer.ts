@@ -21,7 +21,7 @@ import { AccountDataSync } from './account/accountDataSync'
 import { OwedAutomations } from './automations/owedAutomations'
 import { OwedTvs } from './account/owedTvs'
 
-/** All services of a host that take part in the sync with an account, and no others. */
+/** Creates only those services of a host that take part in the sync with an account. */
 export function createTestComputer({
   accountServer,
   folder,

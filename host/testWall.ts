@@ -15,7 +15,7 @@ export const panels: WallPanel[] = [
   { tvKey: 'right', x: 185, y: 0, sizeInches: 55, orientation: 'landscape' },
 ]
 
-/** A host and its window, with connections to the three TVs of a wall. */
+/** Creates a host and its window, saves a wall with three TVs, and connects these TVs. */
 export async function createHostWithWall(...tvs: TvOptions[]) {
   const usual: TvOptions = { kind: 'frame-2022', person: 'allows', pieces: 2 }
   const home = await startHome({ tvs: panels.map((_, index) => ({ ...usual, ...tvs[index] })) })

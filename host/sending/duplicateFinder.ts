@@ -122,8 +122,7 @@ export const isStillListed = (
 
 /**
  * True if `item` isn't the piece that was sent, but a later one with the same id. If the sent piece's date isn't known,
- * the item's date is compared with the time of the upload. These may differ by up to a day even for the same piece,
- * because the TV's clock may be in another time zone.
+ * `item` must be more than a day newer than the upload, because the TV's clock may be in another time zone.
  */
 function isOtherPiece(
   item: TvArtItem,

@@ -99,7 +99,7 @@ test('a piece that was deleted on the TV is sent again, also if another piece ha
   expect(await upload(first.path, hills)).toMatchObject({ skippedDuplicate: false })
   expect(await upload(second.path, sea)).toMatchObject({ skippedDuplicate: true })
 
-  // The piece with this id has a much later date, so a phone must have sent it.
+  // Gives the piece a much later date, as if the TV had reused its id for a photo from a phone.
   tv.gallery.find(id)!.imageDate = '2100:01:01 00:00:00'
   expect(await upload(second.path, sea)).toMatchObject({ skippedDuplicate: false })
 })
@@ -128,7 +128,8 @@ test('two pictures that are sent at the same time both arrive, and a repeated on
   const { tv, upload } = await openWindow({ confirmsWithId: false, confirmAfterMs: 30, pieces: 0 })
   const [first, second] = [await pictureFile(), await pictureFile()]
   const sent = await Promise.all([first, second, first].map(({ path }) => upload(path)))
-  // Either of the two identical pictures may be uploaded first. The other one is skipped.
+  // The first picture is uploaded twice at the same time. One of these two uploads is skipped, but it isn't certain
+  // which one.
   expect(sent.filter((result) => result.skippedDuplicate)).toHaveLength(1)
   expect([sent[1]!.skippedDuplicate, sent[2]!.content_id]).toEqual([false, sent[0]!.content_id])
   expect(await tv.pictures.originalFile(tv.gallery.find(sent[1]!.content_id)!)).toEqual(second.data)

@@ -37,11 +37,14 @@ export interface SendOptions {
   artwork?: Artwork | null
   /** The collection for which the picture is sent. Null if the user sends the picture on its own. */
   purpose?: Purpose | null
-  /** The purposes of the old copy that this picture replaces on the TV. The new piece keeps them. */
+  /**
+   * If the picture replaces an old copy on the TV: the purposes for which the old copy was sent. They are kept for the
+   * new piece.
+   */
   formerPurposes?: Purposes | null
   /**
-   * How many attempts are made if sending fails. The default is 1, so that the user sees an error soon. If the
-   * connection was lost, there is always a second attempt.
+   * How many times Orvella tries to send the picture. The default is 1, so that the user sees an error soon. After a
+   * lost connection, there are always at least two attempts.
    */
   attempts?: number
   /** Returns true if the user has stopped the send. */
@@ -63,7 +66,7 @@ const OWN_PREVIEW_QUALITY = 85
  */
 export class PictureUploads {
   private readonly duplicates: DuplicateFinder
-  /** Each TV gets one picture at a time, because some TVs don't say which picture they confirm. */
+  /** Each TV gets one picture at a time, because some TVs confirm a picture without saying which one. */
   private readonly queues = new Map<TvKey, SerialQueue>()
 
   constructor(private readonly context: Context) {

@@ -38,8 +38,8 @@ export class PieceActions {
     connection: SimpleTvConnection,
     { contentId, categoryId = null, version, title }: ShownPiece,
   ): Promise<TvAnswer | null> {
-    // Cancels what was chosen earlier for this TV, such as a scene whose pictures are still being sent. Otherwise, the
-    // scene would replace this piece.
+    // Marks this piece as the latest choice for the TV. Otherwise, a scene that was chosen earlier could replace the
+    // piece as soon as the scene's pictures have been sent.
     this.context.artChoices.begin()(connection.getTvKey())
     const tvIp = connection.currentTv?.ip ?? null
     const answer = await connection.selectImage(contentId, categoryId, true, version)

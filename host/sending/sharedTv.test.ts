@@ -112,7 +112,7 @@ test.each([{ hasDeleted: false }, { hasDeleted: true }])(
     await send()
     for (const shade of ['1', '5', '9', 'd']) {
       const [picture, phones] = await Promise.all([`#${shade}48`, `#4${shade}c`].map(coloured))
-      // Orvella's cached list of the TV's art is outdated after a deletion by another device.
+      // Deletes a piece as another device would, so that Orvella's cached list of the TV's art is outdated.
       if (hasDeleted) tv.deletePiece(tv.gallery.pieces[0]!.contentId)
       await new Promise((resolve) => setTimeout(resolve, 30))
       const before = tv.gallery.pieces.length

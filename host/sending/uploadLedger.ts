@@ -81,8 +81,8 @@ export class UploadLedger {
   }
 
   /**
-   * Records why pieces that the TV already had were sent or synced again. `purpose` is null if the user has sent the
-   * picture on its own.
+   * Call this if pictures aren't sent because the TV already has them. Adds the new purpose to the entry of each
+   * picture. `purpose` is null if the user wanted to send the picture on its own.
    */
   addPurposes(
     tv: TvIdentity,
@@ -100,8 +100,8 @@ export class UploadLedger {
   }
 
   /**
-   * Adds pieces that earlier versions of Orvella have stored elsewhere. Existing entries with the same content ids are
-   * newer, so they aren't replaced.
+   * Adds pieces that earlier versions of Orvella have stored in the statuses of syncs. Existing entries with the same
+   * content ids are newer, so they aren't replaced.
    */
   addOldSyncedPieces(tv: TvIdentity, pieces: readonly OldSyncedPiece[]): Promise<boolean> {
     return this.change(tv, (uploads) => {

@@ -61,7 +61,7 @@ export class AppSettingsService {
     const settings = this.current()
     const { primaryTvKey, ...tv } = settings.tv
     const primary = tv.selectedTVs.find(({ deviceKey }) => deviceKey === primaryTvKey)
-    // Keeps the primary TV, even if it has another key in the new list.
+    // The patch may list the primary TV with another key. It stays the primary TV.
     const now = patch.selectedTVs?.find((other) => isSameTv(other, primary)) ?? primary
     const kept = patch.primaryTvIp === undefined ? { primaryTvKey: tvKeyOf(now) } : {}
     return this.writeSettings({ ...settings, tv: { ...tv, ...kept, ...givenMembers(patch) } })
@@ -81,7 +81,9 @@ export class AppSettingsService {
     return this.writeSettings({ ...settings, library: normalizeLibraryPreferences(patch, settings.library) })
   }
 
-  /** If the patch has a list of presets, it replaces the whole stored list. */
+  /**
+   * Changes the given preferences for mats. If the patch has a list of presets, this list replaces all stored presets.
+   */
   updateMatPreferences(patch: Partial<MatPreferences>): Promise<AppSettings> {
     const settings = this.current()
     return this.writeSettings({ ...settings, mat: { ...settings.mat, ...givenMembers(patch) } })

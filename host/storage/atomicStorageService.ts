@@ -43,14 +43,17 @@ interface Entry {
   text: string
   encrypted: Buffer
   /**
-   * The object that `view` returns. The methods called "…WithoutCopy" store the written object here. After all other
-   * writes, the first call of `view` parses the object from `text`.
+   * The object that `view` returns. It is parsed from `text` at the first call of `view`. The methods called
+   * "…WithoutCopy" store the written object here instead.
    */
   held?: unknown
 }
 
 const FILE_NAME = 'orvella-storage'
-/** Stands for a deleted value in the list of changes. It isn't valid JSON, so no value looks like it. */
+/**
+ * Written to the file with the changes instead of a value's JSON if the value was deleted. No value has an empty text
+ * as its JSON.
+ */
 const DELETED = ''
 
 /**
@@ -136,8 +139,8 @@ export class AtomicStorageService {
   }
 
   /**
-   * Writes everything into the store's own file. Call this when Orvella quits, because earlier versions of Orvella
-   * don't know the file with the changes.
+   * Writes all values into the store's own file, and deletes the separate file with the latest changes. Call this when
+   * Orvella quits, because earlier versions of Orvella only read the store's own file.
    */
   writeChangesIntoStoreFile(): void {
     try {

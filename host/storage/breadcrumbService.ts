@@ -34,8 +34,8 @@ const SYMBOLS: Record<BreadcrumbLevel, string> = {
 }
 
 /**
- * Records recent events (breadcrumbs) for error reports. A network scan causes hundreds of them per second, so the file
- * is written with short pauses, and once more when the process exits.
+ * Records recent events (breadcrumbs) for error reports. A network scan causes hundreds of events per second, so
+ * several events are written to the file together, and the last ones when the process exits.
  */
 export class BreadcrumbService {
   private readonly folder: string

@@ -19,8 +19,8 @@ import { testFolder } from './testFolder'
  */
 let life = Infinity
 /**
- * How many more times each disk operation fails, as if another program had locked the file. The keys are like "read
- * orvella-storage".
+ * How many more times each disk operation fails, as if another program had locked the file. A key names the operation
+ * and the file, for example "read orvella-storage".
  */
 let held: Record<string, number> = {}
 const throwIfHeld = (name: string, path: unknown) => {

@@ -86,8 +86,8 @@ export class ChangeLog {
     const group = Buffer.concat([...(this.header ? [this.header] : []), length, ...entries])
     if (group.length > this.room) return false
     try {
-      // Once the header has been written, a missing file isn't created again, because the new file would have no
-      // header.
+      // If the header was written earlier, the file must still exist. A missing file isn't created again, because the
+      // new file would have no header.
       const flags = this.header ? constants.O_CREAT | constants.O_TRUNC : constants.O_APPEND
       const file = openSync(this.file, constants.O_WRONLY | flags, 0o600)
       try {
@@ -111,7 +111,8 @@ export class ChangeLog {
       if (this.mustKeep) renameSync(this.file, `${this.file}.damaged-${this.now()}`)
       else rmSync(this.file, { force: true })
     } catch (error) {
-      // The file does no harm: the store's content has a new hash, so the changes in this file are ignored.
+      // The old file does no harm if it stays: its header doesn't fit the store's new content, so its changes will be
+      // ignored.
       console.warn('[Storage] The file with the earlier changes could not be removed:', error)
     }
     this.mustKeep = false

@@ -25,7 +25,7 @@ export function storeFileHeader(entryCount: number): Buffer {
 export function encryptEntry(text: string, key: EncryptionKey): Buffer {
   const iv = randomBytes(IV_SIZE)
   const cipher = createCipheriv(CIPHER, key, iv)
-  // Passed as bytes, because the cipher would reserve three times as much memory for a string.
+  // The text is converted to bytes first, because the cipher would reserve three times as much memory for a string.
   const content = cipher.update(Buffer.from(text))
   cipher.final()
   const size = Buffer.alloc(4)

@@ -12,7 +12,10 @@ let files: FileSystemService
 let storage: AtomicStorageService
 let folder: string
 
-/** Starts with the given kind of build. `choices` are the user's answers to dialogs; null cancels a dialog. */
+/**
+ * Creates the service for the given kind of build. `choices` are the user's answers to file dialogs, in this order;
+ * null cancels a dialog.
+ */
 function start(buildKind: BuildKind, ...choices: (string[] | null)[]): void {
   desktop = new ScriptedDesktop({
     root: join(folder, 'desktop'),

@@ -35,7 +35,7 @@ export interface FolderGrant {
 }
 
 export interface CoveringGrant {
-  /** The path for which the grant was given. */
+  /** The path for which the grant was given: the requested path itself or a folder that contains it. */
   key: string
   bookmark: string | null
 }

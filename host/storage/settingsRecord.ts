@@ -87,8 +87,8 @@ const NO_LIBRARY: LibraryPreferences = {
 }
 
 /**
- * Returns valid preferences. Missing and invalid members get their value from `fallback`. To clear the save folder,
- * pass null for it.
+ * Makes complete library preferences from any value. Missing and invalid members are taken from `fallback`. If
+ * `saveFolderPath` is null, the save folder is cleared.
  */
 export function normalizeLibraryPreferences(value: unknown, fallback = NO_LIBRARY): LibraryPreferences {
   const { saveFolderPath, defaultDownloadsCollectionId, migrationVersion } = membersOf(value)

@@ -18,7 +18,10 @@ const readOnlyRequests = [
 ]
 
 const LOOK_MS = 100
-/** How long to wait for the window's page. AI apps give up after a minute, and the page may never open. */
+/**
+ * How long to wait until the page of the main window has loaded. The page may never load, and AI apps give up after a
+ * minute.
+ */
 const PAGE_MS = 20_000
 const NO_WINDOW = "Open Orvella's main window, then try again."
 

@@ -228,8 +228,8 @@ class CollectionSync {
     const current = datesOfPieces(onTv, situation.listed)
     if (!request.resume || !earlier?.toClear) return { confirmedAt, pieces: { ...current, ...left } }
     const isConfirmedAgain = Boolean(request.clearScope) && request.clearScope !== 'none'
-    // If `clearScope` is "collection", `waiting` only gets pieces whose pictures are still in the collection. The
-    // pieces of removed pictures are deleted only if they are in `left`, because other collections may need the others.
+    // `waiting` gets the pieces that the interrupted sync still had to delete. Unless `clearScope` is "all", it leaves
+    // out pictures that were removed from the collection: `left` has those of them that no other collection needs.
     const mayBeDeleted = ([id]: [string, unknown]) => clearScope === 'all' || Object.hasOwn(current, id)
     const waiting = Object.entries(findPiecesStillToClear(earlier.toClear, situation)).filter(mayBeDeleted)
     return {
@@ -296,9 +296,8 @@ class CollectionSync {
           if (this.isStopped()) {
             throw new SyncEnded('interrupted', this.processed > 0 ? stoppedText : this.stoppedEarlyText())
           }
-          // If a file was made for this sync or couldn't be made, its picture may have been removed from the collection
-          // meanwhile. A library file that is sent unchanged was found in the collection a moment ago, so this isn't
-          // checked again.
+          // While a file is being made, the user may remove its picture from the collection. Unchanged library files
+          // need no check, because they were found in the collection a moment ago.
           const mayHaveLeft = !prepared.ok || prepared.picture.isTemporary
           if (mayHaveLeft && (await this.hasLeft(item))) {
             await this.countAsRemoved()
@@ -388,8 +387,8 @@ class CollectionSync {
   ): Promise<void> {
     const { counts, host, target } = this
     const oldId = oldCopy?.entry.contentId ?? ''
-    // Two pictures of the collection may share one old piece, which can be deleted only once. After that, the TV may
-    // have given its id to another photo.
+    // Two pictures of the collection may share one old piece. After the first picture has replaced this piece, it must
+    // not be deleted again, because the TV may have given its id to another photo.
     const known = oldCopy && (await host.uploadLedger.getEntry(this.tv, oldCopy.hash))
     const isReplaced = known?.contentId === oldId && Object.hasOwn(this.toClear?.pieces ?? {}, oldId)
     try {

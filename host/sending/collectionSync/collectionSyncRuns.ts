@@ -14,8 +14,8 @@ export interface CollectionSyncRun extends SyncTarget {
 const keyOf = (collectionId: string, tvKey: TvKey): string => `${collectionId}:${tvKey}`
 
 /**
- * Stores which collection is being synced, and which sync the user wants to stop. Only one sync runs at a time. Some TVs
- * don't say which picture they confirm, so two syncs would mix up their confirmations.
+ * Stores which collection is being synced, and which sync the user wants to stop. Only one sync runs at a time: some
+ * TVs confirm a picture without saying which one, so two syncs would mix up their confirmations.
  */
 export class CollectionSyncRuns {
   private active: CollectionSyncRun | null = null

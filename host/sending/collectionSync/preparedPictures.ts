@@ -26,7 +26,7 @@ export class PreparedPictures {
     private readonly tools: Tools,
     private readonly items: readonly SyncItem[],
     private readonly orientation: OrientationMode,
-    /** An object and not a string, because the collection's id may change during the sync. */
+    /** The collection's id is read from this object for each picture, because it may change during the sync. */
     private readonly collection: { readonly collectionId: string },
   ) {}
 

@@ -22,8 +22,7 @@ export interface LocalSyncItem extends SyncItemBase {
   fileHash: string | null
   missingFile: boolean
   /**
-   * The ids that this picture would have as a `RemoteSyncItem`. Syncs from before the picture had a library file have
-   * recorded it under one of these ids.
+   * Other ids under which earlier syncs may have recorded this picture, because it had no library file at that time.
    */
   supersedesSyncItemIds: string[]
   accountRow: Artwork | null
@@ -64,7 +63,7 @@ function buildRemoteSyncItemId(row: Artwork, index: number): string {
 
 interface CollectionContents {
   artifacts?: readonly LocalArtifact[]
-  /** Those of `artifacts` whose files are missing. */
+  /** The entries of `artifacts` whose files no longer exist. */
   missing?: readonly LocalArtifact[]
   remoteImages?: readonly Artwork[]
 }

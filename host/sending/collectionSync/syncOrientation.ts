@@ -29,7 +29,8 @@ export async function markFilesToReorient(
         return false
       },
     )
-    // If the picture must be turned, a new file is made for the TV. The stored hash doesn't fit that file.
+    // If the picture must be turned, a new file is made for the TV. The stored hash is removed, because it doesn't fit
+    // the new file.
     marked.push(mustTurn ? { ...item, needsReorient: true, fileHash: null } : item)
   }
   return marked

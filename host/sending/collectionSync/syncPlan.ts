@@ -21,7 +21,7 @@ interface UploadedFile {
   entry: LedgerEntry
 }
 
-/** A picture of the collection that the TV has. */
+/** A picture of the collection, with the upload ledger's entry for its piece on the TV. */
 export interface ItemOnTv extends UploadedFile {
   item: SyncItem
 }

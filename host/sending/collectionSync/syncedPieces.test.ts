@@ -15,7 +15,8 @@ import { eventually } from '../../../script/eventually'
 for (const level of ['log', 'warn', 'error'] as const) vi.spyOn(console, level).mockImplementation(() => {})
 
 /**
- * A TV with three old photos, and four catalogue pictures. `sync` sends the given catalogue pictures as a collection.
+ * Connects a TV with three old photos, and starts a server with four catalogue pictures. `sync` sends the given
+ * pictures to the TV as a collection.
  */
 async function start(options: TvOptions = {}) {
   const [home, art] = await Promise.all([
@@ -89,7 +90,7 @@ test('"Re-send" deletes only pictures that no other collection has, also after a
   await sync([], { clearScope: 'collection' })
   expect(onTv()).toEqual({ old: 3, sent: 2 })
 
-  // The old copy of a picture stays on the TV if its new file can't be made.
+  // `fourth` can't be downloaded any more, so its old copy must stay on the TV.
   const broken = { ...fourth, urls: { full: 'http://127.0.0.1:9/x.jpg' } }
   await sync([third, broken], { collectionId: 'winter', clearScope: 'collection' })
   expect(onTv()).toEqual({ old: 3, sent: 2 })

@@ -87,7 +87,7 @@ export function withoutMissingPieces(
 
 /**
  * Removes the records of deleted pieces whose ids may belong to other pieces now. Stores when each deleted piece was
- * sent: if the account still lists the piece, `wasReplaced` recognises it by this time.
+ * sent, because `wasReplaced` needs this time to recognise the piece if the account still lists it.
  */
 export function withoutReplacedPieces(
   state: SentArtState,

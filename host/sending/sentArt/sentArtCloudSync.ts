@@ -25,7 +25,9 @@ interface Options {
   checkLimitMs?: number
 }
 
-/** A TV on a user's account. Requests about it are dropped if this user is no longer signed in. */
+/**
+ * A TV, and the user in whose account its art is recorded. Requests are dropped if this user is no longer signed in.
+ */
 interface AccountTv {
   userId: string
   deviceKey: TvKey
@@ -65,7 +67,7 @@ export class SentArtCloudSync implements SentArtListener {
   private readonly missed = new Set<string>()
   private readonly reconciling = new Set<string>()
   private readonly reconciled = new Map<string, { at: number; signature: string }>()
-  /** For each TV whose art the account didn't return: the time at which Orvella may ask again. */
+  /** For each TV whose art the account server didn't return: when Orvella may ask the server again. */
   private readonly unansweredUntil = new Map<string, number>()
 
   constructor(private readonly options: Options) {
@@ -293,8 +295,8 @@ export class SentArtCloudSync implements SentArtListener {
   }
 
   /**
-   * Tells the account about pieces that this computer sent before the user signed in. Done once for each user and TV.
-   * Returns false if it has to be repeated.
+   * Tells the account about pieces that this computer sent before the user signed in. After one success for a user and
+   * a TV, this does nothing more. Returns false if it has failed.
    */
   private async backfill(accountTv: AccountTv, tv: TrackedTv, live: ReadonlySet<string>): Promise<boolean> {
     const { sentArt, storage } = this.options

@@ -13,7 +13,7 @@ export interface ArtworkOnTvs extends Pick<ArtworkKeys, 'kind' | 'source' | 'ass
   tvs: Readonly<Record<TvKey, TvPresence>>
 }
 
-/** For each piece on one TV, by its content id: the keys of the artwork that it shows. */
+/** The pieces on one TV: maps each piece's content id to the keys of the artwork that the piece shows. */
 export type ContentIndex = Readonly<Record<string, readonly string[]>>
 
 /** Records which artwork is on which TV. A state is never modified: each change creates a new one. */

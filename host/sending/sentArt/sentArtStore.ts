@@ -51,7 +51,7 @@ export class SentArtStore {
   }
 }
 
-/** True if an earlier version of Orvella has stored the record as a single value. */
+/** True if an earlier version of Orvella has written the record, which then isn't split into parts. */
 const isWhole = (head: Readonly<Record<string, unknown>> | null | undefined): boolean =>
   isObject(head?.artworks)
 
