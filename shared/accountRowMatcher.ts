@@ -76,8 +76,8 @@ export class AccountRowMatcher<Row extends Artwork> {
     const variant = this.variants.get(variantKey)
     if (!variant) return none
     const catalogueId = textOrEmpty(file.sourceImageId || file.remoteImageId || file.image_id)
-    // If the file has no id of a catalogue picture, all rows with its variant key match. A file that isn't from a
-    // catalogue and has no variant key matches no row here.
+    // Without the id of a catalogue picture, only the variant key is compared. A user's own photo without a variant key
+    // can't be found in this way.
     if (variantKey && !catalogueId) return variant.all()
     if (file.sourceKind !== 'remote') return variantKey ? variant.get(catalogueId) : none
     return mergeIndexes(variant.get(catalogueId), variant.get(sourceItemId))
@@ -92,7 +92,7 @@ function mergeIndexes(left: readonly number[], right: readonly number[]): readon
   return [...new Set([...left, ...right])].sort((one, other) => one - other)
 }
 
-/** Stores the indexes of rows by a key, such as a picture's id. An empty key finds nothing. */
+/** Finds the indexes of rows by a key, such as a picture's id. Rows with an empty key can't be found by it. */
 class IndexesByKey {
   private readonly indexes = new Map<string, number[]>()
 

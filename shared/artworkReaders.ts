@@ -14,7 +14,9 @@ const textIds = (ids: (string | number | null | undefined)[]): string[] => [
   ...new Set(ids.filter(Boolean).map(String)),
 ]
 
-/** Records contain ids as numbers and as strings. Null for an empty or missing id. */
+/**
+ * Returns an id as a string, because records contain ids as numbers and as strings. Null for an empty or missing id.
+ */
 export const idAsText = (id: string | number | null | undefined): string | null => (id ? String(id) : null)
 
 /** Returns all ids that catalogues may have given to the picture, but not the id of a local file. */
@@ -71,13 +73,13 @@ export function catalogueOf(artwork: Artwork): string | null {
 export const shownSourceOf = (artwork: Artwork): string | null =>
   first(artwork.source, artwork.source_name, artwork.remoteImageSource, artwork.image_source)
 
-/** The address of the largest size that the record has. Null if it has only thumbnails. */
+/** The address of the picture in the largest size that the record lists. Null if the record lists only thumbnails. */
 export const largestUrlOf = ({ urls, full_url, url }: Artwork): string | null =>
   first(urls?.raw, urls?.full, urls?.regular, full_url, url)
 
 /**
- * The address of the largest size that the record has. If it has only thumbnails or no address, returns the address of
- * the catalogue picture from which the artwork was made.
+ * The address of the picture in the largest size that the record lists. If the record has only thumbnails or no
+ * address, returns the address of the catalogue picture from which the artwork was made.
  */
 export const ownOrCatalogueUrlOf = (artwork: Artwork): string | null =>
   largestUrlOf(artwork) ?? largestUrlOf({ urls: artwork.originalRemoteEntry?.urls })

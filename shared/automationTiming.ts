@@ -36,7 +36,10 @@ export const hasOneTimeRunStarted = (
 
 const monday = { weekday: '1', weekdays: ['1'] }
 
-/** Parses a cron expression that the window has written. Most other expressions are treated as daily. */
+/**
+ * Converts a cron expression from the window back to the timing that the user chose. Most other expressions are treated
+ * as daily.
+ */
 export function parseCronExpression(text: string | null | undefined): RecurringConfig {
   const fields = (text ?? '').trim().split(/\s+/)
   const [minute = '', hour = '', day, month, weekday = ''] = fields
@@ -73,7 +76,7 @@ export function weekdaysLabel({ weekday, weekdays }: { weekday?: string; weekday
 
 export function formatTimeLabel(time: string | undefined, locale?: string): string {
   const [hours = 0, minutes = 0] = (time || '09:00').split(':').map((part) => parseInt(part, 10) || 0)
-  // Any date on which the clocks don't change. On other dates, a time of day may not exist.
+  // Formats the time on a date without a change to summer time. On the day of the change, an hour is missing.
   const moment = new Date(2000, 0, 1, hours, minutes)
   return moment.toLocaleTimeString(locale, { hour: 'numeric', minute: '2-digit' })
 }

@@ -140,7 +140,7 @@ import type {
 } from './bridge/tv'
 import type { TvKey } from './tvKeys'
 
-/** The groups of the page's `hostBridge`. */
+/** The requests and events of the page's `hostBridge`, in groups such as `updater`. */
 export const bridgeGroups = {
   updater: {
     check: request<() => UpdaterState>(),
@@ -242,7 +242,7 @@ export const bridgeGroups = {
     createThumbnail: request<(imagePath: string, maxEdge?: number) => string>(),
     exportForUpload: request<(imagePath: string) => string>(),
     exportPartForUpload: request<(imagePath: string, cropData: CropData, dimensions: Size) => string>(),
-    /** `attempts` is the maximum number of attempts if the TV doesn't take the picture. The default is 1. */
+    /** Sends a picture to a TV. `attempts` is the maximum number of attempts if sending fails. The default is 1. */
     upload:
       request<
         (
@@ -252,7 +252,7 @@ export const bridgeGroups = {
           options?: { attempts?: number },
         ) => UploadResult
       >(),
-    /** Listeners can be added, but the host doesn't report the progress of uploads. */
+    /** Never fired, because the host doesn't report the progress of uploads. Adding a listener does no harm. */
     onUploadProgress: rawEvent<[unknown]>(),
   },
 
@@ -315,7 +315,10 @@ export const bridgeGroups = {
       request<(payload: { collectionId: string; metadata: CollectionMetadata }) => CollectionState>(),
     /** Returns the unfinished attempts to create this computer's collections on an account, by collection id. */
     getCreationAttempts: request<() => CreationAttempts>(),
-    /** Stores an attempt, and resolves once it is on disk. Null deletes the stored attempt. */
+    /**
+     * Stores an attempt to create a collection on an account, and resolves once the attempt is on disk. Null deletes
+     * the stored attempt.
+     */
     keepCreationAttempt: request<(collectionId: string, attempt: CreationAttempts[string] | null) => void>(),
     promoteLocalOnly: request<(payload: PromotionRequest) => CollectionSummary>(),
     convertToLocal: request<(payload: ConversionRequest) => CollectionState>(),
@@ -364,8 +367,8 @@ export const bridgeGroups = {
     getCurrentArt: request<(tvKey: TvKey) => PooledTvArt | null>(),
     send: request<(picture: WallSendRequest) => WallSendResult[]>(),
     /**
-     * The following requests are for a wall's scenes and recent sends. Both are called "setups" here, as in earlier
-     * versions.
+     * Requests with "Setup" in their names are for a wall's scenes and recent sends. Earlier versions called both
+     * "setups".
      */
     listSetups: request<(wallId: string) => SceneOrRecentSend[]>(),
     showSetup: request<(sceneOrSendId: string) => SceneShowResult[]>(),
@@ -521,7 +524,7 @@ export type PageValues = {
   readonly isStoreBuild: boolean
 }
 
-/** Requests that the page's side of the bridge makes by itself. `hostBridge` has no members for them. */
+/** Requests that only the code behind `hostBridge` sends. The rest of the page can't call them. */
 export const hiddenRequests = {
   'auth.pendingCallback': request<() => AuthCallbackPayload | null>(),
   /** Tells the host that a listener has got the sign-in result, so that the host deletes its copy. */
@@ -534,7 +537,7 @@ export const hiddenRequests = {
   'page.storageRead': request<(id: number, values: (string | null)[]) => void>(),
 }
 
-/** Earlier names of members. They still work in the page. */
+/** Earlier names of members of `hostBridge`. The page can still use these names. */
 export const earlierMemberNames = {
   collections: {
     applyLocalCollectionToConnectedTv: 'applyCollectionToConnectedTv',

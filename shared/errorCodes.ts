@@ -2,7 +2,7 @@ import { isObject } from './jsonObject'
 
 /**
  * The codes of errors on the host and in the page. Compare these codes and not the messages, which are written for
- * people. The last code comes from Node.js.
+ * people. "ENOENT" comes from Node.js, and means that a file is missing.
  */
 export type ErrorCode =
   /** The request wasn't sent, because the connection to the TV is closed or the TV hasn't given Orvella permission. */
@@ -17,7 +17,7 @@ export type ErrorCode =
   | 'ART_LIST_UNAVAILABLE'
   | 'UPLOAD_REFUSED'
   | 'UPLOAD_TIMEOUT'
-  /** The separate connection for a picture's data has failed. */
+  /** The TV gets a picture's data over a separate connection, and this connection has failed. */
   | 'TRANSFER_FAILED'
   | 'SYNC_CANCELLED'
   | 'IMAGE_TOO_LARGE'

@@ -27,7 +27,7 @@ export function withStringFields<T extends object>(record: T, names: readonly (k
   return copy
 }
 
-/** Converts the first value that isn't null or undefined to a whole number. TVs send numbers as 5 or "5". */
+/** Returns the first value that isn't null or undefined, as a whole number. TVs send the number 5 as 5 or "5". */
 export function firstPresentAsInteger(...values: unknown[]): number {
   return Number.parseInt(String(values.find((value) => value != null)), 10)
 }

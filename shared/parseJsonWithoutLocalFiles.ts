@@ -1,7 +1,7 @@
 /**
- * Parses JSON from a server. Texts that would open a file on this computer are replaced by null: strangers may have
- * written them, and on Windows, a path can lead to another computer, which would learn who the user is. `page` is the
- * address of the page that will show the pictures.
+ * Parses JSON from a server. Replaces addresses of local files by null, because strangers may have written them. On
+ * Windows, such an address can lead to another computer, which would then learn who the user is. `page` is the address
+ * of the page that will show the pictures.
  */
 export const parseJsonWithoutLocalFiles = (text: string, page = 'http://127.0.0.1/'): unknown =>
   JSON.parse(text, (name, value: unknown) =>

@@ -63,12 +63,15 @@ function screenSizeCm(sizeInches: number, orientation: Orientation = 'landscape'
   return orientation === 'portrait' ? { width: short, height: long } : { width: long, height: short }
 }
 
-/** The screen of a panel, without the bezel around it. */
+/** The screen of a TV on a wall, without the bezel around it. */
 export function panelRect({ x, y, sizeInches, orientation }: Omit<WallPanel, 'tvKey'>): WallRect {
   return { x, y, ...screenSizeCm(sizeInches, orientation) }
 }
 
-/** Reads the size from a model name such as QN65LS03BAFXZA. Returns 65 if the name contains no known size. */
+/**
+ * Reads the screen's size in inches from a model name such as QN65LS03BAFXZA. Returns 65 if the name contains no known
+ * size.
+ */
 export function guessSizeInches({ modelName }: { modelName?: string | null }): number {
   const size = Number(/^[a-z]{1,3}(\d\d)LS0\d/i.exec(modelName ?? '')?.[1])
   return FRAME_SIZES_INCHES.includes(size) ? size : FALLBACK_SIZE_INCHES

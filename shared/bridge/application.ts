@@ -27,7 +27,7 @@ export interface MoveToApplicationsResolution {
 export interface UpdaterState {
   status: UpdateStatus
   info: UpdateInfo | null
-  /** The percentage of the download, as a whole number. */
+  /** How much of the update has been downloaded, in whole per cent. */
   progress: number
   error: string | null
   checkedAt: number | null

@@ -150,7 +150,7 @@ export interface Automation {
   runType: RunType
   cronExpression: string
   oneTimeAt: string | null
-  /** The time zone in which the cron expression is read. */
+  /** The time zone of the times in the cron expression. */
   timezone: string
   targetType: 'primary-tv' | 'specific-tv'
   targetDeviceKey: TvKey | null

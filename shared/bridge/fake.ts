@@ -14,14 +14,14 @@ export interface FakeBridge {
   bridge: HostBridge
   /** All calls of `hostBridge`, in order. */
   calls: { name: string; args: unknown[] }[]
-  /** The arguments of each call of one member. */
+  /** The arguments of all calls of one member, such as "tvArt.getArtList", in order. */
   callsTo(name: string): unknown[][]
   fire<N extends EventName>(name: N, ...payload: EventPayload<N>): void
 }
 
 type PostOnce = [path: string, body: unknown, authorization: string]
 
-/** Sends the request to the page's simulated account server. */
+/** Answers `auth.postOnce` like a real host: sends the request to the account server, which is simulated in tests. */
 async function postOnce(...[path, body, Authorization]: PostOnce) {
   const { hostValues } = globalThis as { hostValues?: { accountServer?: string } }
   const response = await fetch(`${hostValues?.accountServer}${path}`, {

@@ -186,8 +186,8 @@ export interface PiecesToClear {
   /** The pieces' dates by their content ids. Null on TVs that list no dates. */
   pieces: Record<string, string | null>
   /**
-   * The ids of pieces without a date whose deletion the TV hasn't confirmed. If it has deleted them, it may have given
-   * these ids to photos from a phone.
+   * The ids of pieces without a date that the TV may already have deleted, because it hasn't confirmed the deletion.
+   * Photos from a phone may have these ids now.
    */
   uncertain?: readonly string[]
 }
@@ -305,8 +305,9 @@ export const LIBRARY_AWAY_MESSAGE =
 export const FOLDER_UNUSABLE_MESSAGE = "Orvella can't save pictures in this folder. Choose another one."
 
 /**
- * Attempts to create collections on an account, by collection id. The account server's answers may have been lost, for
- * example in a power failure. `listed` has the ids of the collections that were on the account before the first
- * attempt. `restoreMissing` is true for a collection that was on the account earlier and is missing there now.
+ * Attempts to create collections on an account, by collection id. They are stored because the account server's answer
+ * may be lost, for example in a power failure. `listed` has the ids of the collections that were on the account before
+ * the first attempt. `restoreMissing` is true for a collection that was on the account earlier and is missing there
+ * now.
  */
 export type CreationAttempts = Record<string, { userId: string; listed: string[]; restoreMissing?: boolean }>

@@ -9,7 +9,7 @@ export interface HostChannel {
   onFrame(listener: (frame: Frame) => void): void
   /** Calls the listener when the host has stopped. Requests that are still open get no answer. */
   onClosed(listener: () => void): void
-  /** Blocks until the host has answered. */
+  /** Sends a request and returns the host's answer. The page can't do anything else until the answer arrives. */
   askBlocking(text: string): string
 }
 

@@ -15,7 +15,7 @@ export type SceneItemSource = {
 export interface SceneItem {
   tvKey: TvKey
   tvName: string | null
-  /** Null for a picture that is uploaded when the scene is shown for the first time. */
+  /** The piece's id on the TV. Null for a picture that is uploaded when the scene is shown for the first time. */
   contentId: string | null
   categoryId: string | null
   /** The date that the TV lists for the piece. A later piece with the same id has another date. */

@@ -29,7 +29,7 @@ export interface UploadResult {
   image_hash: string
 }
 
-/** A TV that has an artwork. */
+/** A TV that has a certain artwork, with the id of the artwork's piece on this TV. */
 export interface TvPresence {
   tvKey: TvKey
   name: string

@@ -12,10 +12,13 @@ export interface SavedTv {
   customName: string | null
   modelName: string | null
   deviceName: string | null
-  /** Stored exactly as the TV sent it. This is also true of `artModeSupport`. */
+  /** `frameTVSupport` and `artModeSupport` are stored exactly as the TV sent them. */
   frameTVSupport: unknown
   artModeSupport: unknown
-  /** The model's year, as Orvella determined it while connecting. This field and the next two are stored unchanged. */
+  /**
+   * `_detectedModelYear`, `_detectedModel` and `_is2024OrNewer` describe the TV's model. Orvella determines them while
+   * connecting, and stores them unchanged.
+   */
   _detectedModelYear: unknown
   _detectedModel: unknown
   _is2024OrNewer: unknown

@@ -62,7 +62,8 @@ export interface TvConnectOptions {
    */
   byItself?: boolean
   /**
-   * False if the screen opens only because the window was reopened. A TV that somebody has switched off then stays off.
+   * False if the screen opens only because the window was reopened. The TV then isn't woken if somebody has switched it
+   * off.
    */
   wakes?: boolean
 }
@@ -249,7 +250,7 @@ export interface BulkArtChangeResult {
   failed: { contentId: string; message: string; code?: ErrorCode }[]
 }
 
-/** `data` is a list of settings, or such a list as JSON text. */
+/** The TV's answer with its art mode settings. `data` is a list of settings, or the same list as JSON text. */
 export interface ArtmodeSettings {
   data?: ArtmodeSetting[] | string
   /** True if the TV has no request for all settings together, so that each setting was requested separately. */

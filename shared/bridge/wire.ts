@@ -111,7 +111,9 @@ export function createFailureAnswer(requestId: number, requestName: string, erro
 export const errorFromFailure = ([, , text, code]: Failure): Error =>
   Object.assign(new Error(text), code !== undefined && { code })
 
-/** The error message as the page gets it. The page removes the prefix before it shows the message. */
+/**
+ * Adds a prefix with the request's name to an error's message. The page removes the prefix before it shows the message.
+ */
 export function errorTextForPage(requestName: string, error: unknown): string {
   const message = messageOf(error)
   return `Error invoking remote method '${requestName}': Error: ${message}`

@@ -50,9 +50,9 @@ function convertFlow(
 }
 
 /**
- * Lists the lines that the user can drag. If all rows of a grid are divided in the same way, the user can drag each
- * line between two neighbouring slots by itself. The lines across the whole grid are then left out, because their
- * handles would cover other handles.
+ * Lists the lines that the user can drag. In a grid whose rows are all divided in the same way, these are the short
+ * lines between two neighbouring slots. The long lines across the whole grid are left out, because their handles would
+ * cover those of short lines.
  */
 export function listDividers(template: CollageTemplate, settings: CollageSettings): CollageDivider[] {
   const flow = getFlow(settings)
@@ -89,7 +89,7 @@ export function moveCollageDivider(
   flow: CollageFlow | null = null,
 ): CollageSettings {
   const normalized = normalizeCollageSettings(settings)
-  // Uses the landscape template, because the portrait template has the same ids and sizes.
+  // The portrait template has the same ids and sizes, so the landscape template can be used for both orientations.
   const template = getCollageTemplate(normalized.templateId)
   let current: { flow: CollageFlow; splits: CollageSplits } = {
     flow: getFlow(normalized),

@@ -17,7 +17,10 @@ import { getCollageTemplate } from './templates'
 export interface CollageRenderOptions {
   orientationMode?: OrientationMode
   collage?: Partial<CollageSettings> | null
-  /** One entry for each slot, null for an empty slot. The host deletes the files after it has rendered the collage. */
+  /**
+   * The photos' files: one entry for each slot, null for an empty slot. The host deletes these files after it has
+   * rendered the collage.
+   */
   cells?: ({ imagePath: string; cropData?: CropData | null } | null)[]
 }
 
@@ -42,7 +45,7 @@ export interface CollageRecipe {
   cells: (CollageRecipeCell | null)[]
 }
 
-/** A slot in the collage editor. */
+/** A photo in a slot of the collage editor. */
 export interface CollageEditorCell {
   image: Artwork
   cropPct?: CropPct | null

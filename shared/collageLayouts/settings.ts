@@ -18,7 +18,10 @@ export interface CollageSettings {
    * apply to all slots.
    */
   mat: MatSettings
-  /** The sizes of the areas whose dividers the user has moved. */
+  /**
+   * The fractions into which the user has divided areas by moving dividers. All other areas are divided as in the
+   * template.
+   */
   splits?: CollageSplits
   /** "alt" if `splits` refers to the second of the template's two trees (`altLayout`). */
   flow?: 'alt'

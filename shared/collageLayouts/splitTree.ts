@@ -10,7 +10,10 @@ export interface CollageSplitNode {
   readonly children: readonly (CollageSplitNode | number)[]
 }
 
-/** A rectangle in fractions of the area inside the outer border. */
+/**
+ * A rectangle inside the collage's outer border. The values are fractions (0..1) of the width and height inside this
+ * border.
+ */
 export interface UnitRect {
   readonly x: number
   readonly y: number
@@ -19,8 +22,8 @@ export interface UnitRect {
 }
 
 /**
- * The fractions that the children get in those areas whose dividers the user has moved. The keys are the `id`s of the
- * areas.
+ * How the user has divided areas by moving dividers. For the `id` of each of these areas, contains the fractions that
+ * the area's children get.
  */
 export type CollageSplits = Readonly<Record<string, readonly number[]>>
 
@@ -50,7 +53,7 @@ const SHARE_TOLERANCE = 0.000001
 
 /**
  * Scales the sizes of an area's children so that their sum is about 1, and rounds them to four decimals. Returns
- * `defaults` if the number of sizes is wrong or a size is invalid.
+ * `defaults` if the number of sizes is wrong, or if a size is invalid or too small.
  */
 export function normalizeSizes(candidate: unknown, defaults: readonly number[]): readonly number[] {
   if (!Array.isArray(candidate) || candidate.length !== defaults.length) return defaults

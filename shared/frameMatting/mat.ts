@@ -48,8 +48,8 @@ export interface MatPreferences {
 }
 
 /**
- * The borders are 10 % of the panel's short side. `createDefaultMatSettings` converts them to percentages of the
- * panel's height and width.
+ * Unlike in other mats, all four borders are in per cent of the panel's short side. `createDefaultMatSettings` converts
+ * them to per cent of the panel's height and width.
  */
 export const DEFAULT_MAT_SETTINGS: Readonly<MatSettings> = Object.freeze({
   enabled: false,
@@ -155,8 +155,8 @@ export const createDefaultMatSettings = (orientationMode: OrientationMode = 'lan
 })
 
 /**
- * Returns the mat for a newly opened picture: the preset that the user has made the default, or else the last mat that
- * the user has used, but disabled. If there is neither, returns the settings of a new mat.
+ * Returns the mat with which a newly opened picture starts. This is the user's default preset, if there is one.
+ * Otherwise, the mat is disabled, and has the settings that the user has used last.
  */
 export function resolveInitialMatSettings(
   preferences: Partial<MatPreferences> | null = {},
