@@ -79,8 +79,8 @@ const localPathOf = ({ localPath }: Artwork): string | null =>
   typeof localPath === 'string' && localPath ? localPath : null
 
 /**
- * Adds a variant key that is made from the recipe, if the artwork has only a recipe. This is the case when a scene
- * sends a piece again.
+ * If the artwork has a recipe but no variant key, adds the key that belongs to the recipe. This is needed for pieces
+ * that a scene sends again.
  */
 function withVariantKey(artwork: Artwork): Artwork {
   const { variantKey, recipe } = artwork

@@ -56,8 +56,8 @@ export function normalizedSourceOf(artwork: Artwork): string | null {
 const catalogues = new Set(['unsplash', 'wikimedia', 'met', 'artic', 'cleveland', 'smithsonian'])
 
 /**
- * True if the sources are two different catalogues. Their pictures then differ even if they have the same id, because
- * several museums number their works. False if one of the sources isn't a catalogue. Both must come from
+ * True if the sources are two different catalogues. Their pictures are different even if the ids are the same, because
+ * several museums number their works. False if one of the sources isn't a catalogue. Only pass sources from
  * `normalizedSourceOf`.
  */
 export const areDifferentCatalogues = (left: string | null, right: string | null): boolean =>
@@ -134,10 +134,7 @@ export const artistOf = ({ metadata, artist_name, user }: Artwork): string | nul
 export const creationDateOf = ({ metadata, date_created }: Artwork): string | null =>
   trimmedOrNull(first<unknown>(metadata?.date_created, date_created))
 
-/**
- * Some records have the picture's addresses in separate fields instead of in `urls`. This returns them in the form of
- * `urls`.
- */
+/** Returns a picture's addresses in the form of `urls`, for records that have the addresses in separate fields. */
 export const urlsInSeparateFields = (artwork: Artwork): ArtworkUrls => ({
   thumb: first(artwork.thumb_url, artwork.thumb, artwork.thumbnail_url, artwork.thumbnail),
   regular: first(artwork.regular_url, artwork.regular, artwork.url),

@@ -31,6 +31,9 @@ export function isSameTv(left: TvIdentity | null | undefined, right: TvIdentity 
   return leftKey === rightKey || standsFor(leftKey, left!, right!) || standsFor(rightKey, right!, left!)
 }
 
-/** True if `tvKey` was made from the address of `other`, unless the TV with this key has another address (`ip`) now. */
+/**
+ * True if `tvKey` was made from the current address of `other`. False if the TV with this key has another address
+ * (`ip`) now.
+ */
 const standsFor = (tvKey: TvKey, { ip }: TvIdentity, other: TvIdentity): boolean =>
   Boolean(other.ip) && tvKey === `manual:${other.ip}` && (!ip || ip === other.ip)

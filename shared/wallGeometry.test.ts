@@ -67,8 +67,8 @@ test('a wall with uneven rows is read row by row, and re-spaced around its top l
 })
 
 /**
- * Walls with TVs of different sizes. Each TV has its position at a gap of 5 cm, and the position that it must get when
- * the gap is changed to 25 cm.
+ * Unusual arrangements of TVs on a wall. Each TV has its position at a gap of 5 cm, and the position that it must get
+ * when the gap is changed to 25 cm.
  */
 const odd: [string, [Partial<WallPanel>, [number, number], [number, number]][]][] = [
   ['two small TVs beside a large one', [

@@ -165,8 +165,8 @@ export function arePanelsTooClose(panels: readonly WallPanel[]): boolean {
 }
 
 /**
- * Moves a dragged TV by at most `threshold` centimetres on each axis, to a position where the TV is aligned with
- * another one or one gap away from it.
+ * Moves a dragged TV to a place where it is aligned with another TV, or one gap away from another TV. On each axis, the
+ * TV is moved by at most `threshold` centimetres.
  */
 export function snapPanel(
   panel: WallPanel,

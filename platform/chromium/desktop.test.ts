@@ -370,8 +370,8 @@ it('a window whose page still has work to finish is minimised instead of closed'
   const loads = vi.fn()
   window.on('load-finished', loads)
   await eventually(() => expect(loads).toHaveBeenCalledTimes(1))
-  // A reload by the host ignores the page's unfinished work. But when the user closes the window later, unfinished work
-  // must prevent this again.
+  // The host can reload a page with unfinished work. After the reload, unfinished work must still keep the user from
+  // closing the window.
   window.reload()
   await eventually(() => expect(loads).toHaveBeenCalledTimes(2))
   // Doesn't use Playwright, because it would answer the browser's question whether to leave the page.

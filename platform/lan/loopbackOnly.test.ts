@@ -14,7 +14,7 @@ test('after allowOnlyLoopbackConnections, connections to this computer still wor
   }
 
   const refusal = expect.stringContaining('is not on this machine') as string
-  // These addresses are reserved for tests and examples, so nobody is reached if the test fails.
+  // These hosts are reserved for tests and examples. So even if the test fails, no real server gets a request.
   for (const address of ['http://192.0.2.1/', 'https://pictures.invalid/', 'http://127.0.0.1.invalid/']) {
     await expect(fetch(address)).rejects.toMatchObject({ cause: { message: refusal } })
   }

@@ -18,8 +18,8 @@ export function allowOnlyLoopbackConnections(): void {
 }
 
 /**
- * Returns the host in the arguments of `connect`. These are options, or a port and a host. Node.js's own modules pass
- * them in an array.
+ * Returns the host from the arguments of `connect`, which are options, or a port and a host. Node.js's own modules pass
+ * these arguments in an array.
  */
 function hostIn(args: unknown[]): string | undefined {
   const [first, second] = args.flat()

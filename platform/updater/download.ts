@@ -6,7 +6,7 @@ import type { UpdateFile } from './feed'
 interface DownloadOptions {
   /** The download fails if the server sends nothing for this many milliseconds. */
   silentMs: number
-  /** Called at most once for each percent. */
+  /** Called each time the download has progressed by at least one per cent. */
   onProgress(progress: DownloadProgress): void
 }
 

@@ -32,8 +32,8 @@ export class FeedUpdater implements Updater {
   private readonly events = new EventListeners<UpdaterEvents>()
   private readonly limits: typeof defaultLimits
   /**
-   * The folder in which the new copy is prepared. It is next to the old copy, so that renaming both is enough to
-   * install it.
+   * The folder in which the new copy is prepared. This folder is next to the old copy, so that the update can be
+   * installed by renaming both copies.
    */
   private readonly updateFolder: string
   private found: (UpdateDescription & { file: UpdateFile }) | null = null
@@ -132,8 +132,8 @@ export class FeedUpdater implements Updater {
     const { updateFolder } = this
     const [archive, copy] = [join(updateFolder, 'archive'), join(updateFolder, 'new')]
     try {
-      // The folder may still contain the previous copy of Orvella. It can't be deleted while a program in that copy is
-      // running, such as the adapter that an AI app has started.
+      // The folder may still contain the previous copy of Orvella. Deleting the folder fails while a program in that
+      // copy is running, such as the adapter that an AI app has started.
       await rm(updateFolder, { recursive: true, force: true }).catch(() => {})
       await rm(copy, { recursive: true, force: true })
       await mkdir(copy, { recursive: true }).catch((cause: unknown) => {

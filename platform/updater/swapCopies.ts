@@ -12,8 +12,8 @@ export interface SwapOrder {
   command: [program: string, script: string]
   restarts: boolean
   /**
-   * The argument that the old copy gets when it is started again after a failed installation. It is passed as an
-   * option, because this script is a single file and can't import the flag.
+   * The argument that the old copy gets when it is started again after a failed installation. This script is copied as
+   * a single file, so it can't import code that Orvella uses too.
    */
   failedFlag: string
 }

@@ -173,8 +173,8 @@ export interface SyncStatusItem {
   version?: string
   error: string | null
   /**
-   * True if this collection put the picture on the TV. A later sync deletes such pictures if its `clearScope` is
-   * "collection".
+   * True if a sync has sent the picture to the TV. False if the picture was already on the TV, for example because the
+   * user had sent it on its own.
    */
   ownedUpload: boolean
 }

@@ -1,9 +1,9 @@
 import type { HostConnection, Listener } from './pageConnection'
 
 /**
- * Passes each result of signing in with a provider to the newest listener only. This is the open sign-in screen, or the
- * window itself if the user has left that screen. The host keeps a result until a listener has got it, so every new
- * listener asks for a waiting result.
+ * Passes each result of signing in with a provider to one listener only: the open sign-in screen or, if the user has
+ * left that screen, the window itself. The host keeps a result until a listener has got it, so every new listener asks
+ * for a waiting result.
  */
 export function createSignInEvents(connection: HostConnection) {
   const listeners = new Set<{ callback: Listener; served: boolean }>()

@@ -175,8 +175,9 @@ export function getCollageCanvasAspectRatio(orientationMode: OrientationMode = '
 }
 
 /**
- * Returns the crops of a single photo that is spread over all slots. Each slot shows the part of the photo behind this
- * slot, like a print behind a mat with several openings. All crops are null if the collage has no such photo.
+ * Returns the crops for a single photo that is spread over all slots. Each slot shows the part of the photo that lies
+ * behind the slot, like a print behind a mat with several openings. All crops are null if no photo is spread over the
+ * slots.
  */
 export function getSpanCellCrops(
   orientationMode: OrientationMode = 'landscape',

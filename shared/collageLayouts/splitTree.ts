@@ -33,8 +33,8 @@ export interface SplitLine {
   index: number
   orientation: 'vertical' | 'horizontal'
   /**
-   * The x coordinate of a vertical line, or the y coordinate of a horizontal line. `start` and `end` are the ends of
-   * the line, in the other direction.
+   * For a vertical line, `position` is its x coordinate, and `start` and `end` are the y coordinates of its ends. For a
+   * horizontal line, x and y are exchanged.
    */
   position: number
   start: number

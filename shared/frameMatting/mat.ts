@@ -156,7 +156,7 @@ export const createDefaultMatSettings = (orientationMode: OrientationMode = 'lan
 
 /**
  * Returns the mat with which a newly opened picture starts. This is the user's default preset, if there is one.
- * Otherwise, the mat is disabled, and has the settings that the user has used last.
+ * Otherwise, the mat is disabled, and has the settings that were used last, if any.
  */
 export function resolveInitialMatSettings(
   preferences: Partial<MatPreferences> | null = {},

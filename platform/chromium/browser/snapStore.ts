@@ -22,8 +22,8 @@ export function isFromSnapStore(program: string): boolean {
 }
 
 /**
- * The folder for the browser's profiles. This is the data folder, except for browsers from the Snap Store: they can't
- * open hidden folders, and the data folder is hidden.
+ * The folder for the browser's profiles. This is the data folder, unless the browser comes from the Snap Store: such a
+ * browser can't open hidden folders, and the data folder is hidden.
  */
 export function profilesFolder(browser: string | null, userData: string, home = homedir()): string {
   if (!browser || !isFromSnapStore(browser)) return userData

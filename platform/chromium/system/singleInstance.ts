@@ -139,8 +139,8 @@ function call(port: number, message: object): Promise<Answer> {
 }
 
 /**
- * Reads a message of another launch. It is either a command line, or a challenge, for which this returns the proof that
- * this copy knows the key. Null for a command line with the wrong key.
+ * Reads a message of another launch. Returns the command line in the message, or null if the message has a wrong key.
+ * If the message is a challenge, returns the proof that this copy knows the key.
  */
 export function argvOrProofFor(message: string, key: string): { argv: string[] } | { proof: string } | null {
   try {

@@ -123,7 +123,7 @@ addEventListener(
       event.preventDefault()
     }
   },
-  // Lets the page's elements handle the key first. They can stop the event if they use the same key.
+  // Runs after the listeners of the page's elements. They can stop the event if the page uses the same key.
   { capture: false },
 )
 

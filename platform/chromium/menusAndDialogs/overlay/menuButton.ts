@@ -32,7 +32,7 @@ let remove = () => {}
 
 /**
  * Adds a button that opens all menus, because the window has no menu bar. The button covers the page's element with the
- * attribute `data-desktop-menu`. Without such an element, it is in the corner.
+ * attribute `data-desktop-menu`. If there is no such element, the button is in the window's top right corner.
  */
 export function showMenuButton({ items, trayItems, onChosen }: Menus): void {
   remove()
