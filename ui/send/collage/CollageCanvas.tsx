@@ -22,8 +22,7 @@ interface CollageCanvasProps {
 }
 
 /**
- * Draws the collage as the TV will show it. This preview and the host's final file take their positions from the same
- * functions.
+ * Draws the collage as the TV will show it. The host computes the positions in the final file with the same functions.
  */
 export function CollageCanvas({ collage, orientation, drag, disabled, actions, onCrop }: CollageCanvasProps) {
   const wall = useRef<HTMLDivElement>(null)

@@ -37,7 +37,7 @@ interface CollageSlotViewProps {
   onCrop(slotIndex: number): void
 }
 
-/** Crops are fractions of the photo, so the photo itself has the size 1 × 1. */
+/** The photo's size, in the unit in which its crop is given: fractions of the photo. */
 const unit = { width: 1, height: 1 }
 
 const stop = (event: SyntheticEvent) => event.stopPropagation()

@@ -14,10 +14,10 @@ import { collageRecipeAndKey, renderEditorCollage } from './renderCollage'
 const newVersions = new Map<string, Artwork>()
 
 /**
- * Returns a function that replaces a saved collage by its new version, both in the collection and in automations. The
- * function adds the new version before it removes the old version, so that nothing is lost. If the removal fails, the
- * function can be called again and doesn't add a second copy. The function returns the collection's entry for the new
- * version, or null if the collection doesn't list that entry yet.
+ * Returns a function that replaces a saved collage by its new version, in the collection and in automations. First adds
+ * the new version and then removes the old one, so that nothing is lost. If the removal fails, a second call doesn't
+ * add another copy. The function returns the new version's entry in the collection, or null if the collection doesn't
+ * list this entry yet.
  */
 export function createCollageReplacer(collectionId: string, image: Artwork) {
   let outdated = [image]
@@ -68,8 +68,8 @@ export function createCollageReplacer(collectionId: string, image: Artwork) {
         console.error("Automations couldn't follow the new version of a collage:", error),
       )
     }
-    // If the user has undone a change, the new entry can have the same id as an earlier version. This entry is the
-    // latest version now, so `newVersions` must not lead from its id to another entry.
+    // If the user has changed the collage back to an earlier version, the new entry can have that version's id. The new
+    // entry is the latest version now, so `newVersions` must not lead from its id to another entry.
     newVersions.delete(versionKey(added))
     return added
   }

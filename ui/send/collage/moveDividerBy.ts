@@ -15,8 +15,8 @@ const keyStep = 0.02
 export const dividerKey = ({ flow, nodeId, index }: DividerName) => `${flow}:${nodeId}:${index}`
 
 /**
- * Moves a divider by `share`, a fraction of the area that the divider divides. The move starts from the divider's
- * position in `settingsAtStart`. During a drag, these are the settings from before the drag.
+ * Moves a divider. `share` is the distance, as a fraction of the area that the divider splits in two. The distance
+ * counts from the divider's position in `settingsAtStart`. During a drag, these are the settings from before the drag.
  */
 export function moveDividerBy(
   collage: Collage,

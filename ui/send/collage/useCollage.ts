@@ -63,8 +63,8 @@ export function useCollage(entry: CollageEntryState | null, orientation: Orienta
   useEffect(() => change((current) => updateLibraryPaths(current, collections)), [change, collections])
 
   /**
-   * The number of requests to spread a photo. Each request first loads the photo's size, and is ignored if this number
-   * has changed in the meantime.
+   * Increases with each request to spread a photo over all slots, and when a request is cancelled. A request first
+   * loads the photo's size. If this number has changed in the meantime, the request is ignored.
    */
   const spreads = useRef(0)
   const actions = useMemo(() => {

@@ -44,7 +44,10 @@ const GoBack = () => {
   return <button onClick={() => void navigate(-1)}>Go back</button>
 }
 
-/** Opens the editor after another screen, with a fake host. `files` contains the temp files that aren't deleted yet. */
+/**
+ * Opens the collage editor with a fake host. `state` is what another screen passes to the editor. `files` contains the
+ * temp files that aren't deleted yet.
+ */
 function open(state: CollageEntryState, { image, appendToLocal, tvTracking, tvs = [salon] }: Answers = {}) {
   const files = new Set<string>()
   const make = (path: string) => {
@@ -71,7 +74,8 @@ function open(state: CollageEntryState, { image, appendToLocal, tvTracking, tvs 
       },
       bridge: {
         tvConnection: {
-          // `salon` is the connected TV, even while a collage is sent to another TV.
+          // The connected TV is always `salon`. So a test notices if a collage for `hall` is sent to the connected TV
+          // instead.
           getStatus: () => ({ state: 'authorized', ip: salon.ip }) as TvConnectionStatus,
           reach: () => {},
         },
@@ -136,7 +140,8 @@ test('a collage is sent to the chosen TV in its orientation, and leaves no temp 
   const [[file, tv, artwork] = [], ...others] = callsTo('image.upload')
   expect([file, (tv as WindowTv).ip, others]).toEqual(['/tmp/collage.jpg', hall.ip, []])
   expect(artwork).toMatchObject({ title: 'Two Up collage', source: 'collage', processingMode: 'collage' })
-  // Other devices can't render the collage, because it contains a photo from this computer.
+  // The collage contains a photo from this computer, so other devices can't render it. Therefore, its record has no
+  // catalogue id.
   expect(artwork).not.toHaveProperty('remoteImageId')
   await waitFor(() => expect([...files]).toEqual([]))
 })

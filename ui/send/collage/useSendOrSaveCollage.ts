@@ -119,9 +119,9 @@ export function useSendOrSaveCollage(
   }, [toCollect])
 
   /**
-   * True for a moment after the collection dialog has called `onClose`. If the dialog calls `onSuccess` in that moment,
-   * it has closed by itself after saving, and the editor closes too. If `onSuccess` comes later, the user has closed
-   * the dialog and may be editing again, so the editor stays open.
+   * True only at the moment in which the collection dialog closes. If the dialog calls `onSuccess` in this moment, it
+   * has closed by itself after saving, and the editor closes too. If `onSuccess` comes later, the user closed the
+   * dialog before the collage was saved. The editor then stays open, because the user may be editing again.
    */
   const isClosing = useRef(false)
   const closeDialog = () => {

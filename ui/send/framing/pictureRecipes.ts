@@ -33,8 +33,8 @@ export function attachArtworkRecipe<A extends Artwork | null | undefined>(
 }
 
 /**
- * Which part of the file that was rendered from the recipe shows the picture itself. Null if the picture fills the
- * file, or if the picture's size is unknown.
+ * The part of a framed picture file that shows the picture itself, without the mat or background. Null if the picture
+ * fills the file, or if the picture's size is unknown.
  */
 export function pictureAreaOf({ recipe, width, height }: Artwork): CropPct | null {
   return recipe && !isCollageRecipe(recipe) && width && height

@@ -51,9 +51,9 @@ export async function renderAdjusted(
 }
 
 /**
- * Renders a picture for a TV's panel if the user hasn't chosen how to frame it. The picture gets the mat from its
- * earlier framing, or else the user's default mat. Without a mat, the middle of the picture is cropped to fill the
- * screen.
+ * Renders a picture for a TV's panel if the user hasn't chosen how to frame it. A picture that was framed earlier gets
+ * the same mat again, or none if it had none. Any other picture gets the user's default mat. Without a mat, the middle
+ * of the picture is cropped to fill the screen.
  */
 export async function renderAutomatically(image: Artwork, orientationMode: Orientation): Promise<Rendered> {
   const { editing, usesSavedMat } = createEditing({ image, orientationMode }, null)

@@ -28,7 +28,8 @@ export function useWheelZoom(
       event.preventDefault()
       const { left, top, width, height } = target.getBoundingClientRect()
       const pointer = { x: (event.clientX - left) / width, y: (event.clientY - top) / height }
-      // Browsers report a pinch on a trackpad as wheel events with the control key and much smaller steps.
+      // Browsers report a pinch on a trackpad as wheel events with the control key. The steps of a pinch are much
+      // smaller than those of a mouse wheel, so they are multiplied by a larger factor.
       zoom.current?.(Math.exp(-event.deltaY * (event.ctrlKey ? 0.012 : 0.0025)), pointer)
     }
     target.addEventListener('wheel', onWheel, { passive: false })

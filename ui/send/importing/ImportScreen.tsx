@@ -48,7 +48,8 @@ export function ImportScreen(props: ImportScreenProps) {
   })
   const [openPath, setOpenPath] = useState<string | null>(null)
   const opened = photos.find(({ file }) => file.path === openPath)
-  // False while the size of a newly added photo isn't known. `usable` doesn't contain such a photo.
+  // False while the sizes of newly added photos are being read. `usable` doesn't contain these photos yet, so sending
+  // has to wait.
   const areMeasured = photos.every(({ review }) => review)
   const staging = useSaveAndSendChoice(props, target, usable, {
     areShaped,

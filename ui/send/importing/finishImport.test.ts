@@ -29,9 +29,12 @@ const files = ['/a.jpg', '/b.jpg', '/c.jpg'].map((path) => ({
 let told: string[]
 let library: ReturnType<typeof createTestLibrary>
 let deleted: string[]
-/** The steps in which the fake host throws an error, such as "render /tmp/b.jpg". */
+/**
+ * What goes wrong in the fake host: steps that fail once, such as "render /tmp/b.jpg", or "TV is off", which makes
+ * every upload fail.
+ */
 let faults: string[]
-/** Called before a photo is saved. */
+/** Called before the fake host saves a photo. A test uses it to delay the saving. */
 let onSave: () => unknown
 let uploads: string[]
 /** The records that were added to the collection. */

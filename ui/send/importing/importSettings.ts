@@ -24,7 +24,7 @@ function write(key: string, text: string): void {
   try {
     localStorage.setItem(key, text)
   } catch {
-    // A choice that can't be stored still applies to the current import.
+    // The error is ignored: the choice still applies to the current import, and only the next import starts without it.
   }
 }
 

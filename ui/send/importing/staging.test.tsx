@@ -29,7 +29,7 @@ const trips = { id: 'c1', name: 'Trips', emoji: '🧳', type: 'remote' } as User
 let told: string[]
 let poolState: TvConnectionState
 let reach: () => void
-/** Called before a photo is measured. */
+/** Called before the fake host measures a photo. A test uses it to delay the measuring. */
 let beforeMeasuring: () => unknown
 let fake: FakeBridge
 
@@ -141,7 +141,8 @@ test('photos go to the TV on the screen, also if the window opens another TV in 
   expect(chosen).toMatchObject([{ tv: hall }])
   cleanup()
 
-  // The next import suggests the TV of the last send.
+  // The store now says that the last send went to `attic`, so the next import suggests this TV. It isn't connected, and
+  // the user chooses `hall` instead.
   const next = open()
   await press('Choose a TVNot connected')
   await press('HallConnected')

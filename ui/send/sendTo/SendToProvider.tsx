@@ -23,7 +23,10 @@ export function SendToProvider({ children }: { children: ReactNode }) {
   const go = useGo()
   const [request, setRequest] = useState<SendToRequest | null>(null)
   const [already, setAlready] = useState<(AlreadyOnTv & { turn: number }) | null>(null)
-  /** Counts how often the user has begun to send something. */
+  /**
+   * The number of the user's latest send. If it changes while an earlier send is being prepared, the earlier send shows
+   * no card.
+   */
   const turn = useRef(0)
   /**
    * The sends of the last half second, to recognise double-clicks. The key consists of the artworks and the TV, the

@@ -36,8 +36,8 @@ export function TvSelectModal<Connected>({
   const [isConnecting, setConnecting] = useState(false)
 
   /**
-   * Counts how often the user has closed the dialog. If a TV connects after that, `onConnected` isn't called for it,
-   * even if the dialog is open again.
+   * Counts how often the user has closed the dialog. If the user closes it while a TV is connecting, `onConnected`
+   * isn't called for this TV, even if the dialog is open again by then.
    */
   const opening = useRef(0)
   const close = () => {

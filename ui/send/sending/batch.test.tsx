@@ -30,8 +30,8 @@ const works = (count: number): Artwork[] =>
   }))
 
 /**
- * A fake host. While `host.gone` is true, its TVs can't be reached. The names of its files show how the files were
- * made.
+ * A fake host. While `host.gone` is true, its TVs can't be reached. A file's name says how the file was made, such as
+ * "/tmp/1.jpg 3840x2160" for a resized download.
  */
 function installHost({
   image,
@@ -51,7 +51,8 @@ function installHost({
   }
   const fake = createFakeBridge({
     tvConnection: {
-      // `salon` is the connected TV, but the tests send to another TV.
+      // The connected TV is always `salon`. So a test notices if pictures for `hall` are sent to the connected TV
+      // instead.
       getStatus: () => ({ state: 'authorized', ip: salon.ip }) as TvConnectionStatus,
       reach: refuseIfGone,
     },

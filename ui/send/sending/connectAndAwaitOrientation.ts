@@ -7,7 +7,9 @@ import { isSameTv, tvKeyOf } from '../../../shared/tvKeys'
 const longestWaitMs = 3000
 const lookAgainMs = 50
 
-/** TVs that haven't reported their orientation in time. Later sends to these TVs don't wait for the orientation. */
+/**
+ * TVs that haven't reported their orientation within three seconds. Later sends to these TVs don't wait for it again.
+ */
 const silentTvs = new Set<string | null>()
 
 interface ConnectOptions {

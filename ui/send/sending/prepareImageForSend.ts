@@ -27,8 +27,8 @@ export async function prepareImageForSend(
   const size = image.isManagedLocalAsset ? await sizeOf(file) : null
   const hasOtherOrientation = size !== null && size.height > size.width !== screen.height > screen.width
   const hasMat = containsMat(image)
-  // A library file that already has the size of the panel is sent unchanged, as in a sync. The host only recognises an
-  // earlier upload of the file if the bytes are the same.
+  // A library file that already has the size of the panel is sent unchanged. If its bytes changed, the host wouldn't
+  // recognise that the TV already has the file, for example from a sync.
   if (size && isFinished(file, size) && (!hasOtherOrientation || hasMat)) return file
 
   const uncropped = hasOtherOrientation && !hasMat ? await fetchFromCatalogue(image) : null

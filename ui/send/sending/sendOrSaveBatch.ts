@@ -111,7 +111,7 @@ async function runAfterEarlierBatches(
     const arrived = tv ? uploadCount + duplicateCount : savedImages.length
     const error = arrived > 0 ? null : sendFailureMessage(failure, tv, 'send pictures')
     const end = { isProcessing: false, currentStep: 'Complete', onCancel: null }
-    // The card says "Sent to", so its total only counts pictures that are on the TV.
+    // The total on the card only counts the pictures that are on the TV, or that are saved if no TV was given.
     card.show({ ...end, totalImages: arrived, error, ...(tv && error !== null && { tvName: tvNameOf(tv) }) })
     announceBatchResult(result, { sentTo: tv, collectionName: isCollected ? collection?.name : null })
     if (saveFailure) announceSaveFailure(saveFailure, collection !== null)

@@ -17,7 +17,7 @@ export interface Outcome {
   upload?: UploadResult
   /** Why the picture couldn't be made or sent. For a picture that is only saved: why it couldn't be saved. */
   failure?: unknown
-  /** Why a picture couldn't be saved before it was sent. */
+  /** Why the picture couldn't be saved on this computer before it was sent. It may be on the TV nevertheless. */
   saveFailure?: unknown
 }
 

@@ -46,7 +46,8 @@ function installHost({
   const deleted: string[] = []
   const fake = createFakeBridge({
     tvConnection: {
-      // `hall` is the connected TV, even while pictures are sent to another TV.
+      // The connected TV is always `hall`. So a test notices if a picture for `attic` is sent to the connected TV
+      // instead.
       getStatus: () => ({ state: 'authorized', ip: hall.ip }) as TvConnectionStatus,
       reach,
     },

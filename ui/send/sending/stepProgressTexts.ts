@@ -9,7 +9,7 @@ export interface StepProgressState {
   completeText?: string
   tvName?: string | null
   kind?: 'send' | 'save'
-  /** Why the work failed. Null if nothing has failed. An empty text is an error without an explanation. */
+  /** Why the work failed. Null if nothing has failed, and empty if no reason is known. */
   error?: string | null
   /** The detail text if there is no step or error to show. */
   hint?: string

@@ -13,7 +13,7 @@ interface CommonProps {
   forcedOrientation?: Orientation | null
 }
 
-/** For a dialog that only returns how the picture should be framed. */
+/** The props of a crop dialog that only returns how the picture should be framed. */
 interface ChoiceProps {
   /**
    * Called with the user's choices. `matForAll` is true if all photos of the import should get this mat. The caller
@@ -22,7 +22,7 @@ interface ChoiceProps {
   onApply(adjustment: ImageAdjustment, options: { matForAll: boolean }): void
 }
 
-/** For a dialog with buttons that save the picture or send it to a TV. */
+/** The props of a crop dialog with buttons that save the picture or send it to a TV. */
 interface SendProps {
   onApply?: undefined
   /** The TV that the picture can be sent to. Without a TV, it can only be saved. */

@@ -65,7 +65,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** Throws the error of a TV that is off. */
+/** Replaces a request to a TV that is off: throws the error that the host would return. */
 const unreachable = () => {
   throw codedError('TV_UNREACHABLE', 'TV is not reachable')
 }
@@ -89,7 +89,8 @@ function installHost({
   const fake = createFakeBridge({
     settings: { get: () => ({ mat }) as never, updateMatPreferences: () => ({ mat }) as never },
     tvConnection: {
-      // `hall` is the connected TV, even while pictures are sent to another TV.
+      // The connected TV is always `hall`. So a test notices if a picture for `attic` is sent to the connected TV
+      // instead.
       getStatus: () => ({ state: 'authorized', ip: hall.ip }) as TvConnectionStatus,
       reach,
     },

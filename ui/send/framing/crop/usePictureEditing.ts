@@ -28,8 +28,8 @@ import { usePicturePreview } from './usePicturePreview'
 
 interface State {
   /**
-   * Identifies the picture and the adjustment with which the dialog was opened. When this key changes, `createEditing`
-   * returns new choices.
+   * Identifies the picture and the adjustment with which the dialog was opened. If the dialog gets another picture or
+   * adjustment, this key changes, and the user's choices are reset.
    */
   key: string
   orientationMode: Orientation

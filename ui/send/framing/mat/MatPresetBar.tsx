@@ -60,7 +60,7 @@ export function MatPresetBar({ matSettings, onApplyPreset, disabled, imageSrc }:
   }
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== 'Escape' || !isOpen || event.defaultPrevented) return
-    // The dialog around the menu ignores an event whose default was prevented, and stays open.
+    // Escape should only close this menu. The dialog around it stays open if the event's default is prevented.
     event.preventDefault()
     close()
   }

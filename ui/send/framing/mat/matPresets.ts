@@ -16,8 +16,8 @@ const pickPresetSettings = ({
 }: MatPresetSettings): MatPresetSettings => ({ type, color, topPct, rightPct, bottomPct, leftPct, linked })
 
 /**
- * Whether two mats look the same. If a mat is linked, its borders have the same width on every side. Such mats can look
- * the same in both orientations, although their percentages differ.
+ * Whether two mats look the same. The borders of a linked mat are equally wide on the screen, so their percentages
+ * depend on the orientation. Both mats are therefore compared in landscape orientation.
  */
 export function sameMatSettings(one: MatPresetSettings, other: MatPresetSettings): boolean {
   const a = adaptLinkedMatToOrientation(one, 'landscape')
