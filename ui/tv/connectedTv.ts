@@ -11,7 +11,7 @@ export interface ConnectedTv {
   state: TvConnectionState
   ip: string | null
   tvKey: TvKey | null
-  /** False until the host has answered for the first time. */
+  /** False until the host's first answer says which TV is connected. */
   isKnown: boolean
 }
 

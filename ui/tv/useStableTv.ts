@@ -3,8 +3,8 @@ import { type WindowTv } from '../window/savedTvs'
 import { isSameTv } from '../../shared/tvKeys'
 
 /**
- * Returns the same object until the TV or its address changes. So effects that depend on the object don't run again
- * when only the TV's name or orientation changes. The host doesn't need these from the window.
+ * Returns the same object until the TV or its address changes. Effects that depend on the TV then don't run again when
+ * only its name or orientation has changed.
  */
 export function useStableTv(tv: WindowTv): WindowTv {
   const [first, setFirst] = useState(tv)

@@ -16,8 +16,8 @@ export interface TvLiveState extends Partial<PooledTvArt> {
 export type TvLiveStates = Readonly<Record<TvKey, TvLiveState>>
 
 /**
- * The value until the host's first answer. Always compare it with `===`: an empty object from the host means that there
- * are no TVs.
+ * The value until the host's first answer. The answer can be an empty object, too, if there are no TVs. So use `===` to
+ * check whether the host has answered.
  */
 const notHeardYet: TvLiveStates = {}
 
@@ -30,7 +30,9 @@ const retryAfterMs = 2500
  */
 class PoolWatch {
   all = notHeardYet
-  /** Only the connection states. The object is replaced only when one of them changes. */
+  /**
+   * Like `all`, but without the pieces that the TVs show. The object is replaced only when a connection state changes.
+   */
   statesOnly = notHeardYet
   private readonly watchers = new Map<() => void, { withArt: boolean }>()
   private readonly requests = new Map<TvKey, { timer?: number }>()

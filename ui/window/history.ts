@@ -10,7 +10,7 @@ import type { VisitedPlaces } from './visitedPlaces'
  */
 interface StoredHistory extends VisitedPlaces {
   run: string
-  /** The id of the signed-in user. Undefined if nobody was signed in. */
+  /** The id of the user who was signed in when this history was stored. Undefined if nobody was signed in. */
   user: unknown
 }
 
@@ -51,7 +51,10 @@ export function rememberPlace({ key, pathname, search, state }: Location, visite
   forgetFarPlaces(visited)
 }
 
-/** Deletes the stored places that are farthest from the current one, until the others have room. */
+/**
+ * If the stored places together are longer than `mostText`, deletes those that are farthest from the current place in
+ * the history.
+ */
 function forgetFarPlaces({ entries, cursor }: VisitedPlaces): void {
   const places = entries.map((place, index) => ({ place, distance: Math.abs(index - cursor) }))
   let length = 0

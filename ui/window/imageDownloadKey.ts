@@ -12,7 +12,10 @@ export function imageDownloadKey(image: Artwork | null | undefined): string | nu
   return [variantKey && `variant:${variantKey}`, picture].filter(Boolean).join(':') || null
 }
 
-/** Whether a picture has been saved. Pass a set if you check many pictures. */
+/**
+ * Whether the user has saved a picture. `saved` contains the keys of all saved pictures. For many calls, pass a set,
+ * which is faster than a list.
+ */
 export function isImageDownloaded(
   saved: ReadonlySet<string> | readonly string[] | null | undefined,
   image: Artwork,

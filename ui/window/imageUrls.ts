@@ -31,9 +31,8 @@ export function toDisplayImageUrl(url: string | null | undefined, { source }: Ar
 }
 
 /**
- * Like `toDisplayImageUrl`, but uses the proxy only for pictures that are known to need it, because loading them
- * directly is faster. Used for search results, which say whether they need the proxy, for AI paintings and for large
- * pictures.
+ * Like `toDisplayImageUrl`, but loads a picture without the proxy, which is faster, unless the picture is known to need
+ * the proxy. Used for search results, AI paintings and large pictures.
  */
 const toDirectImageUrl = (url: string | null, image: Artwork): string | null =>
   image.needsProxy || shownSourceOf(image)?.toLowerCase() === 'smithsonian' || isArticImageUrl(url)

@@ -90,7 +90,10 @@ function usePlaceContext(): Place {
   return place
 }
 
-/** Returns what `select` reads from the location. This must be a primitive value. */
+/**
+ * Returns the result of `select` for the current location. The component renders again only when this result changes,
+ * so the result must be a primitive value.
+ */
 export function useLocationPart<T extends string | number | boolean | null>(
   select: (location: Location) => T,
 ): T {
@@ -107,7 +110,9 @@ export function useCanGo(step: -1 | 1): boolean {
   })
 }
 
-/** Returns a function that opens a screen. Each call returns the same function. */
+/**
+ * Returns a function that opens a screen. The function stays the same, so effects that depend on it don't run again.
+ */
 export const useGo = () => usePlaceContext().go
 
 /** Returns a function that reads the current location, for example after a dialog, when it may have changed. */

@@ -3,7 +3,10 @@ import { tvNameOf, tvNameOrNull } from '../../shared/tvName'
 import type { WindowTv } from './savedTvs'
 import { fixableReasonOr, toUserMessage } from './toUserMessage'
 
-/** For each thing that the user can try: the message that is shown if the text of the error wouldn't help the user. */
+/**
+ * What the user can try, each with a message for failures. The message is shown if the text of the error wouldn't help
+ * the user.
+ */
 const attempts = {
   connect: '',
   'send picture': "Couldn't send the image to your TV. Make sure it's on and connected, then try again.",

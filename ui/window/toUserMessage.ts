@@ -55,7 +55,10 @@ const isForDevelopers = (error: unknown) =>
 export const signInErrorMessage = (error: unknown, fallback: string): string =>
   serverErrorText(error, 'message') ?? toUserMessage(error, fallback)
 
-/** The host's reason for a failure if the user can do something about it, otherwise the caller's own message. */
+/**
+ * The text of the error if the user can solve the problem, for example by choosing another save folder. Otherwise, the
+ * text `otherwise`.
+ */
 export function fixableReasonOr(error: unknown, otherwise: string): string {
   return hasCode(error, 'PHOTOS_BEING_SAVED', 'LIBRARY_AWAY', 'FOLDER_UNUSABLE')
     ? toUserMessage(error)

@@ -18,7 +18,8 @@ export async function withPageKeptOpen<T>(work: () => Promise<T>): Promise<T> {
 function setBusy(isBusy: boolean): void {
   if (isBusy) window.addEventListener('beforeunload', preventClosing)
   else window.removeEventListener('beforeunload', preventClosing)
-  // Errors are ignored: a host that doesn't answer has already ended.
+  // This request fails only if the host has already ended. There is nothing left to protect then, so the error is
+  // ignored.
   hostBridge?.window.setBusy(isBusy).catch(() => {})
 }
 

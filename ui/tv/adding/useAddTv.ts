@@ -33,8 +33,8 @@ export function useAddTv({ isFirst = false }: AddTvOptions = {}) {
   const address = typedAddress.trim()
   const savedAs = (tv: DiscoveredTv) => savedTvs.find((saved) => isSameTv(saved, tv))
   /**
-   * The saved record of a found TV. Null if the TV isn't saved, or is saved with another address. The user can then add
-   * it, which saves the current address.
+   * The saved record of a found TV. Null if the TV isn't saved or has another address now, so that the user can add the
+   * TV and thereby save the new address.
    */
   const savedHere = (tv: DiscoveredTv) => {
     const saved = savedAs(tv)

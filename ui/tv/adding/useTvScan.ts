@@ -8,7 +8,7 @@ const notBegun = { scanned: 0, total: 254, found: 0 }
 interface TvScanOptions {
   /** Lists each TV as soon as a scan finds it, even if another part of the window has started the scan. */
   listsTvsDuringScan?: boolean
-  /** Also lists TVs that are only in the final result of the scan, because no event has announced them. */
+  /** When the scan ends, adds those TVs from its result that no event has announced. */
   addsFinalResult?: boolean
 }
 

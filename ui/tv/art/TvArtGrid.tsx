@@ -242,8 +242,8 @@ function useRowsInSight(scroller: RefObject<HTMLElement | null>, layout: ReturnT
       const next = rowsWithin(seen.layout, seen.top - margin, seen.top + seen.height + margin)
       if (next.first !== drawn.current.first || next.end !== drawn.current.end) redraw()
     }
-    // A pinch on the touchpad arrives as a wheel event with `ctrlKey`. Stores how far the pointer is from the top of
-    // the view, so that the pictures beside it stay there when the number of columns changes.
+    // During a pinch on the touchpad, which arrives as a wheel event with `ctrlKey`, stores the pointer's distance from
+    // the top of the view. When the number of columns then changes, the pictures at the pointer stay there.
     const onWheel = (event: WheelEvent) => {
       seen.pinchedAt = event.ctrlKey ? event.clientY - area.getBoundingClientRect().top : 0
     }

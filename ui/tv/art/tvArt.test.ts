@@ -256,7 +256,7 @@ test('pictures that the window has sent are added without reloading the list', a
   expect(state().isLoading).toBe(false)
   await finding
   expect(ids()).toEqual(['MY_F1', 'MY_F2', 'SAM-3', 'MY_F4', 'MY_F8', 'MY_F9'])
-  // While the TV isn't connected, refreshing adds no pieces.
+  // Without a connection, the list stays as it is, although the TV's own list is different.
   tvArt.loadWhileUsable(false)
   onTv = [piece('MY_F7')]
   await tvArt.refreshList()
@@ -282,7 +282,8 @@ test('while a phone changes the art, the screen shows what is there, and other p
   await settle()
   const changed = (...pieces: string[]) => fire('walls.onArtChanged', { tvKey: 'salon', pieces })
 
-  // A phone deletes a piece while the list is being read, so the list still contains this piece.
+  // A phone adds MY_F7, so the list is read again. Meanwhile, the phone deletes MY_F1, but the answer still contains
+  // this piece.
   onTv = [...onTv, piece('MY_F7')]
   changed('MY_F7')
   onTv = onTv.filter(({ content_id }) => content_id !== 'MY_F1')

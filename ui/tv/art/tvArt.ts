@@ -73,8 +73,8 @@ export class TvArt {
   /** True if the art may have changed since the list was last requested. */
   private isOutdated = false
   /**
-   * The value of `listRead` with which `refreshList` is running, or null if it isn't running. Prevents two runs at the
-   * same time.
+   * The value that `listRead` had when the running `refreshList` started. Null if `refreshList` isn't running. Prevents
+   * two runs at the same time.
    */
   private refreshing: number | null = null
   /**
@@ -213,8 +213,9 @@ export class TvArt {
     try {
       const removedSince = this.followRemovals()
       if (!(await confirmDeletion(chosen.length))) return
-      // While the question was open, somebody may have replaced photos from a phone. The host would notice this by the
-      // dates of the pieces, but some TVs list no dates. So removed pieces are left out here.
+      // While the user was being asked, a phone may have replaced pieces by others with the same ids. The host
+      // recognises them by their dates, but some TVs list no dates. So pieces that were removed in the meantime are
+      // skipped.
       const removed = removedSince()
       const own = chosen.filter(({ id }) => !removed.has(id))
       if (own.length < chosen.length) this.tellPieceIsGone()

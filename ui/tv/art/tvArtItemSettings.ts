@@ -50,7 +50,10 @@ export class TvArtItemSettings {
     photoFiltersStatus: 'idle',
   })
   private cache = new Map<string, TvPieceSettings>()
-  /** Content ids of the pieces whose settings `requestForScope` doesn't request again. */
+  /**
+   * The content ids of the pieces whose settings are known from an answer or from the TV's list. `requestForScope`
+   * skips these pieces.
+   */
   private asked = new Set<string>()
   private inScopeRead = 0
   private selectedRead = 0
@@ -106,7 +109,7 @@ export class TvArtItemSettings {
     }
   }
 
-  /** If `requestForScope` is still waiting for the settings of the listed pieces, its answer is ignored. */
+  /** Makes a running `requestForScope` ignore the answer that it is waiting for. */
   ignoreAnswersForScope(): void {
     this.inScopeRead++
   }

@@ -10,7 +10,10 @@ const ids = (count: number) => Array.from({ length: count }, (_, i) => `MY_F${i}
 const listed = (count: number) =>
   ids(count).map((id) => ({ id, content_id: id, image_date: `date of ${id}` }) as unknown as TvPiece)
 
-/** The thumbnails of a TV with a fake host. Requests for thumbnails wait until the test answers them. */
+/**
+ * Creates the thumbnails of a TV on which no pieces are listed yet. Requests to the TV wait until the test calls
+ * `answer`. `cached` are the pictures in the host's cache, by content id.
+ */
 function open(cached: Record<string, string> = {}) {
   const waiting: { id: string; answer(picture: string | null): void }[] = []
   let mostCacheReads = 0
@@ -114,7 +117,7 @@ test('answers to requests from before a reset are ignored', async () => {
   await vi.advanceTimersByTimeAsync(0)
   expect(asked()).toHaveLength(20)
 
-  // These answers belong to requests from before the reset, so they are ignored.
+  // The first requests for these two thumbnails were sent before `forgetAll`, so the answers to them are ignored.
   await answer('MY_F0', 'old picture')
   await answer('MY_F1', null)
   expect(thumbnails.get('MY_F0')).toBeUndefined()

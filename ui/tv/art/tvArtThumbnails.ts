@@ -139,7 +139,7 @@ export class TvArtThumbnails {
     this.pump(round)
   }
 
-  /** Starts to fetch thumbnails once all tiles that React renders together have requested theirs. */
+  /** Starts to fetch thumbnails after a short wait, in which all tiles of the same rendering can request theirs. */
   private run(round: Round): void {
     if (round.isRunning) return
     round.isRunning = true

@@ -1,7 +1,10 @@
 import { expect, test } from 'vitest'
 import { gridHeight, layOutGrid, rowsWithin, tilesTouching, scrollTopAfterRelayout } from './tvGridLayout'
 
-/** Three columns of tiles, 200 × 100 each. With the gap of 24, a row is 124 high. */
+/**
+ * 20 tiles of 200 × 100 pixels in three columns, so there are seven rows. The gap of 24 pixels makes each row 124
+ * pixels high.
+ */
 const layout = layOutGrid(648, 3, 2, 20)
 
 test('finds the rows that overlap the visible area', () => {

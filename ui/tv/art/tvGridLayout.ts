@@ -14,7 +14,7 @@ interface GridLayout {
 
 export interface Range {
   first: number
-  /** The index after the last row. */
+  /** The index of the last row plus 1. */
   end: number
 }
 

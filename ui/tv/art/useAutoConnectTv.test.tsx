@@ -12,7 +12,10 @@ import { useAutoConnectTv } from './useAutoConnectTv'
 const salon: WindowTv = { ip: '10.0.0.1', deviceKey: 'salon' }
 const hall: WindowTv = { ip: '10.0.0.2', deviceKey: 'hall' }
 
-/** Opens the screen of the TV "salon", to which the host has no connection yet. It has one to another TV, "hall". */
+/**
+ * Calls the hook for the TV "salon", as the screen of this TV does. The host isn't connected to "salon" yet, but to
+ * another TV, "hall".
+ */
 async function open({ isSaved = true } = {}) {
   const waiting: { resolve(result: TvConnectResult): void; reject(error: Error): void }[] = []
   const fake = createFakeBridge({

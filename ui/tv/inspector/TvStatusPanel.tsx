@@ -62,7 +62,10 @@ export function TvStatusPanel({ art, status, portrait }: TvStatusPanelProps) {
   )
 }
 
-/** Lists the automations if this is the primary TV, because automations that name no TV run on the primary one. */
+/**
+ * Automations run on the primary TV unless they name another one. So they are listed only if this TV is the primary
+ * one.
+ */
 export function AutomationsPanel({
   automations,
   isPrimary,

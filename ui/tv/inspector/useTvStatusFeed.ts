@@ -7,8 +7,8 @@ import { settingsByName } from '../settings/artSettingsAnswers'
 
 const askEveryMs = 30_000
 /**
- * The pause after the settings dialog has closed, before the TV is asked for its settings. The dialog sends its last
- * values while it closes.
+ * After the settings dialog has closed, the TV is asked for its settings with this delay, because the dialog still
+ * sends its last changes while it closes.
  */
 const afterSettingsMs = 500
 

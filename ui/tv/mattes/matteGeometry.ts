@@ -158,7 +158,8 @@ export function pictureInSlot(
 
 function ownCrop(slot: Slot, size: PictureSize, picture: PictureSize, aspect: number): Rect | null {
   if (!picture.width || !picture.height) return null
-  // The slot's width and height, both in percent of the screen's height.
+  // The slot's width and height in the same unit, percent of the screen's height. With different units, the picture
+  // would be distorted.
   const box = { width: size.width * aspect, height: size.height }
   const scale = Math.max(box.width / picture.width, box.height / picture.height)
   const offset = (side: 'width' | 'height', focus = 0.5) => {

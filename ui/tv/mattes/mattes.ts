@@ -38,7 +38,7 @@ export const FALLBACK_MATTE_COLORS = (
   ] as const
 ).map(([color, R, G, B]): MatteColor & { color: string } => ({ color, R, G, B }))
 
-/** Used when the user chooses a matte but no colour. */
+/** The colour of a matte if the user has chosen only its type. */
 export const DEFAULT_MATTE_COLOR_ID = 'polar'
 
 const matteColorId = (color: MatteColor): string | null =>

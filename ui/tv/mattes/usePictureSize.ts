@@ -3,7 +3,8 @@ import { measurePicture } from '../../parts/measurePicture'
 import type { PictureSize } from './matteGeometry'
 
 /**
- * The number of sizes to keep. The cache needs a limit, because its keys can be data URLs that contain whole pictures.
+ * The sizes of this many pictures are cached. The limit saves memory, because a key can be a data URL that contains the
+ * whole picture.
  */
 const remembered = 300
 const sizes = new Map<string, PictureSize | Promise<PictureSize>>()

@@ -1,4 +1,4 @@
-/** The values that a TV accepts, with their labels for the user. */
+/** The options for a TV's art settings: the values that the TV accepts, with their labels for the user. */
 
 export const MOTION_SENSITIVITY_OPTIONS = [
   { label: 'Low', value: '1' },

@@ -5,7 +5,10 @@ import { hostBridge } from '../../bridge'
 import type { WindowTv } from '../../window/savedTvs'
 import { isShuffled, settingsByName, slideshowMinutes } from './artSettingsAnswers'
 
-/** Minutes and the motion sensitivity are strings, as in the TV's own answers. */
+/**
+ * The art settings of a TV. `motionTimer` and `slideshowInterval` are in minutes. They are stored as text, like the
+ * values in `settingOptions.ts`.
+ */
 interface ArtSettingsValues {
   brightness: number
   colorTone: number
@@ -106,7 +109,7 @@ export function useArtSettings(tv: WindowTv, logTag = '[ArtSettings]') {
     }
   }, [tv, logTag])
 
-  // When the panel closes, sends the slider values that are still waiting for their delay.
+  // A slider's value is sent after a short delay. If the panel closes before that, the value is sent at once.
   useEffect(() => {
     const waiting = sliders.current
     return () => {

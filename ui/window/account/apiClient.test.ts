@@ -29,7 +29,9 @@ for (const name of ['auth:session-refreshed', 'auth:session-expired']) {
   window.addEventListener(name, () => events.push(name))
 }
 
-/** Opens a window in which this person is signed in. With null, nobody is signed in. */
+/**
+ * Creates the session store and the API client of a window, and signs this person in. With null, nobody is signed in.
+ */
 async function openWindow(person: typeof ada | null = ada, timeoutMs = 5000) {
   const sessions = new SessionStore({ host: () => undefined })
   const api = new ApiClient({ sessions, timeoutMs })
@@ -74,7 +76,7 @@ test('a refused renewal ends the session, but one without a valid answer doesnâ€
 
   server.state.signIns = []
   await expect(Promise.all([api.get(profile), api.get(profile)])).rejects.toMatchObject({ status: 401 })
-  // The user is kept, because they are asked to sign in again.
+  // The session has ended, but the user's record is kept, so that the window can ask this user to sign in again.
   expect([sessions.getAccessToken(), sessions.getRefreshToken(), sessions.getUser()?.email]).toEqual([
     null,
     null,

@@ -25,7 +25,7 @@ interface ApiRequest {
   signal?: AbortSignal
   /** A special time limit for requests that take longer or shorter than usual. */
   timeoutMs?: number
-  /** Sends the request instead of `fetch`. Resolves to the server's answer. */
+  /** Sends the request in place of `fetch`, with this `Authorization` header. Resolves to the server's answer. */
   deliver?: (authorization: string) => Promise<{ status: number; text: string }>
 }
 
@@ -43,7 +43,8 @@ export class ApiClient {
   private readonly timeoutMs: number
   private readonly refresher: SessionRefresher
   /**
-   * Resolves when the access token has been renewed, after the server has refused it. Null while no renewal is running.
+   * The running request for a new access token, after the server has refused the old one. Null if there is no such
+   * request.
    */
   private renewal: Promise<unknown> | null = null
 

@@ -25,7 +25,7 @@ beforeEach(async () => {
 })
 afterEach(() => server.close())
 
-/** The address to which the provider's sign-in page redirects the browser. */
+/** Signs in with Google on the simulated server. Returns the address to which the browser is then redirected. */
 async function callbackOf(email: string) {
   const query = `desktop=true&email=${email}&redirect_uri=orvella://auth/callback`
   const { headers } = await fetch(`${server.origin}/api/auth/google?${query}`, { redirect: 'manual' })

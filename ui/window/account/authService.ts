@@ -88,7 +88,8 @@ export class AuthService {
     return withErrorLogged('Get profile error:', async () => {
       const { body } = await this.unlessSignedOut(this.api.get<SessionResponse>('/api/user/profile'))
       if (!body.user) return body
-      // Keeps the stored fields: earlier answers may have named ways to sign in that are missing in the profile.
+      // The profile may lack some ways to sign in that earlier answers have named. So fields that are missing in the
+      // profile keep their stored values.
       const user = { ...this.getUser(), ...body.user }
       this.saveUser(user)
       return { ...body, user }

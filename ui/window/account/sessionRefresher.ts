@@ -10,7 +10,10 @@ interface RefreshSteps {
   requestRefresh(refreshToken: string): Promise<SessionResponse>
   persistSession(response: SessionResponse): void
   onRefreshed(response: SessionResponse): void
-  /** Called when the server has refused the refresh token, and also a newer one if there was one. */
+  /**
+   * Called when the session has ended: the server has refused the refresh token. If another copy of Orvella had stored
+   * a newer token, the server has refused that token, too.
+   */
   onExpired(error: unknown): void
   isRejection?(error: unknown): boolean
 }

@@ -5,7 +5,7 @@ import { SessionStore, type Restored } from './sessionStore'
 
 const now = 5000
 
-/** A session store with a fake of the host's file. */
+/** Creates a session store with a fake host, whose file contains `saved`. */
 function disk(saved: SavedSession | SignedOutMarker | null = null, isPagePrivate = true) {
   const file = { saved, isFull: false }
   const host = {

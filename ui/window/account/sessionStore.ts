@@ -24,7 +24,7 @@ type SessionChanges = Partial<Omit<Session, 'savedAt'>>
 export type Restored = 'no-bridge' | 'migrated' | 'local' | 'signed-out' | 'durable' | 'in-sync' | 'empty'
 
 interface SessionStoreOptions {
-  /** The host, which stores the copy on disk. Undefined if there is none. */
+  /** Returns the host, which stores a copy of the session on disk. Undefined if the page has no host. */
   host?: () => Pick<HostBridge['auth'], 'readSavedSession' | 'saveSession' | 'clearSavedSession'> | undefined
   now?: () => number
   /**

@@ -15,7 +15,8 @@ export type SignInResult = AuthCallbackPayload &
 
 /** Parses the address to which a provider has redirected the user. The values can follow "?" or "#". */
 export function parseOAuthCallbackUrl(address: string): AuthCallbackPayload {
-  // The address is checked first, because the browser's own error would quote it with its tokens.
+  // For an invalid address, `new URL` throws an error that contains the whole address with its tokens. So the address
+  // is checked first.
   if (!URL.canParse(address)) throw new Error("The answer to the sign-in can't be read.")
   const { searchParams, hash } = new URL(address)
   const fragment = new URLSearchParams(hash.slice(1))

@@ -3,7 +3,7 @@ import { apiPath } from '../account/apiPath'
 import { withErrorLogged } from '../account/withErrorLogged'
 
 class ArtistsApi {
-  /** The answer is a list, or an object with a list under `artists`. */
+  /** Resolves to a list of artists, or to an object that contains this list as `artists`. */
   getArtists(): Promise<unknown> {
     return withErrorLogged('getArtists error:', async () => (await apiClient.get('/api/artists')).body)
   }

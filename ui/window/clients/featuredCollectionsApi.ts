@@ -2,7 +2,10 @@ import { apiClient } from '../account/apiClient'
 import { apiPath } from '../account/apiPath'
 import { withErrorLogged } from '../account/withErrorLogged'
 
-/** The answers are lists, or objects with a list under `collections`, `images` or `results`. */
+/**
+ * Requests for featured collections. Each answer is a list, or an object that contains the list as `collections`,
+ * `images` or `results`.
+ */
 class FeaturedCollectionsApi {
   getFeaturedCollections(): Promise<unknown> {
     return withErrorLogged('getFeaturedCollections error:', async () => {

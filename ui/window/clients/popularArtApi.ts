@@ -2,7 +2,7 @@ import type { Orientation } from '../../../shared/bridge/pictures'
 import { apiClient } from '../account/apiClient'
 import { withErrorLogged } from '../account/withErrorLogged'
 
-/** The answers are lists, or objects with a list under `images` or `results`. */
+/** Requests for popular art. Each answer is a list, or an object that contains the list as `images` or `results`. */
 class PopularArtApi {
   getPopularArt(): Promise<unknown> {
     return withErrorLogged(

@@ -38,7 +38,10 @@ class UnsplashApi {
     })
   }
 
-  /** Reports a download, because the photo service counts them. A failure is only logged. */
+  /**
+   * Tells the photo service that a photo was downloaded, because the service counts downloads. A failure is only
+   * logged.
+   */
   async reportDownload(downloadLocation: string): Promise<unknown> {
     try {
       return (await apiClient.get('/api/unsplash/download', { url: downloadLocation })).body
