@@ -368,6 +368,29 @@ describe('Automations', () => {
     expect(await here.scheduler.getAutomationsNewestFirst()).toMatchObject(expected)
   })
 
+  it('keep the result of a run that ends while the account stores an edit', async () => {
+    const { server, anna, computer, report, nextRequest } = await start()
+    anna.automations = [{ ...automation('1'), ...dim('before') }]
+    const here = computer()
+    let end = () => {}
+    const run = () => new Promise<void>((resolve) => (end = resolve))
+    await here.scheduler.initialize(run, null, {
+      onRunNoted: (ran, patch) =>
+        void here.automations.sendChanges(ran, Object.keys(patch) as (keyof Automation)[]),
+    })
+    await report(here)
+    const running = here.scheduler.runNow('1')
+    server.fault('PUT /api/user-automations/*', { delayMs: 60 })
+    const edit = here.automations.update('1', { name: 'after' })
+    await nextRequest()
+    end()
+    await Promise.all([running, edit])
+    await report(here)
+    const expected = [{ name: 'after', lastRunStatus: 'success' }]
+    expect(await here.scheduler.getAutomationsNewestFirst()).toMatchObject(expected)
+    expect(anna.automations).toMatchObject(expected)
+  })
+
   it('missing on the account at the first sync after an update are removed here; one made offline since is kept', async () => {
     const { anna, computer, report } = await start()
     const here = computer()

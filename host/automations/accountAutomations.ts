@@ -90,17 +90,15 @@ export class AccountAutomations {
     if (userId && this.isOnAccount(userId, id, storageScope)) {
       return this.queue.run(async () => {
         await this.sendPart(userId, id, 'outcome').catch((error: unknown) => warnOfUnsentChange(id, error))
-        const { edit: owedEdit, outcome } = await this.owedPatches(userId, id)
+        const { edit: owedEdit } = await this.owedPatches(userId, id)
         assertStillSignedIn(account, userId)
         const automation = await account.updateAutomation(id, { ...owedEdit, ...changes, storageScope })
         assertStillSignedIn(account, userId)
         owed.noteSent(userId, id, [...fieldsOf(owedEdit), ...fieldsOf(changes)])
-        // If the outcome of the last run couldn't be sent, the account's answer doesn't contain it. So it is added
-        // here.
-        return scheduler.upsertCopyOfAccountAutomation({
-          ...automation,
-          ...without(outcome, fieldsOf(changes)),
-        })
+        // If the outcome of the last run hasn't been sent yet, the account's answer doesn't contain it. So it is added
+        // here. It is read after the request, because a run may have begun or ended meanwhile.
+        const { outcome } = await this.owedPatches(userId, id)
+        return scheduler.upsertCopyOfAccountAutomation({ ...automation, ...outcome })
       })
     }
     const stored = await scheduler.updateAutomation(id, changes)
@@ -335,9 +333,6 @@ export class AccountAutomations {
 }
 
 const fieldsOf = (patch: Partial<Automation>) => Object.keys(patch) as AutomationField[]
-
-const without = (patch: Partial<Automation>, fields: readonly AutomationField[]): Partial<Automation> =>
-  Object.fromEntries(Object.entries(patch).filter(([field]) => !fields.includes(field as AutomationField)))
 
 /**
  * The fields with the result of the last run, if the account doesn't have them yet. After the run of a one-time
