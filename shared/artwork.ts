@@ -68,8 +68,8 @@ export interface Artwork extends ArtworkOtherSpellings {
   isLocal?: boolean
   localPath?: string | null
   /**
-   * True for the user's own file and for a picture that the user has edited. Such a file is never replaced by the
-   * original catalogue picture.
+   * True for a picture that was just framed and saved on this computer. Collections then get the saved file, not the
+   * original catalogue picture. Other own photos don't have this field: `isOwnPhotoOrRender` recognises them.
    */
   preserveLocalAsset?: boolean
   isManagedLocalAsset?: boolean

@@ -4,7 +4,7 @@ export const isObject = (value: unknown): value is JsonObject =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
 /** Parses JSON from a TV. Throws an error if the text isn't a JSON object, because TVs send nothing else. */
-export function parseJsonObject(text: unknown): JsonObject {
+export function parseJsonObjectOrThrow(text: unknown): JsonObject {
   const value: unknown = JSON.parse(String(text))
   if (!isObject(value)) throw new SyntaxError('Not a JSON object')
   return value

@@ -73,8 +73,8 @@ export class RunCoordinator {
   }
 
   /**
-   * Reads the account again and again until it has the result of another computer's run, so that the user sees the
-   * result here too.
+   * Reads the account until it has the result of another computer's run, so that the user sees the result here too.
+   * Gives up after one or two hours.
    */
   waitForResultOfOtherComputer(id: string): void {
     void this.followRun(id)

@@ -20,9 +20,9 @@ function createGateWindow(host: Pick<Host, 'configuration' | 'desktop' | 'window
     windowButtons: { x: 22, y: 22 },
     openDevTools: host.configuration.developmentMode,
   })
-  host.windows.gateWindow = window
+  host.windows.onboardingWindow = window
   window.on('closed', () => {
-    if (host.windows.gateWindow === window) host.windows.gateWindow = null
+    if (host.windows.onboardingWindow === window) host.windows.onboardingWindow = null
   })
   return window
 }
@@ -102,10 +102,10 @@ export function finishOnboarding(host: Host): void {
   } catch (error) {
     console.error('[Onboarding] Could not note that it is done; the next start will show it again:', error)
   }
-  const { mainWindow, gateWindow } = host.windows
+  const { mainWindow, onboardingWindow } = host.windows
   if (mainWindow) return mainWindow.reload()
 
-  gateWindow?.close()
+  onboardingWindow?.close()
   createMainWindow(host)
 }
 

@@ -81,8 +81,8 @@ export class AppInstallationService {
       this.timeoutMs,
     )
     if (!ok) throw new Error(`Install heartbeat failed (${status}): ${text || statusText}`)
-    // The version is stored only after the report has arrived, so that the next launch repeats an "install" or "update"
-    // report that got lost.
+    // The version is stored only after a report has arrived. If no report of this version has arrived yet, the next
+    // launch reports an "install" or "update" again.
     await this.storage.atomicWrite(VERSION_KEY, version, 'string')
     return json
   }

@@ -20,7 +20,7 @@ import {
   needsCollectionFolder,
 } from './collectionRecords'
 import type { LibraryAccessCheck } from './location/libraryAccess'
-import type { LibraryFolder } from './libraryFolder'
+import type { LibraryFolder } from './location/libraryFolder'
 import type { LibraryRecord, StoredCollection } from './libraryRecord'
 import type { Manifests } from './manifests'
 import type { PhotoWrites } from './photoWrites'
@@ -46,7 +46,7 @@ export const DEFAULT_DOWNLOADS_COLLECTION_ID = 'system-downloads'
 
 const METADATA_FIELDS = ['name', 'emoji', 'description', 'color', 'userId'] as const
 
-/** The state of each collection, combined from the manifest in its folder and this computer's store. */
+/** The state of each collection, combined from the manifest in its folder and Orvella's data folder. */
 export class Collections {
   defaultDownloadsCollectionId = DEFAULT_DOWNLOADS_COLLECTION_ID
 

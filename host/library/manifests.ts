@@ -4,7 +4,7 @@ import type { CollectionState } from '../../shared/bridge/library'
 import { messageOf } from '../../shared/messageOf'
 import { replaceFile } from '../storage/replaceFile'
 import { fromManifest, needsCollectionFolder, toManifest } from './collectionRecords'
-import type { LibraryFolder } from './libraryFolder'
+import type { LibraryFolder } from './location/libraryFolder'
 
 export const MANIFEST_FILE_NAME = 'manifest.json'
 

@@ -2,7 +2,7 @@ import type { CollectionState, CollectionSummary, PromotionRequest } from '../..
 import { rewriteArtifactPaths } from './artifactPaths'
 import { requireCollectionId } from './collections'
 import type { Collections } from './collections'
-import type { LibraryFolder } from './libraryFolder'
+import type { LibraryFolder } from './location/libraryFolder'
 import { ownPropertyOrNull } from './libraryRecord'
 import type { LibraryRecord } from './libraryRecord'
 import type { Manifests } from './manifests'

@@ -2,7 +2,7 @@ import type { CollectionState, LocalArtifact, ReconcileRequest } from '../../sha
 import { patchForNewArtifactList } from './collectionRecords'
 import { requireCollectionId } from './collections'
 import type { Collections } from './collections'
-import type { LibraryFolder } from './libraryFolder'
+import type { LibraryFolder } from './location/libraryFolder'
 import type { LibraryRecord } from './libraryRecord'
 import type { Manifests } from './manifests'
 import type { PhotoWrites } from './photoWrites'

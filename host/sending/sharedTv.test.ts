@@ -105,10 +105,14 @@ const coloured = (background: string) =>
     .jpeg()
     .toBuffer()
 
-test.each([{ hasDeleted: false }, { hasDeleted: true }])(
+test.each<Pick<TvOptions, 'dates'> & { hasDeleted: boolean }>([
+  { hasDeleted: false },
+  { hasDeleted: true },
+  { hasDeleted: false, dates: 'none' },
+])(
   'on a TV that says neither which upload it confirms nor its date, a phone’s photo isn’t taken for Orvella’s: %o',
-  async ({ hasDeleted }) => {
-    const { tv, send } = await openWindow({ kind: 'frame-2019', confirmAfterMs: 50 })
+  async ({ hasDeleted, ...dates }) => {
+    const { tv, send } = await openWindow({ kind: 'frame-2019', confirmAfterMs: 50, ...dates })
     await send()
     for (const shade of ['1', '5', '9', 'd']) {
       const [picture, phones] = await Promise.all([`#${shade}48`, `#4${shade}c`].map(coloured))

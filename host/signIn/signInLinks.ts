@@ -1,6 +1,9 @@
 import type { AuthCallbackPayload, SignInProvider } from '../../shared/bridge/application'
 
-/** The application's own URL scheme, for links in confirmation mails and for the system's sign-in sheet on macOS. */
+/**
+ * The application's own URL scheme, for links in confirmation mails and for the system's sign-in sheet on macOS. Only
+ * builds for app stores will be able to open such links.
+ */
 export const AUTH_CALLBACK_SCHEME = 'orvella'
 /** The URL schemes of the sign-in links that Orvella accepts. Earlier versions used `kelvaro`. */
 const LEGACY_AUTH_CALLBACK_SCHEMES = ['orvella', 'kelvaro'] as const

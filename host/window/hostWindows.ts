@@ -3,7 +3,7 @@ import type { DesktopWindow } from '../../platform/desktop'
 /** The open window: the onboarding window at first, the main window later. There is only one at a time. */
 export class HostWindows {
   mainWindow: DesktopWindow | null = null
-  gateWindow: DesktopWindow | null = null
+  onboardingWindow: DesktopWindow | null = null
   /** True if Orvella was started without showing its window. */
   wasOpenedAsHidden = false
   /** Resolves when the first window has been opened. */
@@ -15,6 +15,6 @@ export class HostWindows {
   }
 
   getActiveWindow(): DesktopWindow | null {
-    return this.mainWindow ?? this.gateWindow
+    return this.mainWindow ?? this.onboardingWindow
   }
 }

@@ -10,7 +10,7 @@ test('events go to their window, and are dropped if it is closed', () => {
   const open = () => desktop.createWindow({} as ScriptedWindow['options'])
   pushes.toActiveWindow('menu.onLogOut')
 
-  const onboarding = (windows.gateWindow = open())
+  const onboarding = (windows.onboardingWindow = open())
   const onboardingPage = onboarding.finishLoading()
   pushes.toActiveWindow('menu.onQuickUpload')
   expect(heard(onboardingPage)).toEqual([['menu.onQuickUpload', []]])

@@ -81,7 +81,10 @@ export class TvPorts {
     for (const socket of this.sockets) socket.destroy()
   }
 
-  /** Stops reading from the side sockets. */
+  /**
+   * Makes picture transfers hang, as when the TV loses its power: the connections stay open, but the TV reads nothing
+   * more.
+   */
   pauseSideSockets() {
     for (const socket of this.sideSockets) socket.pause()
   }

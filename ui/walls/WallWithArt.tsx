@@ -17,7 +17,7 @@ import type { ChangeArt } from './art/useWallArt'
 import type { useWallDrag } from './art/useWallDrag'
 import type { SendStatuses } from './art/useWallSend'
 import {
-  framedOrFirstPieceOf,
+  pieceBeingFramedOrFirst,
   tvBeingFramed,
   framingOf,
   isArtChosenPerTv,
@@ -71,7 +71,7 @@ export function WallWithArt({ wall, tvs, art, change, dragging, statuses, onSetU
   /** The art that is drawn on a TV instead of what the TV shows now. Null if there is none. */
   const pieceOn = (tvKey: string) => {
     if (!isEach) return whole
-    if (tvKey === cropTarget) return framedOrFirstPieceOf(art, tvKey)
+    if (tvKey === cropTarget) return pieceBeingFramedOrFirst(art, tvKey)
     if (hovered?.tvKey === tvKey && !payload) return stagedById(art, hovered.id)
     return view === 'after' ? stagedById(art, art.queues.get(tvKey)?.[0]) : null
   }

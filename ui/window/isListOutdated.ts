@@ -1,4 +1,4 @@
-/** Lists from the account server are loaded again after this time, as soon as the user opens them. */
+/** The popular, curated and community lists are loaded again after this time, as soon as the user opens them. */
 const outdatedAfterMs = 3_600_000
 
 /** Whether a list must be loaded before it is shown. `loadedAt` is null if it hasn't been loaded yet. */

@@ -2,7 +2,7 @@ import type { LibraryAccess } from '../../../shared/bridge/library'
 import { codedError } from '../../../shared/errorCodes'
 import { messageOf } from '../../../shared/messageOf'
 import type { FileSystemService } from '../../storage/fileSystemService'
-import type { LibraryFolder } from '../libraryFolder'
+import type { LibraryFolder } from './libraryFolder'
 
 /**
  * Checks whether Orvella may use the save folder. The Mac App Store build needs the user's permission. After a refusal,

@@ -16,8 +16,8 @@ export interface PreparedPicture {
 export type Preparation = { ok: true; picture: PreparedPicture } | { ok: false; error: unknown }
 
 /**
- * Makes the files that a sync sends to the TV. While a picture is being sent, the next one is prepared, so that the TV
- * doesn't have to wait.
+ * Gets the files that a sync sends to the TV. If the next file has to be made, this happens while the current picture
+ * is being sent, so that the TV doesn't have to wait.
  */
 export class PreparedPictures {
   private ahead: { index: number; work: Promise<Preparation> } | null = null

@@ -83,8 +83,8 @@ export function listSyncItems({
   const files = artifacts.flatMap((artifact): LocalSyncItem[] => {
     const own = accountRows.findAll(artifact).filter((row) => !claimed.has(row))
     const missingFile = gone.has(String(artifact.assetId))
-    // A missing file isn't listed if its picture comes from a catalogue or can be downloaded from `remoteImages`. Other
-    // missing files are listed, so that the sync reports them.
+    // If a file is missing, but the account has the picture, the picture is listed below as a download. Own photos that
+    // are only on this computer are listed here although their file is missing, so that the sync reports them.
     if (missingFile && (artifact.sourceKind === 'remote' || own.length > 0)) return []
     for (const row of own) claimed.add(row)
     return [

@@ -46,8 +46,8 @@ export class SentArtReconciler {
   async removeMissing(tv: TrackedTv, artList: readonly TvArtItem[]): Promise<boolean> {
     const liveContentIds = uniqueContentIds(artList.map((item) => item.content_id))
     const sentBefore = Date.now() - NEW_PIECE_LISTED_WITHIN_MS
-    // The upload ledger ignores an empty list, which is more likely an error of the TV than a TV without art. If the
-    // ledger lost its entries, Orvella would send the same pictures again.
+    // An empty list is more likely an error of the TV than a TV without art. It isn't passed to the upload ledger,
+    // because the ledger would forget the pieces, and Orvella would send them again.
     if (artList.length > 0) await this.context.uploadLedger.removeMissing(tv, artList, sentBefore)
     const hasPruned = await this.context.sentArt.removeMissing(tv, liveContentIds, versionsOf(artList))
     if (hasPruned) this.notifyWindowSoon()

@@ -54,6 +54,7 @@ export const summarizeArtCapabilities = (capabilities: ArtCapabilities) => ({
   skippedSettings: [...capabilities.skippedSettings],
 })
 
+/** Returns `{ supported: false }` if the TV has no slideshow, and null if it doesn't answer. */
 export async function getSlideshowStatus(context: ArtCapabilityContext): Promise<SlideshowStatus | null> {
   const { capabilities } = context
   if (capabilities.slideshow === 'unsupported') return { supported: false }

@@ -1,6 +1,6 @@
 import {
   isObject,
-  parseJsonObject,
+  parseJsonObjectOrThrow,
   stringOrNull,
   firstPresentAsInteger,
   type JsonObject,
@@ -62,7 +62,7 @@ function parseFrame(message: Buffer, prefixSize: 2 | 4): InlineThumbnail | null 
 function readObject(value: unknown): JsonObject | null {
   if (isObject(value)) return value
   try {
-    return parseJsonObject(value)
+    return parseJsonObjectOrThrow(value)
   } catch {
     return null
   }

@@ -7,7 +7,7 @@ import type { ArtSocket } from '../connection/artSocket'
 import type { ConnectionRecorder } from '../connection/connectionRecorder'
 import { ART_MESSAGE } from '../connection/tvMessage'
 import type { InlineThumbnail } from './inlineThumbnail'
-import { parseJsonObject, firstPresentAsInteger, type JsonObject } from '../../../shared/jsonObject'
+import { parseJsonObjectOrThrow, firstPresentAsInteger, type JsonObject } from '../../../shared/jsonObject'
 import { requiresTls, openSideSocket, type SideSocketAddress } from '../transfer/sideSocket'
 import { SideSocketThumbnail } from '../transfer/sideSocketThumbnail'
 import type { TvTimeLimits } from '../timeLimits'
@@ -194,7 +194,7 @@ function sideSocketOf(answer: TvAnswer, tvIp: string, record: RecordStep): SideS
   }
   let connInfo: JsonObject
   try {
-    connInfo = parseJsonObject(answer.conn_info)
+    connInfo = parseJsonObjectOrThrow(answer.conn_info)
   } catch (error) {
     const connInfoPreview = String(answer.conn_info).slice(0, 160)
     record('conn-info-parse-error', { error: messageOf(error), connInfoPreview })

@@ -6,7 +6,7 @@ import { DELETED_EVENTS } from './artRequests'
 import type { ArtSocket } from './artSocket'
 import type { ConnectionRecorder } from './connectionRecorder'
 import { requestIdOf, ART_MESSAGE, eventNameOf, type ParsedMessage } from './tvMessage'
-import { parseJsonObject, type JsonObject } from '../../../shared/jsonObject'
+import { parseJsonObjectOrThrow, type JsonObject } from '../../../shared/jsonObject'
 import type { Pairing } from './pairing'
 import { reportedHostOrKnown } from '../tvAddress'
 
@@ -56,7 +56,7 @@ function handleUploadEvent(answer: TvAnswer, socket: ArtSocket, context: Dispatc
   if (DELETED_EVENTS.includes(eventNameOf(answer))) context.imageDeleted(requestIdOf(answer), answer)
   if (answer.event !== 'ready_to_use') return
   try {
-    const connInfo = parseJsonObject(answer.conn_info)
+    const connInfo = parseJsonObjectOrThrow(answer.conn_info)
     const host = reportedHostOrKnown(connInfo, socket.tv.ip)
     context.readyToUse(requestIdOf(answer), { ...connInfo, ip: host, host })
   } catch (error) {

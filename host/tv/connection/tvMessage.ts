@@ -1,7 +1,7 @@
 import type { TvAnswer, TvMessage } from '../../../shared/bridge/tv'
 import { messageOf } from '../../../shared/messageOf'
 import { parseInlineThumbnail, type InlineThumbnail } from '../art/inlineThumbnail'
-import { parseJsonObject, stringOrNull } from '../../../shared/jsonObject'
+import { parseJsonObjectOrThrow, stringOrNull } from '../../../shared/jsonObject'
 
 /** A message from a TV, parsed once for all code that handles it. */
 export interface ParsedMessage {
@@ -20,8 +20,8 @@ export const ART_MESSAGE = 'd2d_service_message'
 export function parseMessage(raw: Buffer): ParsedMessage {
   const message: ParsedMessage = { raw, message: null, answer: null, problem: null, thumbnail: null }
   try {
-    message.message = parseJsonObject(raw)
-    if (message.message.event === ART_MESSAGE) message.answer = parseJsonObject(message.message.data)
+    message.message = parseJsonObjectOrThrow(raw)
+    if (message.message.event === ART_MESSAGE) message.answer = parseJsonObjectOrThrow(message.message.data)
   } catch (error) {
     message.problem = messageOf(error)
     if (!message.message) message.thumbnail = parseInlineThumbnail(raw)

@@ -5,7 +5,7 @@ import type { ErrorLogService } from '../../storage/errorLogService'
 import { isSameTv, tvKeyOf, type TvIdentity, type TvKey } from '../../../shared/tvKeys'
 import { isReadByEarlierVersions } from '../../storage/withKeyRenamed'
 import { openChannel } from './openChannel'
-import { isObject, parseJsonObject, stringOrNull } from '../../../shared/jsonObject'
+import { isObject, parseJsonObjectOrThrow, stringOrNull } from '../../../shared/jsonObject'
 import { defaultTimeLimits, type TvTimeLimits } from '../timeLimits'
 import { withoutToken } from '../tvErrors'
 
@@ -275,7 +275,7 @@ const ENDINGS: Record<string, TokenAuthorizationEvent['type'] | null> = {
 
 function readTokenMessage(data: Buffer, ip: string): TvMessage | null {
   try {
-    return parseJsonObject(data)
+    return parseJsonObjectOrThrow(data)
   } catch {
     // The error isn't logged, because it quotes the message, which may contain a token.
     console.warn(`[Token] ${ip} sent a message that could not be read`)

@@ -3,7 +3,7 @@ import type { DiscoveredTv } from '../../../shared/bridge/tv'
 import { decodeHtmlEntities } from '../../../shared/htmlEntities'
 import { extractModelYear } from '../deviceInformation'
 import { httpGetFromTv } from '../fetchTvJson'
-import { isObject, parseJsonObject, stringOrNull, type JsonObject } from '../../../shared/jsonObject'
+import { isObject, parseJsonObjectOrThrow, stringOrNull, type JsonObject } from '../../../shared/jsonObject'
 
 /**
  * Reads the information that a device sends about itself. Devices other than TVs may answer with an error page, so the
@@ -18,7 +18,7 @@ export async function fetchDeviceInfoFromPort(
   const { status, body } = await httpGetFromTv(lan, ip, port, '/api/v2/', timeoutMs)
   if (status < 200 || status > 299) throw new Error(`HTTP ${status}`)
   try {
-    return parseJsonObject(body)
+    return parseJsonObjectOrThrow(body)
   } catch {
     throw new Error('Invalid JSON')
   }

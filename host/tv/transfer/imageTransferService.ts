@@ -308,8 +308,8 @@ export class ImageTransferService {
   }
 
   /**
-   * Finds out which piece is the sent picture, if the TV has several new ones. This is for TVs that neither say which
-   * upload they confirm nor list the dates that were sent along: they may have confirmed a phone's photo.
+   * Some TVs neither say which upload they confirm nor list the dates that were sent along, so they may have confirmed a
+   * phone's photo. If such a TV has several new pieces, this finds out which one is the sent picture.
    */
   private async makeCertain(
     sent: UnconfirmedUpload,
@@ -319,7 +319,7 @@ export class ImageTransferService {
   ): Promise<Confirmation> {
     const { tvIp, others } = sent
     const isKnown = confirmation.isCertain || this.namesUploads.get(deviceIdOrIp(tvIp))
-    if (isKnown || this.dates.tvListsSentDates(tvIp) || this.dates.tvListsNoDates(tvIp)) return confirmation
+    if (isKnown || this.dates.tvListsSentDates(tvIp)) return confirmation
     if (!others || connection.currentTv?.ip !== tvIp) return confirmation
     const artList = await connection.getArtList({ forceRefresh: true })
     const ids = uniqueContentIds(artList.filter(isMyPhotosArtItem).map(({ content_id }) => content_id))

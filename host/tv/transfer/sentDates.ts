@@ -85,11 +85,6 @@ export class SentDates {
     return date
   }
 
-  /** True if the TV is known to list sent pictures without a date. */
-  tvListsNoDates(tvIp: string): boolean {
-    return this.datesOf(tvIp).hasNone
-  }
-
   tvListsSentDates(tvIp: string): boolean | null {
     return this.datesOf(tvIp).areListed
   }

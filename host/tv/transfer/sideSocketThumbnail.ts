@@ -1,5 +1,5 @@
 import { messageOf } from '../../../shared/messageOf'
-import { parseJsonObject, firstPresentAsInteger } from '../../../shared/jsonObject'
+import { parseJsonObjectOrThrow, firstPresentAsInteger } from '../../../shared/jsonObject'
 
 const LENGTH_BYTES = 4
 /**
@@ -39,7 +39,7 @@ export class SideSocketThumbnail {
 
 function readFileLength(header: Buffer): number {
   try {
-    const { fileLength, file_length } = parseJsonObject(header)
+    const { fileLength, file_length } = parseJsonObjectOrThrow(header)
     return firstPresentAsInteger(fileLength, file_length) || 0
   } catch (error) {
     throw new Error(`Invalid header JSON: ${messageOf(error)}`)

@@ -163,8 +163,9 @@ function rememberedPort(folder: string): number {
 }
 
 /**
- * Chooses a port. The port is calculated from the folder's path, so that two copies that start at the same moment try
- * the same one.
+ * Chooses the port that shows that Orvella is running. It is calculated from the folder's path, so that two copies that
+ * start at the same moment try the same port, and only one gets it. `previous` is a port that another program uses, or
+ * 0.
  */
 function choosePort(folder: string, previous: number): number {
   const drawn = createHash('sha256').update(`${folder} ${previous}`).digest().readUInt32BE()

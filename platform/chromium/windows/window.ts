@@ -29,8 +29,9 @@ export class ChromiumWindow implements DesktopWindow {
   isPageUnloaded = false
   minimized = false
   maximized = false
+  /** Sends messages to the page in this window. Null while the page isn't connected. */
   page: DesktopPage | null = null
-  /** The window's page in the browser, if it has one now. */
+  /** The browser's tab that shows this window. Null if the browser has none for it now. */
   tab: Tab | null = null
   /** The last known position and size. */
   bounds: Bounds | null = null

@@ -45,8 +45,8 @@ const GoBack = () => {
 }
 
 /**
- * Opens the collage editor with a fake host. `state` is what another screen passes to the editor. `files` contains the
- * temp files that aren't deleted yet.
+ * Opens the collage editor with a fake host. `state` is what another screen passes to the editor. The returned
+ * `files` contains the temp files that aren't deleted yet.
  */
 function open(state: CollageEntryState, { image, appendToLocal, tvTracking, tvs = [salon] }: Answers = {}) {
   const files = new Set<string>()

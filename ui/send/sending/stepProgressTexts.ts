@@ -15,7 +15,7 @@ export interface StepProgressState {
   hint?: string
   /** True if the TV already had the picture. */
   alreadyThere?: boolean
-  /** A heading that replaces the usual heading, such as "Sent to". */
+  /** Replaces the usual heading, for example "No longer on" instead of "Sent to". */
   eyebrowText?: string | null
 }
 

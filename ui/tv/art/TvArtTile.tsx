@@ -5,7 +5,7 @@ import { gridMarks } from '../../parts/grid/gridMarks'
 import { IconButton } from '../../parts/IconButton'
 import { Picture } from '../../parts/Picture'
 import { tooltip } from '../../parts/Tooltip'
-import { SamsungMatPreview } from '../mattes/SamsungMatPreview'
+import { MattePreview } from '../mattes/MattePreview'
 import { tvScreenAspect } from '../mattes/matteGeometry'
 import { PictureBadge } from '../PictureBadge'
 import { getTvArtSourceAndId, getTvArtDisplayTitle } from './tvArtTexts'
@@ -101,7 +101,7 @@ function TilePicture({
   if (!picture) return <PicturePlaceholder portrait={portrait} />
   if (typeId === 'none') return <Picture src={picture} alt="" aspect={tvScreenAspect(portrait)} eager />
   return (
-    <SamsungMatPreview
+    <MattePreview
       portrait={portrait}
       matteType={typeId}
       matteColor={findMatteColor(colorId)}

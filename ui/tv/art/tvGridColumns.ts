@@ -39,7 +39,7 @@ export function clampTvGridColumns(
 }
 
 /** Zooming "in" means one column fewer, so the thumbnails get larger. */
-export function stepTvGridColumns(
+export function nextTvGridColumns(
   current: number,
   direction: 'in' | 'out',
   orientation: Orientation,

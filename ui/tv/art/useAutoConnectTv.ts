@@ -12,7 +12,7 @@ interface TvConnectionOptions {
   wakesTv?: boolean
 }
 
-/** The connection to the TV whose screen is open. Connects the TV when the screen opens. */
+/** The connection to the TV whose screen is open. Connects a saved TV when the screen opens. */
 export function useAutoConnectTv(tv: WindowTv, { isSaved, wakesTv }: TvConnectionOptions) {
   const known = useTvAvailability(tv)
   const { connect, availability } = useConnectTv(tv, known ?? 'none', '[TvArtLibrary]')

@@ -11,7 +11,7 @@ import {
   parseTvGridColumns,
   readTvGridColumns,
   saveTvGridColumns,
-  stepTvGridColumns,
+  nextTvGridColumns,
   TV_GRID_NARROW_WIDTH,
 } from './tvGridColumns'
 
@@ -74,8 +74,8 @@ export function useTvGridColumns(
       maxColumns: most,
       canZoomIn: stored === null || stored > least,
       canZoomOut: stored === null || stored < most,
-      onZoomIn: () => show(stepTvGridColumns(shown, 'in', orientation, width)),
-      onZoomOut: () => show(stepTvGridColumns(shown, 'out', orientation, width)),
+      onZoomIn: () => show(nextTvGridColumns(shown, 'in', orientation, width)),
+      onZoomOut: () => show(nextTvGridColumns(shown, 'out', orientation, width)),
       onSetColumns: (columns: number) =>
         show(clampTvGridColumns(parseTvGridColumns(columns, orientation), orientation, width)),
     }

@@ -17,7 +17,7 @@ import { photoFilterOptions } from '../art/photoFilters'
 import { PicturePlaceholder } from '../art/TvArtTile'
 import { useTvArtThumbnail } from '../art/useTvArtThumbnail'
 import type { OpenTvArt } from '../art/useTvArt'
-import { SamsungMatPreview } from '../mattes/SamsungMatPreview'
+import { MattePreview } from '../mattes/MattePreview'
 import { PictureBadge } from '../PictureBadge'
 import { ColorChip } from './ColorChip'
 import styles from './TvArtInspector.module.css'
@@ -67,7 +67,7 @@ export function SelectionPanel({ art, portrait }: SelectionPanelProps) {
   }
   const previewOf = (matteType: string) =>
     thumbnail ? (
-      <SamsungMatPreview
+      <MattePreview
         portrait={portrait}
         matteType={matteType}
         matteColor={matteType === 'none' ? null : color}

@@ -1,7 +1,7 @@
 import type { WallPanel } from '../../../shared/bridge/settings'
 import { clampFraming, wallRegionOnImage, type WallRect } from '../../../shared/wallGeometry'
 import {
-  framedOrFirstPieceOf,
+  pieceBeingFramedOrFirst,
   centred,
   tvBeingFramed,
   setFraming,
@@ -42,7 +42,7 @@ export function artBeingFramed(art: WallArt, panels: readonly WallPanel[]): Fram
   }
   const tvKey = tvBeingFramed(art)
   const panel = panels.find((panel) => panel.tvKey === tvKey)
-  const piece = tvKey !== null && framedOrFirstPieceOf(art, tvKey)
+  const piece = tvKey !== null && pieceBeingFramedOrFirst(art, tvKey)
   if (!panel || !piece) return null
   return {
     panels: [panel],

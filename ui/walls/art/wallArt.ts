@@ -82,7 +82,7 @@ export const tvBeingFramed = (art: WallArt): TvKey | null =>
   isArtChosenPerTv(art) && art.selected !== null && art.queues.has(art.selected) ? art.selected : null
 
 /** The picture that is being framed on a TV. If there is none, the picture that the TV will show. */
-export function framedOrFirstPieceOf(art: WallArt, tvKey: TvKey): StagedArt | null {
+export function pieceBeingFramedOrFirst(art: WallArt, tvKey: TvKey): StagedArt | null {
   const queue = art.queues.get(tvKey) ?? []
   const active = art.selected === tvKey ? art.active.get(tvKey) : undefined
   return stagedById(art, active && queue.includes(active) ? active : queue[0])

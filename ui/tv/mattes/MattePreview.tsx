@@ -12,9 +12,9 @@ import {
   type Rect,
 } from './matteGeometry'
 import { usePictureSize } from './usePictureSize'
-import styles from './SamsungMatPreview.module.css'
+import styles from './MattePreview.module.css'
 
-interface SamsungMatPreviewProps {
+interface MattePreviewProps {
   matteType?: string
   /** "#rrggbb", or a colour from the TV's own list. */
   matteColor?: string | MatteColor | null
@@ -28,7 +28,7 @@ interface SamsungMatPreviewProps {
 
 const usualColor = '#e8e6e7'
 
-function surfaceColor(color: SamsungMatPreviewProps['matteColor']): string {
+function surfaceColor(color: MattePreviewProps['matteColor']): string {
   if (typeof color === 'object') return color ? matteColorToHex(color) : usualColor
   const hex = (color ?? '').trim().toLowerCase()
   return /^#[0-9a-f]{6}$/.test(hex) ? hex : usualColor
@@ -45,7 +45,7 @@ const placed = ({ x, y, width, height }: Rect): CSSProperties => ({
  * Draws a picture in a matte, as the TV shows it. Mats by Orvella aren't drawn here, because they are part of the
  * picture's file.
  */
-export function SamsungMatPreview({
+export function MattePreview({
   matteType = 'modern',
   matteColor = null,
   artworkSrc = '',
@@ -53,7 +53,7 @@ export function SamsungMatPreview({
   showBezel = true,
   portrait = false,
   className,
-}: SamsungMatPreviewProps) {
+}: MattePreviewProps) {
   const picture = usePictureSize(artworkSrc)
   const geometry = getMatteGeometry(matteType, portrait)
   const aspect = tvScreenAspect(portrait)

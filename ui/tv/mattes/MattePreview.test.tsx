@@ -2,7 +2,7 @@
 import { act, cleanup, render } from '@testing-library/react'
 import { afterEach, expect, test, vi } from 'vitest'
 import { FALLBACK_MATTE_TYPES } from './mattes'
-import { SamsungMatPreview } from './SamsungMatPreview'
+import { MattePreview } from './MattePreview'
 
 afterEach(() => {
   cleanup()
@@ -29,7 +29,7 @@ test('a picture is measured once for all mattes that show it', async () => {
   const loads = stubPictures()
   const { container } = render(
     FALLBACK_MATTE_TYPES.map(({ matte_type: type }) => (
-      <SamsungMatPreview key={type} matteType={type} artworkSrc="data:sea" />
+      <MattePreview key={type} matteType={type} artworkSrc="data:sea" />
     )),
   )
   // Before the picture has loaded, only the three openings of the matte "squares" are empty: each of them shows its own
@@ -47,6 +47,6 @@ test.each([
   [{ R: 300, G: '12', B: 'x' }, 'rgb(255, 12, 128)'],
 ])('the colour %j of a matte is drawn as %s', (matteColor, color) => {
   stubPictures()
-  const { container } = render(<SamsungMatPreview matteColor={matteColor} showBezel={false} />)
+  const { container } = render(<MattePreview matteColor={matteColor} showBezel={false} />)
   expect(container.querySelector<HTMLElement>('[style*=aspect-ratio]')!.style.backgroundColor).toBe(color)
 })
