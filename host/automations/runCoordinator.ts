@@ -61,15 +61,20 @@ export class RunCoordinator {
     await this.syncAccount()
   }
 
-  /** Tells the account that a run has begun here. Returns false if another computer has begun the same run. */
-  async claimRun(automation: Automation, isPlanned: boolean): Promise<boolean> {
+  /**
+   * Tells the account that a run has begun here. Returns false if another computer has begun the same run. `due` is the
+   * planned time, or null for a run that was started by hand.
+   */
+  async claimRun(automation: Automation, due: number | null): Promise<boolean> {
     const { account, automations } = this.host
     await inTime(this.times.accountTimeout, automations.sendChanges(automation, ['lastRunAt']))
-    if (!isPlanned) return true
+    if (due === null) return true
     await pause(this.times.checkDelay)
     const list = await inTime(this.times.accountTimeout, account.getAutomations({ requireList: true }))
-    const told = list?.find(({ id }) => id === automation.id)?.lastRunAt
-    return !told || told === automation.lastRunAt
+    const told = Date.parse(list?.find(({ id }) => id === automation.id)?.lastRunAt ?? '')
+    // If the account couldn't store the time of this run, it still has that of an earlier one. The times are compared as
+    // numbers, because the account may write them in another form.
+    return !(told >= due) || told === Date.parse(automation.lastRunAt!)
   }
 
   /**

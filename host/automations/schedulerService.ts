@@ -152,7 +152,8 @@ export class SchedulerService {
     const owner = this.store.user
     for (const [id, startedAt] of Object.entries(this.store.read().begunRuns ?? {})) {
       const automation = this.store.find(id)
-      if (automation?.lastRunAt !== startedAt || !isUnderWay(automation)) continue
+      if (!automation || Date.parse(automation.lastRunAt ?? '') !== Date.parse(startedAt)) continue
+      if (!isUnderWay(automation)) continue
       await this.noteEnd(id, { owner, startedAt }, closedDuringRun)
     }
   }
@@ -439,7 +440,7 @@ export class SchedulerService {
       ...withAutomationReplaced(this.store.read(), run.owner, id, automation),
       begunRuns,
     })
-    if (runCoordinator && !(await runCoordinator.claimRun(automation, isPlanned))) {
+    if (runCoordinator && !(await runCoordinator.claimRun(automation, due))) {
       runCoordinator.waitForResultOfOtherComputer(id)
       return this.skip(requested, source, 'already-running')
     }

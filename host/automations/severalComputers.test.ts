@@ -53,12 +53,13 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
   const runs: string[] = []
   const open = async (aheadMs: number, isAway = false) => {
     const here = computer({ clock: { now: () => clock.now() + aheadMs, wait: clock.wait.bind(clock) } })
+    const getAutomations = here.account.getAutomations.bind(here.account)
+    // The account server may write a time in another form than it got it.
+    here.account.getAutomations = async (...options) =>
+      JSON.parse(
+        JSON.stringify(await getAutomations(...options)).replaceAll(/(\d)Z"/g, '$1+00:00"'),
+      ) as Automation[]
     const turns = new TvTurns(({ targetDeviceKey }) => [targetDeviceKey ?? ''])
-    const host = {
-      ...here,
-      pool: { reach: async () => reach(isAway) },
-      settings: { current: () => ({ tv: { selectedTVs: [] }, walls: [] }) },
-    }
     await here.scheduler.initialize(
       async ({ id, action }) => {
         reach(isAway)
@@ -69,7 +70,7 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
       null,
       {
         runWhenTvsAreFree: (read, run) => turns.runWhenTvsAreFree(read, run),
-        runCoordinator: new RunCoordinator(host as never, times),
+        runCoordinator: coordinatorOf(here, isAway),
         onRunNoted: (automation, patch) =>
           void here.automations.sendChanges(automation, Object.keys(patch) as AutomationField[]),
       },
@@ -162,6 +163,15 @@ async function live(seed: number, days: number, isLaptopAway: boolean) {
   return { runs: runs.sort(), expected: expected.sort() }
 }
 
+function coordinatorOf(here: Computer, isAway = false): RunCoordinator {
+  const host = {
+    ...here,
+    pool: { reach: async () => reach(isAway) },
+    settings: { current: () => ({ tv: { selectedTVs: [] }, walls: [] }) },
+  }
+  return new RunCoordinator(host as never, times)
+}
+
 function reach(isAway: boolean): void {
   if (isAway) throw new Error('TV is not reachable')
 }
@@ -177,3 +187,19 @@ test.each(seeds.flatMap((seed) => [false, true].map((isLaptopAway) => ({ seed, i
     expect(runs).toEqual(expected)
   },
 )
+
+test('a planned run also happens if the account can’t store that it has begun', async () => {
+  const clock = new TestClock('2026-05-04T07:00:00Z')
+  const { server, anna, computer, report } = await startTestAccountServer()
+  const action = { type: 'set-brightness', params: { value: 1 } }
+  const daily = { runType: 'recurring', cronExpression: '0 8 * * *', timezone: 'UTC' }
+  anna.automations = [{ id: '1', name: 'Morning', lastRunAt: '2026-05-03T08:00:01.000Z', action, ...daily }]
+  const here = computer({ clock })
+  const run = vi.fn(async () => {})
+  await here.scheduler.initialize(run, null, { runCoordinator: coordinatorOf(here) })
+  await report(here)
+  server.fault('PATCH /api/user-automations/*', { status: 500 })
+  await clock.advanceTo('2026-05-04T08:00:00Z')
+  await eventually(() => expect(here.scheduler['runs'].size).toBe(0))
+  expect(run).toHaveBeenCalledOnce()
+})
