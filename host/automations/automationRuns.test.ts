@@ -331,6 +331,20 @@ const syncOf = (imagePool: object[]) =>
     params: { collectionId: 'sea', clearExisting: true, remoteImages: imagePool },
   }) as unknown as AutomationAction
 
+test('An automation’s sync waits until the user’s sync of another collection has ended', async () => {
+  const { home, host, ask, create, run } = await start([{ confirmAfterMs: 300 }])
+  await host.library.configureLibrary((await host.settings.getSettings()).library)
+  for (const [i, photo] of (await photos([200, 0, 0], [0, 200, 0])).entries()) {
+    const localInputs = [{ ...photo, id: photo.localPath, isLocal: true }]
+    await ask('collections.appendToLocal', { collectionId: ['hills', 'sea'][i], localInputs })
+  }
+  const byUser = ask('collections.applyCollectionToConnectedTv', { collectionId: 'hills', tvKey: 'tv 0' })
+  await eventually(() => expect(host.collectionSyncRuns.getActiveRun()).toBeTruthy())
+  const byAutomation = run(await create(syncOf([])))
+  expect(await Promise.all([byUser, byAutomation])).toMatchObject([{ state: 'completed' }, { ok: true }])
+  expect(home.tvs[1]!.gallery.pieces).toHaveLength(1)
+})
+
 test('A picture that the TV has already is shown while its source is away', async () => {
   const { home, create, run } = await start()
   const pictures = await photos([200, 0, 0], [0, 200, 0])
